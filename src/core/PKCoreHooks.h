@@ -1,0 +1,32 @@
+#pragma once
+
+#include "core/PKDateTime.h"
+
+#include <functional>
+#include <map>
+#include <memory>
+
+class PKDevice;
+class PKReader;
+class PKThread;
+
+// What the core asks of higher rooms. Each fills in its part at start-up; what nobody filled in is skipped.
+struct PKCoreHooks {
+    // By lower-case file extension: the start of the workout in a file.
+    std::map<std::string, std::function<bool(PKReader&, PKDateTime&)>, std::less<>> workoutDateSniffers;
+    // "Ann_Smith_2018_04_27_10_30" gives the name and the moment.
+    std::function<bool(std::string_view fileName, std::string& name, PKDateTime&)> parseWorkoutFileName;
+
+    std::function<bool(std::string_view path, PKDevice&)> readDeviceFile;
+    std::function<void(std::string_view folder, const PKDevice&, std::string_view extension)>
+        runDeviceImportPage;
+    // Writes an athlete's training levels to her device.
+    std::function<std::unique_ptr<PKThread>(std::string_view athleteUniqueName)> makeDeviceLevelsThread;
+
+    std::function<bool(std::string_view address, std::string& bytes)> downloadFile;
+    std::function<bool(std::string_view fileName, std::string_view bytes, std::string& importedName)>
+        importChartData;
+    std::function<bool(std::string_view zipPath, std::string& importedName)> importChartZip;
+    std::function<void(std::string_view importedName, std::string_view chartFileName)> openChartFile;
+};
+PKCoreHooks& coreHooks();

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "core/PKObject.h"
+
+class PKDocumentBase;
+
+// What stands between an open document and its file. The platform's document store makes one per document
+// that has a file; the document base asks it and knows nothing of disks.
+class PKDocumentHost {
+public:
+    virtual ~PKDocumentHost() = default;
+    virtual std::string path() const = 0;
+    virtual void setPath(std::string_view path) = 0;
+    virtual bool isModified() const = 0;
+    virtual void setModified(bool) = 0;
+    virtual bool startSave(std::string& error) = 0;
+    [[nodiscard]] virtual bool saveNow(std::string& error) = 0;
+    // Takes the document off the list of open ones.
+    virtual void disconnect() = 0;
+};

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "core/PKDocumentBase.h"
+#include "core/PKPanelConfig.h"
+
+class PKDevice;
+
+// What the core asks of the home document. PKHomeDocument, in the athlete room, implements it.
+class PKHomeDocumentBase : public PKDocumentBase {
+public:
+    virtual void resetUnitsByVariable() = 0;
+    virtual std::string importFolder() = 0;
+    virtual std::string chartLibraryFolder(std::string_view documentKind) = 0; // empty: the library itself
+    virtual void addKnownDevice(const PKDevice&) = 0;
+    // The athlete's unique name, or empty.
+    virtual std::string findAthleteByDevice(
+        std::string_view manufacturer, std::string_view model, std::string_view serialNumber) const = 0;
+    virtual size_t athleteCount() const = 0;
+    virtual std::string anonymousId() const = 0;
+    // The running session's usage record; nothing happens when there is none.
+    virtual void setRunRecordValue(std::string_view key, std::string_view value) = 0;
+    // The index of chart tags. The caller holds the update mutex.
+    virtual void setChartTags(std::string_view documentKind, std::string_view fileName, const PKTagSet&) = 0;
+};

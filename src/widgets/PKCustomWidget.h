@@ -1,0 +1,106 @@
+#pragma once
+
+#include "widgets/PKContent.h"
+#include "widgets/PKWidgetBase.h"
+
+#include <vector>
+
+class PKPanelConfig;
+
+// Draws itself: owns child widgets and a root content, lays both out, and routes the mouse to contents.
+class PKCustomWidget : public PKWidgetBase {
+public:
+    PKCustomWidget(std::string_view peerClass, PKCustomWidget* parent);
+    ~PKCustomWidget() override;
+
+    const PKActionMap& actionMap() const override;
+    void addChild(PKWidgetBase&) override; // takes it over
+    void removeChild(PKWidgetBase&) override;
+    const std::vector<PKWidgetBase*>& children() const { return _children; }
+    PKWidgetBase* childNamed(std::string_view) const override;
+    PKWidgetBase* descendantNamed(std::string_view) const override;
+    void deleteChildren();
+
+    PKContent* rootContent() const { return _rootContent.get(); }
+    void setRootContent(std::unique_ptr<PKContent>);
+    void clearContent() override;
+    void invalidateContent(const PKContent*);
+
+    // Does nothing on a hidden widget, which lays itself out when it is shown.
+    virtual void relayout(bool force = false);
+    virtual void layoutContent();
+    virtual void layoutChildren();
+    bool needsLayout() const { return _needsLayout; }
+    bool isInLayout() const { return _layoutDepth > 0; }
+
+    void setFrame(const PKRect&) override;
+    void setVisible(bool) override;
+    void refresh() override;
+    void setBusy(bool) override;
+    void commitPending() override;
+    void windowResized(PKSize) override;
+    void paint(PKDrawingContext&) override;
+    void paintBackground(PKDrawingContext&) override;
+    virtual void drawContent(PKDrawingContext&);
+    virtual void drawBackground(PKDrawingContext&) { }
+    bool mouseDown(PKPoint, unsigned modifiers) override;
+    bool mouseDoubleClick(PKPoint, unsigned modifiers) override;
+    bool mouseUp(PKPoint, unsigned modifiers) override;
+    bool mouseEnter(PKPoint) override;
+    bool mouseMove(PKPoint) override;
+    bool mouseExit() override;
+    void onUpdate(int noticeFlags, const PKObject* hint) override;
+    std::unique_ptr<PKImage> renderImage() override;
+
+    virtual void highlightContent(PKContent&);
+    virtual void unhighlightContent(PKContent&);
+    virtual void contentMouseDown(PKPoint, unsigned /*modifiers*/, PKContent&) { }
+    virtual void contentDoubleClick(PKPoint, unsigned /*modifiers*/, PKContent&) { }
+    virtual void contentClicked(PKContent&) { }
+
+    // The splitter tells its parent
+    virtual void splitterMoved(float /*position*/) { }
+    virtual void splitterDragBegan() { }
+    virtual void splitterDragEnded() { }
+    virtual void splitterDoubleClicked() { }
+
+    // Charts
+    virtual void zoomIn(const PKRect&) { }
+    virtual void zoomOut() { }
+    virtual void zoomReset() { }
+
+    // A private copy of the definition that the widget shows.
+    const PKPanelConfig* panelConfig() const { return _panelConfig.get(); }
+    void setPanelConfig(const PKPanelConfig*);
+
+protected:
+    // Contents come and go while the pointer rests on them: these forget a content when it is deleted.
+    PKContent* hoverContent() const;
+    PKContent* pressedContent() const;
+    void redraw(std::string_view);
+
+    PKRect _lastBounds;
+    int _layoutDepth = 0;
+    bool _needsLayout = true;
+
+private:
+    std::vector<PKWidgetBase*> _children; // owned
+    std::unique_ptr<PKContent> _rootContent;
+    PKContent* _hoverContent = nullptr;
+    PKContent* _pressedContent = nullptr;
+    std::unique_ptr<PKPanelConfig> _panelConfig;
+};
+
+// A canvas larger than its window. Size, frame and bounds are the visible part; contentSize is the canvas.
+class PKCustomScrollingWidget : public PKCustomWidget {
+public:
+    explicit PKCustomScrollingWidget(PKCustomWidget* parent);
+    void relayout(bool force = false) override;
+    void drawBackground(PKDrawingContext&) override;
+    void setContentSize(PKSize);
+    PKSize contentSize() const;
+    void setBackgroundColor(const PKColor& color) { _backgroundColor = color; }
+
+private:
+    PKColor _backgroundColor { 0, 0, 0, 0 };
+};

@@ -1,0 +1,11 @@
+#pragma once
+
+#include "core/PKObject.h"
+
+// A font of the platform, made once per request and kept for the life of the program. Metrics in pixels.
+class PKFont : public PKObject {
+public:
+    virtual float averageCharacterWidth() const = 0; // 1.1 times the typeface's, rounded up
+    virtual float lineHeight() const = 0;
+    virtual float ascent() const = 0;
+};

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "core/PKColor.h"
+#include "core/PKRect.h"
+
+class PKContent;
+
+// A picture, made as "PAImage": the program's own pictograms by name, previews in chart files, snapshots.
+// In a document it is one field with its PNG bytes. An empty image has no size and draws nothing.
+class PKImage : public PKObject {
+public:
+    virtual float width() const = 0; // pixels
+    virtual float height() const = 0;
+    virtual std::unique_ptr<PKImage> clone() const = 0;
+    // Every pixel takes the tint and keeps its own alpha; the clear colour leaves the picture as it is.
+    virtual bool loadNamedImage(std::string_view name, const PKColor& tint) = 0;
+    virtual bool load(std::string_view path) = 0;
+    virtual void renderContent(PKContent&) = 0;
+    // At least as large as the box in both directions; null without a picture.
+    virtual std::unique_ptr<PKImage> scaledToFit(PKSize) const = 0;
+    virtual std::unique_ptr<PKImage> ellipseCropped(PKSize) const = 0;
+};

@@ -1,0 +1,122 @@
+#pragma once
+
+#include "core/PKActionTarget.h"
+#include "core/PKRect.h"
+#include "widgets/PKLifeToken.h"
+
+class PKBusyWidget;
+class PKCustomWidget;
+class PKDialogFrameBase;
+class PKDrawingContext;
+class PKImage;
+class PKNativeWidgetBase;
+class PKRootWidget;
+
+namespace Modifier {
+inline constexpr unsigned shift = 1;
+inline constexpr unsigned control = 2;
+} // namespace Modifier
+
+// A widget: a name, a parent, and a native peer made by class name that drives one platform window. Actions
+// go through the widget's own maps and then always on to its parent. User-interface thread only, but for
+// postAction.
+class PKWidgetBase : public PKActionTarget {
+public:
+    // Without a class name, or for a name that nobody registered, the widget has no peer and answers
+    // defaults.
+    PKWidgetBase(std::string_view peerClass, PKCustomWidget* parent);
+    ~PKWidgetBase() override;
+
+    bool sendAction(std::string_view sender, std::string_view action, std::string_view argument) override;
+    // From any thread: arrives as sendAction in the order posted, or not at all when the widget is gone by
+    // then.
+    void postAction(std::string_view sender, std::string_view action, std::string_view argument);
+    // Raises an action of this widget's own.
+    bool raise(std::string_view action, std::string_view argument = {})
+    {
+        return sendAction(name(), action, argument);
+    }
+
+    PKNativeWidgetBase* nativeWidget() const { return _peer.get(); }
+    PKCustomWidget* parent() const { return _parent; }
+    virtual PKRootWidget* rootWidget();
+    PKDialogFrameBase* dialogFrame() const; // the nearest one around this widget
+    const PKLifeToken& life() const { return _life; }
+
+    virtual std::string text() const { return {}; }
+    virtual void setText(std::string_view) { }
+    // Sends what the user typed and no "completed" has reported yet, before the widget is hidden, refilled or
+    // gone.
+    virtual void commitPending();
+
+    virtual void addChild(PKWidgetBase&) { }
+    virtual void removeChild(PKWidgetBase&) { }
+    virtual PKWidgetBase* childNamed(std::string_view) const { return nullptr; }
+    virtual PKWidgetBase* descendantNamed(std::string_view) const { return nullptr; }
+    virtual void clearContent() { }
+
+    virtual PKRect frame() const;
+    virtual void setFrame(const PKRect&); // one-line controls take the standard height
+    virtual void setSize(const PKRect&); // the same without the rule of standard heights for buttons
+    virtual PKRect bounds() const;
+    virtual PKSize size() const;
+    virtual void setVisible(bool);
+    bool isVisible() const;
+    bool isVisibleInTree() const;
+    virtual void setEnabled(bool);
+    virtual bool isEnabled() const;
+    virtual void refresh(); // reads the interface colours again and repaints
+
+    // A spinner and "please wait" over the whole widget.
+    bool isBusy() const { return _busyOverlay != nullptr; }
+    virtual void setBusy(bool);
+
+    // Called by the peer
+    virtual void windowResized(PKSize) { }
+    virtual void paint(PKDrawingContext&) { }
+    virtual void paintBackground(PKDrawingContext&) { }
+    virtual bool mouseDown(PKPoint, unsigned /*modifiers*/) { return false; }
+    virtual bool mouseDoubleClick(PKPoint, unsigned) { return false; }
+    virtual bool mouseUp(PKPoint, unsigned) { return false; }
+    virtual bool rightMouseDown(PKPoint, unsigned) { return false; }
+    virtual bool rightMouseDoubleClick(PKPoint, unsigned) { return false; }
+    virtual bool rightMouseUp(PKPoint, unsigned) { return false; }
+    virtual bool mouseDrag(PKPoint) { return false; }
+    virtual bool mouseEnter(PKPoint) { return false; }
+    virtual bool mouseMove(PKPoint) { return false; }
+    virtual bool mouseExit() { return false; }
+    virtual bool keyDown(std::string_view /*character*/) { return false; }
+    virtual bool keyUp(std::string_view) { return false; }
+
+    // Drag and drop of a data format between widgets
+    virtual std::string dragSourceText(std::string_view /*format*/) { return {}; }
+    virtual std::string dragOverText(std::string_view /*format*/, PKPoint, std::string_view /*data*/)
+    {
+        return {};
+    }
+    virtual bool dropData(std::string_view /*format*/, PKPoint, std::string_view /*data*/) { return false; }
+
+    virtual void onUpdate(int /*noticeFlags*/, const PKObject* /*hint*/) { }
+
+    // To the clipboard
+    void copyImage();
+    virtual void copyImageToClipboard(const PKRect&);
+    virtual void copySelection();
+    std::unique_ptr<PKImage> snapshotImage(const PKRect&);
+    virtual std::unique_ptr<PKImage> renderImage(); // 256 x 144, as it looks at 1024 x 576
+
+protected:
+    // For widgets whose peer class is chosen after construction.
+    void createPeer(std::string_view peerClass, PKCustomWidget* parent);
+    // The peer goes first: nothing may call back into a half-destroyed widget.
+    void deletePeer();
+    void repaint(); // the whole bounds, when they are not empty
+
+private:
+    friend class PKCustomWidget;
+
+    std::unique_ptr<PKNativeWidgetBase> _peer;
+    PKCustomWidget* _parent = nullptr;
+    std::unique_ptr<PKBusyWidget> _busyOverlay;
+    PKLifeToken _life;
+};

@@ -1,0 +1,37 @@
+#pragma once
+
+#include "core/PKDateTime.h"
+#include "core/PKDocumentBase.h"
+
+#include <functional>
+
+// One workout of an athlete's list, as expressions see it.
+class PKListedWorkout {
+public:
+    virtual ~PKListedWorkout() = default;
+    virtual PKDateTime startDateTime() const = 0;
+    virtual std::string sportType() const = 0;
+    virtual std::string relativePath() const = 0;
+    virtual bool hasTag(std::string_view tag) const = 0; // true for an empty tag
+};
+
+// What expressions ask of an athlete. PKAthleteDocument, in the athlete room, implements it. Every operation
+// locks for itself and answers copies.
+class PKAthleteDocumentBase : public PKDocumentBase {
+public:
+    virtual std::string gender() const = 0; // "male" or "female"
+    // The value of that day, else the latest one before it, else missing.
+    virtual double datedValue(std::string_view variable, const PKDate&, bool exact = false) const = 0;
+    virtual PKDate firstWorkoutDate() const = 0;
+    virtual PKDate lastWorkoutDate() const = 0;
+    // In the order of their start, under the athlete's shared lock. A null range holds every workout.
+    virtual void visitWorkouts(
+        const PKRangeItemBase*, const std::function<void(const PKListedWorkout&)>&) const = 0;
+    // Changes whenever a workout or a dated value does: what was derived under another stamp is stale.
+    virtual uint64_t contentStamp() const = 0;
+    // A range of dates for an evaluation: the first moment as a fractional day number, the length in days.
+    virtual std::unique_ptr<PKRangeItemBase> makeRange(double start, double length) const = 0;
+};
+
+// The document itself or the one it belongs to; null when neither is an athlete.
+PKAthleteDocumentBase* athleteOf(PKDocumentBase*);

@@ -1,0 +1,54 @@
+#include "expression/builtins.h"
+
+#include <algorithm>
+#include <vector>
+
+namespace {
+// A family whose handlers are in takes its place here.
+const std::vector<const std::span<const Builtin>*> families = {
+    // expression/arithmetic.cpp
+    // &operatorBuiltins,
+    // expression/elementwise.cpp
+    // &mathBuiltins,
+    // expression/calendar.cpp
+    // &calendarBuiltins,
+    // expression/documents.cpp
+    // &documentBuiltins,
+    // aggregates
+    // &aggregateBuiltins,
+    // mean-maximal values
+    // &meanMaxBuiltins,
+    // power-duration model
+    // &powerDurationBuiltins,
+    // targets
+    // &targetBuiltins,
+    // training load
+    // &trainingLoadBuiltins,
+    // training levels
+    // &levelBuiltins,
+    // series
+    // &seriesBuiltins,
+    // regression
+    // &regressionBuiltins,
+    // smoothing
+    // &smoothingBuiltins,
+    // intervals
+    // &intervalBuiltins,
+    // links
+    // &linkBuiltins,
+};
+} // namespace
+
+std::span<const Builtin* const> allBuiltins()
+{
+    static const std::vector<const Builtin*> sorted = [] {
+        std::vector<const Builtin*> rows;
+        for (const auto* family : families)
+            for (const Builtin& row : *family)
+                rows.push_back(&row);
+        std::ranges::sort(
+            rows, {}, [](const Builtin* row) { return std::pair(row->name, row->handler.arity); });
+        return rows;
+    }();
+    return sorted;
+}

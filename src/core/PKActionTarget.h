@@ -29,6 +29,7 @@ template <auto member> inline constexpr auto actionHandler = &PKActionHandler<me
 class PKActionTarget : public PKObject {
 public:
     using PKObject::PKObject;
+    ~PKActionTarget() override; // stops the timers that point here
 
     virtual const PKActionMap& actionMap() const;
     // True when a handler was found in the class's map or in one of its bases' maps.

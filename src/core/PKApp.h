@@ -263,8 +263,8 @@ public:
     virtual void refreshAllViews() { }
     virtual void wakeMainWindow() { }
 
-    const PKAllUnits& allUnits() const { return _units; }
-    const PKUnits& unitsByName(std::string_view key) const { return _units.unitsForKey(key); }
+    const PKAllUnits& allUnits() const;
+    const PKUnits& unitsByName(std::string_view key) const { return allUnits().unitsForKey(key); }
 
     PKMutex* documentMutex() const { return &_documentMutex; }
     PKMutex* devicesMutex() const { return &_devicesMutex; }
@@ -291,7 +291,6 @@ private:
     PKHomeDocumentBase* _homeDocument = nullptr;
     std::string _homeHandle;
     std::vector<PKColor> _colors;
-    PKAllUnits _units;
     std::vector<std::unique_ptr<PKThread>> _threadQueue; // the first one runs
     std::unique_ptr<PKThread> _chartExchangeThread;
     struct MountedDevice {

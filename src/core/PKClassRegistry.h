@@ -30,3 +30,6 @@ template <class Class> std::unique_ptr<Class> createByName(std::string_view name
 
 // From then on every look-up finds nothing.
 void releaseClassRegistry();
+
+// The classes of this room.
+void registerCoreClasses();

@@ -2,6 +2,7 @@
 
 #include "core/PKObject.h"
 
+#include <atomic>
 #include <condition_variable>
 #include <mutex>
 
@@ -9,13 +10,15 @@
 struct PKThreadControl {
     std::mutex mutex;
     std::condition_variable finishedCondition;
+    bool started = false;
     bool finished = false;
-    bool ownerGone = false;
-    bool quitRequested = false;
     bool deleteWhenFinished = false;
+    std::atomic<bool> ownerGone { false };
+    std::atomic<bool> quitRequested { false }; // bodies poll it, some for every sample
 };
 
-// A background activity. Bodies poll shouldQuit and return early.
+// A background activity. Bodies poll shouldQuit and return early. Who no longer wants a thread that may still
+// run parts with it through quitAndDelete.
 class PKThread : public PKObject {
 public:
     // Without a name the thread is named after the first 8 characters of its identifier.
@@ -25,17 +28,22 @@ public:
     virtual void run() { }
     virtual void requestQuit();
     virtual void quitAndWait();
-    // Deletes a finished thread now, a running one when its body has returned.
+    // Deletes the object: now when no body runs, else as soon as the body has returned.
     virtual void quitAndDelete();
 
     void start();
-    void wait() const;
+    void wait() const; // returns at once when the thread was never started
     bool isFinished() const;
-    bool shouldQuit() const;
+    bool shouldQuit() const { return _control->quitRequested.load(std::memory_order_relaxed); }
     const std::string& identifier() const { return _identifier; }
 
 private:
-    static void threadEntry(void* thread);
+    struct Body {
+        PKThread* thread;
+        std::shared_ptr<PKThreadControl> control;
+    };
+    static void threadEntry(void* body);
+    static void finish(const Body&);
 
     std::shared_ptr<PKThreadControl> _control = std::make_shared<PKThreadControl>();
     std::string _identifier;

@@ -2,7 +2,11 @@
 
 #include "core/PKApp.h"
 
+#include <chrono>
+#include <functional>
 #include <memory>
+
+class QObject;
 
 // The application object as far as it needs no window: QtCore only, so that tests and the command line run on
 // the real thing. One source file per trade: paths, files, documents, formats, texts, clock, threads, system.
@@ -107,14 +111,31 @@ public:
     PKProxySettings proxySettings() const override;
     std::string systemVersion() const override;
 
+protected:
+    // Queues a call for the user-interface thread, from any thread. Calls still waiting when the application
+    // goes are dropped.
+    void callLater(std::function<void()>);
+
 private:
-    // Each trade keeps its own state, defined in its source file.
+    void joinThreads();
+    void armTimer(const std::string& name, uint64_t id, std::chrono::milliseconds interval);
+
+    // Each trade keeps its own state, defined in its source file together with the function that makes it.
+    // The constructor calls these; what they return knows how to destroy itself.
     struct DocumentStore;
     struct Threads;
     struct Timers;
     struct WakeLock;
-    std::unique_ptr<DocumentStore> _documents;
-    std::unique_ptr<Threads> _threads;
-    std::unique_ptr<Timers> _timers;
-    std::unique_ptr<WakeLock> _wakeLock;
+    static std::shared_ptr<DocumentStore> makeDocumentStore(); // documents.cpp
+    static std::shared_ptr<Threads> makeThreads(); // threads.cpp
+    static std::shared_ptr<Timers> makeTimers(); // timers.cpp
+    static std::shared_ptr<WakeLock> makeWakeLock(); // system.cpp
+    std::shared_ptr<QObject> _mainThread; // lives there; queued calls go through it
+    std::shared_ptr<Threads> _threads;
+    std::shared_ptr<Timers> _timers;
+    std::shared_ptr<DocumentStore> _documents;
+    std::shared_ptr<WakeLock> _wakeLock;
 };
+
+// The classes that the engine makes by name.
+void registerPlatformClasses();

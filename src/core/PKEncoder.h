@@ -43,6 +43,8 @@ public:
     std::string payload() const;
 
 private:
+    bool writePayloadTo(PKWriter&) const;
+
     uint32_t _field;
     WireType _type;
     std::string _bytes;

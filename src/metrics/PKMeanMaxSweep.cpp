@@ -1,0 +1,211 @@
+#include "metrics/PKMeanMaxSweep.h"
+
+#include "core/PKDate.h"
+#include "core/PKThread.h"
+#include "core/PKVector.h"
+
+#include <algorithm>
+#include <limits>
+#include <numeric>
+
+// Lengths are differences of decimal positions: from 0.3 to 0.5 km must still be 0.2 km.
+static constexpr double spanTolerance = 1e-7;
+
+// A stretch with values for this part of its weight is averaged over that part alone. The last digits make up
+// for rounding, so that 49 of 50 are enough whatever the steps.
+static constexpr double nearlyComplete = 0.98 - 1e-9;
+
+// How far each position lies from the beginning, and the last one's end. Across a missing position nothing is
+// known, so the steps on both sides of it count as none.
+static std::vector<double> distancesFromStart(const PKMeanMaxSweep::Positions& positions, size_t count)
+{
+    std::vector<double> distances(count + 1);
+    double origin = positions.previous;
+    for (size_t i = 0; i < count; ++i) {
+        double position = i < positions.values.size() ? positions.values[i] : missingValue;
+        if (isMissingValue(position))
+            origin = missingValue;
+        else if (isMissingValue(origin))
+            origin = position - distances[i];
+        distances[i + 1] = isMissingValue(origin) ? distances[i] : position - origin;
+    }
+    return distances;
+}
+
+PKMeanMaxSweep::PKMeanMaxSweep(Positions x, std::span<const double> values, Positions weights)
+    : _x(x)
+    , _values(values)
+    , _reach(distancesFromStart(x, values.size()))
+    , _sums(values.size() + 1)
+{
+    const std::vector<double> weighed = distancesFromStart(weights, values.size());
+    double largest = 0;
+    for (size_t i = 0; i < values.size(); ++i) {
+        Sums sums = _sums[i];
+        double weight = weighed[i + 1] - weighed[i];
+        sums.total = weighed[i + 1];
+        if (!isMissingValue(values[i])) {
+            sums.valid += weight;
+            sums.weighted += weight * values[i];
+        }
+        largest = std::max(largest, std::fabs(sums.weighted));
+        _sums[i + 1] = sums;
+    }
+    _roundingError = 4 * std::numeric_limits<double>::epsilon() * largest;
+}
+
+void PKMeanMaxSweep::findBest(PKMeanMaxEntry& entry, GapMode gaps) const
+{
+    const double target = entry.targetSpan;
+    const auto count = uint32_t(_values.size());
+    entry = PKMeanMaxEntry(target);
+
+    auto divisorOf = [gaps](const Sums& sums) {
+        if (gaps == GapMode::LeftOut || sums.valid == sums.total || sums.valid / sums.total >= nearlyComplete)
+            return sums.valid;
+        return sums.total;
+    };
+    Stretch best;
+    double highest = -std::numeric_limits<double>::infinity();
+    auto consider = [&](const Stretch& stretch) {
+        Sums sums = sumsBetween(stretch.first, stretch.end);
+        trim(sums, stretch);
+        if (!(sums.valid > 0))
+            return;
+        // Of stretches that differ by rounding alone the earliest stays.
+        double divisor = divisorOf(sums);
+        if (sums.weighted - _roundingError > highest * divisor) {
+            highest = sums.weighted / divisor;
+            best = stretch;
+        }
+    };
+
+    uint32_t end = 0;
+    for (uint32_t first = 0; first < count; ++first) {
+        auto shortfall = [&] { return target - (_reach[end] - _reach[first]); };
+        for (; end < count && shortfall() > spanTolerance; ++end) {
+            // The best stretch may begin within a pause and end with a sample.
+            if (gaps == GapMode::CountsAsZero && first && isGap(first - 1))
+                consider({ first, end, shortfall() });
+        }
+        if (shortfall() > spanTolerance) {
+            // The data ends here: the last stretch of full length begins within the sample just passed.
+            if (first)
+                consider({ first, end, shortfall() });
+            break;
+        }
+        consider({ first, end, 0, end && isGap(end - 1) ? std::max(-shortfall(), 0.0) : 0 });
+    }
+    if (std::isinf(highest))
+        return;
+
+    // The running sums of a whole ride cost the last digits.
+    Sums sums = addUp(best.first, best.end);
+    trim(sums, best);
+    entry.bestMean = sums.weighted / divisorOf(sums);
+    entry.bestStart = positionBefore(best.first) - best.reachBack;
+    entry.bestEnd = positionBefore(best.end) - best.surplus;
+}
+
+PKMeanMaxSweep::Sums PKMeanMaxSweep::sumsBetween(uint32_t first, uint32_t end) const
+{
+    const Sums& before = _sums[first];
+    const Sums& after = _sums[end];
+    return { after.total - before.total, after.valid - before.valid, after.weighted - before.weighted };
+}
+
+PKMeanMaxSweep::Sums PKMeanMaxSweep::addUp(uint32_t first, uint32_t end) const
+{
+    Sums sums;
+    for (uint32_t i = first; i < end; ++i) {
+        double weight = _sums[i + 1].total - _sums[i].total;
+        sums.total += weight;
+        if (!isGap(i)) {
+            sums.valid += weight;
+            sums.weighted += weight * _values[i];
+        }
+    }
+    return sums;
+}
+
+void PKMeanMaxSweep::trim(Sums& sums, const Stretch& stretch) const
+{
+    if (stretch.reachBack > 0) {
+        uint32_t before = stretch.first - 1;
+        double weight = stretch.reachBack * weightPerSpan(before);
+        sums.total += weight;
+        if (!isGap(before)) {
+            sums.valid += weight;
+            sums.weighted += weight * _values[before];
+        }
+    }
+    if (stretch.surplus > 0)
+        sums.total -= stretch.surplus * weightPerSpan(stretch.end - 1);
+}
+
+double PKMeanMaxSweep::weightPerSpan(uint32_t sample) const
+{
+    double span = _reach[sample + 1] - _reach[sample];
+    return span > 0 ? (_sums[sample + 1].total - _sums[sample].total) / span : 0;
+}
+
+double PKMeanMaxSweep::positionBefore(uint32_t sample) const
+{
+    for (uint32_t i = sample; i > 0; --i) {
+        if (!isMissingValue(_x.values[i - 1]))
+            return _x.values[i - 1];
+    }
+    if (!isMissingValue(_x.previous))
+        return _x.previous;
+    auto first = std::ranges::find_if_not(_x.values, isMissingValue);
+    return first == _x.values.end() ? 0 : *first;
+}
+
+bool computeMeanMaxWindows(const PKVector& span, const PKVector& value, const PKVector& weight, GapMode gaps,
+    std::vector<PKMeanMaxEntry>& windows, const PKThread* thread)
+{
+    if (span.count() != value.count())
+        return false;
+    const std::vector<double> x = span.values();
+    const std::vector<double> values = value.values();
+    const std::vector<double> weights = &weight == &span ? x : weight.values();
+    const PKMeanMaxSweep sweep({ x, span.previousValue() }, values, { weights, weight.previousValue() });
+    for (PKMeanMaxEntry& window : windows) {
+        if (thread && thread->shouldQuit())
+            return false;
+        sweep.findBest(window, gaps);
+    }
+    return true;
+}
+
+bool computeMeanMaxWindowsByStep(
+    std::span<const double> days, std::span<const double> values, std::vector<PKMeanMaxEntry>& windows)
+{
+    double firstDay = lastDayNumber;
+    double lastDay = 0;
+    for (double day : days) {
+        if (isMissingValue(day))
+            continue;
+        firstDay = std::min(firstDay, std::floor(day));
+        lastDay = std::max(lastDay, std::floor(day));
+    }
+    if (firstDay < 0 || lastDay > lastDayNumber || firstDay > lastDay)
+        return false;
+
+    std::vector<double> calendar(size_t(lastDay - firstDay) + 1);
+    std::vector<double> sums(calendar.size(), 0.0);
+    std::iota(calendar.begin(), calendar.end(), firstDay);
+    for (size_t i = 0; i < days.size() && i < values.size(); ++i) {
+        if (!isMissingValue(days[i]) && !isMissingValue(values[i]))
+            sums[size_t(std::floor(days[i]) - firstDay)] += values[i];
+    }
+    const PKMeanMaxSweep::Positions steps { calendar, firstDay - 1 };
+    const PKMeanMaxSweep sweep(steps, sums, steps);
+    for (PKMeanMaxEntry& window : windows) {
+        PKMeanMaxEntry wholeDays(std::ceil(window.targetSpan));
+        sweep.findBest(wholeDays, GapMode::CountsAsZero);
+        wholeDays.targetSpan = window.targetSpan;
+        window = wholeDays;
+    }
+    return true;
+}

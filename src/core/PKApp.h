@@ -183,10 +183,12 @@ public:
     virtual std::string thousandsSeparator() const = 0;
 
     // Characters. Counts and positions are those of the composed UTF-16 form.
+    virtual std::string composed(std::string_view text) const = 0;
     virtual int compareNoCase(std::string_view a, std::string_view b) const = 0;
     virtual int compare(std::string_view a, std::string_view b) const = 0;
-    virtual int find(std::string_view text, std::string_view part) const = 0; // -1 when absent or empty
-    virtual int findNoCase(std::string_view text, std::string_view part) const = 0;
+    virtual int find(std::string_view text, std::string_view part) const = 0; // -1 when absent
+    virtual int findNoCase(
+        std::string_view text, std::string_view part) const = 0; // -1 also for an empty part
     virtual int characterCount(std::string_view text) const = 0;
     virtual std::string substring(
         std::string_view text, int start, int count) const = 0; // negative: to the end

@@ -49,18 +49,28 @@ public:
     std::string_view text;
 };
 
+// How a language writes numbers. Without a separator the digits stay together.
+struct PKNumberMarks {
+    std::string decimalPoint = ".";
+    std::string thousandsSeparator = ",";
+};
+// From 1e12 on, places are significant digits and nothing is grouped. With blankZeros the zeros at the end
+// become blanks, so that columns line up.
+std::string formatNumber(
+    double value, int places, bool plus, bool grouped, bool blankZeros, const PKNumberMarks&);
+
 std::string formatValues(std::string_view format, std::span<const PKFormatValue>);
 std::string formatValuesC(std::string_view format, std::span<const PKFormatValue>);
 
 // printf's %d %u %x %X %c %s %p %f %%, with ' for digit groups. %f follows the user's locale; nothing else
-// does.
+// does. Without a precision it drops the zeros at the end: 2.5, not 2.500000.
 template <class... Values> std::string formatString(std::string_view format, const Values&... values)
 {
     const PKFormatValue list[] = { PKFormatValue(values)..., PKFormatValue(0) };
     return formatValues(format, std::span(list, sizeof...(values)));
 }
 
-// The "C" locale: for files, keys and addresses.
+// The "C" locale: for files, keys and addresses. Here %f is printf's own, and there are %e and %g.
 template <class... Values> std::string formatStringLocale(std::string_view format, const Values&... values)
 {
     const PKFormatValue list[] = { PKFormatValue(values)..., PKFormatValue(0) };

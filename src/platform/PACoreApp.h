@@ -73,6 +73,7 @@ public:
     std::string decimalPoint() const override;
     std::string thousandsSeparator() const override;
 
+    std::string composed(std::string_view text) const override;
     int compareNoCase(std::string_view a, std::string_view b) const override;
     int compare(std::string_view a, std::string_view b) const override;
     int find(std::string_view text, std::string_view part) const override;

@@ -15,13 +15,18 @@ inline constexpr uint32_t noIndex = 0xFFFFFFFF;
 
 // A window onto a shared storage, plus the value before the first element (the base of the first difference)
 // and the last value, which an interpolated slice puts between two samples. Copies and slices share elements.
+// A single number needs no storage: expressions make them by the thousand. Its copies share nothing.
 class PKVector {
 public:
     PKVector() = default;
     PKVector(const PKVector&);
     PKVector(PKVector&&) noexcept;
     PKVector& operator=(PKVector) noexcept;
-    ~PKVector() { reset(); }
+    ~PKVector()
+    {
+        if (_storage)
+            reset();
+    }
     PKVector(uint32_t capacity, uint32_t count, ElementKind, double scale = 1);
     explicit PKVector(std::unique_ptr<PKVectorStorageX>);
     // Whole arrays, taken over without a copy. What is not finite becomes missing.
@@ -41,12 +46,13 @@ public:
 
     uint32_t count() const { return _count; }
     bool isEmpty() const { return !_count; }
+    uint32_t offset() const { return _offset; } // where the window begins in wholeStorage
     double previousValue() const { return _previous; }
     void setPreviousValue(double value) { _previous = value; }
     double lastValue() const { return _last; }
     int32_t version() const { return _storage ? _storage->version() : 0; }
     bool isText() const { return _storage && _storage->kind() == ElementKind::Text; }
-    bool isNumeric() const { return _storage && !isText(); }
+    bool isNumeric() const { return _storage ? !isText() : _count > 0; }
     bool sharesStorageWith(const PKVector& other) const { return _storage && _storage == other._storage; }
 
     // Bulk access: one lock, one plain array. Whoever walks a vector uses these.
@@ -107,9 +113,20 @@ public:
     bool decode(std::string_view bytes);
 
 private:
+    friend class PKVectorLock;
     friend class PKVectorReader;
+    friend class PKTextReader;
 
-    PKVectorStorageX* _storage = nullptr;
+    void adopt(std::unique_ptr<PKVectorStorageX>);
+    void ensureStorage(ElementKind kindOfNothing = ElementKind::Double);
+    void ownStorage(ElementKind kindOfNothing);
+    void makeRoom(uint32_t at, uint32_t number);
+    void resizeUnlocked(uint32_t count);
+    void readLastUnlocked();
+    double valueBeforeUnlocked(uint32_t index) const;
+    PKVector converted(const std::function<double(double)>&) const;
+
+    PKVectorStorageX* _storage = nullptr; // null also for a single number, which is the last value
     uint32_t _offset = 0;
     uint32_t _count = 0;
     double _previous = missingValue;

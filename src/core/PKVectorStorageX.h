@@ -32,6 +32,7 @@ public:
     double scale() const { return _scale; }
 
     // The plain names lock for each call. Loops take the mutex once and use the Unlocked ones.
+    // The version tells whether a channel changed since somebody computed something from it.
     uint32_t count() const;
     int32_t version() const;
     double valueAt(uint32_t index) const;
@@ -49,6 +50,8 @@ public:
     void setValueUnlocked(uint32_t index, double);
     void setTextUnlocked(uint32_t index, std::string_view);
     void reserve(uint32_t count); // new elements are missing
+    void fillUnlocked(uint32_t first, uint32_t number, double); // texts become empty
+    void moveUnlocked(uint32_t from, uint32_t to, uint32_t number);
 
     // The arrays themselves, for whole-vector work under the lock; the one of another kind is empty.
     // After writing through them call touch once.
@@ -58,17 +61,23 @@ public:
     std::vector<int32_t>& integers() { return _integers; }
     std::vector<double>& doubles() { return _doubles; }
     std::vector<std::string>& texts() { return _texts; }
-    void touch() { ++_version; }
+    void touch();
 
     void encodeRange(PKEncoder&, uint32_t first, uint32_t number) const;
     void decode(std::string_view bytes);
 
 private:
+    static constexpr int32_t noVersion = 0;
+
+    int32_t scaled(double) const;
+    void decodeElements(std::string_view bytes, uint32_t kind, uint32_t count);
+
     mutable PAMutex _mutex;
     std::atomic<int32_t> _references { 0 };
     ElementKind _kind = ElementKind::ScaledInteger;
     double _scale = 1;
-    int32_t _version = 0;
+    // Drawn when first asked for: most storages are results that nobody ever asks.
+    mutable std::atomic<int32_t> _version { noVersion };
     std::vector<int32_t> _integers;
     std::vector<double> _doubles;
     std::vector<std::string> _texts;

@@ -2,6 +2,8 @@
 
 #include "core/PKClassRegistry.h"
 
+#include <clocale>
+#include <csignal>
 #include <QObject>
 
 PACoreApp::PACoreApp()
@@ -9,6 +11,13 @@ PACoreApp::PACoreApp()
     , _threads(makeThreads())
     , _timers(makeTimers())
 {
+    // Qt has set the user's language for the whole C library. Numbers in files and expressions must not
+    // follow.
+    std::setlocale(LC_NUMERIC, "C");
+    // A full disk quota and a closed pipe are errors of the one write that met them, not the program's end.
+    std::signal(SIGXFSZ, SIG_IGN);
+    std::signal(SIGPIPE, SIG_IGN);
+
     registerCoreClasses();
     registerPlatformClasses();
     initialize();

@@ -5,16 +5,38 @@
 #include <QCoreApplication>
 #include <QTemporaryDir>
 
-// The real application object on a data folder of its own, which goes when the test program ends.
+// The real application object in a home of its own, which goes when the test program ends. Whatever the
+// machine is set to, a test runs in plain English at Greenwich, unless it asks for another place with
+// inPlace.
 class TestApp {
 public:
-    TestApp(int& argc, char** argv)
-        : _qtApp((qputenv("XDG_DATA_HOME", _folder.path().toUtf8()), argc), argv)
-    {
-    }
+    TestApp(int& argc, char** argv);
+
+    // Its data, documents and desktop all lie below this folder.
+    static std::string home();
 
 private:
-    QTemporaryDir _folder;
+    struct Home {
+        Home();
+        QTemporaryDir folder;
+    };
+    Home _home;
     QCoreApplication _qtApp;
     PACoreApp _app;
 };
+
+// An empty folder for the files of one test, gone with it.
+class TestFolder {
+public:
+    std::string path() const { return _folder.path().toStdString(); }
+    std::string operator/(std::string_view name) const { return path() + '/' + std::string(name); }
+
+private:
+    QTemporaryDir _folder;
+};
+
+// Runs the current test once more, in a process under that locale and time zone. True in that process; in the
+// first one false, when the other has ended and its failures are reported:
+//     if (!inPlace("de_DE.UTF-8", "Europe/Berlin"))
+//         return;
+bool inPlace(const char* locale, const char* timeZone = "UTC");

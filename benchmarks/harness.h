@@ -1,0 +1,28 @@
+#pragma once
+
+#include <benchmark/benchmark.h>
+#include <functional>
+
+// One line of ./bench. Benchmarks are declared as globals of their source file; README.md shows how.
+struct Measurement {
+    const char* name;
+    const char* what;
+    // The plainest code that does the same work; none when only the time counts.
+    std::function<void()> baseline = {};
+    std::function<void()> measured;
+    // Runs before each measured call and each baseline call, outside the clock.
+    std::function<void()> prepare = {};
+    double timesBaseline = 0; // the limits; 0 is none
+    double milliseconds = 0;
+};
+
+class Benchmark {
+public:
+    explicit Benchmark(Measurement);
+};
+
+// Keeps the compiler from dropping work whose result nobody uses.
+template <class Value> void keep(const Value& value)
+{
+    benchmark::DoNotOptimize(value);
+}

@@ -1,0 +1,130 @@
+#include "harness.h"
+#include "support/TestApp.h"
+
+#include <algorithm>
+#include <chrono>
+#include <limits>
+#include <map>
+#include <vector>
+
+namespace {
+
+std::vector<Measurement>& measurements()
+{
+    static std::vector<Measurement> all;
+    return all;
+}
+
+void time(benchmark::State& state, const std::function<void()>& work, const std::function<void()>& prepare)
+{
+    using Clock = std::chrono::steady_clock;
+    for (auto _ : state) {
+        if (prepare)
+            prepare();
+        const auto start = Clock::now();
+        work();
+        state.SetIterationTime(std::chrono::duration<double>(Clock::now() - start).count());
+    }
+}
+
+// The machine is busy with other things too, so the fastest of several rounds tells most about the code.
+class FastestRounds : public benchmark::BenchmarkReporter {
+public:
+    bool ReportContext(const Context&) override { return true; }
+    void ReportRuns(const std::vector<Run>& runs) override
+    {
+        for (const Run& run : runs) {
+            if (run.run_type != Run::RT_Iteration)
+                continue;
+            auto [entry, isNew]
+                = _seconds.try_emplace(run.run_name.function_name, std::numeric_limits<double>::max());
+            entry->second = std::min(entry->second, run.real_accumulated_time / double(run.iterations));
+        }
+    }
+    double seconds(const std::string& name) const { return _seconds.at(name); }
+
+private:
+    std::map<std::string, double> _seconds;
+};
+
+std::string timeText(double seconds)
+{
+    char text[32];
+    if (seconds < 1e-3)
+        std::snprintf(text, sizeof text, "%.3g µs", seconds * 1e6);
+    else
+        std::snprintf(text, sizeof text, "%.3g ms", seconds * 1e3);
+    return text;
+}
+
+void enlist(const std::string& name, const std::function<void()>& work, const std::function<void()>& prepare)
+{
+    benchmark::RegisterBenchmark(name.c_str(), [&](benchmark::State& state) { time(state, work, prepare); })
+        ->UseManualTime()
+        ->MinTime(0.05)
+        ->Repetitions(5);
+}
+
+bool report(const Measurement& measurement)
+{
+    benchmark::ClearRegisteredBenchmarks();
+    enlist("measured", measurement.measured, measurement.prepare);
+    if (measurement.baseline)
+        enlist("baseline", measurement.baseline, measurement.prepare);
+    FastestRounds rounds;
+    benchmark::RunSpecifiedBenchmarks(&rounds);
+
+    const double seconds = rounds.seconds("measured");
+    bool over = measurement.milliseconds > 0 && seconds * 1e3 > measurement.milliseconds;
+    std::string figures = timeText(seconds);
+    std::string limit;
+    if (measurement.baseline) {
+        const double ratio = seconds / rounds.seconds("baseline");
+        over |= measurement.timesBaseline > 0 && ratio > measurement.timesBaseline;
+        char text[32];
+        std::snprintf(text, sizeof text, ", %.2f × baseline", ratio);
+        figures += text;
+        std::snprintf(text, sizeof text, "%g ×", measurement.timesBaseline);
+        if (measurement.timesBaseline > 0)
+            limit = text;
+    }
+    if (measurement.milliseconds > 0)
+        limit += (limit.empty() ? "" : ", ") + timeText(measurement.milliseconds / 1e3);
+    std::printf("%s: %s: %s%s%s%s\n", measurement.name, measurement.what, figures.c_str(),
+        limit.empty() ? "" : " (at most ", limit.c_str(),
+        limit.empty() ? ""
+            : over    ? ") over"
+                      : ")");
+    std::fflush(stdout);
+    return !over;
+}
+
+} // namespace
+
+Benchmark::Benchmark(Measurement measurement)
+{
+    measurements().push_back(std::move(measurement));
+}
+
+int main(int argc, char** argv)
+{
+    TestApp app(argc, argv);
+    const std::string_view wanted = argc > 1 ? argv[1] : "";
+    int interleaved = 2;
+    char interleave[] = "--benchmark_enable_random_interleaving=true";
+    char* arguments[] = { argv[0], interleave, nullptr };
+    benchmark::Initialize(&interleaved, arguments);
+
+    std::ranges::sort(measurements(), {}, [](const Measurement& one) { return std::string_view(one.name); });
+    bool isFastEnough = true;
+    bool any = false;
+    for (const Measurement& measurement : measurements()) {
+        if (std::string_view(measurement.name).find(wanted) == std::string_view::npos)
+            continue;
+        any = true;
+        isFastEnough &= report(measurement);
+    }
+    if (!any)
+        std::printf("No benchmark's name contains \"%s\".\n", argc > 1 ? argv[1] : "");
+    return isFastEnough && any ? 0 : 1;
+}

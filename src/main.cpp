@@ -1,0 +1,20 @@
+#include "platform/PACoreApp.h"
+
+#include <QCommandLineParser>
+#include <QCoreApplication>
+
+int main(int argc, char** argv)
+{
+    QCoreApplication qtApp(argc, argv);
+    PACoreApp app;
+    QCoreApplication::setApplicationName("ZEQ4");
+    QCoreApplication::setApplicationVersion(QString::fromStdString(app.versionString()));
+
+    QCommandLineParser arguments;
+    arguments.setApplicationDescription("Analyses the workouts of endurance athletes.");
+    arguments.addVersionOption();
+    arguments.addHelpOption();
+    arguments.addPositionalArgument("FILE", "A workout or document to open.", "[FILE…]");
+    arguments.process(qtApp);
+    return 0;
+}

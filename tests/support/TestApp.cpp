@@ -1,0 +1,62 @@
+#include "support/TestApp.h"
+
+#include <gtest/gtest.h>
+#include <QDir>
+#include <QProcess>
+
+namespace {
+constexpr const char* placeVariable = "ZEQ4_TEST_PLACE";
+} // namespace
+
+TestApp::Home::Home()
+{
+    const QDir top(folder.path());
+    qputenv("HOME", folder.path().toUtf8());
+    for (const auto& [variable, name] : { std::pair { "XDG_DATA_HOME", "data" },
+             { "XDG_CONFIG_HOME", "config" }, { "XDG_CACHE_HOME", "cache" }, { "XDG_RUNTIME_DIR", "run" } }) {
+        top.mkdir(name);
+        QFile::setPermissions(top.filePath(name), QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
+        qputenv(variable, top.filePath(name).toUtf8());
+    }
+    // No test talks to the desktop that it happens to run on.
+    qputenv("DBUS_SESSION_BUS_ADDRESS", "disabled:");
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    qunsetenv("LANGUAGE");
+    if (!qEnvironmentVariableIsSet(placeVariable)) {
+        qputenv("LC_ALL", "C.UTF-8");
+        qputenv("TZ", "UTC");
+    }
+}
+
+TestApp::TestApp(int& argc, char** argv)
+    : _qtApp(argc, argv)
+{
+}
+
+std::string TestApp::home()
+{
+    return qgetenv("HOME").toStdString();
+}
+
+bool inPlace(const char* locale, const char* timeZone)
+{
+    const QString place = QString("%1 %2").arg(locale, timeZone);
+    if (qEnvironmentVariable(placeVariable) == place)
+        return true;
+
+    const auto* test = testing::UnitTest::GetInstance()->current_test_info();
+    QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+    environment.insert(placeVariable, place);
+    environment.insert("LC_ALL", locale);
+    environment.insert("TZ", timeZone);
+    environment.insert("LOCPATH", ZEQ_TEST_LOCALES);
+    QProcess process;
+    process.setProcessEnvironment(environment);
+    process.setProcessChannelMode(QProcess::MergedChannels);
+    process.start(QCoreApplication::applicationFilePath(),
+        { "--gtest_brief=1", QString("--gtest_filter=%1.%2").arg(test->test_suite_name(), test->name()) });
+    const bool passed
+        = process.waitForFinished(-1) && process.exitStatus() == QProcess::NormalExit && !process.exitCode();
+    EXPECT_TRUE(passed) << place.toStdString() << ":\n" << process.readAll().toStdString();
+    return false;
+}

@@ -1,0 +1,43 @@
+// What the sanitizers must know of the libraries that were built without them. They ask for it by these
+// names.
+
+#if defined(__SANITIZE_ADDRESS__)
+
+extern "C" const char* __asan_default_options()
+{
+    return "strict_string_checks=1:detect_stack_use_after_return=1:allocator_may_return_null=1";
+}
+
+extern "C" const char* __ubsan_default_options()
+{
+    return "print_stacktrace=1";
+}
+
+// Kept by these libraries until the process ends.
+extern "C" const char* __lsan_default_suppressions()
+{
+    return "leak:libfontconfig\n"
+           "leak:libQt6Core\n"
+           "leak:libQt6Gui\n"
+           "leak:libQt6Widgets\n"
+           "leak:libQt6DBus\n"
+           "leak:libdbus-1\n";
+}
+
+#elif defined(__SANITIZE_THREAD__)
+
+extern "C" const char* __tsan_default_options()
+{
+    return "halt_on_error=1:second_deadlock_stack=1";
+}
+
+// Their locks are invisible here, so what they guard looks unguarded.
+extern "C" const char* __tsan_default_suppressions()
+{
+    return "called_from_lib:libQt6Core.so.6\n"
+           "called_from_lib:libQt6DBus.so.6\n"
+           "called_from_lib:libQt6Network.so.6\n"
+           "called_from_lib:libglib-2.0.so.0\n";
+}
+
+#endif

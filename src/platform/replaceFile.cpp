@@ -1,0 +1,148 @@
+#include "platform/replaceFile.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <atomic>
+#include <cerrno>
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <filesystem>
+
+namespace fs = std::filesystem;
+
+namespace {
+
+// The new contents beside their target. Until it gets its place the file has no name where the file system
+// can do that, so that a killed program leaves no litter behind.
+class NewFile {
+public:
+    explicit NewFile(const fs::path& folder)
+        : _folder(folder)
+        , _descriptor(open(folder.c_str(), O_TMPFILE | O_WRONLY | O_CLOEXEC, 0600))
+    {
+        if (_descriptor >= 0)
+            return;
+        std::string name = folder / ".zeq4-XXXXXX";
+        _descriptor = mkostemp(name.data(), O_CLOEXEC);
+        if (_descriptor >= 0)
+            _name = name;
+    }
+    ~NewFile()
+    {
+        if (_descriptor >= 0)
+            close(_descriptor);
+        if (!_name.empty())
+            unlink(_name.c_str());
+    }
+    NewFile(const NewFile&) = delete;
+    NewFile& operator=(const NewFile&) = delete;
+
+    bool isOpen() const { return _descriptor >= 0; }
+
+    bool write(std::string_view bytes)
+    {
+        while (!bytes.empty()) {
+            const ssize_t written = ::write(_descriptor, bytes.data(), bytes.size());
+            if (written >= 0)
+                bytes.remove_prefix(size_t(written));
+            else if (errno != EINTR)
+                return false;
+        }
+        return true;
+    }
+
+    // Some file systems know no modes, some no syncing: neither is a reason to lose the contents.
+    void setMode(mode_t mode) { (void)!fchmod(_descriptor, mode); }
+    bool sync() { return fsync(_descriptor) == 0 || errno == EINVAL || errno == ENOTSUP; }
+
+    bool moveTo(const fs::path& target)
+    {
+        if (_name.empty() && !giveName())
+            return false;
+        if (rename(_name.c_str(), target.c_str()) != 0)
+            return false;
+        _name.clear();
+        return true;
+    }
+
+private:
+    bool giveName()
+    {
+        static std::atomic<unsigned> counter;
+        const std::string self = "/proc/self/fd/" + std::to_string(_descriptor);
+        std::string name;
+        do {
+            name = _folder / (".zeq4-" + std::to_string(getpid()) + '-' + std::to_string(++counter));
+            if (linkat(AT_FDCWD, self.c_str(), AT_FDCWD, name.c_str(), AT_SYMLINK_FOLLOW) == 0) {
+                _name = name;
+                return true;
+            }
+        } while (errno == EEXIST);
+        return false;
+    }
+
+    fs::path _folder;
+    int _descriptor;
+    std::string _name;
+};
+
+// The new name itself must survive a power cut, too.
+void syncFolder(const fs::path& folder)
+{
+    const int descriptor = open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    if (descriptor < 0)
+        return;
+    fsync(descriptor);
+    close(descriptor);
+}
+
+// 0 when there is no file yet or it may be replaced; else the error that says why not.
+int reasonAgainstReplacing(const fs::path& target, struct stat& old, bool& exists)
+{
+    exists = stat(target.c_str(), &old) == 0;
+    if (!exists)
+        return errno == ENOENT ? 0 : errno;
+    if (!S_ISREG(old.st_mode))
+        return S_ISDIR(old.st_mode) ? EISDIR : EINVAL;
+    // Renaming asks only the folder, but a file that its owner protected stays.
+    return faccessat(AT_FDCWD, target.c_str(), W_OK, AT_EACCESS) == 0 ? 0 : errno;
+}
+
+} // namespace
+
+std::string resolvedPath(std::string_view path)
+{
+    std::error_code error;
+    fs::path resolved = fs::weakly_canonical(fs::absolute(path, error), error);
+    if (error)
+        return fs::absolute(path, error).lexically_normal();
+    // A link to a file that is not there yet means that file.
+    for (int links = 0; links < 40 && fs::is_symlink(fs::symlink_status(resolved, error)); ++links) {
+        const fs::path next = resolved.parent_path() / fs::read_symlink(resolved, error);
+        resolved = fs::weakly_canonical(next, error);
+    }
+    return resolved;
+}
+
+bool replaceFile(std::string_view path, std::string_view bytes, std::string& error)
+{
+    const fs::path target = resolvedPath(path);
+    struct stat old;
+    bool exists;
+    if (int reason = reasonAgainstReplacing(target, old, exists)) {
+        error = std::strerror(reason);
+        return false;
+    }
+    NewFile file(target.parent_path());
+    if (file.isOpen() && exists)
+        file.setMode(old.st_mode & 07777);
+    if (!file.isOpen() || !file.write(bytes) || !file.sync() || !file.moveTo(target)) {
+        error = std::strerror(errno);
+        return false;
+    }
+    syncFolder(target.parent_path());
+    return true;
+}

@@ -1,0 +1,12 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+// The file that a path means, with all links followed. Of a file that is not there yet, the folder's.
+std::string resolvedPath(std::string_view path);
+
+// Writes a whole file. Whatever happens meanwhile (a full disk, a crash, a power cut), afterwards the file
+// holds either all of its old bytes or all of the new ones. A link stays a link, and a replaced file keeps
+// its mode.
+[[nodiscard]] bool replaceFile(std::string_view path, std::string_view bytes, std::string& error);

@@ -25,6 +25,18 @@ public:
     std::string value;
 };
 
+// With the notices that a chart has a new title or file name: the chart's (old) file name and the new text.
+class PKStringPair : public PKObject {
+public:
+    PKStringPair(std::string_view key, std::string_view value)
+        : key(key)
+        , value(value)
+    {
+    }
+    std::string key;
+    std::string value;
+};
+
 // One progress report. A task keeps one hint and posts copies of it; the name ties them to one status line.
 class PKProgressHint : public PKObject {
 public:

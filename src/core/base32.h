@@ -1,0 +1,7 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+// "hello" gives "NBSWY3DP": letters and the digits 2 to 7, without padding. Above 256 MB nothing.
+std::string base32Encode(std::string_view bytes);

@@ -1,6 +1,5 @@
 #include "core/PKJson.h"
 
-#include "core/formatString.h"
 #include "core/numbers.h"
 
 #include <climits>
@@ -205,7 +204,7 @@ bool PKJson::parse(std::string_view text)
         : GetParseError_En(reader.GetParseErrorCode());
     setNull();
     member("error").setString(
-        formatString("Error parsing JSON at offset %u: %s", unsigned(reader.GetErrorOffset()), reason));
+        "Error parsing JSON at offset " + std::to_string(reader.GetErrorOffset()) + ": " + reason);
     return false;
 }
 

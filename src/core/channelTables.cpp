@@ -1,6 +1,7 @@
 #include "core/channelTables.h"
 
 #include "core/keys.h"
+#include "core/numbers.h"
 #include "core/text.h"
 
 #include <algorithm>
@@ -282,7 +283,7 @@ bool isPlottedChannel(std::string_view channel)
 double clampChannelValue(std::string_view channel, double value)
 {
     const auto* range = std::ranges::find(validRanges, channel, &ValidRange::channel);
-    if (value == missingValue || range == std::end(validRanges))
+    if (isMissingValue(value) || range == std::end(validRanges))
         return value;
     return std::clamp(value, range->minimum, range->maximum);
 }

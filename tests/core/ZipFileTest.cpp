@@ -64,7 +64,6 @@ TEST_F(ZipFile, NeverReplacesAFile)
 
 TEST_F(ZipFile, DamagedEntriesAreNotTakenForGood)
 {
-    const std::string text = "every byte of this is stored as it stands, because it is short";
     const auto archive = makeArchive({ { "a", "0123456789" } });
     std::fstream file(archive, std::ios::in | std::ios::out | std::ios::binary);
     file.seekp(30 + 1 + 3); // inside the data, behind the entry's header and name

@@ -2,6 +2,7 @@
 
 #include "core/formatString.h"
 #include "core/keys.h"
+#include "core/phenotypes.h"
 #include "core/PKApp.h"
 #include "core/roundToStep.h"
 
@@ -55,12 +56,6 @@ double PKBalanceUnits::parse(std::string_view text) const
 {
     const size_t slash = text.find('/');
     return PKPercentUnits::parse(slash == text.npos ? text : text.substr(slash + 1));
-}
-
-std::string_view phenotypeName(unsigned phenotype)
-{
-    constexpr std::string_view names[] = { missingText, "All-rounder", "Sprinter", "TTer", "Pursuiter" };
-    return phenotype < std::size(names) ? names[phenotype] : missingText;
 }
 
 std::string PKPhenotypeUnits::format(double display, int) const

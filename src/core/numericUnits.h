@@ -39,9 +39,7 @@ public:
     double parse(std::string_view text) const override;
 };
 
-// What kind of rider somebody is: 1 "All-rounder", 2 "Sprinter", 3 "TTer", 4 "Pursuiter", else "--".
-std::string_view phenotypeName(unsigned phenotype);
-
+// What kind of rider somebody is, as a word.
 class PKPhenotypeUnits final : public PKUnits {
 public:
     using PKUnits::PKUnits;

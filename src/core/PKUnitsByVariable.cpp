@@ -3,6 +3,7 @@
 #include "core/channelTables.h"
 #include "core/keys.h"
 #include "core/PKApp.h"
+#include "core/text.h"
 
 void PKUnitsByVariable::setUnitsForVariable(std::string_view variable, const PKUnits& units)
 {
@@ -16,7 +17,7 @@ const PKUnits& PKUnitsByVariable::unitsForVariable(std::string_view name) const
     std::string_view rest = name;
     auto found = _units.find(rest);
     if (found == _units.end() && !cutSportPrefix(rest).empty())
-        found = _units.find(rest);
+        found = _units.find(toLowerCase(rest)); // "BikePower" is how charts write it
     // "powerleft" is a power: the shortest variable that begins the name.
     for (size_t length = 1; found == _units.end() && length < rest.size(); ++length)
         found = _units.find(rest.substr(0, length));

@@ -17,6 +17,7 @@ public:
         std::string_view manufacturer, std::string_view model, std::string_view serialNumber) const = 0;
     virtual size_t athleteCount() const = 0;
     virtual int weekStart() const { return 1; } // 0 is Sunday, 1 Monday
+    virtual std::vector<std::string> athleteNames() const { return {}; } // display names, in the list's order
     virtual std::string anonymousId() const = 0;
     // The running session's usage record; nothing happens when there is none.
     virtual void setRunRecordValue(std::string_view key, std::string_view value) = 0;

@@ -10,6 +10,7 @@
 #include <memory>
 #include <span>
 
+class ChannelBuilder;
 class PKAthleteDocumentBase;
 class PKDocumentBase;
 class PKRangeItemBase;
@@ -310,7 +311,8 @@ protected:
     virtual Value evaluateBuiltinFunction(std::string_view name, std::span<const Value> arguments);
 
     // The two halves of evaluateFunctionCall for everything but the special forms.
-    bool isSpecialForm(std::string_view name) const;
+    using SpecialForm = Value (PKExpressionParser::*)(std::vector<std::string>& argumentTexts);
+    static SpecialForm specialForm(std::string_view name); // null for a plain function
     std::optional<Call> readCall(std::vector<std::string>& argumentTexts);
 
     void advance();
@@ -341,16 +343,42 @@ private:
         const std::vector<std::string>& selection, bool unitsOnly, bool checkEnd);
     bool currentIs(TokenKind) const;
     bool startsAssignment() const;
-    Value applyOperator(std::string_view text, const Value& left, const Value& right, std::string_view name);
+    Value applyOperator(std::string_view text, const PKDataFrame& left, const PKDataFrame& right,
+        std::string_view assignedName);
     Value parseParentheses();
     Value parseBraces();
     Value parseIndexing(Value);
     Value parseList(TokenKind close, const IndexDefaults*);
+    bool parseRange(const PKDataFrame& start, TokenKind close, const IndexDefaults*, ChannelBuilder& y);
+    bool parseRepetition(const PKDataFrame& repeated, ChannelBuilder& y);
+    [[nodiscard]] bool appendElement(const PKVector* elementY, const PKVector* elementX, const IndexDefaults*,
+        ChannelBuilder& y, ChannelBuilder& x);
     Value xGrid() const;
+    Value mapDates(const PKDataFrame& dates, std::string_view unitsKey, const std::function<double(double)>&);
+    Value mapCalendarDays(
+        const PKDataFrame& dates, std::string_view unitsKey, double (*function)(const PKDate&));
+    Value toPeriods(const PKDataFrame& dates, std::string_view unitsKey);
+    Value startOfPeriod(const PKDataFrame& date, double (*function)(const PKDate&));
+    Value convertUnits(const PKDataFrame&, bool toEnglish);
+    Value readLinks(const PKDataFrame&, std::string_view unitsKey, bool isText,
+        const std::function<void(ChannelBuilder&, const std::vector<std::string>& fields)>& append);
+    Value transformOperand(const PKDataFrame& operand, PKVector (*compute)(const PKVector&));
+    std::optional<PKVector> alignElse(const PKDataFrame& rows, const PKDataFrame& elseValue);
+    Value compareSeries(const PKDataFrame& left, const PKDataFrame& right,
+        PKVector (*compare)(const PKVector&, const PKVector&)); // truth values, without units
 
+    Value parseOverWholeRange();
+
+    struct SubExpression;
+    class RangeResults;
     Value evaluateAthleteRange(std::vector<std::string>& argumentTexts);
     Value evaluateWorkoutRange(std::vector<std::string>& argumentTexts);
     Value evaluateRepeat(std::vector<std::string>& argumentTexts);
+    Value readBounds(
+        std::string_view form, std::string_view boundKind, std::vector<std::string>& argumentTexts);
+    std::unique_ptr<PKExpressionParser> makeSubParser(bool athlete) const;
+    std::optional<SubExpression> readSubExpression(
+        bool athlete, PKDocumentBase*, const PKRangeItemBase*, std::vector<std::string>& argumentTexts);
 
     unsigned _nesting = 0;
 };

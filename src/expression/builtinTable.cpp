@@ -7,13 +7,13 @@ namespace {
 // A family whose handlers are in takes its place here.
 const std::vector<const std::span<const Builtin>*> families = {
     // expression/arithmetic.cpp
-    // &operatorBuiltins,
+    &operatorBuiltins,
     // expression/elementwise.cpp
-    // &mathBuiltins,
+    &mathBuiltins,
     // expression/calendar.cpp
     // &calendarBuiltins,
     // expression/documents.cpp
-    // &documentBuiltins,
+    &documentBuiltins,
     // aggregates
     // &aggregateBuiltins,
     // mean-maximal values

@@ -1,0 +1,195 @@
+#include "core/vectorOperations.h"
+#include "expression/PKExpressionParser.h"
+
+PKExpressionValue PKExpressionParser::unaryPlus(const PKDataFrame& operand)
+{
+    return transformOperand(operand,
+        [](const PKVector& y) { return y.isNumeric() ? y : PKVector::makeFilled(y.count(), missingValue); });
+}
+
+PKExpressionValue PKExpressionParser::unaryMinus(const PKDataFrame& operand)
+{
+    return transformOperand(operand, vectorNegate);
+}
+
+PKExpressionValue PKExpressionParser::logicalNot(const PKDataFrame& operand)
+{
+    return transformOperand(operand, vectorNot);
+}
+
+PKExpressionValue PKExpressionParser::transformOperand(
+    const PKDataFrame& operand, PKVector (*compute)(const PKVector&))
+{
+    const PKVector* y = operand.findVector("y");
+    const PKVector* unitsy = operand.findVector("unitsy");
+    if (!y || !unitsy)
+        return nullptr;
+    auto result = std::make_unique<PKDataFrame>();
+    result->addVector("y", _unitsOnly ? PKVector() : compute(*y));
+    result->addVector("unitsy", *unitsy);
+    carryX(operand, *result);
+    return result;
+}
+
+PKExpressionValue PKExpressionParser::ifThen(const PKDataFrame& condition, const PKDataFrame& thenValue)
+{
+    const PKVector* y = thenValue.findVector("y");
+    return ifThenElse(condition, thenValue, *(y && y->isText() ? makeText("") : makeNumber(missingValue)));
+}
+
+namespace {
+bool hasRows(const PKDataFrame& value)
+{
+    const PKVector* x = value.findVector("x");
+    const PKVector* y = value.findVector("y");
+    return (x && !x->isEmpty()) || (y && y->count() != 1);
+}
+
+enum class Decision : char { Missing, Then, Else };
+
+std::vector<Decision> decide(const PKVector& condition)
+{
+    std::vector<Decision> decisions;
+    decisions.reserve(condition.count());
+    if (condition.isText()) {
+        for (const std::string& text : condition.texts())
+            decisions.push_back(text.empty() ? Decision::Missing : Decision::Then);
+    } else {
+        for (double value : condition.values())
+            decisions.push_back(isMissingValue(value) ? Decision::Missing
+                    : nearlyEqual(value, 0)           ? Decision::Else
+                                                      : Decision::Then);
+    }
+    return decisions;
+}
+
+template <class Element>
+std::vector<Element> choose(const std::vector<Decision>& decisions, const std::vector<Element>& thenElements,
+    const std::vector<Element>& elseElements, const Element& missing)
+{
+    std::vector<Element> chosen(decisions.size(), missing);
+    for (size_t i = 0; i < decisions.size(); ++i) {
+        const auto& source = decisions[i] == Decision::Then ? thenElements : elseElements;
+        if (decisions[i] != Decision::Missing && i < source.size())
+            chosen[i] = source[i];
+    }
+    return chosen;
+}
+
+// Where each row of an ascending x finds its partner in another one; noIndex where there is none.
+std::vector<uint32_t> partners(const PKVector& rows, const PKVector& others)
+{
+    const auto x = rows.values();
+    const auto otherX = others.values();
+    std::vector<uint32_t> found(x.size(), noIndex);
+    for (uint32_t i = 0, j = 0; i < x.size(); ++i) {
+        while (j < otherX.size() && otherX[j] < x[i] && !nearlyEqual(otherX[j], x[i]))
+            ++j;
+        if (j < otherX.size() && nearlyEqual(otherX[j], x[i]))
+            found[i] = j++;
+    }
+    return found;
+}
+
+PKVector rearranged(const PKVector& source, const std::vector<uint32_t>& rows)
+{
+    const auto pick = [&rows](const auto& elements, const auto& missing) {
+        auto picked = std::vector(rows.size(), missing);
+        for (size_t i = 0; i < rows.size(); ++i)
+            if (rows[i] < elements.size())
+                picked[i] = elements[rows[i]];
+        return picked;
+    };
+    if (source.isText())
+        return PKVector(pick(source.texts(), std::string()));
+    const bool startsTogether = !rows.empty() && !rows[0];
+    return PKVector(
+        pick(source.values(), missingValue), startsTogether ? source.previousValue() : missingValue);
+}
+} // namespace
+
+// The else-values at the rows of a condition and its then-values.
+std::optional<PKVector> PKExpressionParser::alignElse(const PKDataFrame& rows, const PKDataFrame& elseValue)
+{
+    const Value merged = mergeDataFrames(rows, elseValue);
+    const PKVector* y = merged ? merged->findVector("y2") : nullptr;
+    if (!y)
+        return std::nullopt;
+    const PKVector* x = rows.findVector("x");
+    const PKVector* mergedX = merged->findVector("x");
+    // Where both have an x the merge keeps common rows only; the others have no else-value.
+    if (!x || !mergedX || !hasRows(elseValue) || x->isText() || y->count() != mergedX->count()
+        || (x->count() == mergedX->count() && x->equals(*mergedX)))
+        return *y;
+    return rearranged(*y, partners(*x, *mergedX));
+}
+
+PKExpressionValue PKExpressionParser::ifThenElse(
+    const PKDataFrame& condition, const PKDataFrame& thenValue, const PKDataFrame& elseValue)
+{
+    const PKVector* unitsy = thenValue.findVector("unitsy");
+    if (!unitsy)
+        return nullptr;
+    // Whose rows these are: "x" comes from the first that has one.
+    const PKDataFrame* rowsOf = &elseValue;
+    for (const PKDataFrame* value : { &thenValue, &condition })
+        if (value->findVector("x")) {
+            rowsOf = value;
+            break;
+        }
+    const PKVector* unitsx = rowsOf->findVector("unitsx");
+
+    auto result = std::make_unique<PKDataFrame>();
+    result->addVector("unitsy", *unitsy);
+    if (unitsx && rowsOf->findVector("x"))
+        result->addVector("unitsx", *unitsx);
+    if (_unitsOnly) {
+        result->addEmptyVector("y");
+        if (rowsOf->findVector("x"))
+            result->addEmptyVector("x");
+        return hasFailed() ? nullptr : std::move(result);
+    }
+
+    Value rows = mergeDataFrames(condition, thenValue);
+    if (!rows)
+        return nullptr;
+    if (unitsx)
+        rows->addVector("unitsx", *unitsx);
+    if (!hasRows(condition) && !hasRows(thenValue) && hasRows(elseValue)) {
+        // Two single values say nothing of rows: they repeat over those of the else-value.
+        const Value conditions = mergeDataFrames(condition, elseValue);
+        const Value thenValues = mergeDataFrames(thenValue, elseValue);
+        if (!conditions || !thenValues)
+            return nullptr;
+        rows = std::make_unique<PKDataFrame>(elseValue);
+        rows->deleteVector("y");
+        rows->addVector("y1", *conditions->findVector("y1"));
+        rows->addVector("y2", *thenValues->findVector("y1"));
+    }
+    const auto elseY = alignElse(*rows, elseValue);
+    if (!elseY || hasFailed())
+        return nullptr;
+
+    const PKVector& conditionY = *rows->findVector("y1");
+    const PKVector& thenY = *rows->findVector("y2");
+    auto decisions = decide(conditionY);
+    if (decisions.size() > thenY.count())
+        decisions.resize(thenY.count());
+    if (thenY.isText()) {
+        const auto elseTexts = elseY->isText() ? elseY->texts() : std::vector<std::string>();
+        result->addVector("y", PKVector(choose(decisions, thenY.texts(), elseTexts, std::string())));
+    } else {
+        const auto elseNumbers = elseY->isText() ? std::vector<double>() : elseY->values();
+        PKVector y(choose(decisions, thenY.values(), elseNumbers, missingValue));
+        const double decisive = conditionY.isText() ? missingValue : conditionY.previousValue();
+        if (!isMissingValue(decisive))
+            y.setPreviousValue(nearlyEqual(decisive, 0) ? elseY->previousValue() : thenY.previousValue());
+        result->addVector("y", std::move(y));
+    }
+    if (!wantsLinks())
+        rows->deleteVector("link");
+    for (std::string_view name : { "x", "x'", "link" })
+        if (const PKVector* channel = rows->findVector(name); channel && channel->count() == decisions.size())
+            result->addVector(name, *channel);
+    return result;
+}

@@ -1,0 +1,398 @@
+#include "core/vectorOperations.h"
+#include "expression/builtins.h"
+
+#include <algorithm>
+#include <numbers>
+
+namespace {
+constexpr double pi = std::numbers::pi;
+
+template <double (*function)(double)> double reciprocal(double value)
+{
+    const double divisor = function(value);
+    return std::fabs(divisor) < 1e-14 ? missingValue : 1 / divisor;
+}
+
+double sine(double value)
+{
+    return std::sin(value);
+}
+double cosine(double value)
+{
+    return std::cos(value);
+}
+// The double nearest to a pole has a tangent, but no angle has that one.
+double tangent(double value)
+{
+    const double halfTurns = value / pi - 0.5;
+    return nearlyEqual(halfTurns, std::trunc(halfTurns)) ? missingValue : std::tan(value);
+}
+double arcSine(double value)
+{
+    return std::asin(value);
+}
+double arcCosine(double value)
+{
+    return std::acos(value);
+}
+double arcTangent(double value)
+{
+    return std::atan(value);
+}
+double hyperbolicSine(double value)
+{
+    return std::sinh(value);
+}
+double hyperbolicCosine(double value)
+{
+    return std::cosh(value);
+}
+double hyperbolicTangent(double value)
+{
+    return std::tanh(value);
+}
+double areaSine(double value)
+{
+    return std::asinh(value);
+}
+double areaCosine(double value)
+{
+    return std::acosh(value);
+}
+double areaTangent(double value)
+{
+    return std::atanh(value);
+}
+double degreesToRadians(double value)
+{
+    return value * pi / 180;
+}
+double radiansToDegrees(double value)
+{
+    return value * 180 / pi;
+}
+double degreesToGradians(double value)
+{
+    return value / 0.9;
+}
+double gradiansToDegrees(double value)
+{
+    return value * 0.9;
+}
+
+double absolute(double value)
+{
+    return std::fabs(value);
+}
+double roundedUp(double value)
+{
+    return std::ceil(value);
+}
+double roundedDown(double value)
+{
+    return std::floor(value);
+}
+double fraction(double value)
+{
+    return value - std::trunc(value);
+}
+double whole(double value)
+{
+    return std::trunc(value);
+}
+double rounded(double value)
+{
+    return roundToDecimals(Exponent(0), value);
+}
+double signOf(double value)
+{
+    return (value > 0) - (value < 0);
+}
+double squareRoot(double value)
+{
+    return value < 0 ? missingValue : std::sqrt(value);
+}
+} // namespace
+
+PKExpressionValue PKExpressionParser::abs(const PKDataFrame& series)
+{
+    return hasFailed() ? nullptr : mapNumbers(series, absolute);
+}
+
+PKExpressionValue PKExpressionParser::round(const PKDataFrame& series, const PKDataFrame& places)
+{
+    const double number = singleNumber(places);
+    const int power = isMissingValue(number) ? 8 : roundToInt(number);
+    if (!_unitsOnly && (power < -7 || power > 7))
+        return fail("Places must be between -7 and 7.");
+    return transformSeries(series, [power](const PKVector& y) {
+        auto values = y.values();
+        for (double& value : values)
+            if (!isMissingValue(value))
+                value = roundToDecimals(Exponent(power), value);
+        const double previous = y.previousValue();
+        return PKVector(std::move(values),
+            isMissingValue(previous) ? previous : roundToDecimals(Exponent(power), previous));
+    });
+}
+
+PKExpressionValue PKExpressionParser::sign(const PKDataFrame& series)
+{
+    Value result = mapNumbers(series, signOf);
+    if (result) {
+        result->deleteVector("unitsy");
+        result->addVector("unitsy", unitsVector(UnitsKey::none));
+    }
+    return result;
+}
+
+PKExpressionValue PKExpressionParser::sqrt(const PKDataFrame& series)
+{
+    Value result = mapNumbers(series, squareRoot);
+    if (!result)
+        return nullptr;
+    result->deleteVector("unitsy");
+    result->addVector("unitsy", unitsVector(UnitsKey::none));
+    if (const PKVector* x = series.findVector("x"))
+        result->addVector("x", _unitsOnly ? PKVector() : *x);
+    if (const PKVector* unitsx = series.findVector("unitsx"))
+        result->addVector("unitsx", *unitsx);
+    return result;
+}
+
+PKExpressionValue PKExpressionParser::atan2(const PKDataFrame& ordinate, const PKDataFrame& abscissa)
+{
+    const Value merged = mergeDataFrames(ordinate, abscissa);
+    if (!merged)
+        return nullptr;
+    const PKVector* y1 = merged->findVector("y1");
+    const PKVector* y2 = merged->findVector("y2");
+    if (!y1 || !y2)
+        return fail("Internal error: Missing y.");
+
+    const auto sharedUnits = [&](std::string_view channel) {
+        const PKVector* first = ordinate.findVector(channel);
+        const PKVector* second = abscissa.findVector(channel);
+        return first && second && first->equals(*second) ? *first : unitsVector(UnitsKey::none);
+    };
+    auto result = std::make_unique<PKDataFrame>();
+    result->addVector("unitsy", sharedUnits("unitsy"));
+    if (const PKVector* x = merged->findVector("x")) {
+        result->addVector("x", _unitsOnly ? PKVector() : *x);
+        result->addVector("unitsx", sharedUnits("unitsx"));
+    }
+    if (_unitsOnly) {
+        result->addEmptyVector("y");
+        return hasFailed() ? nullptr : std::move(result);
+    }
+    if (!y1->isNumeric())
+        return fail("Expected numbers.");
+
+    const auto angle = [](double a, double b) {
+        return isMissingValue(a) || isMissingValue(b) ? missingValue : std::atan2(a, b);
+    };
+    auto values = y1->values();
+    const auto others = y2->values();
+    for (size_t i = 0; i < values.size(); ++i)
+        values[i] = angle(values[i], i < others.size() ? others[i] : missingValue);
+    result->addVector("y", PKVector(std::move(values), angle(y1->previousValue(), y2->previousValue())));
+    return hasFailed() ? nullptr : std::move(result);
+}
+
+PKExpressionValue PKExpressionParser::log(const PKDataFrame& series, const PKDataFrame& base)
+{
+    Value result = combineSeries(series, base, [](const PKVector& value, const PKVector& ofBase) {
+        return value.isNumeric() && ofBase.isNumeric() ? vectorLog(value, ofBase)
+                                                       : PKVector::makeFilled(value.count(), missingValue);
+    });
+    if (result)
+        result->addVector("unitsy", unitsVector(UnitsKey::none));
+    return result;
+}
+
+PKExpressionValue PKExpressionParser::ln(const PKDataFrame& series)
+{
+    return log(series, PKDataFrame(2.718281828459045));
+}
+
+PKExpressionValue PKExpressionParser::log10(const PKDataFrame& series)
+{
+    return log(series, PKDataFrame(10));
+}
+
+namespace {
+// Positions in ascending order, each handed out once: to the first stretch of the data that holds it. That is
+// what lets data go back and forth without being walked once per position.
+class OpenPositions {
+public:
+    explicit OpenPositions(const std::vector<double>& positions)
+        : _order(positions.size())
+        , _next(positions.size() + 1)
+    {
+        for (uint32_t i = 0; i < _order.size(); ++i)
+            _order[i] = i;
+        std::ranges::stable_sort(_order, {}, [&](uint32_t i) { return positions[i]; });
+        _sorted.reserve(positions.size());
+        for (uint32_t i : _order)
+            _sorted.push_back(positions[i]);
+        for (uint32_t i = 0; i < _next.size(); ++i)
+            _next[i] = i;
+    }
+
+    // Calls take(index, position) for the open positions from low to high that the test accepts.
+    template <class Test, class Take> void takeBetween(double low, double high, Test accepts, Take take)
+    {
+        uint32_t i = uint32_t(std::ranges::lower_bound(_sorted, low) - _sorted.begin());
+        for (i = firstOpen(i); i < _sorted.size() && _sorted[i] <= high; i = firstOpen(i + 1)) {
+            if (!accepts(_sorted[i]))
+                continue;
+            take(_order[i], _sorted[i]);
+            _next[i] = i + 1;
+        }
+    }
+
+private:
+    uint32_t firstOpen(uint32_t i)
+    {
+        while (_next[i] != i) {
+            _next[i] = _next[_next[i]];
+            i = _next[i];
+        }
+        return i;
+    }
+
+    std::vector<uint32_t> _order;
+    std::vector<double> _sorted;
+    std::vector<uint32_t> _next; // itself while open, else a later one
+};
+
+double interpolated(double position, double x0, double y0, double x1, double y1)
+{
+    if (isMissingValue(y0) || isMissingValue(y1))
+        return missingValue;
+    const double value = (1 - (position - x0) / (x1 - x0)) * y0 + ((position - x0) * y1) / (x1 - x0);
+    return std::clamp(value, std::min(y0, y1), std::max(y0, y1));
+}
+} // namespace
+
+PKExpressionValue PKExpressionParser::li(const PKDataFrame& series, const PKDataFrame& positions)
+{
+    const PKVector* y = series.findVector("y");
+    const PKVector* x = series.findVector("x");
+    const PKVector* searched = positions.findVector("y");
+    if (!y)
+        return fail("Missing data y value.");
+    if (!x)
+        return fail("Missing data x value.");
+    if (!searched)
+        return fail("Missing search value.");
+
+    auto result = std::make_unique<PKDataFrame>();
+    for (std::string_view units : { "unitsy", "unitsx" })
+        if (const PKVector* channel = series.findVector(units))
+            result->addVector(units, *channel);
+    if (_unitsOnly) {
+        result->addEmptyVector("y");
+        result->addEmptyVector("x");
+        return result;
+    }
+
+    const bool isText = y->isText();
+    const auto dataX = x->values();
+    const auto dataY = isText ? std::vector<double>() : y->values();
+    const auto dataTexts = isText ? y->texts() : std::vector<std::string>();
+    auto foundX = searched->values();
+    std::vector<double> foundY(isText ? 0 : foundX.size(), missingValue);
+    std::vector<std::string> foundTexts(isText ? foundX.size() : 0, std::string(missingText));
+
+    OpenPositions open(foundX);
+    const auto takePoint = [&](double at, auto take) {
+        const double tolerance = std::fabs(at) * 5e-15 + DBL_MIN;
+        open.takeBetween(
+            at - tolerance, at + tolerance, [at](double position) { return nearlyEqual(at, position); },
+            take);
+    };
+    double previousX = x->previousValue();
+    double previousY = y->previousValue();
+    takePoint(previousX, [&](uint32_t index, double) {
+        foundX[index] = previousX;
+        if (!isText)
+            foundY[index] = previousY;
+    });
+    const uint32_t count = std::min(x->count(), y->count());
+    for (uint32_t i = 0; i < count; ++i) {
+        const double nextX = dataX[i];
+        const double nextY = isText ? missingValue : dataY[i];
+        takePoint(nextX, [&](uint32_t index, double) {
+            foundX[index] = nextX;
+            if (isText)
+                foundTexts[index] = dataTexts[i];
+            else
+                foundY[index] = nextY;
+        });
+        if (!isMissingValue(previousX) && !isMissingValue(nextX)) {
+            const double low = std::min(previousX, nextX);
+            const double high = std::max(previousX, nextX);
+            open.takeBetween(
+                low, high, [&](double position) { return position > low && position < high; },
+                [&](uint32_t index, double position) {
+                    if (!isText)
+                        foundY[index] = interpolated(position, previousX, previousY, nextX, nextY);
+                });
+        }
+        previousX = nextX;
+        previousY = nextY;
+    }
+    result->addVector("y", isText ? PKVector(std::move(foundTexts)) : PKVector(std::move(foundY)));
+    result->addVector("x", PKVector(std::move(foundX)));
+    return result;
+}
+
+namespace {
+using P = PKExpressionParser;
+constexpr Builtin rows[] = {
+    { "abs", one(&P::abs), argumentUnits, "Distance from zero", "abs(-3)" },
+    { "ceil", one(&P::elementwise<roundedUp>), argumentUnits, "The next whole number upwards", "ceil(2.1)" },
+    { "floor", one(&P::elementwise<roundedDown>), argumentUnits, "The next whole number downwards",
+        "floor(2.9)" },
+    { "frac", one(&P::elementwise<fraction>), argumentUnits, "The part after the decimal point",
+        "frac(2.75)" },
+    { "trunc", one(&P::elementwise<whole>), argumentUnits, "The number without its decimal places",
+        "trunc(-2.75)" },
+    { "round", one(&P::elementwise<rounded>), argumentUnits, "The nearest whole number", "round(2.5)" },
+    { "round", two(&P::round), argumentUnits, "The nearest multiple of a power of ten: -1 tenths, 2 hundreds",
+        "round(1234.5678, -2)" },
+    { "sign", one(&P::sign), UnitsKey::none, "-1, 0 or 1", "sign(-250)" },
+    { "sqrt", one(&P::sqrt), UnitsKey::none, "Square root", "sqrt(16)" },
+    { "sin", one(&P::elementwise<sine>), argumentUnits, "Sine of an angle in radians", "sin(pi / 6)" },
+    { "cos", one(&P::elementwise<cosine>), argumentUnits, "Cosine of an angle in radians", "cos(pi / 3)" },
+    { "tan", one(&P::elementwise<tangent>), argumentUnits, "Tangent of an angle in radians", "tan(pi / 4)" },
+    { "csc", one(&P::elementwise<reciprocal<sine>>), argumentUnits, "1 / sine", "csc(pi / 6)" },
+    { "sec", one(&P::elementwise<reciprocal<cosine>>), argumentUnits, "1 / cosine", "sec(pi / 3)" },
+    { "cot", one(&P::elementwise<reciprocal<tangent>>), argumentUnits, "1 / tangent", "cot(pi / 4)" },
+    { "asin", one(&P::elementwise<arcSine>), argumentUnits, "Angle in radians of a sine", "asin(0.5)" },
+    { "acos", one(&P::elementwise<arcCosine>), argumentUnits, "Angle in radians of a cosine", "acos(0.5)" },
+    { "atan", one(&P::elementwise<arcTangent>), argumentUnits, "Angle in radians of a tangent", "atan(1)" },
+    { "atan2", two(&P::atan2), derivedUnits, "Angle in radians of a point, given as y and x",
+        "atan2(1, -1)" },
+    { "sinh", one(&P::elementwise<hyperbolicSine>), argumentUnits, "Hyperbolic sine", "sinh(1)" },
+    { "cosh", one(&P::elementwise<hyperbolicCosine>), argumentUnits, "Hyperbolic cosine", "cosh(1)" },
+    { "tanh", one(&P::elementwise<hyperbolicTangent>), argumentUnits, "Hyperbolic tangent", "tanh(1)" },
+    { "asinh", one(&P::elementwise<areaSine>), argumentUnits, "Inverse of sinh", "asinh(1)" },
+    { "acosh", one(&P::elementwise<areaCosine>), argumentUnits, "Inverse of cosh", "acosh(2)" },
+    { "atanh", one(&P::elementwise<areaTangent>), argumentUnits, "Inverse of tanh", "atanh(0.5)" },
+    { "deg2rad", one(&P::elementwise<degreesToRadians>), argumentUnits, "Degrees to radians",
+        "deg2rad(180)" },
+    { "rad2deg", one(&P::elementwise<radiansToDegrees>), argumentUnits, "Radians to degrees", "rad2deg(pi)" },
+    { "deg2grad", one(&P::elementwise<degreesToGradians>), argumentUnits, "Degrees to gradians",
+        "deg2grad(90)" },
+    { "grad2deg", one(&P::elementwise<gradiansToDegrees>), argumentUnits, "Gradians to degrees",
+        "grad2deg(100)" },
+    { "log", two(&P::log), UnitsKey::none, "Logarithm to a base", "log(8, 2)" },
+    { "ln", one(&P::ln), UnitsKey::none, "Natural logarithm", "ln(e)" },
+    { "log10", one(&P::log10), UnitsKey::none, "Logarithm to the base 10", "log10(100)" },
+    { "li", two(&P::li), argumentUnits, "The value at each position of x, on straight lines between samples",
+        "li(power, {60, 90.5})" },
+};
+} // namespace
+constinit const std::span<const Builtin> mathBuiltins = rows;

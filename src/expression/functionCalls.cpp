@@ -1,0 +1,91 @@
+#include "core/PKDocumentBase.h"
+#include "core/text.h"
+#include "expression/builtins.h"
+
+#include <algorithm>
+#include <utility>
+
+PKExpressionValue PKExpressionParser::evaluateFunctionCall(std::vector<std::string>& argumentTexts)
+{
+    argumentTexts.clear();
+    if (const SpecialForm form = specialForm(_currentToken->text))
+        return (this->*form)(argumentTexts);
+    const auto call = readCall(argumentTexts);
+    return call ? evaluateBuiltinFunction(call->name, call->arguments) : nullptr;
+}
+
+std::optional<PKExpressionParser::Call> PKExpressionParser::readCall(std::vector<std::string>& argumentTexts)
+{
+    Call call { _currentToken->text, {}, {} };
+    const uint32_t callStart = _position - 1 - uint32_t(call.name.size());
+    // Averages that look back need every earlier value, whatever range is asked for.
+    const bool needsHistory
+        = _document && (equalsIgnoreCase(call.name, "tl") || equalsIgnoreCase(call.name, "ewma"));
+    uint32_t start = _position;
+    advance();
+    bool isComplete = !_currentToken || currentIs(TokenKind::CloseParenthesis);
+    while (!isComplete) {
+        Value argument;
+        if (currentIs(TokenKind::Comma) || currentIs(TokenKind::CloseParenthesis)) {
+            argument = makeValue();
+            argumentTexts.emplace_back();
+        } else {
+            argument = needsHistory && call.arguments.empty() ? parseOverWholeRange() : parseBinary(1);
+            argumentTexts.push_back(characterText(start, _position - start - 1));
+        }
+        if (!argument) {
+            if (!hasFailed() && !shouldQuit())
+                fail("Invalid parameter #%u to '%s'. ", unsigned(call.arguments.size() + 1), call.name);
+            return std::nullopt;
+        }
+        call.arguments.push_back(std::move(argument));
+        isComplete = currentIs(TokenKind::CloseParenthesis);
+        if (!isComplete && !currentIs(TokenKind::Comma)) {
+            fail("Expected ',' or ')'.");
+            return std::nullopt;
+        }
+        if (!isComplete) {
+            start = _position;
+            advance();
+        }
+    }
+    if (!currentIs(TokenKind::CloseParenthesis)) {
+        fail("Expected ')'.");
+        return std::nullopt;
+    }
+    advance();
+    if (!_currentToken && hasFailed())
+        return std::nullopt;
+    call.source = characterText(callStart, _tokenStart - callStart);
+    return call;
+}
+
+PKExpressionValue PKExpressionParser::parseOverWholeRange()
+{
+    const auto wholeRange = _document->findRange(RangeId::all);
+    const PKRangeItemBase* range = std::exchange(_rangeItem, wholeRange.get());
+    ++_wholeRangeDepth;
+    Value value = parseBinary(1);
+    --_wholeRangeDepth;
+    _rangeItem = range;
+    return value;
+}
+
+PKExpressionValue PKExpressionParser::evaluateBuiltinFunction(
+    std::string_view name, std::span<const Value> arguments)
+{
+    const auto rows = std::ranges::equal_range(
+        allBuiltins(), toLowerCase(name), {}, [](const Builtin* row) { return row->name; });
+    for (const Builtin* row : rows) {
+        const BuiltinHandler& handler = row->handler;
+        if (handler.arity != arguments.size())
+            continue;
+        if (handler.one)
+            return (this->*handler.one)(*arguments[0]);
+        if (handler.two)
+            return (this->*handler.two)(*arguments[0], *arguments[1]);
+        return (this->*handler.three)(*arguments[0], *arguments[1], *arguments[2]);
+    }
+    return fail(
+        rows.empty() ? "Unrecognized function '%s'." : "Incorrect number of arguments to '%s'.", name);
+}

@@ -1,0 +1,51 @@
+#include "expression/PKExpressionParser.h"
+
+bool PKExpressionParser::allowsElements(double count)
+{
+    if (count <= maximumElements)
+        return true;
+    fail("The result is too large.");
+    return false;
+}
+
+void PKExpressionParser::carryX(const PKDataFrame& series, PKDataFrame& result) const
+{
+    const PKVector* x = series.findVector("x");
+    const PKVector* unitsx = series.findVector("unitsx");
+    if (!x || !unitsx)
+        return;
+    result.addVector("x", _unitsOnly ? PKVector() : *x);
+    result.addVector("unitsx", *unitsx);
+}
+
+PKExpressionValue PKExpressionParser::transformSeries(
+    const PKDataFrame& series, const std::function<PKVector(const PKVector&)>& compute)
+{
+    const PKVector* y = series.findVector("y");
+    const PKVector* unitsy = series.findVector("unitsy");
+    if (!y)
+        return fail("Internal error: Missing y.");
+    if (!unitsy)
+        return fail("Internal error: Missing y units.");
+    auto result = std::make_unique<PKDataFrame>();
+    if (_unitsOnly)
+        result->addEmptyVector("y");
+    else
+        result->addVector("y", y->isNumeric() ? compute(*y) : PKVector::makeFilled(y->count(), missingValue));
+    result->addVector("unitsy", *unitsy);
+    carryX(series, *result);
+    return hasFailed() ? nullptr : std::move(result);
+}
+
+PKExpressionValue PKExpressionParser::mapNumbers(const PKDataFrame& series, double (*function)(double))
+{
+    return transformSeries(series, [function](const PKVector& y) {
+        auto values = y.values();
+        for (double& value : values)
+            if (!isMissingValue(value))
+                value = function(value);
+        const double previous = y.previousValue();
+        return PKVector(
+            std::move(values), isMissingValue(previous) ? previous : finiteOrMissing(function(previous)));
+    });
+}

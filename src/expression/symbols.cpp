@@ -1,0 +1,64 @@
+#include "core/PKApp.h"
+#include "core/PKHomeDocumentBase.h"
+#include "core/text.h"
+#include "expression/PKAthleteDocumentBase.h"
+#include "expression/PKExpressionParser.h"
+
+PKExpressionValue PKExpressionParser::evaluateSymbol(std::string_view name)
+{
+    const std::string key = toLowerCase(name);
+    const auto innermost = [this](const std::vector<PKVector>& stack) {
+        return makeValue(_unitsOnly || stack.empty() ? PKVector() : stack.back());
+    };
+    if (key == "n")
+        return innermost(_indexStack);
+    if (key == "r")
+        return innermost(_repeatStack);
+    if (key == "pi")
+        return makeNumber(3.141592653589793);
+    if (key == "e")
+        return makeNumber(2.718281828459045);
+    if (key == "g")
+        return makeNumber(9.80665, UnitsKey::meterspersecond);
+    if (key == "na")
+        return makeNumber(missingValue);
+    if (key == "today")
+        return makeNumber(PKDate::today().dayNumber(), UnitsKey::date);
+    if (key == "x")
+        return xGrid();
+    if (key == "athletes") {
+        const PKHomeDocumentBase* home = PKApp::current()->homeBase();
+        return makeValue(PKVector(home ? home->athleteNames() : std::vector<std::string>()));
+    }
+    if (const PKAthleteDocumentBase* athlete = athleteDocument()) {
+        if (key == "firstworkoutdate")
+            return makeNumber(athlete->firstWorkoutDate().dayNumber(), UnitsKey::date);
+        if (key == "lastworkoutdate")
+            return makeNumber(athlete->lastWorkoutDate().dayNumber(), UnitsKey::date);
+    }
+    if (const auto variable = _variables.find(key); variable != _variables.end())
+        return std::make_unique<PKDataFrame>(variable->second);
+    return fail("Unknown symbol '%s'.", name);
+}
+
+// The points at which a chart draws a function of x: round numbers, and the ends of the axis.
+PKExpressionValue PKExpressionParser::xGrid() const
+{
+    std::vector<double> points;
+    if (!isMissingValue(_xMin) && _xMin == _xMax) {
+        points.push_back(_xMin);
+    } else if (!isMissingValue(_xMin) && _xMin < _xMax) {
+        const double step = niceStep((_xMax - _xMin) / 500);
+        const double start = ceilKeepMissing(_xMin / step) * step;
+        if (!nearlyEqual(start, _xMin))
+            points.push_back(_xMin);
+        for (uint32_t i = 0; start + i * step < _xMax; ++i)
+            points.push_back(start + i * step);
+        points.push_back(_xMax);
+    }
+    const PKVector grid(std::move(points));
+    Value value = makeValue(grid);
+    value->addVector("x", grid);
+    value->addVector("unitsx", unitsVector(UnitsKey::none));
+    return value;
+}

@@ -150,30 +150,56 @@ PKVector PKVector::slice(uint32_t from, uint32_t to) const
     return result;
 }
 
-// A position between two samples belongs to the later one: the slice begins with it, and the previous value
-// tells how much of the step before it is in. The last value is cut in the same way.
+// A position between two samples belongs to the later one.
 PKVector PKVector::sliceInterpolated(double from, double to) const
 {
     const double first = floorToInt(from);
     const double end = std::min(double(ceilToInt(to)), double(_count));
     if (!(from <= to && 0 <= first && first < end))
         return {};
+    return sliceCut(uint32_t(first), uint32_t(end) - 1, std::max(from - first, 0.0), std::max(end - to, 0.0));
+}
+
+PKVector PKVector::sliceCut(uint32_t from, uint32_t to, double cutFromFirst, double cutFromLast) const
+{
     const auto between = [](double a, double b, double part) {
         return isMissingValue(a) || isMissingValue(b) ? missingValue : a + part * (b - a);
     };
-
-    PKVector result(*this);
-    result.ensureStorage();
-    result._offset += uint32_t(first);
-    result._count = uint32_t(end - first);
+    PKVector stored(*this);
+    stored.ensureStorage();
+    PKVector result = stored.slice(from, to);
+    if (result.isEmpty())
+        return result;
     const PKVectorLock lock(result);
-    const auto& stored = *result._storage;
-    const uint32_t last = result._offset + result._count - 1;
-    const auto before
-        = [&](uint32_t position) { return position ? stored.valueAtUnlocked(position - 1) : _previous; };
-    result._previous = between(
-        before(result._offset), stored.valueAtUnlocked(result._offset), std::max(from - first, 0.0));
-    result._last = between(stored.valueAtUnlocked(last), before(last), std::max(end - to, 0.0));
+    const uint32_t last = result._count - 1;
+    const double firstValue = result._storage->valueAtUnlocked(result._offset);
+    const double beforeLast
+        = last ? result._storage->valueAtUnlocked(result._offset + last - 1) : result._previous;
+    result._previous = between(result._previous, firstValue, cutFromFirst);
+    result._last = between(result._last, beforeLast, cutFromLast);
+    return result;
+}
+
+PKVector PKVector::pick(const std::vector<uint32_t>& indices) const
+{
+    if (!_storage)
+        return makeFilled(uint32_t(indices.size()), _last);
+    auto picked
+        = std::make_unique<PKVectorStorageX>(_storage->scale(), uint32_t(indices.size()), _storage->kind());
+    const PKVectorLock lock(*this);
+    const auto pickFrom = [&](const auto& elements, auto& target) {
+        for (size_t i = 0; i < target.size(); ++i)
+            target[i] = elements[_offset + indices[i]];
+    };
+    pickFrom(_storage->integers(), picked->integers());
+    pickFrom(_storage->doubles(), picked->doubles());
+    pickFrom(_storage->texts(), picked->texts());
+    if (!isText() && _last != _storage->valueAtUnlocked(_offset + _count - 1))
+        for (size_t i = 0; i < indices.size(); ++i)
+            if (indices[i] == _count - 1)
+                picked->setValueUnlocked(uint32_t(i), _last);
+    PKVector result(std::move(picked));
+    result._previous = _previous;
     return result;
 }
 
@@ -246,15 +272,19 @@ void PKVector::setValues(const std::vector<double>& values)
 
 double PKVector::valueAt(uint32_t index) const
 {
-    if (index + 1 >= _count)
-        return index < _count ? _last : missingValue;
+    if (index >= _count)
+        return missingValue;
+    if (index == _count - 1)
+        return _last;
     return _storage->valueAt(_offset + index);
 }
 
 double PKVector::valueAtUnlocked(uint32_t index) const
 {
-    if (index + 1 >= _count)
-        return index < _count ? _last : missingValue;
+    if (index >= _count)
+        return missingValue;
+    if (index == _count - 1)
+        return _last;
     return _storage->valueAtUnlocked(_offset + index);
 }
 

@@ -40,6 +40,10 @@ public:
     PKVector clone() const;
     PKVector slice(uint32_t from, uint32_t to) const; // both included
     PKVector sliceInterpolated(double from, double to) const; // fractional positions
+    // The same rows from..to for every channel of a frame; the parts of the first and of the last step that a
+    // range leaves out go into the previous and the last value.
+    PKVector sliceCut(uint32_t from, uint32_t to, double cutFromFirst, double cutFromLast) const;
+    PKVector pick(const std::vector<uint32_t>& indices) const; // a copy of these elements, each below count
     PKVector wholeStorage() const;
     PKVector toDisplayUnits(const PKUnits&) const;
     PKVector fromDisplayUnits(const PKUnits&) const;

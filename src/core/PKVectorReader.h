@@ -58,8 +58,10 @@ public:
     uint32_t count() const { return _count; }
     double operator[](uint32_t index) const
     {
-        if (index + 1 >= _count)
-            return index < _count ? _last : missingValue;
+        if (index >= _count)
+            return missingValue;
+        if (index == _count - 1)
+            return _last;
         return _doubles ? _doubles[index] : _integers ? fromInteger(_integers[index]) : missingValue;
     }
 

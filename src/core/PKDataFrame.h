@@ -67,6 +67,8 @@ public:
     bool decode(std::string_view bytes);
 
 private:
+    void sort(std::string_view key, bool descending);
+
     Channels _channels;
 };
 

@@ -194,7 +194,7 @@ PKVector PKVector::pick(const std::vector<uint32_t>& indices) const
     pickFrom(_storage->integers(), picked->integers());
     pickFrom(_storage->doubles(), picked->doubles());
     pickFrom(_storage->texts(), picked->texts());
-    if (!isText() && _last != _storage->valueAtUnlocked(_offset + _count - 1))
+    if (_count && !isText() && _last != _storage->valueAtUnlocked(_offset + _count - 1))
         for (size_t i = 0; i < indices.size(); ++i)
             if (indices[i] == _count - 1)
                 picked->setValueUnlocked(uint32_t(i), _last);

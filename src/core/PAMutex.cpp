@@ -10,21 +10,31 @@ namespace {
 struct SharedHolds {
     const PAMutex* mutexes[64];
     uint32_t count;
+    uint32_t unlisted; // holds beyond the list
 
-    bool contains(const PAMutex* mutex) const
+    // Past the end of the list every mutex may be one of ours: a reader too early is better than a deadlock.
+    bool mayContain(const PAMutex* mutex) const
     {
-        return std::find(mutexes, mutexes + count, mutex) != mutexes + count;
+        return unlisted || std::find(mutexes, mutexes + count, mutex) != mutexes + count;
     }
     void add(const PAMutex* mutex)
     {
         if (count < std::size(mutexes))
             mutexes[count++] = mutex;
+        else
+            ++unlisted;
     }
     void remove(const PAMutex* mutex)
     {
-        auto* found = std::find(mutexes, mutexes + count, mutex);
-        if (found != mutexes + count)
-            *found = mutexes[--count];
+        // The latest lock is mostly the first to go.
+        for (uint32_t i = count; i-- > 0;) {
+            if (mutexes[i] == mutex) {
+                mutexes[i] = mutexes[--count];
+                return;
+            }
+        }
+        if (unlisted)
+            --unlisted;
     }
 };
 thread_local SharedHolds sharedHolds;
@@ -33,8 +43,9 @@ thread_local SharedHolds sharedHolds;
 
 PAMutex::~PAMutex()
 {
-    for (uint32_t state = _state.load(); state & ~writerBit; state = _state.load())
-        _state.wait(state);
+    // Readers wake those who wait only when a writer does.
+    if (_state.load(std::memory_order_acquire) & readers)
+        lockExclusive({});
 }
 
 bool PAMutex::lockExclusive(const char*)
@@ -44,12 +55,19 @@ bool PAMutex::lockExclusive(const char*)
         ++_depth;
         return true;
     }
-    while (_writerTaken.exchange(1, std::memory_order_acquire))
-        _writerTaken.wait(1);
-    // From here on new readers wait; those present finish.
-    for (uint32_t state = _state.fetch_or(writerBit) | writerBit; state != writerBit;) {
-        _state.wait(state);
-        state = _state.load(std::memory_order_acquire);
+    uint32_t state = 0;
+    if (!_state.compare_exchange_strong(state, writerHolds, std::memory_order_acquire)) {
+        // From here on new readers wait; those present finish.
+        state = _state.fetch_add(oneWaitingWriter, std::memory_order_relaxed) + oneWaitingWriter;
+        while (true) {
+            if (state & (writerHolds | readers)) {
+                _state.wait(state, std::memory_order_relaxed);
+                state = _state.load(std::memory_order_relaxed);
+            } else if (_state.compare_exchange_weak(
+                           state, (state - oneWaitingWriter) | writerHolds, std::memory_order_acquire)) {
+                break;
+            }
+        }
     }
     _owner.store(self, std::memory_order_relaxed);
     _depth = 1;
@@ -64,10 +82,10 @@ bool PAMutex::lockShared(const char*)
     }
     uint32_t state = _state.load(std::memory_order_relaxed);
     while (true) {
-        if ((state & writerBit) && !sharedHolds.contains(this)) {
-            _state.wait(state);
+        if ((state & writerHolds) || (state > readers && !sharedHolds.mayContain(this))) {
+            _state.wait(state, std::memory_order_relaxed);
             state = _state.load(std::memory_order_relaxed);
-        } else if (_state.compare_exchange_weak(state, state + 1, std::memory_order_acquire)) {
+        } else if (_state.compare_exchange_weak(state, state + oneReader, std::memory_order_acquire)) {
             sharedHolds.add(this);
             return true;
         }
@@ -80,13 +98,12 @@ void PAMutex::unlock(const char*)
         if (--_depth)
             return;
         _owner.store({}, std::memory_order_relaxed);
-        _state.fetch_and(~writerBit, std::memory_order_release);
+        _state.fetch_sub(writerHolds, std::memory_order_release);
         _state.notify_all();
-        _writerTaken.store(0, std::memory_order_release);
-        _writerTaken.notify_one();
         return;
     }
     sharedHolds.remove(this);
-    if (_state.fetch_sub(1, std::memory_order_acq_rel) == (writerBit | 1))
+    const uint32_t state = _state.fetch_sub(oneReader, std::memory_order_release);
+    if (state > readers && (state & readers) == oneReader)
         _state.notify_all();
 }

@@ -22,12 +22,14 @@ public:
     void unlock(const char* label) override;
 
 private:
-    static constexpr uint32_t writerBit = 0x80000000;
+    // One word says all: the readers that hold it, the writers that wait and whether a writer holds it. Who
+    // unlocks touches nothing after it, because the next holder may destroy the mutex.
+    static constexpr uint32_t oneReader = 1;
+    static constexpr uint32_t readers = 0xFFFFF;
+    static constexpr uint32_t oneWaitingWriter = 0x100000;
+    static constexpr uint32_t writerHolds = 0x80000000;
 
-    std::atomic<uint32_t> _state {
-        0
-    }; // readers that hold it, and the bit of a writer that holds it or waits
-    std::atomic<uint32_t> _writerTaken { 0 }; // writers pass here one by one
+    std::atomic<uint32_t> _state { 0 };
+    uint32_t _depth = 0; // how often the exclusive holder entered, in either mode
     std::atomic<std::thread::id> _owner {}; // the exclusive holder
-    uint32_t _depth = 0; // how often the owner entered, in either mode
 };

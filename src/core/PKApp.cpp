@@ -1,6 +1,8 @@
 #include "core/PKApp.h"
 
-#include "core/PKThread.h"
+#include "core/PKCoreHooks.h"
+#include "core/PKHomeDocumentBase.h"
+#include "core/PKSettingsDocumentBase.h"
 
 namespace {
 PKApp* currentApp = nullptr;
@@ -40,6 +42,45 @@ const PKActionMap& PKApp::actionMap() const
     };
     static const PKActionMap map { &PKActionTarget::actionMap(), entries };
     return map;
+}
+
+void PKApp::openTagsHelp(std::string_view)
+{
+    openUrl("file://" + joinPath(programDataFolder(), "Documentation/Tags.html"));
+}
+
+void PKApp::openServiceHelp(std::string_view)
+{
+    openUrl("file://" + joinPath(programDataFolder(), "Documentation/CobaltMeadows.html"));
+}
+
+// An athlete's file is named after her folder. A file in the import folder says in its own name whose it is.
+std::string PKApp::athleteDocumentPath(std::string_view path) const
+{
+    if (!_settingsDocument || !_settingsDocument->isInDataStore(path))
+        return {};
+    const auto dataStore = _settingsDocument->dataLocation();
+    const auto components = pathComponents(relativePath(path, dataStore));
+    if (components.empty())
+        return {};
+    auto athlete = components.front();
+    const auto& parseName = coreHooks().parseWorkoutFileName;
+    if (_homeDocument && parseName
+        && comparePaths(joinPath(dataStore, athlete), _homeDocument->importFolder()) == 0) {
+        std::string name;
+        PKDateTime dateTime;
+        if (parseName(removeExtension(fileName(path)), name, dateTime))
+            athlete = name;
+    }
+    return joinPath(joinPath(dataStore, athlete), formatStringLocale("%s.%s", athlete, athleteExtension));
+}
+
+std::string PKApp::formatDateTime(const PKDateTime& dateTime) const
+{
+    auto text = shortDateText(dateTime.date);
+    if (dateTime.time != PKTime())
+        text += ' ' + shortTimeText(dateTime.time);
+    return text;
 }
 
 void PKApp::showError(std::string_view text)

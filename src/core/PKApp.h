@@ -9,6 +9,7 @@
 #include "core/PKDocumentBase.h"
 #include "core/PKFileAttributes.h"
 #include "core/PKRect.h"
+#include "core/PKThread.h"
 
 #include <cstdio>
 #include <functional>
@@ -23,7 +24,6 @@ class PKProgressHint;
 class PKRootWidget;
 class PKSettingsDocument;
 class PKSettingsDocumentBase;
-class PKThread;
 class PKWidgetBase;
 
 inline constexpr std::string_view workoutExtension = "zeq4";
@@ -76,7 +76,7 @@ public:
 
     // The queue of long jobs: one runs at a time (threadQueue.cpp)
     void queueThread(std::unique_ptr<PKThread>);
-    void threadFinished(PKThread*); // the last act of a queued body
+    void threadFinished(PKThread*); // starts the next one; a body may leave the call to its thread
     bool hasQueuedThreads() const;
 
     // The log (log.cpp)
@@ -90,8 +90,9 @@ public:
     // Devices (devices.cpp)
     void volumeMounted(std::string_view mountPath);
     void volumeUnmounted(std::string_view mountPath);
+    // The caller holds the devices mutex.
     const PKDevice* findDevice(
-        std::string_view manufacturer, std::string_view model, std::string_view serialNumber) const;
+        std::string_view manufacturer, std::string_view model, std::string_view serialNumber);
     bool workoutDateTimeFromFile(std::string_view path, PKDateTime&) const;
 
     // Colours and fonts (colors.cpp)
@@ -276,13 +277,28 @@ public:
     const PKActionMap& actionMap() const override;
 
 protected:
-    // Threads still in the queue go before the platform does; its subclass calls this first of all.
+    // Asks every background thread to quit and takes no new job. The subclass calls this first of all, then
+    // waits for the threads while everything they use is still there.
     void releaseThreads();
 
 private:
+    struct MountedDevice {
+        PKDevice device;
+        PKRunningThread levelsThread;
+    };
+    MountedDevice* findMountedDevice(
+        std::string_view manufacturer, std::string_view model, std::string_view serialNumber);
+
+    PKDocumentBase* makeSettingsFile(std::string_view path, std::string& handle);
+    void openChartArchive(std::string_view name, std::string_view bytes);
     void openTagsHelp(std::string_view);
     void openServiceHelp(std::string_view);
     void startFrontThread();
+    void archiveLog(const std::string& logPath);
+    void connectFactorLogger(std::string_view mountPath);
+    void connectGarminDevice(std::string_view mountPath);
+    void connectDevice(std::string_view mountPath, const PKDevice&);
+    void startLevelsThread(const PKDevice&);
 
     mutable PAMutex _documentMutex { "PKApp::_documentMutex" };
     mutable PAMutex _devicesMutex { "PKApp::_devicesMutex" };
@@ -292,12 +308,11 @@ private:
     std::string _settingsHandle;
     PKHomeDocumentBase* _homeDocument = nullptr;
     std::string _homeHandle;
+    mutable std::mutex _colorsMutex; // chart threads ask while the user changes the scheme
     std::vector<PKColor> _colors;
-    std::vector<std::unique_ptr<PKThread>> _threadQueue; // the first one runs
-    std::unique_ptr<PKThread> _chartExchangeThread;
-    struct MountedDevice {
-        PKDevice device;
-        PKThread* levelsThread = nullptr; // deletes itself through quitAndDelete
-    };
+    std::vector<PKRunningThread> _threadQueue; // the first one runs
+    bool _threadsReleased = false;
+    PKRunningThread _chartExchangeThread;
     std::map<std::string, MountedDevice> _devices; // by mount path
+    PKRunningThread _logArchiver;
 };

@@ -48,3 +48,9 @@ private:
     std::shared_ptr<PKThreadControl> _control = std::make_shared<PKThreadControl>();
     std::string _identifier;
 };
+
+// Holds a thread that may still run: letting go asks it to quit, and it deletes itself when its body is over.
+struct PKQuitAndDelete {
+    void operator()(PKThread* thread) const { thread->quitAndDelete(); }
+};
+using PKRunningThread = std::unique_ptr<PKThread, PKQuitAndDelete>;

@@ -1,5 +1,4 @@
 #include "core/PKApp.h"
-#include "core/PKThread.h"
 
 #include <algorithm>
 
@@ -33,6 +32,8 @@ void PKApp::queueThread(std::unique_ptr<PKThread> thread)
     const bool replacesRunning = className == "PAScanFilesThread" || className == "PAImportFilesThread";
 
     PKUniqueLock lock("PKApp::queueThread", &_threadMutex);
+    if (_threadsReleased)
+        return;
     auto isSameKind = [&](const auto& other) { return objectClassName(*other) == className; };
     auto firstRival = _threadQueue.begin();
     if (replacesRunning && firstRival != _threadQueue.end() && isSameKind(*firstRival)) {
@@ -48,7 +49,7 @@ void PKApp::queueThread(std::unique_ptr<PKThread> thread)
     if (className == "PKCopyFilesThread" && !_threadQueue.empty()
         && objectClassName(*_threadQueue.front()) == "PAImportFilesThread")
         _threadQueue.front()->requestQuit();
-    _threadQueue.push_back(std::move(thread));
+    _threadQueue.emplace_back(thread.release());
     if (_threadQueue.size() == 1)
         _threadQueue.front()->start();
 }
@@ -58,12 +59,10 @@ void PKApp::threadFinished(PKThread* thread)
     PKUniqueLock lock("PKApp::queueThread", &_threadMutex);
     if (_threadQueue.empty() || _threadQueue.front().get() != thread)
         return;
-    std::unique_ptr<PKThread> finished = std::move(_threadQueue.front());
+    const PKRunningThread finished = std::move(_threadQueue.front());
     _threadQueue.erase(_threadQueue.begin());
     startFrontThread();
-    lock.release();
-    // Its body is still on the stack: it goes when that has returned.
-    finished.release()->quitAndDelete();
+    lock.release(); // before the thread goes
 }
 
 void PKApp::startFrontThread()
@@ -84,20 +83,13 @@ bool PKApp::hasQueuedThreads() const
 
 void PKApp::releaseThreads()
 {
-    if (auto* exchange = _chartExchangeThread.release())
-        exchange->quitAndDelete();
-    for (auto& [path, mounted] : _devices) {
-        if (auto* levels = std::exchange(mounted.levelsThread, nullptr))
-            levels->quitAndDelete();
-    }
-    // A job may queue another one as it ends.
-    while (true) {
+    std::vector<PKRunningThread> threads;
+    {
         PKUniqueLock lock("PKApp::releaseThreads", &_threadMutex);
-        if (_threadQueue.empty())
-            return;
-        auto threads = std::move(_threadQueue);
-        _threadQueue.clear();
-        lock.release();
-        threads.front()->quitAndWait();
+        _threadsReleased = true;
+        threads.swap(_threadQueue);
     }
+    _chartExchangeThread.reset();
+    PKUniqueLock lock("PKApp::releaseThreads", &_devicesMutex);
+    _devices.clear();
 }

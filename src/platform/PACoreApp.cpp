@@ -28,6 +28,7 @@ PACoreApp::~PACoreApp()
     releaseThreads();
     joinThreads();
     _documents.reset(); // documents still speak to the application as they go
+    joinThreads();
 }
 
 void registerPlatformClasses() { }

@@ -1,0 +1,7 @@
+#include "core/PKCoreHooks.h"
+
+PKCoreHooks& coreHooks()
+{
+    static PKCoreHooks hooks;
+    return hooks;
+}

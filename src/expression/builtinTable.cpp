@@ -16,14 +16,14 @@ const std::vector<const std::span<const Builtin>*> families = {
     &documentBuiltins,
     // aggregates
     // &aggregateBuiltins,
-    // mean-maximal values
-    // &meanMaxBuiltins,
-    // power-duration model
-    // &powerDurationBuiltins,
-    // targets
-    // &targetBuiltins,
-    // training load
-    // &trainingLoadBuiltins,
+    // metrics/meanMaxBuiltins.cpp
+    &meanMaxBuiltins,
+    // metrics/powerDurationBuiltins.cpp
+    &powerDurationBuiltins,
+    // metrics/targetBuiltins.cpp
+    &targetBuiltins,
+    // metrics/trainingLoadBuiltins.cpp
+    &trainingLoadBuiltins,
     // training levels
     // &levelBuiltins,
     // series

@@ -82,19 +82,25 @@ void PKMeanMaxSweep::findBest(PKMeanMaxEntry& entry, GapMode gaps) const
 
     uint32_t end = 0;
     for (uint32_t first = 0; first < count; ++first) {
-        auto shortfall = [&] { return target - (_reach[end] - _reach[first]); };
-        for (; end < count && shortfall() > spanTolerance; ++end) {
+        const double goal = _reach[first] + target;
+        const bool afterPause = first && gaps == GapMode::CountsAsZero && isGap(first - 1);
+        for (; end < count && _reach[end] < goal - spanTolerance; ++end) {
             // The best stretch may begin within a pause and end with a sample.
-            if (gaps == GapMode::CountsAsZero && first && isGap(first - 1))
-                consider({ first, end, shortfall() });
+            if (afterPause)
+                consider({ first, end, goal - _reach[end] });
         }
-        if (shortfall() > spanTolerance) {
+        if (_reach[end] < goal - spanTolerance) {
             // The data ends here: the last stretch of full length begins within the sample just passed.
             if (first)
-                consider({ first, end, shortfall() });
+                consider({ first, end, goal - _reach[end] });
             break;
         }
-        consider({ first, end, 0, end && isGap(end - 1) ? std::max(-shortfall(), 0.0) : 0 });
+        // Nearly all stretches end here: even without their gaps they would not be better.
+        const Sums& before = _sums[first];
+        const Sums& after = _sums[end];
+        if (highest >= 0 && after.weighted - before.weighted <= highest * (after.valid - before.valid))
+            continue;
+        consider({ first, end, 0, end && isGap(end - 1) ? std::max(_reach[end] - goal, 0.0) : 0 });
     }
     if (std::isinf(highest))
         return;

@@ -2,6 +2,8 @@
 
 #include "core/PKClassRegistry.h"
 
+#include <sys/stat.h>
+
 #include <clocale>
 #include <csignal>
 #include <QObject>
@@ -10,6 +12,7 @@ PACoreApp::PACoreApp()
     : _mainThread(std::make_shared<QObject>())
     , _threads(makeThreads())
     , _timers(makeTimers())
+    , _wakeLock(makeWakeLock())
 {
     // Qt has set the user's language for the whole C library. Numbers in files and expressions must not
     // follow.
@@ -17,6 +20,8 @@ PACoreApp::PACoreApp()
     // A full disk quota and a closed pipe are errors of the one write that met them, not the program's end.
     std::signal(SIGXFSZ, SIG_IGN);
     std::signal(SIGPIPE, SIG_IGN);
+    // What people record about their bodies is theirs alone: new files 0600, new folders 0700.
+    umask(077);
 
     registerCoreClasses();
     registerPlatformClasses();

@@ -16,6 +16,8 @@ public:
     ~PACoreApp() override;
     static PACoreApp* current() { return static_cast<PACoreApp*>(PKApp::current()); }
 
+    void programReady() override; // from then on volumes that come and go are reported, too
+
     PKDocumentBase* openDocument(std::string_view path, std::string& handle, const PKOpener& = {}) override;
     PKDocumentBase* newDocument(std::string_view extension) override;
     bool isDocumentOpen(const PKDocumentBase&) const override;
@@ -130,12 +132,13 @@ private:
     static std::shared_ptr<DocumentStore> makeDocumentStore(); // documents.cpp
     static std::shared_ptr<Threads> makeThreads(); // threads.cpp
     static std::shared_ptr<Timers> makeTimers(); // timers.cpp
-    static std::shared_ptr<WakeLock> makeWakeLock(); // system.cpp
+    static std::shared_ptr<WakeLock> makeWakeLock(); // wakeLock.cpp
     std::shared_ptr<QObject> _mainThread; // lives there; queued calls go through it
     std::shared_ptr<Threads> _threads;
     std::shared_ptr<Timers> _timers;
     std::shared_ptr<DocumentStore> _documents;
     std::shared_ptr<WakeLock> _wakeLock;
+    std::shared_ptr<QObject> _volumeWatcher;
 };
 
 // The classes that the engine makes by name.

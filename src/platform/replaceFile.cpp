@@ -1,5 +1,7 @@
 #include "platform/replaceFile.h"
 
+#include "platform/existingPath.h"
+
 #include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -116,7 +118,7 @@ int reasonAgainstReplacing(const fs::path& target, struct stat& old, bool& exist
 std::string resolvedPath(std::string_view path)
 {
     std::error_code error;
-    fs::path resolved = fs::weakly_canonical(fs::absolute(path, error), error);
+    fs::path resolved = fs::weakly_canonical(fs::absolute(existingPath(path), error), error);
     if (error)
         return fs::absolute(path, error).lexically_normal();
     // A link to a file that is not there yet means that file.

@@ -1,0 +1,197 @@
+#include "support/TestApp.h"
+
+#include <gmock/gmock.h>
+
+#include <sys/stat.h>
+#include <sys/time.h>
+
+#include <filesystem>
+#include <fstream>
+
+namespace fs = std::filesystem;
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace {
+
+const PACoreApp& app()
+{
+    return *PACoreApp::current();
+}
+
+void put(const std::string& path, std::string_view bytes = "x")
+{
+    fs::create_directories(fs::path(path).parent_path());
+    std::ofstream(path) << bytes;
+}
+
+std::string bytesAt(const std::string& path)
+{
+    std::string bytes, error;
+    EXPECT_TRUE(app().readFile(path, bytes, error)) << path << ": " << error;
+    return bytes;
+}
+
+std::vector<std::string> names(const std::vector<PKFileAttributes>& entries)
+{
+    std::vector<std::string> list;
+    for (const PKFileAttributes& entry : entries)
+        list.push_back(entry.path);
+    return list;
+}
+
+unsigned modeOf(const std::string& path)
+{
+    struct stat status { };
+    stat(path.c_str(), &status);
+    return status.st_mode & 0777;
+}
+
+std::string error;
+
+} // namespace
+
+TEST(Files, NamesAreFoundInAnyLetterCase)
+{
+    TestFolder folder;
+    put(folder / "GARMIN/Activity/Ride.FIT", "ride");
+    EXPECT_EQ(bytesAt(folder / "Garmin/activity/ride.fit"), "ride");
+    PKFileAttributes attributes;
+    EXPECT_TRUE(app().fileAttributes(folder / "garmin", attributes));
+    EXPECT_EQ(attributes.path, folder / "garmin");
+    EXPECT_TRUE(attributes.isFolder());
+    EXPECT_FALSE(app().fileExists(folder / "garmin/ride.fit"));
+
+    // Writing under a name in other case must not make a second file that the next reader misses.
+    ASSERT_TRUE(app().writeFile(folder / "garmin/ACTIVITY/RIDE.fit", "new", error)) << error;
+    ASSERT_TRUE(app().writeFile(folder / "garmin/activity/other.fit", "", error)) << error;
+    EXPECT_THAT(names(app().listFolder(folder / "garmin", "", 9, ListKinds::Files)),
+        ElementsAre("Activity/Ride.FIT", "Activity/other.fit"));
+    EXPECT_EQ(bytesAt(folder / "GARMIN/Activity/Ride.FIT"), "new");
+}
+
+TEST(Files, ListsWhatMatchesAndEntersEachFolderOnce)
+{
+    TestFolder folder;
+    for (const char* name : { "RIDE.FIT", "notes.txt", ".hidden.fit", "a/b/deep.fit", "a/near.fit",
+             "c/other.fit", "TRASH/gone.fit", "x.fit/inner.fit" })
+        put(folder / name);
+    fs::create_directory_symlink(folder.path(), folder / "a/b/around");
+    fs::create_symlink("nowhere", folder / "broken.fit");
+
+    const struct {
+        const char* extension;
+        unsigned depth;
+        ListKinds kinds;
+        std::vector<std::string> expected;
+    } cases[] = {
+        { "fit", 0, ListKinds::Both, { "RIDE.FIT", "x.fit" } },
+        { ".fit", 1, ListKinds::Files, { "RIDE.FIT", "x.fit/inner.fit", "c/other.fit", "a/near.fit" } },
+        { "", unsigned(-1), ListKinds::Folders, { "TRASH", "a", "c", "x.fit", "a/b", "a/b/around" } },
+        { "fit", unsigned(-1), ListKinds::Files,
+            { "RIDE.FIT", "x.fit/inner.fit", "c/other.fit", "a/near.fit", "a/b/deep.fit" } },
+    };
+    for (const auto& [extension, depth, kinds, expected] : cases)
+        EXPECT_EQ(names(app().listFolder(folder.path(), extension, depth, kinds)), expected)
+            << extension << depth;
+    EXPECT_THAT(app().listFolder(folder / "absent", "", 9, ListKinds::Both), IsEmpty());
+    EXPECT_THAT(app().listFolder("", "", 0, ListKinds::Both), IsEmpty());
+}
+
+TEST(Files, CopiesAndMovesNeverReplace)
+{
+    TestFolder folder;
+    put(folder / "a", "new");
+    put(folder / "b", "old");
+    for (const char* taken : { "b", "B" }) {
+        EXPECT_FALSE(app().copyFile(folder / "a", folder / taken, error));
+        EXPECT_EQ(error, "File exists");
+        EXPECT_FALSE(app().moveFile(folder / "a", folder / taken, error));
+    }
+    EXPECT_EQ(bytesAt(folder / "b"), "old");
+
+    const timeval longAgo[] = { { 1000000000, 0 }, { 1000000000, 0 } };
+    utimes((folder / "a").c_str(), longAgo);
+    ASSERT_TRUE(app().copyFile(folder / "a", folder / "c", error)) << error;
+    PKFileAttributes copy;
+    ASSERT_TRUE(app().fileAttributes(folder / "c", copy));
+    EXPECT_EQ(copy.modified, PKDateTime(2001, 9, 9, 1, 46, 40));
+    EXPECT_EQ(copy.size, 3u);
+    EXPECT_EQ(modeOf(folder / "c"), 0600u);
+
+    ASSERT_TRUE(app().moveFile(folder / "a", folder / "A", error)) << error; // only its case
+    ASSERT_TRUE(app().moveFile(folder / "A", folder / "d", error)) << error;
+    EXPECT_THAT(names(app().listFolder(folder.path(), "", 0, ListKinds::Both)), ElementsAre("b", "c", "d"));
+    EXPECT_FALSE(app().copyFile(folder.path(), folder / "e", error));
+    EXPECT_FALSE(app().fileExists(folder / "e"));
+}
+
+TEST(Files, MovesToAnotherDisk)
+{
+    struct stat here, there;
+    TestFolder folder;
+    if (stat("/dev/shm", &there) != 0 || stat(folder.path().c_str(), &here) != 0
+        || there.st_dev == here.st_dev)
+        GTEST_SKIP() << "this machine has one disk";
+    const std::string other = "/dev/shm/zeq4-" + std::to_string(getpid());
+    put(folder / "a", "ride");
+    ASSERT_TRUE(app().moveFile(folder / "a", other, error)) << error;
+    EXPECT_FALSE(app().fileExists(folder / "a"));
+    put(folder / "a", "second");
+    EXPECT_FALSE(app().moveFile(folder / "a", other, error));
+    EXPECT_EQ(bytesAt(other), "ride");
+    EXPECT_EQ(bytesAt(folder / "a"), "second");
+    EXPECT_TRUE(app().deleteFile(other, error));
+}
+
+TEST(Files, FoldersAreMadeWithTheirParents)
+{
+    TestFolder folder;
+    ASSERT_TRUE(app().makeFolder(folder / "a/b/", error)) << error;
+    EXPECT_TRUE(app().makeFolder(folder / "A/B", error)) << error;
+    EXPECT_EQ(modeOf(folder / "a"), 0700u);
+    EXPECT_THAT(names(app().listFolder(folder.path(), "", 9, ListKinds::Both)), ElementsAre("a", "a/b"));
+    put(folder / "file");
+    for (const char* blocked : { "file", "file/below" }) {
+        error.clear();
+        EXPECT_FALSE(app().makeFolder(folder / blocked, error));
+        EXPECT_NE(error, "");
+    }
+}
+
+TEST(Files, ReadOnlyComesAndGoes)
+{
+    TestFolder folder;
+    put(folder / "a");
+    chmod((folder / "a").c_str(), 0640);
+    EXPECT_TRUE(app().setFileAttributes(folder / "a", true));
+    EXPECT_EQ(modeOf(folder / "a"), 0440u);
+    EXPECT_TRUE(app().setFileAttributes(folder / "a", false));
+    EXPECT_EQ(modeOf(folder / "a"), 0640u);
+    EXPECT_FALSE(app().setFileAttributes(folder / "b", true));
+}
+
+TEST(Files, PathsBelowAFolder)
+{
+    TestFolder folder;
+    put(folder / "disk/Library/Ann/ride.zeq4");
+    fs::create_directory_symlink(folder / "disk/Library", folder / "linked");
+    const struct {
+        std::string path;
+        std::string folder;
+        std::string relative;
+        bool isInside;
+    } cases[] = {
+        { "/Data/ann/ride.zeq4", "/data/", "ann/ride.zeq4", true },
+        { "/data", "/DATA", "", false },
+        { "/database/x", "/data", "/database/x", false },
+        { "../x", "/data", "../x", false },
+        { "/x", "", "/x", false },
+        { folder / "disk/library/Ann/ride.zeq4", folder / "linked", "Ann/ride.zeq4", true },
+        { folder / "linked/Ann/new.zeq4", folder / "disk/Library", "Ann/new.zeq4", true },
+    };
+    for (const auto& [path, parent, relative, isInside] : cases) {
+        EXPECT_EQ(app().relativePath(path, parent), relative) << path;
+        EXPECT_EQ(app().isPathInFolder(path, parent), isInside) << path;
+    }
+}

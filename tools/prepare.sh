@@ -40,6 +40,7 @@ build() {
     if [ -t 1 ]; then
         cmake --build "$folder" --target "${2:-all}"
     else
-        cmake --build "$folder" --target "${2:-all}" -- --quiet | { grep -v '^ninja: no work to do' || true; }
+        cmake --build "$folder" --target "${2:-all}" -- --quiet 2>&1 |
+            { grep -vE '^-- |^ninja: no work to do' || true; }
     fi
 }

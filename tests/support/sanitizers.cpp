@@ -34,7 +34,8 @@ extern "C" const char* __tsan_default_options()
 // Their locks are invisible here, so what they guard looks unguarded.
 extern "C" const char* __tsan_default_suppressions()
 {
-    return "called_from_lib:libQt6Core.so.6\n"
+    return "called_from_lib:libdbus-1.so.3\n"
+           "called_from_lib:libQt6Core.so.6\n"
            "called_from_lib:libQt6DBus.so.6\n"
            "called_from_lib:libQt6Network.so.6\n"
            "called_from_lib:libglib-2.0.so.0\n";

@@ -1,0 +1,169 @@
+#pragma once
+
+#include "athlete/PKAthleteRangeItem.h"
+#include "athlete/PKWorkoutCacheItem.h"
+#include "core/PKDevice.h"
+#include "core/PKDocumentUpdates.h"
+#include "expression/PKAthleteDocumentBase.h"
+
+#include <functional>
+
+class PKChartDocument;
+class PKExprCacheDocument;
+class PKPanelConfig;
+class PKProgressHint;
+
+struct PKAlertLimits {
+    double alertLow = missingValue;
+    double alertHigh = missingValue;
+    double warningLow = missingValue;
+    double warningHigh = missingValue;
+};
+
+// The plain fields of an athlete.
+struct PKAthleteFields {
+    std::string firstName;
+    std::string lastName;
+    std::string gender = "male";
+    PKDate birthDate;
+    PKTagSet tags;
+    std::string photoFileName; // inside her folder
+
+    std::string serviceLoginName; // whose account sees her
+    int serviceAthleteId = 0; // 0 none, -1 by name
+    std::string serviceFirstName;
+    std::string serviceLastName;
+    std::string serviceUserName;
+    int serviceUserType = 0;
+    // As the service last had them, for finding out which side changed.
+    std::string serviceFirstNameSeen, serviceLastNameSeen, serviceGenderSeen, serviceBirthdaySeen,
+        servicePhotoUrlSeen;
+    PKDateTime lastFullSync;
+    PKDateTime lastQuickSync;
+    std::vector<int> deletedServiceWorkoutIds;
+
+    double ctlConstant = 42;
+    double atlConstant = 7;
+    double rampConstant = 21;
+    PKAlertLimits ctlLimits { 25, 145, 40, 130 };
+    PKAlertLimits atlLimits { 10, 100, 20, 90 };
+    PKAlertLimits tsbLimits { -30, 30, -25, 25 };
+    PKAlertLimits rampLimits { 0, 5, 1, 4 };
+    std::vector<PKDevice> devices;
+};
+
+// Daily fitness and fatigue from the first workout to 90 days ahead.
+struct PKLoadTable {
+    uint32_t firstDay = 0;
+    std::vector<double> ctl;
+    std::vector<double> atl;
+};
+
+// An athlete: her settings over time, the list of her workouts, her ranges, charts and metrics. Every
+// operation takes the update mutex for itself and answers copies or immutable items.
+class PKAthleteDocument : public PKAthleteDocumentBase {
+public:
+    using Workouts = std::vector<std::shared_ptr<const PKWorkoutCacheItem>>; // by start, then path
+    using Ranges = std::vector<std::shared_ptr<PKAthleteRangeItem>>;
+
+    PKAthleteDocument();
+    ~PKAthleteDocument() override;
+
+    // Fields (fields.cpp)
+    PKAthleteFields fields() const;
+    void editFields(const std::function<void(PKAthleteFields&)>&); // marks the document modified
+    std::string athleteName() const;
+    std::string gender() const override;
+    PKDate birthDate() const;
+    PKTagSet tagSet() const;
+    void removeDevice(const PKDevice&);
+
+    // Settings over time (datedValues.cpp)
+    double datedValue(std::string_view key, const PKDate&, bool exact = false) const override;
+    void setDatedValue(double value, std::string_view key, const PKDate&);
+    void removeDatedValue(std::string_view key, const PKDate&);
+    PKDataFrame datedValues(std::string_view key) const; // "date" and the variable
+    PKAthleteValues valuesOn(const PKDate&) const;
+    void fillDefaultSettings();
+
+    // Workouts (workouts.cpp)
+    std::shared_ptr<const Workouts> workouts() const;
+    size_t countWorkouts() const;
+    PKDate firstWorkoutDate() const override;
+    PKDate lastWorkoutDate() const override;
+    std::shared_ptr<const PKWorkoutCacheItem> findWorkoutByDateTime(const PKDateTime&) const;
+    std::shared_ptr<const PKWorkoutCacheItem> findWorkoutByPath(std::string_view relativePath) const;
+    void visitWorkouts(
+        const PKRangeItemBase*, const std::function<void(const PKListedWorkout&)>&) const override;
+    uint64_t contentStamp() const override;
+    void safeRemoveWorkoutFromCache(std::string_view relativePath);
+    uint32_t setWorkoutRead(std::string_view relativePath); // empty: all; how many changed
+    std::vector<std::string> sportTypesInUse() const;
+    bool isSportTypeInUse(std::string_view) const;
+    PKTagSet workoutTags() const;
+    PKWorkoutDocument* newWorkoutDocument(const PKDateTime& start);
+    bool updateWorkoutCache(PKThread*, PKProgressHint&); // whether it changed
+    void forceRecalculate();
+
+    // Ranges (ranges.cpp)
+    Ranges ranges() const;
+    std::string newRangeId();
+    std::string uniqueRangeName() const;
+    bool addAthleteRange(std::shared_ptr<PKAthleteRangeItem>);
+    bool deleteRangeByTag(std::string_view id);
+    void deleteAllRanges();
+    void addDefaultAthleteRanges();
+    std::vector<std::string> rangeTags() const;
+    std::shared_ptr<PKRangeItemBase> findRange(std::string_view id) const override;
+    std::shared_ptr<PKAthleteRangeItem> findRangeByName(std::string_view displayName) const;
+    std::shared_ptr<PKRangeItemBase> transientRange() const override;
+    void setTransientRange(double start, double length) override;
+    std::unique_ptr<PKRangeItemBase> makeRange(double start, double length) const override;
+    void calculateRangeMetrics(PKAthleteRangeItem&) const;
+    void invalidateRangesContaining(const PKDateTime&);
+
+    // Metrics (metrics.cpp)
+    double metricValue(std::string_view metric) const; // today's
+    std::map<std::string, double, std::less<>> metrics() const;
+    PKDate metricsDay() const;
+    std::shared_ptr<const PKLoadTable> loadTable() const;
+
+    // Charts (charts.cpp)
+    std::vector<std::string>* chartNames(std::string_view kind, std::string_view sportGroup) override;
+    std::string chartsFolder(std::string_view kind, std::string_view sportGroup) const;
+    PKChartDocument* openChartDocument(
+        std::string_view kind, std::string_view sportGroup, std::string_view file);
+    bool checkoutChartTop(std::string_view kind, std::string_view sportGroup, std::string_view file);
+    PKChartDocument* addChartDocument(std::string_view kind, std::string_view sportGroup,
+        std::string_view name, const PKPanelConfig& definition, std::string_view anchor);
+    bool deleteChartDocument(
+        std::string_view kind, std::string_view sportGroup, std::string_view file, bool force);
+    [[nodiscard]] bool renameChart(std::string_view kind, std::string_view sportGroup,
+        std::string_view oldName, std::string_view newName);
+    void installDefaultCharts();
+
+    // Results of expressions over sampled data, kept from run to run (expressionCaches.cpp).
+    PKExprCacheDocument* getExprCache(std::string_view expression, std::string& handle);
+
+    std::string documentType() const override;
+    std::string documentTitle() const override;
+    std::string documentKey() const override;
+    void documentOpened() override;
+    void closeDocument(std::string_view handle, const PKOpener& = {}) override;
+    void clearDocument() override;
+    bool loadDocument(PKReader&, std::string_view fileType, std::string& error) override;
+    bool writeDocument(PKWriter&) override;
+    bool loadZEQ3Athlete(PKReader&, std::string& error); // the older product's, read by the import room
+    void startUpdateDocument() override;
+    void updateDocument(PKThread*) override;
+    void updateFromChildDocument(PKDocumentBase&) override;
+    bool quitThreadsNoWait() override;
+
+    std::unique_ptr<PKDataFrame> evaluateExpression(PKThread*, const PKRangeItemBase*,
+        const std::vector<std::string>& selection, std::string_view text) override;
+
+private:
+    struct Contents;
+    std::unique_ptr<Contents> _contents;
+    PKDocumentUpdates _updates { *this };
+};

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "core/PKObject.h"
+
+// One login of the online service and what the service said of its user.
+class PKCobaltMeadowsAccount : public PKObject {
+public:
+    int userId = 0;
+    std::string userName;
+    std::string password; // scrambled in documents
+    std::string firstName;
+    std::string lastName;
+    int userType = 0;
+
+    void encode(PKEncoder&) const override;
+    bool decode(std::string_view bytes) override; // false when it cannot log in
+};

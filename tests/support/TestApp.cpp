@@ -41,8 +41,9 @@ std::string TestApp::home()
 bool inPlace(const char* locale, const char* timeZone)
 {
     const QString place = QString("%1 %2").arg(locale, timeZone);
-    if (qEnvironmentVariable(placeVariable) == place)
-        return true;
+    // A process that was started for one place never starts others: a test may visit several in turn.
+    if (qEnvironmentVariableIsSet(placeVariable))
+        return qEnvironmentVariable(placeVariable) == place;
 
     const auto* test = testing::UnitTest::GetInstance()->current_test_info();
     QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();

@@ -103,7 +103,7 @@ void PKDateTime::setDateAndTime(const PKDate& newDate, const PKTime& newTime)
 bool PKDateTime::setFromUnixTime(int64_t seconds)
 {
     constexpr int64_t farAway = 100000 * secondsPerDay;
-    return std::abs(seconds) < farAway
+    return seconds > -farAway && seconds < farAway
         && setFromMillisecondsSinceStart(*this, (seconds + unixStartDay * secondsPerDay) * 1000);
 }
 

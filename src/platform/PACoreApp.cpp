@@ -1,6 +1,7 @@
 #include "platform/PACoreApp.h"
 
 #include "core/PKClassRegistry.h"
+#include "platform/PADateTimeFormatter.h"
 
 #include <sys/stat.h>
 
@@ -36,4 +37,7 @@ PACoreApp::~PACoreApp()
     joinThreads();
 }
 
-void registerPlatformClasses() { }
+void registerPlatformClasses()
+{
+    registerClass<PADateTimeFormatter>("PADateTimeFormatter");
+}

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "core/PKDateTimeFormatter.h"
+
+class PADateTimeFormatter : public PKDateTimeFormatter {
+public:
+    std::string format(const PKDateTime&, std::string_view pattern) override;
+
+private:
+    // A column of dates is written by one pattern.
+    std::string _pattern;
+    std::vector<Token> _tokens;
+    bool _hasDay = false;
+};

@@ -2,6 +2,7 @@
 #include "core/text.h"
 #include "expression/builtins.h"
 #include "expression/PKAthleteDocumentBase.h"
+#include "metrics/builtinArguments.h"
 #include "metrics/PKPowerDuration.h"
 
 #include <algorithm>
@@ -101,9 +102,7 @@ Value rollingUnits(
 {
     if (!hasPowers(parser, curve))
         return nullptr;
-    const double days = singleNumber(window);
-    const PKVector* windowValues = window.findVector("y");
-    if (!windowValues || windowValues->count() != 1 || nearlyEqual(days, 0))
+    if (!isNonZeroNumber(parser, window))
         return parser.fail("Rolling window must be non-zero.");
     if (!curve.findVector("x"))
         return nullptr;
@@ -181,16 +180,20 @@ Value modelCurve(P& parser, const PKDataFrame& argument, std::string_view name, 
     return makeCurve(std::move(seconds), std::move(values), units);
 }
 
-// The durations of a curve over the workouts of the current range.
+// The durations of a curve over the workouts of the current range, up to the longest of them.
 std::vector<double> rangeDurations(const P& parser)
 {
-    const std::unique_ptr<P> longest = parser.clone();
-    const Value value
-        = longest->evaluate("max(duration)", parser.document(), parser.rangeItem(), parser.selection());
-    const double seconds = value ? singleNumber(*value) : missingValue;
+    const Value workouts
+        = parser.clone()->evaluate("duration", parser.document(), parser.rangeItem(), parser.selection());
+    const PKVector* lengths = workouts ? workouts->findVector("y") : nullptr;
+    double longest = 0;
+    for (double seconds : lengths ? lengths->values() : std::vector<double>()) {
+        if (!isMissingValue(seconds))
+            longest = std::max(longest, seconds);
+    }
     std::vector<double> durations;
-    if (!isMissingValue(seconds)) {
-        for (const PKMeanMaxEntry& entry : buildMeanMaxDurations(seconds))
+    if (longest > 0) {
+        for (const PKMeanMaxEntry& entry : buildMeanMaxDurations(longest))
             durations.push_back(entry.targetSpan);
     }
     return durations;

@@ -2,6 +2,7 @@
 #include "core/PKUnits.h"
 #include "expression/builtins.h"
 #include "expression/PKAthleteDocumentBase.h"
+#include "metrics/builtinArguments.h"
 #include "metrics/trainingLoad.h"
 
 namespace {
@@ -9,16 +10,6 @@ using P = PKExpressionParser;
 
 // The load is shown as it fades after the last workout.
 constexpr double daysAfterLastWorkout = 90;
-
-bool isUsableConstant(const P& parser, const PKDataFrame& constant)
-{
-    const PKVector* y = constant.findVector("y");
-    // While only units are asked for, a setting of the athlete has no value yet.
-    if (parser.unitsOnly() && y && y->isEmpty())
-        return true;
-    const double value = singleNumber(constant);
-    return !isMissingValue(value) && !nearlyEqual(value, 0);
-}
 
 bool hasUnits(const PKDataFrame& series, std::string_view channel)
 {
@@ -58,7 +49,7 @@ PKExpressionValue PKExpressionParser::tl(const PKDataFrame& stress, const PKData
 {
     if (!_rangeItem)
         return fail("Range is required.");
-    if (!isUsableConstant(*this, constant))
+    if (!isNonZeroNumber(*this, constant))
         return fail("Training load constant must be non-zero.");
     const PKVector* x = stress.findVector("x");
     if (!x)
@@ -100,7 +91,7 @@ PKExpressionValue PKExpressionParser::tl(const PKDataFrame& stress, const PKData
 
 PKExpressionValue PKExpressionParser::ewma(const PKDataFrame& series, const PKDataFrame& constant)
 {
-    if (!isUsableConstant(*this, constant))
+    if (!isNonZeroNumber(*this, constant))
         return fail("Constant must be non-zero.");
     const PKVector* x = series.findVector("x");
     const PKVector* y = series.findVector("y");

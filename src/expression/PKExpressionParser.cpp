@@ -144,8 +144,10 @@ PKExpressionValue PKExpressionParser::run(std::string_view text, PKDocumentBase*
     _selection = selection;
     _unitsOnly = unitsOnly;
     _currentToken.reset();
+    _symbols.clear();
 
     Value value = evaluateStatements();
+    _symbols.clear(); // the samples would live as long as the parser
     if (checkEnd && value && _currentToken && !hasFailed() && !shouldQuit())
         return fail("Unexpected '%s' at end.", _currentToken->text);
     return value;
@@ -209,8 +211,9 @@ PKExpressionValue PKExpressionParser::parseBinary(int minimumPrecedence)
         if (!left)
             break;
         if (currentIs(TokenKind::String)) {
+            // By its name, since a unit of the user's own has the key of the one it was made from.
             const PKUnits& units = PKApp::current()->allUnits().unitsForLabel(_currentToken->text);
-            replaceVector(*left, "unitsy", unitsVector(units.key()));
+            replaceVector(*left, "unitsy", unitsVector(units.name()));
             advance();
         }
         if (!currentIs(TokenKind::Operator))
@@ -552,7 +555,9 @@ bool PKExpressionParser::parseRange(
     if (!allowsElements(double(y.count()) + steps + 1))
         return false;
     // The end belongs to the range although 0.1 + 0.2 falls beside 0.3.
-    const uint32_t last = uint32_t(steps) + nearlyEqual(from + (steps + 1) * step, to);
+    const bool missesEnd
+        = !nearlyEqual(from + steps * step, to) && nearlyEqual(from + (steps + 1) * step, to);
+    const uint32_t last = uint32_t(steps) + missesEnd;
     for (uint32_t i = 0; i <= last; ++i)
         y.append(from + i * step);
     return true;

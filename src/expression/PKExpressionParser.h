@@ -315,6 +315,10 @@ protected:
     static SpecialForm specialForm(std::string_view name); // null for a plain function
     std::optional<Call> readCall(std::vector<std::string>& argumentTexts);
 
+    // A channel that an expression names several times is cut and converted once: computes it at its first
+    // use and answers copies that share it from then on. For symbols without side effects.
+    Value symbolOnce(std::string_view name, const std::function<Value()>& compute);
+
     void advance();
     Value parseBinary(int minimumPrecedence);
     Value parsePrimary();
@@ -353,21 +357,8 @@ private:
     bool parseRepetition(const PKDataFrame& repeated, ChannelBuilder& y);
     [[nodiscard]] bool appendElement(const PKVector* elementY, const PKVector* elementX, const IndexDefaults*,
         ChannelBuilder& y, ChannelBuilder& x);
-    Value xGrid() const;
-    Value mapDates(const PKDataFrame& dates, std::string_view unitsKey, const std::function<double(double)>&);
-    Value mapCalendarDays(
-        const PKDataFrame& dates, std::string_view unitsKey, double (*function)(const PKDate&));
-    Value toPeriods(const PKDataFrame& dates, std::string_view unitsKey);
-    Value startOfPeriod(const PKDataFrame& date, double (*function)(const PKDate&));
-    Value convertUnits(const PKDataFrame&, bool toEnglish);
-    Value readLinks(const PKDataFrame&, std::string_view unitsKey, bool isText,
-        const std::function<void(ChannelBuilder&, const std::vector<std::string>& fields)>& append);
-    Value transformOperand(const PKDataFrame& operand, PKVector (*compute)(const PKVector&));
-    std::optional<PKVector> alignElse(const PKDataFrame& rows, const PKDataFrame& elseValue);
-    Value compareSeries(const PKDataFrame& left, const PKDataFrame& right,
-        PKVector (*compare)(const PKVector&, const PKVector&)); // truth values, without units
-
     Value parseOverWholeRange();
+    Value xGrid() const;
 
     struct SubExpression;
     class RangeResults;
@@ -381,6 +372,14 @@ private:
         bool athlete, PKDocumentBase*, const PKRangeItemBase*, std::vector<std::string>& argumentTexts);
 
     unsigned _nesting = 0;
+    struct SymbolUse {
+        std::string name;
+        const PKRangeItemBase* rangeItem;
+        bool unitsOnly;
+        bool wantsLinks;
+        auto operator<=>(const SymbolUse&) const = default;
+    };
+    std::map<SymbolUse, PKDataFrame> _symbols; // of this evaluation
 };
 
 // Who evaluates inside athleterange and workoutrange, and for the model-based levels. The documents' rooms

@@ -102,8 +102,17 @@ PKExpressionValue PKExpressionParser::combineSeries(
 PKExpressionValue PKExpressionParser::add(const PKDataFrame& left, const PKDataFrame& right)
 {
     Value result = combineSeries(left, right, vectorAdd);
-    if (result)
-        result->addVector("unitsy", unitsVector(unitsOfSum(unitsText(left), unitsText(right))));
+    if (!result)
+        return nullptr;
+    // A text added to itself a few dozen times would not fit into any memory.
+    if (const PKVector& y = *result->findVector("y"); y.isText()) {
+        size_t bytes = 0;
+        for (const std::string& text : y.texts())
+            bytes += text.size();
+        if (!allowsElements(double(bytes)))
+            return nullptr;
+    }
+    result->addVector("unitsy", unitsVector(unitsOfSum(unitsText(left), unitsText(right))));
     return result;
 }
 

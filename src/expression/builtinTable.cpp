@@ -11,7 +11,7 @@ const std::vector<const std::span<const Builtin>*> families = {
     // expression/elementwise.cpp
     &mathBuiltins,
     // expression/calendar.cpp
-    // &calendarBuiltins,
+    &calendarBuiltins,
     // expression/documents.cpp
     &documentBuiltins,
     // aggregates

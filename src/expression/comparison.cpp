@@ -4,53 +4,56 @@
 #include <algorithm>
 #include <unordered_set>
 
-PKExpressionValue PKExpressionParser::compareSeries(
-    const PKDataFrame& left, const PKDataFrame& right, PKVector (*compare)(const PKVector&, const PKVector&))
+namespace {
+// Truth values, without units.
+PKExpressionValue compareSeries(PKExpressionParser& parser, const PKDataFrame& left, const PKDataFrame& right,
+    PKVector (*compare)(const PKVector&, const PKVector&))
 {
-    Value result = combineSeries(left, right, compare);
+    auto result = parser.combineSeries(left, right, compare);
     if (result)
         result->addVector("unitsy", unitsVector(UnitsKey::none));
     return result;
 }
+} // namespace
 
 PKExpressionValue PKExpressionParser::equalTo(const PKDataFrame& left, const PKDataFrame& right)
 {
-    return compareSeries(left, right, vectorEqual);
+    return compareSeries(*this, left, right, vectorEqual);
 }
 
 PKExpressionValue PKExpressionParser::notEqualTo(const PKDataFrame& left, const PKDataFrame& right)
 {
-    return compareSeries(left, right, vectorNotEqual);
+    return compareSeries(*this, left, right, vectorNotEqual);
 }
 
 PKExpressionValue PKExpressionParser::lessThan(const PKDataFrame& left, const PKDataFrame& right)
 {
-    return compareSeries(left, right, vectorLess);
+    return compareSeries(*this, left, right, vectorLess);
 }
 
 PKExpressionValue PKExpressionParser::lessOrEqual(const PKDataFrame& left, const PKDataFrame& right)
 {
-    return compareSeries(left, right, vectorLessOrEqual);
+    return compareSeries(*this, left, right, vectorLessOrEqual);
 }
 
 PKExpressionValue PKExpressionParser::greaterThan(const PKDataFrame& left, const PKDataFrame& right)
 {
-    return compareSeries(left, right, vectorGreater);
+    return compareSeries(*this, left, right, vectorGreater);
 }
 
 PKExpressionValue PKExpressionParser::greaterOrEqual(const PKDataFrame& left, const PKDataFrame& right)
 {
-    return compareSeries(left, right, vectorGreaterOrEqual);
+    return compareSeries(*this, left, right, vectorGreaterOrEqual);
 }
 
 PKExpressionValue PKExpressionParser::logicaland(const PKDataFrame& left, const PKDataFrame& right)
 {
-    return compareSeries(left, right, vectorAnd);
+    return compareSeries(*this, left, right, vectorAnd);
 }
 
 PKExpressionValue PKExpressionParser::logicalor(const PKDataFrame& left, const PKDataFrame& right)
 {
-    return compareSeries(left, right, vectorOr);
+    return compareSeries(*this, left, right, vectorOr);
 }
 
 namespace {

@@ -1,34 +1,36 @@
 #include "core/vectorOperations.h"
 #include "expression/PKExpressionParser.h"
 
-PKExpressionValue PKExpressionParser::unaryPlus(const PKDataFrame& operand)
-{
-    return transformOperand(operand,
-        [](const PKVector& y) { return y.isNumeric() ? y : PKVector::makeFilled(y.count(), missingValue); });
-}
-
-PKExpressionValue PKExpressionParser::unaryMinus(const PKDataFrame& operand)
-{
-    return transformOperand(operand, vectorNegate);
-}
-
-PKExpressionValue PKExpressionParser::logicalNot(const PKDataFrame& operand)
-{
-    return transformOperand(operand, vectorNot);
-}
-
-PKExpressionValue PKExpressionParser::transformOperand(
-    const PKDataFrame& operand, PKVector (*compute)(const PKVector&))
+namespace {
+PKExpressionValue transformOperand(
+    const PKExpressionParser& parser, const PKDataFrame& operand, PKVector (*compute)(const PKVector&))
 {
     const PKVector* y = operand.findVector("y");
     const PKVector* unitsy = operand.findVector("unitsy");
     if (!y || !unitsy)
         return nullptr;
     auto result = std::make_unique<PKDataFrame>();
-    result->addVector("y", _unitsOnly ? PKVector() : compute(*y));
+    result->addVector("y", parser.unitsOnly() ? PKVector() : compute(*y));
     result->addVector("unitsy", *unitsy);
-    carryX(operand, *result);
+    parser.carryX(operand, *result);
     return result;
+}
+} // namespace
+
+PKExpressionValue PKExpressionParser::unaryPlus(const PKDataFrame& operand)
+{
+    return transformOperand(*this, operand,
+        [](const PKVector& y) { return y.isNumeric() ? y : PKVector::makeFilled(y.count(), missingValue); });
+}
+
+PKExpressionValue PKExpressionParser::unaryMinus(const PKDataFrame& operand)
+{
+    return transformOperand(*this, operand, vectorNegate);
+}
+
+PKExpressionValue PKExpressionParser::logicalNot(const PKDataFrame& operand)
+{
+    return transformOperand(*this, operand, vectorNot);
 }
 
 PKExpressionValue PKExpressionParser::ifThen(const PKDataFrame& condition, const PKDataFrame& thenValue)
@@ -106,12 +108,12 @@ PKVector rearranged(const PKVector& source, const std::vector<uint32_t>& rows)
     return PKVector(
         pick(source.values(), missingValue), startsTogether ? source.previousValue() : missingValue);
 }
-} // namespace
 
 // The else-values at the rows of a condition and its then-values.
-std::optional<PKVector> PKExpressionParser::alignElse(const PKDataFrame& rows, const PKDataFrame& elseValue)
+std::optional<PKVector> alignElse(
+    PKExpressionParser& parser, const PKDataFrame& rows, const PKDataFrame& elseValue)
 {
-    const Value merged = mergeDataFrames(rows, elseValue);
+    const auto merged = parser.mergeDataFrames(rows, elseValue);
     const PKVector* y = merged ? merged->findVector("y2") : nullptr;
     if (!y)
         return std::nullopt;
@@ -123,6 +125,7 @@ std::optional<PKVector> PKExpressionParser::alignElse(const PKDataFrame& rows, c
         return *y;
     return rearranged(*y, partners(*x, *mergedX));
 }
+} // namespace
 
 PKExpressionValue PKExpressionParser::ifThenElse(
     const PKDataFrame& condition, const PKDataFrame& thenValue, const PKDataFrame& elseValue)
@@ -166,7 +169,7 @@ PKExpressionValue PKExpressionParser::ifThenElse(
         rows->addVector("y1", *conditions->findVector("y1"));
         rows->addVector("y2", *thenValues->findVector("y1"));
     }
-    const auto elseY = alignElse(*rows, elseValue);
+    const auto elseY = alignElse(*this, *rows, elseValue);
     if (!elseY || hasFailed())
         return nullptr;
 

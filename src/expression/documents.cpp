@@ -29,9 +29,8 @@ std::string_view counterpart(std::string_view key, bool toEnglish)
             return toEnglish ? pair.english : pair.metric;
     return key;
 }
-} // namespace
 
-PKExpressionValue PKExpressionParser::convertUnits(const PKDataFrame& source, bool toEnglish)
+PKExpressionValue convertUnits(const PKDataFrame& source, bool toEnglish)
 {
     auto result = std::make_unique<PKDataFrame>();
     for (auto [channel, unitsChannel] : { std::pair("x", "unitsx"), std::pair("y", "unitsy") }) {
@@ -56,23 +55,14 @@ PKExpressionValue PKExpressionParser::convertUnits(const PKDataFrame& source, bo
     return result;
 }
 
-PKExpressionValue PKExpressionParser::english(const PKDataFrame& value)
-{
-    return convertUnits(value, true);
-}
-
-PKExpressionValue PKExpressionParser::metric(const PKDataFrame& value)
-{
-    return convertUnits(value, false);
-}
-
 // One element for each link: what the append function makes of its fields.
-PKExpressionValue PKExpressionParser::readLinks(const PKDataFrame& value, std::string_view unitsKey,
-    bool isText, const std::function<void(ChannelBuilder&, const std::vector<std::string>& fields)>& append)
+PKExpressionValue readLinks(const PKExpressionParser& parser, const PKDataFrame& value,
+    std::string_view unitsKey, bool isText,
+    const std::function<void(ChannelBuilder&, const std::vector<std::string>& fields)>& append)
 {
     const PKVector* links = value.findVector("link");
-    if (_unitsOnly || !links || links->isEmpty()) {
-        Value result = makeValue({}, unitsKey);
+    if (parser.unitsOnly() || !links || links->isEmpty()) {
+        auto result = makeValue({}, unitsKey);
         if (value.findVector("x") && value.findVector("unitsx")) {
             result->addEmptyVector("x");
             result->addVector("unitsx", *value.findVector("unitsx"));
@@ -83,7 +73,7 @@ PKExpressionValue PKExpressionParser::readLinks(const PKDataFrame& value, std::s
     y.start(isText);
     for (const std::string& link : links->texts())
         append(y, splitString(link, '\t'));
-    Value result = makeValue(y.take(), unitsKey);
+    auto result = makeValue(y.take(), unitsKey);
     result->addVector("link", *links);
     if (const PKVector* x = value.findVector("x")) {
         result->addVector("x", x->isText() ? PKVector::makeFilled(x->count(), missingValue) : *x);
@@ -92,17 +82,28 @@ PKExpressionValue PKExpressionParser::readLinks(const PKDataFrame& value, std::s
     }
     return result;
 }
+} // namespace
+
+PKExpressionValue PKExpressionParser::english(const PKDataFrame& value)
+{
+    return convertUnits(value, true);
+}
+
+PKExpressionValue PKExpressionParser::metric(const PKDataFrame& value)
+{
+    return convertUnits(value, false);
+}
 
 PKExpressionValue PKExpressionParser::from(const PKDataFrame& value)
 {
-    return readLinks(value, UnitsKey::hhmmss, false, [](ChannelBuilder& y, const auto& fields) {
+    return readLinks(*this, value, UnitsKey::hhmmss, false, [](ChannelBuilder& y, const auto& fields) {
         y.append(fields.size() < 4 ? missingValue : parseDouble(fields[2]));
     });
 }
 
 PKExpressionValue PKExpressionParser::to(const PKDataFrame& value)
 {
-    return readLinks(value, UnitsKey::hhmmss, false, [](ChannelBuilder& y, const auto& fields) {
+    return readLinks(*this, value, UnitsKey::hhmmss, false, [](ChannelBuilder& y, const auto& fields) {
         y.append(fields.size() < 4 ? missingValue : parseDouble(fields[2]) + parseDouble(fields[3]));
     });
 }
@@ -112,7 +113,7 @@ PKExpressionValue PKExpressionParser::filename(const PKDataFrame& value)
     const PKApp& app = *PKApp::current();
     const std::string library = app.homeBase() ? app.homeBase()->folderPath() : std::string();
     const std::string athleteFolder = athleteDocument() ? athleteDocument()->folderPath() : std::string();
-    return readLinks(value, UnitsKey::none, true, [&](ChannelBuilder& y, const auto& fields) {
+    return readLinks(*this, value, UnitsKey::none, true, [&](ChannelBuilder& y, const auto& fields) {
         std::string path;
         if (fields.size() >= 4) {
             path = app.fromUniformPath(fields[0]);
@@ -125,7 +126,7 @@ PKExpressionValue PKExpressionParser::filename(const PKDataFrame& value)
 
 PKExpressionValue PKExpressionParser::displayname(const PKDataFrame& value)
 {
-    return readLinks(value, UnitsKey::hhmmss, true, [](ChannelBuilder& y, const auto& fields) {
+    return readLinks(*this, value, UnitsKey::hhmmss, true, [](ChannelBuilder& y, const auto& fields) {
         y.appendText(fields.size() < 3 ? std::string() : fields[1]);
     });
 }
@@ -133,7 +134,7 @@ PKExpressionValue PKExpressionParser::displayname(const PKDataFrame& value)
 namespace {
 using P = PKExpressionParser;
 constexpr Builtin rows[] = {
-    { "english", one(&P::english), derivedUnits, "The value in English units", "english(20 \"C\")" },
+    { "english", one(&P::english), derivedUnits, "The value in English units", "english(20 \"°C\")" },
     { "metric", one(&P::metric), derivedUnits, "The value in metric units", "metric(150 \"lb\")" },
     { "from", one(&P::from), UnitsKey::hhmmss, "Where the stretch behind a value starts",
         "from(meanmax(power, 300))" },

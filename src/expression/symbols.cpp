@@ -41,6 +41,19 @@ PKExpressionValue PKExpressionParser::evaluateSymbol(std::string_view name)
     return fail("Unknown symbol '%s'.", name);
 }
 
+PKExpressionValue PKExpressionParser::symbolOnce(std::string_view name, const std::function<Value()>& compute)
+{
+    SymbolUse use { toLowerCase(name), _rangeItem, _unitsOnly, wantsLinks() };
+    auto known = _symbols.find(use);
+    if (known == _symbols.end()) {
+        const Value value = compute();
+        if (!value)
+            return nullptr;
+        known = _symbols.emplace(std::move(use), *value).first;
+    }
+    return std::make_unique<PKDataFrame>(known->second);
+}
+
 // The points at which a chart draws a function of x: round numbers, and the ends of the axis.
 PKExpressionValue PKExpressionParser::xGrid() const
 {

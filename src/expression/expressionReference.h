@@ -1,0 +1,6 @@
+#pragma once
+
+#include <string>
+
+// The page that Help opens: every built-in function as the program knows it.
+std::string expressionReferenceHtml();

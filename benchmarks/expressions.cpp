@@ -1,0 +1,96 @@
+#include "expression/support.h"
+#include "harness.h"
+
+#include <algorithm>
+#include <random>
+
+namespace {
+constexpr int rideLength = 21'600; // 6 h
+
+struct Ride {
+    SeriesParser parser;
+    std::vector<double> power;
+    std::vector<double> speed;
+
+    Ride()
+    {
+        std::mt19937 random(1);
+        std::vector<double> seconds;
+        for (int i = 1; i <= rideLength; ++i) {
+            seconds.push_back(i);
+            power.push_back(i % 100 ? double(random() % 500) : missingValue);
+            speed.push_back(double(random() % 400) / 10);
+        }
+        // Each with an x of its own, as every channel of a workout has when it is read.
+        parser.give("power", power, "WATTS", seconds);
+        parser.give("speed", speed, "KPH", seconds);
+        parser.give("numbers", power);
+    }
+
+    void evaluate(const char* text)
+    {
+        const auto value = parser.evaluate(text, nullptr, nullptr);
+        if (!value || parser.hasFailed())
+            throw std::runtime_error(parser.errorText());
+        keep(value);
+    }
+};
+
+Ride& ride()
+{
+    static Ride ride;
+    return ride;
+}
+
+void tenPlainLoops()
+{
+    std::vector<double> result = ride().power;
+    const std::vector<double>& other = ride().speed;
+    for (int operation = 0; operation < 10; ++operation) {
+        std::vector<double> next(result.size(), missingValue);
+        for (size_t i = 0; i < result.size(); ++i)
+            if (!isMissingValue(result[i]) && !isMissingValue(other[i]))
+                next[i] = operation % 2 ? result[i] * other[i] : result[i] + other[i];
+        result = std::move(next);
+    }
+    keep(result);
+}
+
+void sortPlain()
+{
+    auto numbers = ride().power;
+    std::ranges::sort(numbers);
+    keep(numbers);
+}
+
+const Benchmark operators({
+    .name = "expression-operators",
+    .what = "ten arithmetic operators in one expression over a 6 h ride",
+    .baseline = tenPlainLoops,
+    .measured =
+        [] {
+            ride().evaluate("((((((((((power + speed) * 0.5) + speed) * speed) - 3) * 2) + power) - speed) * "
+                            "speed) + 1)");
+        },
+    .timesBaseline = 10,
+    .milliseconds = 10,
+});
+
+const Benchmark interpolation({
+    .name = "expression-li",
+    .what = "a 6 h ride interpolated at 21,600 positions that go back and forth",
+    .baseline = sortPlain,
+    .measured = [] { ride().evaluate("li(power, speed * 500)"); },
+    .timesBaseline = 10,
+    .milliseconds = 20,
+});
+
+const Benchmark membership({
+    .name = "expression-in",
+    .what = "21,600 values looked up among 21,600",
+    .baseline = sortPlain,
+    .measured = [] { ride().evaluate("power in numbers"); },
+    .timesBaseline = 10,
+    .milliseconds = 20,
+});
+} // namespace

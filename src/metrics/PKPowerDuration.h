@@ -38,6 +38,8 @@ public:
     double aerobicPower(double seconds) const;
     double durationForPower(double power) const; // missing when the model never falls that low
     Phenotype phenotype() const;
+    double oxygenUptake() const; // maximal, litres a minute; of a model in watts only
+    double slowFibres() const; // estimated part of slow-twitch muscle fibres
 
     double pmax = missingValue; // the power of the first second
     double frc = missingValue; // functional reserve capacity, joules

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/time.h>
 
@@ -157,6 +158,29 @@ TEST(Files, FoldersAreMadeWithTheirParents)
         EXPECT_FALSE(app().makeFolder(folder / blocked, error));
         EXPECT_NE(error, "");
     }
+}
+
+TEST(Files, AFailedWriteIsToldAndKeepsTheOldBytes)
+{
+    TestFolder folder;
+    put(folder / "a", "old");
+    rlimit before;
+    getrlimit(RLIMIT_FSIZE, &before);
+    const rlimit small { 1000, before.rlim_max };
+    setrlimit(RLIMIT_FSIZE, &small);
+    EXPECT_FALSE(app().writeFile(folder / "a", std::string(5000, 'x'), error));
+    EXPECT_EQ(error, "File too large");
+    EXPECT_FALSE(app().copyFile("/proc/self/exe", folder / "program", error));
+    setrlimit(RLIMIT_FSIZE, &before);
+    EXPECT_EQ(bytesAt(folder / "a"), "old");
+    EXPECT_FALSE(app().fileExists(folder / "program"));
+
+    std::string bytes = "before";
+    EXPECT_FALSE(app().readFile(folder / "absent", bytes, error));
+    EXPECT_EQ(error, "No such file or directory");
+    EXPECT_EQ(bytes, "");
+    EXPECT_FALSE(app().readFile(folder.path(), bytes, error));
+    EXPECT_EQ(app().openFile(folder.path(), "rb"), nullptr);
 }
 
 TEST(Files, ReadOnlyComesAndGoes)

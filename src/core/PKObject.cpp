@@ -24,7 +24,11 @@ std::string objectClassName(const PKObject& object)
     const char* encodedName = typeid(object).name();
     const std::unique_ptr<char, decltype(&std::free)> name(
         abi::__cxa_demangle(encodedName, nullptr, nullptr, nullptr), &std::free);
-    return name ? name.get() : encodedName;
+    std::string_view className = name ? name.get() : encodedName;
+    constexpr std::string_view fileLocal = "(anonymous namespace)::";
+    if (className.starts_with(fileLocal))
+        className.remove_prefix(fileLocal.size());
+    return std::string(className);
 }
 
 void logBadCast(std::string_view className, const PKObject& other)

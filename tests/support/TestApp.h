@@ -14,15 +14,21 @@ public:
 
     // Its data, documents and desktop all lie below this folder.
     static std::string home();
+    // The core only asks whether there is a main window. Any address will do.
+    static void setRootWidget(PKRootWidget* widget) { App::window = widget; }
 
 private:
+    struct App : PACoreApp {
+        PKRootWidget* rootWidget() const override { return window; }
+        static inline PKRootWidget* window = nullptr;
+    };
     struct Home {
         Home();
         QTemporaryDir folder;
     };
     Home _home;
     QCoreApplication _qtApp;
-    PACoreApp _app;
+    App _app;
 };
 
 // An empty folder for the files of one test, gone with it.

@@ -31,6 +31,9 @@ void shiftArchives(PKApp& app, std::string_view logPath)
 // of it is safe.
 class PKZipAndDelete : public PKThread {
 public:
+    // What cannot be zipped now is left to a later run: trying again at every message would cost too much.
+    static inline std::atomic<bool> failed { false };
+
     PKZipAndDelete(std::string_view logPath, std::string_view source)
         : PKThread("zip")
         , _logPath(logPath)
@@ -44,9 +47,8 @@ public:
         const auto archive = archivePath(_logPath, 0);
         std::string error;
         app.deleteFile(archive, error);
-        PKZipFile zip;
-        if (!zip.createArchive(archive) || !zip.addFile(app.fileName(_logPath), _source)
-            || !zip.closeArchive()) {
+        failed = !zip(archive);
+        if (failed) {
             app.deleteFile(archive, error);
             return;
         }
@@ -56,6 +58,13 @@ public:
     }
 
 private:
+    bool zip(const std::string& path) const
+    {
+        PKZipFile archive;
+        return archive.createArchive(path) && archive.addFile(PKApp::current()->fileName(_logPath), _source)
+            && archive.closeArchive();
+    }
+
     std::string _logPath;
     std::string _source;
 };
@@ -80,7 +89,11 @@ void PKApp::logText(std::string_view message)
     }
     if (text.empty())
         return;
-    if (auto* file = openFile(path, "a")) {
+    auto* file = openFile(path, "a");
+    std::string error;
+    if (!file && makeFolder(dataFolder(), error)) // the first words of the first run
+        file = openFile(path, "a");
+    if (file) {
         std::fwrite(text.data(), 1, text.size(), file);
         std::fclose(file);
     }
@@ -90,10 +103,10 @@ void PKApp::archiveLog(const std::string& logPath)
 {
     if (_logArchiver && !_logArchiver->isFinished())
         return;
-    // An earlier run may have left a log that it moved aside. What this run could not zip waits for the next.
+    // An earlier run may have left a log that it moved aside.
     const auto previous = logPath + ".1";
     std::string error;
-    if (!moveFile(logPath, previous, error) && (_logArchiver || !fileExists(previous)))
+    if (!moveFile(logPath, previous, error) && (PKZipAndDelete::failed || !fileExists(previous)))
         return;
     _logArchiver.reset(new PKZipAndDelete(logPath, previous));
     _logArchiver->start();

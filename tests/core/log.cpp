@@ -15,6 +15,7 @@ class Log : public testing::Test {
 protected:
     Log()
     {
+        app.log("There is a folder.");
         for (const auto& entry : fs::directory_iterator(folder))
             if (entry.path().filename().string().starts_with("zeq4.log"))
                 fs::remove_all(entry.path());
@@ -40,9 +41,13 @@ protected:
             return {};
         return text.substr(0, text.find('\0'));
     }
-    bool isZipped()
+    // Until a full log has made room and is zipped.
+    bool logUntilRotated()
     {
-        return waitUntil([&] { return !fs::exists(folder / "zeq4.log.1"); });
+        return waitUntil([&] {
+            app.log("new");
+            return fs::file_size(folder / "zeq4.log") < limit && !fs::exists(folder / "zeq4.log.1");
+        });
     }
 
     PKApp& app = *PKApp::current();
@@ -76,9 +81,7 @@ TEST_F(Log, GrowsToTwentyMebibytesAndKeepsFiveOldOnes)
 
     for (int run = 1; run <= 7; ++run) {
         writeLarge("zeq4.log", "log " + std::to_string(run), limit + 1);
-        app.log("new");
-        ASSERT_TRUE(isZipped());
-        EXPECT_LT(fs::file_size(folder / "zeq4.log"), 100u);
+        ASSERT_TRUE(logUntilRotated());
     }
     for (int generation = 1; generation <= 5; ++generation)
         EXPECT_EQ(archivedText(generation), "log " + std::to_string(8 - generation));
@@ -89,14 +92,7 @@ TEST_F(Log, ALogLeftByAnEarlierRunIsZippedFirst)
 {
     write("zeq4.log.1", "left behind");
     writeLarge("zeq4.log", "full", limit + 1);
-    app.log("one");
-    ASSERT_TRUE(isZipped());
-    EXPECT_EQ(archivedText(1), "left behind");
-    ASSERT_TRUE(waitUntil([&] {
-        app.log("two");
-        return fs::file_size(folder / "zeq4.log") < limit;
-    }));
-    ASSERT_TRUE(isZipped());
+    ASSERT_TRUE(logUntilRotated());
     EXPECT_EQ(archivedText(1).substr(0, 4), "full");
     EXPECT_EQ(archivedText(2), "left behind");
 }

@@ -76,7 +76,7 @@ int compareNoCase(std::string_view a, std::string_view b)
 {
     const size_t shared = std::min(a.size(), b.size());
     size_t i = 0;
-    while (i < shared && uint8_t(a[i]) < 0x80 && lowerByte(a[i]) == lowerByte(b[i]))
+    while (i < shared && uint8_t(a[i]) < 0x80 && (a[i] == b[i] || lowerByte(a[i]) == lowerByte(b[i])))
         ++i;
     // An accent that follows may still change the letter, so the verdict stands only among plain letters.
     const auto isPlain = [](std::string_view text, size_t at) {

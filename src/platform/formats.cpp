@@ -45,7 +45,7 @@ std::string formatTime(const PKTime& time, const QString& format)
 bool splitNumericDate(const QString& text, QStringList& numbers)
 {
     static const QRegularExpression threeNumbers(
-        "^\\W*(\\d{1,4})[-./\\s\\x{200F}]+(\\d{1,2})[-./\\s\\x{200F}]+(\\d{1,4})\\.?\\s*$",
+        "^\\x{200F}?(\\d{1,4})[-./\\s\\x{200F}]+(\\d{1,2})[-./\\s\\x{200F}]+(\\d{1,4})\\.?\\s*$",
         QRegularExpression::UseUnicodePropertiesOption);
     const auto match = threeNumbers.match(text);
     numbers = match.capturedTexts().mid(1);
@@ -82,6 +82,9 @@ UserFormats::UserFormats()
     shortDate = locale.dateFormat(QLocale::ShortFormat);
     if (!shortDate.contains("yyyy"))
         shortDate.replace("yy", "yyyy");
+    for (const QChar letter : shortDate)
+        if (QString("yMd").contains(letter) && !dateOrder.contains(letter))
+            dateOrder += letter;
     longDate = locale.dateFormat(QLocale::LongFormat);
 
     // A time of day belongs to no zone, and Qt does not know the sign for "in the morning, at noon".
@@ -148,14 +151,9 @@ PKDate PACoreApp::parseDate(std::string_view text) const
     const QString wide = QString::fromUtf8(text.data(), qsizetype(text.size())).trimmed();
     if (QStringList numbers; splitNumericDate(wide, numbers)) {
         // A year of four digits in front can mean only one order, whatever the user's is.
-        QString order = numbers[0].size() == 4 ? QString("yMd") : formats.shortDate;
-        order.remove(QRegularExpression("[^yMd]"));
-        const auto at = [&](char part) { return order.indexOf(part); };
-        const int year = at('y') < at('M') && at('y') < at('d') ? 0 : 2;
-        const int first = year == 0 ? 1 : 0;
-        const int month = at('M') < at('d') ? first : first + 1;
-        const int day = at('M') < at('d') ? first + 1 : first;
-        return PKDate(fullYear(numbers[year]), numberOf(numbers[month]), numberOf(numbers[day]));
+        const QString order = numbers[0].size() == 4 ? "yMd" : formats.dateOrder;
+        return PKDate(fullYear(numbers[order.indexOf('y')]), numberOf(numbers[order.indexOf('M')]),
+            numberOf(numbers[order.indexOf('d')]));
     }
     for (const QString& format : { formats.shortDate, formats.longDate, QString("d MMMM yyyy"),
              QString("d MMM yyyy"), QString("MMMM d, yyyy"), QString("MMM d, yyyy") })

@@ -12,6 +12,7 @@ struct UserFormats {
     QLocale locale;
     PKNumberMarks marks;
     QString shortDate;
+    QString dateOrder; // "dMy"
     QString longDate;
     QString shortTime;
     QString longTime;

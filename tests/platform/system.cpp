@@ -52,6 +52,16 @@ TEST(System, ChanceDigestsAndIdentifiers)
     EXPECT_EQ(app().digest("abc"), "\x90\x01\x50\x98\x3c\xd2\x4f\xb0\xd6\x96\x3f\x7d\x28\xe1\x7f\x72");
 }
 
+TEST(System, UsageRecordsNameProgramAndSystem)
+{
+    const auto record = app().usageRecord();
+    EXPECT_EQ(record.at("AppName"), "ZEQ4");
+    EXPECT_EQ(record.at("AppVersion"), app().versionString());
+    EXPECT_THAT(record.at("OSVer"), MatchesRegex("LINUX [0-9]+\\.[0-9]+"));
+    EXPECT_EQ(record.at("CleanExit") + record.at("Duration") + record.at("AthleteCount"), "00Unknown");
+    EXPECT_EQ(record.count("AnonymousID"), 0u); // no library is open
+}
+
 TEST(System, ProxiesComeFromTheSystem)
 {
     EXPECT_FALSE(app().proxySettings().http.enabled);

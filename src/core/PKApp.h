@@ -115,6 +115,10 @@ public:
     virtual bool isDocumentOpen(const PKDocumentBase&) const = 0;
     virtual PKDocumentBase* findOpenDocument(std::string_view path) const = 0;
     virtual std::vector<PKDocumentBase*> openDocuments() const = 0; // settings, home, athletes, workouts
+    virtual bool hasPendingSaves() const = 0; // of documents of every kind
+    // For the exit: waits for the saves that run, tries again what failed, and keeps copies in the data
+    // folder of what still fails. Afterwards every change is on the disk or reported lost.
+    virtual void finishSaves() = 0;
     std::string athleteDocumentPath(std::string_view path) const;
     std::string homeFilePath(const PKSettingsDocumentBase&) const;
     void openChartLink(std::string_view link);

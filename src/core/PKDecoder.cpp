@@ -78,6 +78,14 @@ bool PKDecoder::readLengthDelimited()
 
 bool PKDecoder::readNext()
 {
+    if (!(_reader ? _reader->remaining() : _payload.size()))
+        return false;
+    _damaged = !readField();
+    return !_damaged;
+}
+
+bool PKDecoder::readField()
+{
     // A field of another type than its reader expects is nothing, not its predecessor once more.
     _value = {};
     _integer = 0;

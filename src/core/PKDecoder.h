@@ -11,6 +11,8 @@ public:
     explicit PKDecoder(std::string_view payload); // borrowed as well
 
     bool readNext();
+    // The record ended inside a field: whatever followed is lost.
+    bool isDamaged() const { return _damaged; }
     uint32_t fieldNumber() const { return _field; }
     WireType wireType() const { return _type; }
 
@@ -29,6 +31,7 @@ public:
 
 private:
     bool take(void* out, uint32_t count);
+    bool readField();
 
     PKReader* _reader = nullptr; // null: _payload is walked directly, without a copy
     std::string_view _payload;
@@ -38,4 +41,5 @@ private:
     uint32_t _integer = 0;
     double _double = 0;
     WireType _type = WireType::Unsigned;
+    bool _damaged = false;
 };

@@ -19,6 +19,11 @@ class PKWriter;
 // Who opened a document, for the log: the source file without its folder and extension, and the line.
 struct PKOpener {
     PKOpener(std::source_location where = std::source_location::current());
+    PKOpener(std::string_view file, unsigned line)
+        : file(file)
+        , line(line)
+    {
+    }
     std::string file;
     unsigned line;
 };
@@ -34,6 +39,9 @@ public:
     std::string addHandle(std::string_view handle, const PKOpener& = {}); // empty: a new UUID
     bool removeHandle(std::string_view handle); // without closing
     size_t handleCount() const { return _handles.size(); }
+    const std::map<std::string, PKOpener, std::less<>>& handles() const { return _handles; }
+    // Also on every ancestor, which stays open with its descendants. This is how documents are opened.
+    std::string addHandleToTree(std::string_view handle, const PKOpener& = {});
     virtual void closeDocument(std::string_view handle, const PKOpener& = {});
     void trashDocument(std::string_view handle, const PKOpener& = {});
 
@@ -47,11 +55,12 @@ public:
     std::string path() const;
     virtual void setPath(std::string_view path);
     bool isModified() const;
-    virtual void setModified(bool);
+    virtual void setModified(bool); // after the change: a save may run at the same time
     bool isReadOnly() const { return _readOnly; }
     void setReadOnly(bool readOnly) { _readOnly = readOnly; }
     // "delete" or "trash": what the last close does with the file.
-    std::string disposition() const { return _disposition; }
+    std::string disposition() const;
+    void setDisposition(std::string_view);
     std::string fileName() const;
     std::string folderPath() const;
     std::string relativeDirectory() const; // the folder's own name: an athlete's unique name
@@ -106,27 +115,35 @@ public:
 
     bool sendAction(std::string_view sender, std::string_view action, std::string_view argument) override;
 
-    // Path, change counter and errors of the file; the platform's document store attaches it.
+    // Path, change counter and saves of the file; the platform's document store attaches it.
     PKDocumentHost* host() const { return _host.get(); }
     void attachHost(std::unique_ptr<PKDocumentHost>);
+    // The file is whole, but of a program that this one cannot follow: no backup would help.
+    bool isRefusedForBuild() const { return _refusedForBuild; }
 
 protected:
-    // Refuses files of builds below 19, which this program cannot read.
-    bool checkCreatedBuild(std::string_view createdBuild, std::string& error);
+    // While updates are held, counts one more that is due and answers true; the release starts it.
+    bool deferUpdate();
+    static int buildNumber(std::string_view build); // "381 BETA" is 381; 0 without digits
+    // Refuses files of builds below 19, which this program cannot read, and clears the document.
+    [[nodiscard]] bool checkCreatedBuild(std::string_view createdBuild, std::string& error);
     // The magic of a document file: the kind's word and the byte 1A.
-    static bool readMagic(PKReader&, std::string_view word);
-    static bool writeMagic(PKWriter&, std::string_view word);
+    [[nodiscard]] static bool readMagic(PKReader&, std::string_view word);
+    [[nodiscard]] static bool writeMagic(PKWriter&, std::string_view word);
 
     mutable PAMutex _updateMutex { "PKDocumentBase::_updateMutex" };
     std::atomic<bool> _updateNeeded { false };
-    std::atomic<int> _holdCount { 0 };
-    std::atomic<int> _deferredUpdates { 0 };
 
 private:
+    bool maySave(std::string& error) const;
+
     std::map<std::string, PKOpener, std::less<>> _handles;
     PKDocumentBase* _parent = nullptr;
     std::vector<PKDocumentBase*> _children;
     std::unique_ptr<PKDocumentHost> _host;
     std::string _disposition;
+    std::atomic<int> _holdCount { 0 };
+    std::atomic<int> _deferredUpdates { 0 };
     bool _readOnly = false;
+    bool _refusedForBuild = false;
 };

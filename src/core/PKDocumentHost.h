@@ -13,8 +13,11 @@ public:
     virtual void setPath(std::string_view path) = 0;
     virtual bool isModified() const = 0;
     virtual void setModified(bool) = 0;
+    // Why the document has no file that it may write, or nothing when it has one.
+    virtual std::string reasonAgainstWriting() const = 0;
     virtual bool startSave(std::string& error) = 0;
     [[nodiscard]] virtual bool saveNow(std::string& error) = 0;
-    // Takes the document off the list of open ones.
-    virtual void disconnect() = 0;
+    // Takes the document off the list of open ones; who gets it destroys it. While it lives on, a file that
+    // is about to go cannot be opened again.
+    [[nodiscard]] virtual std::unique_ptr<PKDocumentBase> disconnect(bool fileGoes) = 0;
 };

@@ -144,7 +144,7 @@ bool PKApp::quitBackgroundThreads()
 bool PKApp::stopDocumentThreads()
 {
     PKUniqueLock lock("PKApp::stopDocumentThreads", &_documentMutex);
-    bool done = true;
+    bool done = !hasPendingSaves();
     for (auto* document : openDocuments())
         done &= document->quitThreadsNoWait();
     return done;

@@ -1,6 +1,7 @@
 #include "platform/PACoreApp.h"
 
 #include "core/PKClassRegistry.h"
+#include "core/PKDocumentKind.h"
 #include "platform/PADateTimeFormatter.h"
 
 #include <sys/stat.h>
@@ -13,6 +14,7 @@ PACoreApp::PACoreApp()
     : _mainThread(std::make_shared<QObject>())
     , _threads(makeThreads())
     , _timers(makeTimers())
+    , _documents(makeDocumentStore(*this))
     , _wakeLock(makeWakeLock())
 {
     // Qt has set the user's language for the whole C library. Numbers in files and expressions must not
@@ -25,6 +27,7 @@ PACoreApp::PACoreApp()
     umask(077);
 
     registerCoreClasses();
+    registerCoreDocumentKinds();
     registerPlatformClasses();
     initialize();
 }
@@ -33,6 +36,7 @@ PACoreApp::~PACoreApp()
 {
     releaseThreads();
     joinThreads();
+    finishSaves();
     _documents.reset(); // documents still speak to the application as they go
     joinThreads();
 }

@@ -23,6 +23,8 @@ public:
     bool isDocumentOpen(const PKDocumentBase&) const override;
     PKDocumentBase* findOpenDocument(std::string_view path) const override;
     std::vector<PKDocumentBase*> openDocuments() const override;
+    bool hasPendingSaves() const override;
+    void finishSaves() override;
 
     std::string fullPath(std::string_view path) const override;
     std::string joinPath(std::string_view folder, std::string_view name) const override;
@@ -129,7 +131,7 @@ private:
     struct Threads;
     struct Timers;
     struct WakeLock;
-    static std::shared_ptr<DocumentStore> makeDocumentStore(); // documents.cpp
+    static std::shared_ptr<DocumentStore> makeDocumentStore(PACoreApp&); // documents.cpp
     static std::shared_ptr<Threads> makeThreads(); // threads.cpp
     static std::shared_ptr<Timers> makeTimers(); // timers.cpp
     static std::shared_ptr<WakeLock> makeWakeLock(); // wakeLock.cpp

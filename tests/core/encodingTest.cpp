@@ -102,9 +102,10 @@ TEST(Encoding, EveryValueComesBack)
     EXPECT_EQ(element, -64);
     EXPECT_FALSE(array.readZigzag(element));
 
-    EXPECT_FALSE(child.readNext());
-    EXPECT_FALSE(root.readNext());
-    EXPECT_FALSE(file.readNext());
+    for (PKDecoder* decoder : { &child, &root, &file }) {
+        EXPECT_FALSE(decoder->readNext());
+        EXPECT_FALSE(decoder->isDamaged());
+    }
 }
 
 // Lengths are computed before anything is written; a wrong one would shift the rest of the file.
@@ -151,8 +152,11 @@ TEST(Encoding, DamagedFieldsEndTheRecord)
     };
     for (std::string_view bytes : damaged) {
         PKMemoryReader reader(bytes);
-        EXPECT_FALSE(PKDecoder(reader).readNext()) << testing::PrintToString(bytes);
-        EXPECT_FALSE(PKDecoder(bytes).readNext()) << testing::PrintToString(bytes);
+        PKDecoder fromReader(reader), fromMemory(bytes);
+        for (PKDecoder* decoder : { &fromReader, &fromMemory }) {
+            EXPECT_FALSE(decoder->readNext()) << testing::PrintToString(bytes);
+            EXPECT_TRUE(decoder->isDamaged());
+        }
     }
     // Unknown types are skipped by their length.
     PKDecoder decoder("\x0E\x01x\x0F\x01y\x10\x07");

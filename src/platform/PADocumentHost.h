@@ -1,0 +1,60 @@
+#pragma once
+
+#include "core/PKDocumentHost.h"
+#include "core/PKDocumentKind.h"
+
+#include <atomic>
+#include <mutex>
+
+class PADocumentStore;
+
+// The file behind an open document: where it is, whether it is behind the document, and its saves.
+class PADocumentHost final : public PKDocumentHost {
+public:
+    // A blank document has no path yet, and must not take the place of a file that is there.
+    PADocumentHost(PADocumentStore&, PKDocumentBase&, const PKDocumentKind&, std::string_view path);
+    ~PADocumentHost() override;
+
+    std::string path() const override;
+    void setPath(std::string_view path) override;
+    bool isModified() const override { return _changes != _savedChanges; }
+    void setModified(bool) override;
+    std::string reasonAgainstWriting() const override;
+    bool startSave(std::string& error) override;
+    bool saveNow(std::string& error) override;
+    std::unique_ptr<PKDocumentBase> disconnect(bool fileGoes) override;
+
+    const PKDocumentKind& kind() const { return _kind; }
+    // The path with all links followed, which is the same however a document is spelled.
+    std::string file() const;
+    // The handle that keeps a document open whose last save failed, or nothing. Who takes it closes it.
+    std::string takeUnsavedHandle();
+
+private:
+    friend class PASaveThread;
+    // Serves all requests, then closes the handle: after that neither document nor host may be there.
+    void runSaves(const std::string& handle);
+    void saveDidNotStart(const std::string& handle);
+    bool isSaveDue();
+    enum Write { InAnyCase, WhenStillDue };
+    bool write(std::string& error, Write);
+    std::string writeFile(const std::string& path, const std::string& file, bool isBlank);
+
+    PADocumentStore& _store;
+    PKDocumentBase& _document;
+    const PKDocumentKind& _kind;
+
+    // Edits count up; a save takes over the count that it found before it read the document.
+    std::atomic<uint64_t> _changes { 0 };
+    std::atomic<uint64_t> _savedChanges { 0 };
+
+    std::mutex _turn; // held while the file is written; saves of one document go one by one
+    mutable std::mutex _mutex; // guards the rest, and nothing is taken under it
+    std::string _path;
+    std::string _file;
+    bool _isBlank;
+    bool _isSaving = false;
+    uint64_t _requested = 0;
+    uint64_t _served = 0;
+    std::string _unsavedHandle;
+};

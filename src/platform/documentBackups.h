@@ -1,0 +1,19 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+class PKDocumentBase;
+
+// The copies that lie beside a document's file: ".1" is the newest.
+inline constexpr int backupGenerations = 3;
+std::string backupPath(const std::string& file, int generation);
+
+// Keeps the bytes of a file that loaded, at most once a day.
+void keepBackup(const std::string& file, std::string_view bytes);
+
+// Gives a damaged file a second name, so that a good copy may take the first one.
+[[nodiscard]] bool keepAside(const std::string& file, std::string& keptAs, std::string& error);
+
+// Writes a document that cannot be saved where it belongs into the data folder.
+[[nodiscard]] bool writeRescueCopy(PKDocumentBase&, std::string& copy, std::string& error);

@@ -66,36 +66,17 @@ public:
     }
 
     // Good until the next call.
-    const double* block(uint32_t first, uint32_t number)
-    {
-        const bool reachesEnd = first + number == _count;
-        if (_doubles && !(reachesEnd && _doubles[_count - 1] != _last))
-            return _doubles + first;
-        if (_doubles)
-            std::copy_n(_doubles + first, number, _block);
-        else if (_integers)
-            convert(_integers + first, number);
-        else
-            std::fill_n(_block, number, missingValue);
-        if (reachesEnd)
-            _block[number - 1] = _last;
-        return _block;
-    }
+    const double* block(uint32_t first, uint32_t number);
+    // The same numbers where they lie, if they are kept as they are and none is missing; else null.
+    const int32_t* wholeNumbers(uint32_t first, uint32_t number) const;
 
 private:
     double fromInteger(int32_t integer) const
     {
         return integer == missingInteger ? missingValue : integer / _scale;
     }
-    void convert(const int32_t* integers, uint32_t number)
-    {
-        if (_scale == 1)
-            for (uint32_t i = 0; i < number; ++i)
-                _block[i] = integers[i] == missingInteger ? missingValue : integers[i];
-        else
-            for (uint32_t i = 0; i < number; ++i)
-                _block[i] = fromInteger(integers[i]);
-    }
+
+    void convert(const int32_t* integers, uint32_t number);
 
     const double* _doubles = nullptr;
     const int32_t* _integers = nullptr;

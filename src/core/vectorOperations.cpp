@@ -3,6 +3,7 @@
 #include "core/PKApp.h"
 #include "core/PKVectorReader.h"
 #include "core/text.h"
+#include "core/wideLoops.h"
 
 #include <algorithm>
 
@@ -33,6 +34,10 @@ public:
     {
         return _repeats ? _repeated : _reader.block(first, number);
     }
+    const int32_t* wholeNumbers(uint32_t first, uint32_t number) const
+    {
+        return _repeats ? nullptr : _reader.wholeNumbers(first, number);
+    }
 
 private:
     PKVectorReader _reader;
@@ -43,6 +48,13 @@ private:
 PKVector fromFinite(std::vector<double> values)
 {
     return PKVector(std::make_unique<PKVectorStorageX>(std::move(values)));
+}
+
+template <class Number, class Rule>
+PK_WIDE_LOOPS void combineBlock(const Number* x, const Number* y, uint32_t number, double* out, Rule rule)
+{
+    for (uint32_t i = 0; i < number; ++i)
+        out[i] = finiteOrMissing(rule(x[i], y[i]));
 }
 
 // The first count elements, each by the rule, which gives missing for what has no answer.
@@ -56,11 +68,14 @@ template <class Rule> PKVector combineFirst(uint32_t count, const PKVector& a, c
     Operand right(b, count);
     for (uint32_t first = 0; first < count; first += PKVectorReader::blockSize) {
         const uint32_t number = std::min(PKVectorReader::blockSize, count - first);
-        const double* x = left.block(first, number);
-        const double* y = right.block(first, number);
         double* out = result.data() + first;
-        for (uint32_t i = 0; i < number; ++i)
-            out[i] = finiteOrMissing(rule(x[i], y[i]));
+        // Most pairs are watts, heart rates and cadences without a gap.
+        const int32_t* x = left.wholeNumbers(first, number);
+        const int32_t* y = x ? right.wholeNumbers(first, number) : nullptr;
+        if (y)
+            combineBlock(x, y, number, out, rule);
+        else
+            combineBlock(left.block(first, number), right.block(first, number), number, out, rule);
     }
     return fromFinite(std::move(result));
 }

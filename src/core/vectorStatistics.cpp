@@ -1,6 +1,7 @@
 #include "core/PKVectorReader.h"
 
 #include <algorithm>
+#include <numeric>
 
 // Calls visit(value) for each present number, in order, so that sums come out the same to the last digit.
 template <class Visit> static void forEachPresent(const PKVector& vector, Visit visit)
@@ -23,11 +24,13 @@ static Total totalOf(const PKVector& vector)
 {
     Total total;
     forEachBlock(vector, [&](const double* block, uint32_t number) {
-        for (uint32_t i = 0; i < number; ++i) {
-            const bool missing = isMissingValue(block[i]);
-            total.count += !missing;
-            total.sum += missing ? 0 : block[i];
-        }
+        const auto missing = uint32_t(std::count(block, block + number, missingValue));
+        total.count += number - missing;
+        if (!missing)
+            total.sum = std::accumulate(block, block + number, total.sum);
+        else
+            for (uint32_t i = 0; i < number; ++i)
+                total.sum += isMissingValue(block[i]) ? 0 : block[i];
     });
     return total;
 }

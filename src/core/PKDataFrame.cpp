@@ -152,7 +152,9 @@ bool PKDataFrame::deleteVector(std::string_view name)
 
 PKVector* PKDataFrame::findVector(std::string_view name)
 {
-    const auto found = _channels.find(name);
+    // A frame has few channels: walking past them is quicker than comparing kinds.
+    const auto found = std::find_if(
+        _channels.begin(), _channels.end(), [name](const auto& channel) { return channel.first == name; });
     return found == _channels.end() ? nullptr : &found->second;
 }
 

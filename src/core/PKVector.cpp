@@ -6,7 +6,6 @@
 #include "core/PKVectorReader.h"
 
 #include <algorithm>
-#include <optional>
 #include <utility>
 
 PKVector::PKVector(const PKVector& other)
@@ -506,25 +505,28 @@ bool PKVector::decode(std::string_view bytes)
 {
     auto storage = std::make_unique<PKVectorStorageX>(1, 0, ElementKind::Double);
     double previous = missingValue;
-    std::optional<double> last;
+    double last = missingValue;
+    bool hasLast = false;
     PKDecoder fields(bytes);
     while (fields.readNext()) {
         if (fields.fieldNumber() == Field::previousValue) {
             previous = fields.doubleValue();
         } else if (fields.fieldNumber() == Field::lastValue) {
             last = fields.doubleValue();
+            hasLast = true;
         } else if (fields.fieldNumber() == Field::vectorStorage) {
             storage->decode(fields.valueSpan());
         } else {
             // Older files hold the storage's fields directly.
             storage->decode(bytes);
-            last.reset();
+            hasLast = false;
             break;
         }
     }
     reset();
     adopt(std::move(storage));
     _previous = previous;
-    _last = last.value_or(_last);
+    if (hasLast)
+        _last = last;
     return true;
 }

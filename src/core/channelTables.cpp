@@ -5,6 +5,7 @@
 #include "core/text.h"
 
 #include <algorithm>
+#include <array>
 
 namespace {
 
@@ -248,9 +249,18 @@ std::string channelDisplayName(std::string_view channel)
     return std::string(row == std::end(displayNames) ? channel : row->displayName);
 }
 
+// Every look-up in a frame asks for kinds, mostly for "x", "y" and "unitsy": their first letter says enough.
+constexpr auto rankedInitials = [] {
+    std::array<bool, 256> initials {};
+    for (const auto& [prefix, rank] : channelRanks)
+        initials[uint8_t(prefix.front())] = true;
+    return initials;
+}();
+
 int channelKind(std::string_view channel)
 {
-    return rankByPrefix(channelRanks, channel);
+    const bool mayRank = !channel.empty() && rankedInitials[uint8_t(channel.front())];
+    return mayRank ? rankByPrefix(channelRanks, channel) : lastRank;
 }
 
 std::string_view cutSportPrefix(std::string_view& name)

@@ -35,8 +35,10 @@ TEST(Vector, ScaledIntegersRoundAndSaturateToMissing)
 
 TEST(Vector, TextsOfNumbers)
 {
-    EXPECT_THAT(scaledVector(1, { 1234, missing }).texts(), ElementsAre("1234.000000", "--"));
-    EXPECT_EQ(scaledVector(10, { 1234.5, 1 }).textAt(0), PKVector::makeFilled(1, 1234.5).textAt(0));
+    // Counts stay plain, measured values are grouped as the user writes them.
+    EXPECT_THAT(scaledVector(1, { 1234, missing }).texts(), ElementsAre("1234", "--"));
+    EXPECT_EQ(scaledVector(10, { 1234.5 }).textAt(0), "1,234.5");
+    EXPECT_EQ(PKVector::makeFilled(1, 1234.5).textAt(0), "1,234.5");
     EXPECT_EQ(PKVector().textAt(0), "--");
 }
 

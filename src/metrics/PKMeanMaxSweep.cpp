@@ -40,6 +40,9 @@ PKMeanMaxSweep::PKMeanMaxSweep(Positions x, std::span<const double> values, Posi
 {
     const std::vector<double> weighed = distancesFromStart(weights, values.size());
     double largest = 0;
+    double heaviest = 0;
+    double lowestValue = missingValue;
+    double highestValue = -missingValue;
     for (size_t i = 0; i < values.size(); ++i) {
         Sums sums = _sums[i];
         double weight = weighed[i + 1] - weighed[i];
@@ -47,11 +50,16 @@ PKMeanMaxSweep::PKMeanMaxSweep(Positions x, std::span<const double> values, Posi
         if (!isMissingValue(values[i])) {
             sums.valid += weight;
             sums.weighted += weight * values[i];
+            heaviest = std::max(heaviest, std::fabs(weight));
+            lowestValue = std::min(lowestValue, values[i]);
+            highestValue = std::max(highestValue, values[i]);
         }
         largest = std::max(largest, std::fabs(sums.weighted));
         _sums[i + 1] = sums;
     }
     _roundingError = 4 * std::numeric_limits<double>::epsilon() * largest;
+    if (heaviest > 0 && highestValue > lowestValue)
+        _samplesPerLack = 1 / (heaviest * (highestValue - lowestValue));
 }
 
 void PKMeanMaxSweep::findBest(PKMeanMaxEntry& entry, GapMode gaps) const
@@ -95,12 +103,17 @@ void PKMeanMaxSweep::findBest(PKMeanMaxEntry& entry, GapMode gaps) const
                 consider({ first, end, goal - _reach[end] });
             break;
         }
-        // Nearly all stretches end here: even without their gaps they would not be better.
-        const Sums& before = _sums[first];
-        const Sums& after = _sums[end];
-        if (highest >= 0 && after.weighted - before.weighted <= highest * (after.valid - before.valid))
+        const Sums sums = sumsBetween(first, end);
+        const double lacking = highest * sums.valid - sums.weighted;
+        if (highest < 0 || lacking < 0) {
+            consider({ first, end, 0, end && isGap(end - 1) ? std::max(_reach[end] - goal, 0.0) : 0 });
             continue;
-        consider({ first, end, 0, end && isGap(end - 1) ? std::max(_reach[end] - goal, 0.0) : 0 });
+        }
+        // Even without its gaps this one is no better, nor is any until the samples have made up for what it
+        // lacks.
+        const uint32_t lower = countLowerAfter(first, end, target, lacking);
+        first += lower;
+        end += lower;
     }
     if (std::isinf(highest))
         return;
@@ -111,6 +124,20 @@ void PKMeanMaxSweep::findBest(PKMeanMaxEntry& entry, GapMode gaps) const
     entry.bestMean = sums.weighted / divisorOf(sums);
     entry.bestStart = positionBefore(best.first) - best.reachBack;
     entry.bestEnd = positionBefore(best.end) - best.surplus;
+}
+
+// How many samples further on both ends may go, so that the stretch still has the length and no later place
+// is missed.
+uint32_t PKMeanMaxSweep::countLowerAfter(uint32_t first, uint32_t end, double length, double lacking) const
+{
+    const double left = double(_values.size()) - std::max(first, end);
+    auto samples = uint32_t(std::min(lacking * _samplesPerLack, left));
+    for (; samples > 1; samples /= 2) {
+        const double goal = _reach[first + samples] + length - spanTolerance;
+        if (_reach[end + samples] >= goal && _reach[end + samples - 1] < goal)
+            return samples;
+    }
+    return 0;
 }
 
 PKMeanMaxSweep::Sums PKMeanMaxSweep::sumsBetween(uint32_t first, uint32_t end) const

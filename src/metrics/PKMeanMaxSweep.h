@@ -41,6 +41,7 @@ private:
         double surplus = 0; // how much of the last sample does not
     };
 
+    uint32_t countLowerAfter(uint32_t first, uint32_t end, double length, double lacking) const;
     Sums sumsBetween(uint32_t first, uint32_t end) const;
     Sums addUp(uint32_t first, uint32_t end) const;
     void trim(Sums&, const Stretch&) const;
@@ -54,6 +55,7 @@ private:
     std::vector<double> _reach;
     std::vector<Sums> _sums;
     double _roundingError = 0; // of such a difference
+    double _samplesPerLack = 0; // how many samples must change before a weighted sum can grow by 1
 };
 
 // One sweep for all lengths, in whatever order. False when span and value differ in size, or when the thread

@@ -1,0 +1,109 @@
+#include "expression/builtins.h"
+#include "expression/documents.h"
+
+namespace {
+// What examples and expressions name: a ride with an hour of samples, and a season of workouts.
+class BuiltinTable : public testing::Test {
+protected:
+    BuiltinTable()
+    {
+        std::vector<double> seconds;
+        std::vector<double> watts;
+        std::vector<double> kilometres;
+        std::vector<double> beats;
+        for (int i = 1; i <= 4000; ++i) {
+            seconds.push_back(i);
+            watts.push_back(200 + i / 500 % 2 * 80 + i % 7);
+            kilometres.push_back(i * 0.01);
+            beats.push_back(130 + i % 20);
+        }
+        for (const char* name : { "power", "bikepower" })
+            parser.give(name, watts, "WATTS", seconds);
+        parser.give("heartrate", beats, "BPM", seconds);
+        parser.give("elapsedtime", seconds, "HHMMSS", seconds);
+        parser.give("elapseddistance", kilometres, "KM", seconds);
+        parser.give("speed", std::vector<double>(4000, 36), "KPH", seconds);
+        std::vector<double> days;
+        for (int i = 0; i < 100; ++i)
+            days.push_back(42734.5 + i);
+        parser.give("tss", std::vector<double>(100, 80), "TSS", days, "DATE");
+        parser.give("ctlconstant", { 42 });
+        parser.give("weight", { 70 }, "KG");
+        athlete.addChildDocument(workout);
+    }
+    ~BuiltinTable() override { athlete.removeChildDocument(workout); }
+
+    PKExpressionValue evaluate(const std::string& text, PKDocumentBase* document)
+    {
+        const auto range = document->findRange("all");
+        return parser.evaluate(text, document, range.get());
+    }
+
+    TestHome home;
+    SeriesParser parser;
+    TestSubParsers subParsers { parser };
+    TestAthlete athlete;
+    TestWorkout workout { 4000 };
+};
+
+std::string callText(const Builtin& row, const std::vector<std::string>& arguments)
+{
+    std::string text(row.name);
+    text += '(';
+    for (const std::string& argument : arguments)
+        text += argument + (&argument == &arguments.back() ? "" : ",");
+    // A lone omitted argument would be none at all.
+    return arguments == std::vector<std::string> { "" } ? text + "{})" : text + ")";
+}
+} // namespace
+
+TEST_F(BuiltinTable, EveryExampleWorks)
+{
+    for (const Builtin* row : allBuiltins()) {
+        std::string errors;
+        bool works = false;
+        for (PKDocumentBase* document :
+            { static_cast<PKDocumentBase*>(&workout), static_cast<PKDocumentBase*>(&athlete) }) {
+            const auto value = evaluate(std::string(row->example), document);
+            works = works || (value && !parser.hasFailed());
+            errors += "\n" + parser.errorText();
+        }
+        EXPECT_TRUE(works) << row->example << errors;
+    }
+}
+
+// Editors and axes ask for units before there are numbers, and must get the same.
+TEST_F(BuiltinTable, UnitsAreTheSameWithAndWithoutValues)
+{
+    const std::vector<std::string> kinds = { "", "3", "\"text\"", "na", "power", "tss", "2018-04-27" };
+    for (const Builtin* row : allBuiltins()) {
+        size_t combinations = 1;
+        for (unsigned i = 0; i < row->handler.arity; ++i)
+            combinations *= kinds.size();
+        for (size_t combination = 0; combination < combinations; ++combination) {
+            std::vector<std::string> arguments;
+            for (size_t rest = combination; arguments.size() < row->handler.arity; rest /= kinds.size())
+                arguments.push_back(kinds[rest % kinds.size()]);
+            const std::string text = callText(*row, arguments);
+            for (PKDocumentBase* document :
+                { static_cast<PKDocumentBase*>(&workout), static_cast<PKDocumentBase*>(&athlete) }) {
+                const auto value = evaluate(text, document);
+                const std::string units = value ? unitsText(*value) : std::string();
+                if (parser.hasFailed() || units.empty())
+                    continue;
+                const auto range = document->findRange("all");
+                const auto unitsOnly = parser.evaluateUnits(text, document, range.get());
+                if (row->name != "findintervals") {
+                    EXPECT_EQ(unitsOnly ? unitsText(*unitsOnly) : parser.errorText(), units) << text;
+                }
+                if (row->units == argumentUnits) {
+                    const auto first
+                        = parser.evaluateUnits(arguments[0].empty() ? "{}" : arguments[0], document, nullptr);
+                    EXPECT_EQ(unitsText(*first), units) << text;
+                } else if (row->units != derivedUnits) {
+                    EXPECT_EQ(row->units, units) << text;
+                }
+            }
+        }
+    }
+}

@@ -1,9 +1,9 @@
 #include "core/chartLinks.h"
 
 #include "core/PKApp.h"
+#include "core/PKChartDocument.h"
 #include "core/PKCoreHooks.h"
 #include "core/PKHomeDocumentBase.h"
-#include "core/PKZipFile.h"
 
 #include <algorithm>
 #include <charconv>
@@ -41,14 +41,6 @@ std::string safeChartName(std::string_view name)
         && std::ranges::none_of(name, [](unsigned char byte) { return byte < 0x20 || byte == 0x7F; })
         && hasExtension(name, chartExtension);
     return isSafe ? std::string(name) : std::string();
-}
-
-bool isChartArchive(std::string_view path)
-{
-    PKZipFile archive;
-    return hasExtension(path, "zip") && archive.openArchive(path) && !archive.entries().empty()
-        && std::ranges::all_of(
-            archive.entries(), [](const auto& entry) { return hasExtension(entry.first, chartExtension); });
 }
 
 void PKApp::openChartLink(std::string_view link)

@@ -6,6 +6,3 @@
 // The file name that a chart from outside may have, or empty. Names come from links, archives, lists and
 // charts themselves: none may lead out of the folder it is put in.
 std::string safeChartName(std::string_view name);
-
-// A zip file that holds charts and nothing else.
-bool isChartArchive(std::string_view path);

@@ -12,6 +12,21 @@ template <class Document> std::unique_ptr<PKDocumentBase> make()
     return std::make_unique<Document>();
 }
 
+void makeFile(std::string_view extension, std::string_view path)
+{
+    auto& app = *PKApp::current();
+    if (app.fileExists(path))
+        return;
+    auto* document = app.newDocument(extension);
+    const std::string handle = document->addHandle({});
+    document->setPath(path);
+    std::string error;
+    EXPECT_TRUE(document->saveDocumentNow(error)) << error;
+    document->closeDocument(handle);
+}
+
+} // namespace
+
 // With the rules of the real ones.
 void registerTestKinds()
 {
@@ -43,21 +58,6 @@ void registerTestKinds()
         .isListed = true,
         .parentFollowsSaves = true });
 }
-
-void makeFile(std::string_view extension, std::string_view path)
-{
-    auto& app = *PKApp::current();
-    if (app.fileExists(path))
-        return;
-    auto* document = app.newDocument(extension);
-    const std::string handle = document->addHandle({});
-    document->setPath(path);
-    std::string error;
-    EXPECT_TRUE(document->saveDocumentNow(error)) << error;
-    document->closeDocument(handle);
-}
-
-} // namespace
 
 TestSettings::TestSettings()
     : TestDocument(settingsExtension, Field::settingsRoot)

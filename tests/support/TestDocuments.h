@@ -74,13 +74,12 @@ public:
     TestSettings();
     std::string dataLocation() const override { return _dataLocation; }
     bool isInDataStore(std::string_view path) const override;
-    unsigned crashCounter() const override { return _crashCounter; }
-    void setCrashCounter(unsigned counter) override { _crashCounter = counter; }
+    unsigned crashCounter() const override { return unsigned(std::atoi(text().c_str())); }
+    void setCrashCounter(unsigned counter) override { setText(std::to_string(counter)); }
     int appearance() const override { return 0; }
 
 private:
     std::string _dataLocation;
-    unsigned _crashCounter = 0;
 };
 
 class TestHome final : public TestDocument<PKHomeDocumentBase> {
@@ -93,20 +92,25 @@ public:
     void resetUnitsByVariable() override { }
     std::string importFolder() override;
     std::string chartLibraryFolder(std::string_view documentKind) override;
-    void addKnownDevice(const PKDevice&) override { }
-    std::string findAthleteByDevice(std::string_view, std::string_view, std::string_view) const override
+    void addKnownDevice(const PKDevice& device) override { knownDevices.push_back(device); }
+    std::string findAthleteByDevice(
+        std::string_view, std::string_view, std::string_view serialNumber) const override
     {
-        return {};
+        return serialNumber == "77" ? "Ann" : "";
     }
     size_t athleteCount() const override { return 1; }
     std::string anonymousId() const override { return {}; }
-    void setRunRecordValue(std::string_view, std::string_view) override { }
+    void setRunRecordValue(std::string_view key, std::string_view value) override
+    {
+        setText(text() + formatString("%s=%s;", key, value));
+    }
     void setChartTags(std::string_view kind, std::string_view fileName, const PKTagSet& tags) override
     {
         chartTags[std::string(kind) + '/' + std::string(fileName)] = tags;
     }
 
     std::map<std::string, PKTagSet> chartTags;
+    std::vector<PKDevice> knownDevices;
 };
 
 class TestAthlete final : public TestDocument<PKDocumentBase> {
@@ -134,6 +138,8 @@ public:
     }
     std::string documentType() const override;
 };
+
+void registerTestKinds();
 
 // Settings, home and one athlete, "Ann", open in a data store: the folder named by ZEQ4_TEST_STORE, or else
 // one in the data folder.

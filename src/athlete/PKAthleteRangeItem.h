@@ -4,6 +4,7 @@
 #include "core/PKRangeItemBase.h"
 
 #include <map>
+#include <mutex>
 
 class PKAthleteDocument;
 
@@ -14,7 +15,7 @@ struct PKAthleteRangeMetrics {
     double distance = 0;
 };
 
-// A span of dates of an athlete.
+// A span of dates of an athlete. As with the ranges of workouts, its values have a small mutex of their own.
 class PKAthleteRangeItem : public PKRangeItemBase {
 public:
     PKAthleteRangeItem() = default;
@@ -55,6 +56,7 @@ public:
     bool decode(std::string_view bytes) override;
 
 private:
+    mutable std::mutex _mutex;
     PKDateRange _dates;
     bool _isUser = false;
     bool _shown = false;

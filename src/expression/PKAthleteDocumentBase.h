@@ -5,6 +5,8 @@
 
 #include <functional>
 
+class PKLevelsByDay;
+
 // One workout of an athlete's list, as expressions see it.
 class PKListedWorkout {
 public:
@@ -15,18 +17,13 @@ public:
     virtual bool hasTag(std::string_view tag) const = 0; // true for an empty tag
 };
 
-struct PKPersonName {
-    std::string first;
-    std::string last;
-};
-
-// What workouts and their expressions ask of an athlete. PKAthleteDocument, in the athlete room, implements
-// it. Every operation locks for itself and answers copies.
+// What expressions ask of an athlete. PKAthleteDocument, in the athlete room, implements it. Every operation
+// locks for itself and answers copies.
 class PKAthleteDocumentBase : public PKDocumentBase {
 public:
-    virtual PKPersonName personName() const { return {}; }
-    // Who writes the notes on her workouts here: the user of the online account that sees her, else herself.
-    virtual PKPersonName noteAuthor() const { return personName(); }
+    PKAthleteDocumentBase();
+    ~PKAthleteDocumentBase() override;
+
     virtual std::string gender() const = 0; // "male" or "female"
     // The value of that day, else the latest one before it, else missing.
     virtual double datedValue(std::string_view variable, const PKDate&, bool exact = false) const = 0;
@@ -39,6 +36,12 @@ public:
     virtual uint64_t contentStamp() const = 0;
     // A range of dates for an evaluation: the first moment as a fractional day number, the length in days.
     virtual std::unique_ptr<PKRangeItemBase> makeRange(double start, double length) const = 0;
+
+    // What the training levels have worked out already; it goes with the athlete.
+    PKLevelsByDay& levelsByDay() const { return *_levelsByDay; }
+
+private:
+    std::unique_ptr<PKLevelsByDay> _levelsByDay;
 };
 
 // The document itself or the one it belongs to; null when neither is an athlete.

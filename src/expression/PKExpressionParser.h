@@ -285,7 +285,6 @@ public:
 
     // Intervals
     Value findintervals(const PKDataFrame& series);
-    Value buildIntervals(const PKDataFrame& resampled, const PKDataFrame& edges);
 
     // Pairs, tags and ranges
     Value cross(const PKDataFrame& first, const PKDataFrame& second); // also "(first, second)"

@@ -24,8 +24,8 @@ const std::vector<const std::span<const Builtin>*> families = {
     &targetBuiltins,
     // metrics/trainingLoadBuiltins.cpp
     &trainingLoadBuiltins,
-    // training levels
-    // &levelBuiltins,
+    // metrics/levelBuiltins.cpp
+    &levelBuiltins,
     // series
     // &seriesBuiltins,
     // regression

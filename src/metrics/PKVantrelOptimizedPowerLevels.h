@@ -1,0 +1,17 @@
+#pragma once
+
+#include "metrics/PKTrainingLevelCalculatorBase.h"
+
+class PKPowerDuration;
+
+// Power levels from the power-duration model of the last 90 days: around the threshold shares of it, above it
+// the powers at which the athlete's reserve takes over.
+class PKVantrelOptimizedPowerLevels : public PKTrainingLevelCalculatorBase {
+public:
+    using PKTrainingLevelCalculatorBase::PKTrainingLevelCalculatorBase;
+
+    void buildLevels(PKAthleteDocumentBase&, const PKDate&, PKThread* = nullptr) override;
+
+private:
+    void divideModel(const PKPowerDuration&);
+};

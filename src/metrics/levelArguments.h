@@ -1,0 +1,7 @@
+#pragma once
+
+#include "expression/PKExpressionParser.h"
+#include "metrics/PKTrainingLevelCalculatorBase.h"
+
+// The scheme that an argument names, in any case; null when it names none.
+std::unique_ptr<PKTrainingLevelCalculatorBase> trainingLevelScheme(const PKDataFrame& key);

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <optional>
+#include <span>
+#include <vector>
+
+class PKTrainingLevelCalculatorBase;
+
+// How an evenly sampled, smoothed series is cut into stretches of work and of rest.
+
+// For every sample how steeply the series changes where it changes most: positive where work begins, negative
+// where it ends, 0 elsewhere. Slight changes are left out.
+std::vector<double> findEdges(std::span<const double> smoothed);
+
+// Two ways to tell strong values from weak ones. The triangle method looks for the bend in their histogram
+// and has no answer when all values are equal; the other one settles between the means of both groups.
+std::optional<double> triangleThreshold(std::span<const double> values);
+double isodataThreshold(std::span<const double> values);
+
+struct PKWorkInterval {
+    double start;
+    double end;
+    double average;
+};
+
+// The stretches between edges that an athlete rides at "Sweetspot" or harder, at least 7:30 long; a rest too
+// short to recover in belongs to the work around it. Position i is where sample i ends. The levels are the
+// model-based ones.
+std::vector<PKWorkInterval> buildIntervals(std::span<const double> values, std::span<const double> positions,
+    double origin, std::span<const double> edges, const PKTrainingLevelCalculatorBase&);

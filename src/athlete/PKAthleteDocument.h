@@ -73,6 +73,8 @@ public:
     PKAthleteFields fields() const;
     void editFields(const std::function<void(PKAthleteFields&)>&); // marks the document modified
     std::string athleteName() const;
+    PKPersonName personName() const override;
+    PKPersonName noteAuthor() const override;
     std::string gender() const override;
     PKDate birthDate() const;
     PKTagSet tagSet() const;

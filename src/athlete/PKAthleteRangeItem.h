@@ -4,7 +4,6 @@
 #include "core/PKRangeItemBase.h"
 
 #include <map>
-#include <mutex>
 
 class PKAthleteDocument;
 
@@ -15,7 +14,7 @@ struct PKAthleteRangeMetrics {
     double distance = 0;
 };
 
-// A span of dates of an athlete. As with the ranges of workouts, its values have a small mutex of their own.
+// A span of dates of an athlete.
 class PKAthleteRangeItem : public PKRangeItemBase {
 public:
     PKAthleteRangeItem() = default;
@@ -56,7 +55,6 @@ public:
     bool decode(std::string_view bytes) override;
 
 private:
-    mutable std::mutex _mutex;
     PKDateRange _dates;
     bool _isUser = false;
     bool _shown = false;

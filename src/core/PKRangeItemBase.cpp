@@ -16,6 +16,39 @@ PKRangeItemBase::PKRangeItemBase(std::string_view displayName, std::string_view 
 {
 }
 
+PKRangeItemBase::PKRangeItemBase(const PKRangeItemBase& other)
+    : PKObject(other)
+{
+    std::lock_guard lock(other._mutex);
+    _displayName = other._displayName;
+    _tags = other._tags;
+    _identityNumber = other._identityNumber;
+}
+
+std::string PKRangeItemBase::displayName() const
+{
+    std::lock_guard lock(_mutex);
+    return _displayName;
+}
+
+void PKRangeItemBase::setDisplayName(std::string_view name)
+{
+    std::lock_guard lock(_mutex);
+    _displayName = name;
+}
+
+std::set<std::string, std::less<>> PKRangeItemBase::tags() const
+{
+    std::lock_guard lock(_mutex);
+    return _tags;
+}
+
+void PKRangeItemBase::addTag(std::string_view tag)
+{
+    std::lock_guard lock(_mutex);
+    _tags.emplace(tag);
+}
+
 static std::pair<double, double> extent(const PKRangeItemBase& range)
 {
     return { range.start(), range.length() };

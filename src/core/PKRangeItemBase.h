@@ -3,6 +3,7 @@
 #include "core/PKObject.h"
 
 #include <cstdint>
+#include <mutex>
 #include <set>
 
 // A named stretch of a document: an interval of a workout in seconds, a time span of an athlete in days. The
@@ -22,17 +23,20 @@ public:
     virtual void setLength(double) = 0;
     virtual bool hasTag(std::string_view) const { return false; }
 
-    const std::string& displayName() const { return _displayName; }
-    virtual void setDisplayName(std::string_view name) { _displayName = name; }
-    const std::set<std::string, std::less<>>& tags() const { return _tags; }
-    void addTag(std::string_view tag) { _tags.emplace(tag); }
+    std::string displayName() const;
+    virtual void setDisplayName(std::string_view);
+    std::set<std::string, std::less<>> tags() const;
+    void addTag(std::string_view);
     // Stays with copies, so that lists know a range again after an update.
     int32_t identityNumber() const { return _identityNumber; }
 
 protected:
-    PKRangeItemBase(const PKRangeItemBase&) = default;
-    PKRangeItemBase& operator=(const PKRangeItemBase&) = default;
+    PKRangeItemBase(const PKRangeItemBase&);
+    PKRangeItemBase& operator=(const PKRangeItemBase&) = delete;
 
+    // Charts and saves read a range while the user edits it. Guards everything but the identifier, and is
+    // taken last of all but the vectors' own locks.
+    mutable std::mutex _mutex;
     std::string _displayName;
     std::set<std::string, std::less<>> _tags;
     int32_t _identityNumber;

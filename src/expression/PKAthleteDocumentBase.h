@@ -17,13 +17,21 @@ public:
     virtual bool hasTag(std::string_view tag) const = 0; // true for an empty tag
 };
 
-// What expressions ask of an athlete. PKAthleteDocument, in the athlete room, implements it. Every operation
-// locks for itself and answers copies.
+struct PKPersonName {
+    std::string first;
+    std::string last;
+};
+
+// What workouts and their expressions ask of an athlete. PKAthleteDocument, in the athlete room, implements
+// it. Every operation locks for itself and answers copies.
 class PKAthleteDocumentBase : public PKDocumentBase {
 public:
     PKAthleteDocumentBase();
     ~PKAthleteDocumentBase() override;
 
+    virtual PKPersonName personName() const { return {}; }
+    // Who writes the notes on her workouts here: the user of the online account that sees her, else herself.
+    virtual PKPersonName noteAuthor() const { return personName(); }
     virtual std::string gender() const = 0; // "male" or "female"
     // The value of that day, else the latest one before it, else missing.
     virtual double datedValue(std::string_view variable, const PKDate&, bool exact = false) const = 0;

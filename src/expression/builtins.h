@@ -30,8 +30,8 @@ constexpr BuiltinHandler three(BuiltinHandler::Three handler)
 }
 
 // What stands in a row's units when it is no units key.
-inline constexpr std::string_view argumentUnits = "those of the first argument";
-inline constexpr std::string_view derivedUnits = "derived from the arguments";
+inline constexpr std::string_view argumentUnits = "as given"; // those of the first argument
+inline constexpr std::string_view derivedUnits = "derived"; // from the arguments, case by case
 
 // One built-in function. Dispatch and the expression reference both read this table, and a test runs every
 // example and holds every result to its row's units.

@@ -38,7 +38,8 @@ constexpr std::string_view head = R"(<!DOCTYPE html>
 body { font: 15px/1.5 sans-serif; max-width: 62em; margin: 2em auto; padding: 0 1em; color: #222; background: #fff }
 table { border-collapse: collapse; width: 100% }
 th, td { text-align: left; vertical-align: top; padding: .35em .8em .35em 0; border-bottom: 1px solid #ddd }
-code { font: 14px monospace; white-space: nowrap }
+code, td:nth-child(3) { white-space: nowrap }
+code { font: 14px monospace }
 </style>
 </head>
 <body>
@@ -70,6 +71,8 @@ two dates</td></tr>
 <tr><td><code>repeat({1:3}, r * 100)</code></td><td>an expression once for each number, which it knows as r</td></tr>
 </table>
 <h2>Functions</h2>
+<p>Units "as given" are those of the first value in the parentheses; "derived" ones follow from all of them, as watts
+divided by kilograms give watts per kilogram.</p>
 <table>
 <tr><th>Example</th><th>Gives</th><th>Units</th></tr>
 )";

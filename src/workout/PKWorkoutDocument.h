@@ -114,7 +114,7 @@ public:
     void setServiceAthleteId(int);
     std::string createdBuild() const;
 
-    PKAthleteDocument* athleteDocument() const;
+    PKAthleteDocument* athleteDocument() const; // defined in the athlete room, which knows it
     std::string athleteFirstName() const;
     std::string athleteLastName() const;
     double thresholdPower() const; // the athlete's on the day, else the value kept here
@@ -173,7 +173,8 @@ public:
     [[nodiscard]] bool saveDocumentAsNew(std::string& handle);
     void discardDocument();
 
-    // One reader a format, each defined in its own file in the import room; false and a text when it fails.
+    // One reader a format, each defined in its own file in the import room, which registers them below. False
+    // and a text when it fails.
     bool loadFIT(PKReader&, std::string& error);
     bool loadPWX(PKReader&, std::string& error);
     bool loadTCX(PKReader&, std::string& error);
@@ -216,6 +217,13 @@ private:
     std::string _computedRangeStamp;
     PKDocumentUpdates _updates { *this };
 };
+
+// Which reader loads files of a type, "fit" for instance. The first registration of a type stays.
+using PKWorkoutReader = bool (PKWorkoutDocument::*)(PKReader&, std::string& error);
+void registerWorkoutReader(std::string_view fileType, PKWorkoutReader);
+
+// Called at start-up, so that the document store can open workouts.
+void registerWorkoutDocumentKind();
 
 // "zeq4", "fit" ...: what the first bytes say of a file without a telling name; empty when they say nothing.
 std::string workoutFileTypeFromData(std::string_view bytes);

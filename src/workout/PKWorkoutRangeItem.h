@@ -4,7 +4,7 @@
 #include "core/PKRangeItemBase.h"
 
 #include <map>
-#include <mutex>
+#include <optional>
 
 class PKWorkoutDocument;
 
@@ -15,8 +15,7 @@ struct PKMinMaxAvg {
 };
 
 // A lap, an interval, a peak or a selection of a workout, in seconds of its elapsed time. Handed out as
-// shared_ptr; its values have a small mutex of their own, taken last but for vector storage, so that charts
-// that hold the document shared can bring a range up to date.
+// shared_ptr, and safe from any thread: charts that hold the document shared bring a range up to date.
 class PKWorkoutRangeItem : public PKRangeItemBase {
 public:
     enum class Kind { Device = 0, User = 1 }; // computed ranges count as the device's
@@ -57,15 +56,22 @@ public:
     bool decode(std::string_view bytes) override;
 
 private:
-    mutable std::mutex _mutex;
+    struct Extent {
+        double start;
+        double length;
+    };
+    Extent extent() const;
+    void setExtent(Extent); // with the texts that say the same
+    std::optional<Extent> evaluateExtent(const PKWorkoutDocument&);
+
     Kind _kind = Kind::User;
     double _start = missingValue;
     double _length = missingValue;
     std::string _fromText;
     std::string _toText;
-    int _textVersion = 0; // raised by every change of a text
-    int _evaluatedFrom = -1; // the text version whose value start and length hold
-    int _evaluatedTo = -1;
+    // What the texts say, until one changes. Start and length are these, cut to the workout.
+    std::optional<double> _from;
+    std::optional<double> _to;
     std::map<std::string, double, std::less<>> _metrics;
     std::string _stamp;
 };

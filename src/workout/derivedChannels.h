@@ -1,0 +1,12 @@
+#pragma once
+
+#include "core/PKDataFrame.h"
+
+#include <optional>
+
+class PKWorkoutDocument;
+
+// The channels that no device records and no file keeps: "cpv", "ecpower" and the others of
+// Channel::derived. Answers "elapsedtime" and the channel, in stored units; nothing for other names, and for
+// workouts that lack what the channel is computed from.
+std::optional<PKDataFrame> deriveChannel(const PKWorkoutDocument&, std::string_view name);

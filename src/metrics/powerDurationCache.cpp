@@ -1,42 +1,40 @@
 #include "metrics/PKPowerDuration.h"
 
 #include <algorithm>
-#include <list>
 #include <mutex>
 
 namespace {
 struct SharedFit {
-    PKPowerDuration::Points points;
     std::once_flag once;
     PKFittedPowerDuration model;
+    uint64_t lastUse = 0;
 };
 
-// A screen full of charts asks for a few curves over and over; a year of rolling thresholds passes through.
+// A screen full of charts asks for a few curves over and over, while years of rolling thresholds pass
+// through.
 constexpr size_t keptFits = 256;
 } // namespace
 
 PKFittedPowerDuration fittedPowerDuration(const PKPowerDuration::Points& points)
 {
     static std::mutex mutex;
-    static std::list<std::shared_ptr<SharedFit>> latestFirst;
+    static std::map<PKPowerDuration::Points, std::shared_ptr<SharedFit>> fits;
+    static uint64_t uses = 0;
 
     std::shared_ptr<SharedFit> fit;
     {
         std::lock_guard lock(mutex);
-        auto known = std::ranges::find_if(latestFirst, [&](auto& kept) { return kept->points == points; });
-        if (known != latestFirst.end()) {
-            latestFirst.splice(latestFirst.begin(), latestFirst, known);
-        } else {
-            latestFirst.push_front(std::make_shared<SharedFit>());
-            latestFirst.front()->points = points;
-            if (latestFirst.size() > keptFits)
-                latestFirst.pop_back();
-        }
-        fit = latestFirst.front();
+        auto& kept = fits[points];
+        if (!kept)
+            kept = std::make_shared<SharedFit>();
+        kept->lastUse = ++uses;
+        fit = kept;
+        if (fits.size() > keptFits)
+            fits.erase(std::ranges::min_element(fits, {}, [](auto& entry) { return entry.second->lastUse; }));
     }
     // Outside the lock: others wait for their own points only.
     std::call_once(fit->once, [&] {
-        auto model = std::make_shared<PKPowerDuration>(fit->points);
+        auto model = std::make_shared<PKPowerDuration>(points);
         if (model->fitModel())
             fit->model = std::move(model);
     });

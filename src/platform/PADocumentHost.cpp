@@ -126,28 +126,47 @@ bool PADocumentHost::saveNow(std::string& error)
     }
     if (!write(error, InAnyCase))
         return false;
-    // The caller has a handle, so the document stays.
-    if (const std::string unsaved = takeUnsavedHandle(); !unsaved.empty()) {
-        _store.forgetFailure();
-        _document.closeDocument(unsaved, PKOpener("PADocumentHost", __LINE__));
+    std::string unsaved;
+    {
+        PKUniqueLock tree("PADocumentHost::saveNow", PKApp::current()->documentMutex());
+        unsaved = takeUnsavedHandle();
     }
+    _store.retryFailedSaves();
+    if (!unsaved.empty())
+        _document.closeDocument(unsaved); // not the last: the caller has one
     return true;
 }
 
 void PADocumentHost::saveDidNotStart(const std::string& handle)
 {
+    keepOpen(handle);
     {
         std::lock_guard lock(_mutex);
         _isSaving = false;
-        _unsavedHandle = handle; // the last save, at exit, finds it
     }
     _store.saveEnds();
+}
+
+std::string PADocumentHost::keepOpen(const std::string& handle)
+{
+    std::lock_guard lock(_mutex);
+    if (_unsavedHandle.empty())
+        _store.failureBegins();
+    return std::exchange(_unsavedHandle, handle);
 }
 
 std::string PADocumentHost::takeUnsavedHandle()
 {
     std::lock_guard lock(_mutex);
+    if (!_unsavedHandle.empty())
+        _store.failureEnds();
     return std::exchange(_unsavedHandle, {});
+}
+
+bool PADocumentHost::hasFailed() const
+{
+    std::lock_guard lock(_mutex);
+    return !_unsavedHandle.empty();
 }
 
 bool PADocumentHost::isSaveDue()
@@ -166,25 +185,25 @@ void PADocumentHost::runSaves(const std::string& handle)
     while (isSaveDue())
         written = write(error, WhenStillDue);
 
-    // What could not be written stays open until it can. A file that its user threw away needs no last
-    // changes.
+    // What could not be written stays open until it can, unless its user threw it away or another save got
+    // through meanwhile.
     std::vector<std::string> finished;
     bool staysOpen;
     {
         PKUniqueLock tree("PADocumentHost::runSaves", PKApp::current()->documentMutex());
-        staysOpen = !written && document.disposition().empty();
-        if (!written && !staysOpen)
+        const bool isUnwanted = !document.disposition().empty();
+        if (!written && isUnwanted)
             document.setModified(false);
-        std::lock_guard lock(_mutex);
+        staysOpen = !written && document.isModified();
         if (staysOpen)
-            finished = { std::exchange(_unsavedHandle, handle) };
+            finished = { keepOpen(handle) };
         else
-            finished = { std::exchange(_unsavedHandle, {}), handle };
+            finished = { takeUnsavedHandle(), handle };
     }
     if (staysOpen)
         store.tellFailure(document.path(), error);
-    else if (!finished.front().empty())
-        store.forgetFailure();
+    else
+        store.retryFailedSaves();
     for (const std::string& last : finished)
         if (!last.empty())
             document.closeDocument(last, PKOpener("PADocumentHost", __LINE__));
@@ -221,9 +240,20 @@ bool PADocumentHost::write(std::string& error, Write when)
         PKApp::current()->log("Error saving %s: %s", path(), error);
         return false;
     }
-    if (auto* parent = _document.parentDocument(); parent && _kind.parentFollowsSaves)
-        parent->updateFromChildDocument(_document);
+    tellParent();
     return true;
+}
+
+void PADocumentHost::tellParent()
+{
+    auto* parent = _document.parentDocument();
+    if (!parent || !_kind.parentFollowsSaves)
+        return;
+    try {
+        parent->updateFromChildDocument(_document);
+    } catch (const std::exception& exception) { // the file is written all the same
+        PKApp::current()->log("ERROR: %s after saving %s: %s", parent->name(), path(), exception.what());
+    }
 }
 
 // Answers what went wrong.

@@ -29,6 +29,7 @@ public:
     std::string file() const;
     // The handle that keeps a document open whose last save failed, or nothing. Who takes it closes it.
     std::string takeUnsavedHandle();
+    bool hasFailed() const;
 
 private:
     friend class PASaveThread;
@@ -36,6 +37,8 @@ private:
     void runSaves(const std::string& handle);
     void saveDidNotStart(const std::string& handle);
     bool isSaveDue();
+    std::string keepOpen(const std::string& handle); // answers the handle that did so until now
+    void tellParent();
     enum Write { InAnyCase, WhenStillDue };
     bool write(std::string& error, Write);
     std::string writeFile(const std::string& path, const std::string& file, bool isBlank);

@@ -308,6 +308,30 @@ void PADocumentStore::tellFailure(const std::string& path, const std::string& er
                 path, error));
 }
 
+void PADocumentStore::failureEnds()
+{
+    if (!--_failedDocuments)
+        _userKnows = false;
+}
+
+// Where one file could be written, others may get through now.
+void PADocumentStore::retryFailedSaves()
+{
+    if (!_failedDocuments)
+        return;
+    PKUniqueLock tree("PADocumentStore::retryFailedSaves", PKApp::current()->documentMutex());
+    std::vector<PADocumentHost*> failed;
+    {
+        std::lock_guard lock(_mutex);
+        for (const Entry& entry : _entries)
+            if (entry.host->hasFailed())
+                failed.push_back(entry.host);
+    }
+    std::string error;
+    for (PADocumentHost* host : failed)
+        host->startSave(error);
+}
+
 void PADocumentStore::finishSaves()
 {
     const auto waitForThreads = [this] {

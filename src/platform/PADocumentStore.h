@@ -30,8 +30,10 @@ public:
     void noteWrite(const std::string& file);
     void saveBegins();
     void saveEnds();
+    void failureBegins() { ++_failedDocuments; }
+    void failureEnds();
     void tellFailure(const std::string& path, const std::string& error);
-    void forgetFailure() { _userKnows = false; }
+    void retryFailedSaves();
 
 private:
     struct Entry {
@@ -62,5 +64,6 @@ private:
     std::array<std::atomic<unsigned>, 256> _writes {};
     std::mutex _backups; // one thread at a time moves backups about
     std::atomic<unsigned> _pendingSaves { 0 };
+    std::atomic<unsigned> _failedDocuments { 0 };
     std::atomic<bool> _userKnows { false };
 };

@@ -286,8 +286,9 @@ TEST_F(DocumentThreads, WhatCannotBeSavedWaitsAndIsRescuedAtTheEnd)
     EXPECT_EQ(workout->text(), "precious");
     EXPECT_TRUE(workout->isModified());
 
+    // When something else can be saved again, so can this.
     isFull = false;
-    ASSERT_TRUE(workout->saveDocument(error)) << error;
+    ASSERT_TRUE(store.home->saveDocumentNow(error)) << error;
     waitForSaves();
     EXPECT_EQ(textIn(path), "precious");
     workout->closeDocument(handle);

@@ -1,7 +1,7 @@
 #include "harness.h"
 #include "metrics/PKMeanMaxSweep.h"
 #include "metrics/PKPowerDuration.h"
-#include "support/TestAthlete.h"
+#include "support/ExpressionDocuments.h"
 
 #include "expression/PKExpressionParser.h"
 

@@ -42,8 +42,8 @@ protected:
     TestHome home;
     SeriesParser parser;
     TestSubParsers subParsers { parser };
-    TestAthlete athlete;
-    TestWorkout workout { 4000 };
+    SeasonAthlete athlete;
+    SeasonWorkout workout { 4000 };
 };
 
 std::string callText(const Builtin& row, const std::vector<std::string>& arguments)

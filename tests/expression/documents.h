@@ -2,102 +2,34 @@
 
 #include "core/PKApp.h"
 #include "core/PKHomeDocumentBase.h"
-#include "core/PKRangeItemBase.h"
-#include "expression/PKAthleteDocumentBase.h"
-#include "expression/PKWorkoutDocumentBase.h"
 #include "expression/support.h"
+#include "support/ExpressionDocuments.h"
 
-// The smallest documents that expressions can be evaluated for: in memory, with fixed contents.
-
-class TestRange : public PKRangeItemBase {
+// A season of 117 days, from its first ride to its last.
+class SeasonAthlete : public ExpressionAthlete {
 public:
-    TestRange(double start, double length, std::string_view unitsKey)
-        : _start(start)
-        , _length(length)
-        , _unitsKey(unitsKey)
+    SeasonAthlete()
     {
+        settings = { { "sftp", 250 }, { "thr", 160 }, { "mhr", 180 }, { "tpace", 4 }, { "weight", 70 } };
+        workouts.resize(2);
+        workouts[0].start = PKDateTime(2018, 1, 1, 10, 0, 0);
+        workouts[1].start = PKDateTime(2018, 4, 27, 10, 0, 0);
+        ranges["all"] = makeRange(firstWorkoutDate().dayNumber(), 117);
     }
-    std::unique_ptr<PKRangeItemBase> clone() const override { return std::make_unique<TestRange>(*this); }
-    double start() const override { return _start; }
-    double length() const override { return _length; }
-    double metricValue(std::string_view) const override { return missingValue; }
-    std::string_view unitsKey() const override { return _unitsKey; }
-    std::string sortKey() const override { return {}; }
-    void setStart(double start) override { _start = start; }
-    void setLength(double length) override { _length = length; }
-
-private:
-    double _start;
-    double _length;
-    std::string_view _unitsKey;
 };
 
-template <class Base> class InMemory : public Base {
+// The last ride.
+class SeasonWorkout : public ExpressionWorkout {
 public:
-    bool loadDocument(PKReader&, std::string_view, std::string&) override { return false; }
-    bool writeDocument(PKWriter&) override { return false; }
-};
-
-class TestWorkout : public InMemory<PKWorkoutDocumentBase> {
-public:
-    explicit TestWorkout(double length = 100)
-        : _length(length)
+    explicit SeasonWorkout(double length = 100)
     {
-    }
-    PKDateTime startDateTime() const override { return { 2018, 4, 27, 10, 0, 0 }; }
-    std::unique_ptr<PKRangeItemBase> makeRange(double start, double length) const override
-    {
-        return std::make_unique<TestRange>(start, length, "HHMMSS");
-    }
-    std::shared_ptr<PKRangeItemBase> findRange(std::string_view id) const override
-    {
-        return id == "all" ? makeRange(0, _length) : nullptr;
-    }
-
-private:
-    double _length;
-};
-
-class TestAthlete : public InMemory<PKAthleteDocumentBase> {
-public:
-    struct Workout : PKListedWorkout {
-        PKDateTime start { 2018, 4, 27, 10, 0, 0 };
-        PKDateTime startDateTime() const override { return start; }
-        std::string sportType() const override { return "Road Bike"; }
-        std::string relativePath() const override { return "2018/ride.zeq4"; }
-        bool hasTag(std::string_view tag) const override { return tag.empty() || tag == "race"; }
-    };
-
-    std::string gender() const override { return "male"; }
-    double datedValue(std::string_view variable, const PKDate&, bool) const override
-    {
-        const std::pair<std::string_view, double> values[]
-            = { { "sftp", 250 }, { "thr", 160 }, { "mhr", 180 }, { "tpace", 4 }, { "weight", 70 } };
-        for (const auto& [name, value] : values)
-            if (name == variable)
-                return value;
-        return missingValue;
-    }
-    PKDate firstWorkoutDate() const override { return { 2018, 1, 1 }; }
-    PKDate lastWorkoutDate() const override { return { 2018, 4, 27 }; }
-    void visitWorkouts(
-        const PKRangeItemBase*, const std::function<void(const PKListedWorkout&)>& visit) const override
-    {
-        visit(Workout());
-    }
-    uint64_t contentStamp() const override { return 1; }
-    std::unique_ptr<PKRangeItemBase> makeRange(double start, double length) const override
-    {
-        return std::make_unique<TestRange>(start, length, "DATE");
-    }
-    std::shared_ptr<PKRangeItemBase> findRange(std::string_view id) const override
-    {
-        return id == "all" ? makeRange(firstWorkoutDate().dayNumber(), 117) : nullptr;
+        start = PKDateTime(2018, 4, 27, 10, 0, 0);
+        ranges["all"] = makeRange(0, length);
     }
 };
 
 // Stands for the open home document as long as it lives.
-class TestHome : public InMemory<PKHomeDocumentBase> {
+class TestHome : public PKHomeDocumentBase {
 public:
     TestHome() { PKApp::current()->setHomeDocument(this, "test"); }
     ~TestHome() override { PKApp::current()->setHomeDocument(nullptr, {}); }
@@ -116,6 +48,8 @@ public:
     std::string anonymousId() const override { return {}; }
     void setRunRecordValue(std::string_view, std::string_view) override { }
     void setChartTags(std::string_view, std::string_view, const PKTagSet&) override { }
+    bool loadDocument(PKReader&, std::string_view, std::string&) override { return false; }
+    bool writeDocument(PKWriter&) override { return false; }
 };
 
 // Parsers inside athleterange and workoutrange know the same series, cut to their range.

@@ -18,8 +18,8 @@ protected:
 
     SeriesParser parser;
     TestSubParsers subParsers { parser };
-    TestAthlete athlete;
-    TestWorkout workout;
+    SeasonAthlete athlete;
+    SeasonWorkout workout;
 };
 } // namespace
 

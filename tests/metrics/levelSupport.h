@@ -3,10 +3,10 @@
 #include "core/PKApp.h"
 #include "expression/support.h"
 #include "metrics/PKPowerDuration.h"
-#include "support/TestAthlete.h"
+#include "support/ExpressionDocuments.h"
 
 // An athlete whose settings are known and whose best efforts, over any months, are those of one model.
-class LeveledAthlete : public TestAthlete {
+class LeveledAthlete : public ExpressionAthlete {
 public:
     LeveledAthlete()
     {
@@ -64,7 +64,7 @@ private:
 };
 
 // Her workout of 27 April 2018.
-class LeveledWorkout : public TestWorkout {
+class LeveledWorkout : public ExpressionWorkout {
 public:
     explicit LeveledWorkout(PKDocumentBase& athlete)
     {

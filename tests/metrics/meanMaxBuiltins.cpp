@@ -1,6 +1,6 @@
 #include "core/PKThread.h"
 #include "expression/support.h"
-#include "support/TestAthlete.h"
+#include "support/ExpressionDocuments.h"
 
 #include <numeric>
 

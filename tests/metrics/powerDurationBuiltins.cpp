@@ -1,7 +1,7 @@
 #include "core/PKMeanMaxEntry.h"
 #include "expression/support.h"
 #include "metrics/PKPowerDuration.h"
-#include "support/TestAthlete.h"
+#include "support/ExpressionDocuments.h"
 
 namespace {
 class PowerDurationBuiltins : public testing::Test {
@@ -30,7 +30,7 @@ protected:
 
     PKExpressionValue evaluate(const std::string& text) { return parser.evaluate(text, &athlete, &range); }
 
-    TestAthlete athlete;
+    ExpressionAthlete athlete;
     TestRange range { 0, 7200 };
     SeriesParser parser;
     std::vector<double> seconds;

@@ -1,7 +1,7 @@
 #include "metrics/trainingLoad.h"
 
 #include "expression/support.h"
-#include "support/TestAthlete.h"
+#include "support/ExpressionDocuments.h"
 
 TEST(TrainingLoad, MovesTowardsTheStressOfEachDay)
 {
@@ -30,7 +30,7 @@ TEST(TrainingLoad, MovesTowardsTheStressOfEachDay)
 
 TEST(TrainingLoad, CoversTheRangeAndFadesBeyondTheLastWorkout)
 {
-    TestAthlete athlete;
+    ExpressionAthlete athlete;
     athlete.ranges[std::string(RangeId::all)] = athlete.makeRange(40000, 10);
     SeriesParser parser;
     parser.give("stress", { 70, 30, 100 }, "TSS", { 40000.3, 40000.8, 40002.5 }, "DATE");
@@ -59,7 +59,7 @@ TEST(TrainingLoad, CoversTheRangeAndFadesBeyondTheLastWorkout)
     EXPECT_FALSE(parser.evaluate("tl(stress, 42)", &athlete, nullptr));
     EXPECT_EQ(parser.errorText(), "Range is required.");
 
-    TestWorkout workout;
+    ExpressionWorkout workout;
     const TestRange ride(0, 3600);
     EXPECT_FALSE(parser.evaluate("tl(stress, 42)", &workout, &ride));
     EXPECT_EQ(parser.errorText(), "The tl function only works at the athlete level.");

@@ -38,7 +38,21 @@ private:
     std::string _units;
 };
 
-class TestAthlete : public PKAthleteDocumentBase {
+// A document without a file, that has the ranges it is given.
+template <class Base> class ExpressionDocument : public Base {
+public:
+    std::map<std::string, std::shared_ptr<PKRangeItemBase>, std::less<>> ranges;
+
+    std::shared_ptr<PKRangeItemBase> findRange(std::string_view identifier) const override
+    {
+        const auto found = ranges.find(identifier);
+        return found == ranges.end() ? nullptr : found->second;
+    }
+    bool loadDocument(PKReader&, std::string_view, std::string&) override { return false; }
+    bool writeDocument(PKWriter&) override { return false; }
+};
+
+class ExpressionAthlete : public ExpressionDocument<PKAthleteDocumentBase> {
 public:
     struct Workout : PKListedWorkout {
         PKDateTime start;
@@ -55,7 +69,6 @@ public:
     std::string athleteGender = "male";
     std::vector<Workout> workouts; // by start
     std::map<std::string, double, std::less<>> settings; // the same on every day
-    std::map<std::string, std::shared_ptr<PKRangeItemBase>, std::less<>> ranges;
 
     std::string gender() const override { return athleteGender; }
     double datedValue(std::string_view variable, const PKDate&, bool) const override
@@ -85,16 +98,9 @@ public:
     {
         return std::make_unique<TestRange>(start, length, UnitsKey::date);
     }
-    std::shared_ptr<PKRangeItemBase> findRange(std::string_view identifier) const override
-    {
-        const auto found = ranges.find(identifier);
-        return found == ranges.end() ? nullptr : found->second;
-    }
-    bool loadDocument(PKReader&, std::string_view, std::string&) override { return false; }
-    bool writeDocument(PKWriter&) override { return false; }
 };
 
-class TestWorkout : public PKWorkoutDocumentBase {
+class ExpressionWorkout : public ExpressionDocument<PKWorkoutDocumentBase> {
 public:
     PKDateTime start;
 
@@ -103,6 +109,4 @@ public:
     {
         return std::make_unique<TestRange>(start, length);
     }
-    bool loadDocument(PKReader&, std::string_view, std::string&) override { return false; }
-    bool writeDocument(PKWriter&) override { return false; }
 };

@@ -12,6 +12,12 @@ static bool isSharedChannel(std::string_view name)
         || name.starts_with(Attribute::date);
 }
 
+PKDataFrameList::PKDataFrameList(const PKDataFrameList& other)
+{
+    for (const auto& frame : other._frames)
+        _frames.push_back(std::make_unique<PKDataFrame>(*frame));
+}
+
 bool PKDataFrameList::addFrame(std::unique_ptr<PKDataFrame>& frame)
 {
     for (const auto& [name, vector] : frame->channels())

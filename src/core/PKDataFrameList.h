@@ -6,6 +6,9 @@
 // time, distance and date that their rows are counted by.
 class PKDataFrameList {
 public:
+    PKDataFrameList() = default;
+    PKDataFrameList(const PKDataFrameList&); // new frames, which share their elements with the old ones
+
     const std::vector<std::unique_ptr<PKDataFrame>>& frames() const { return _frames; }
     void clear() { _frames.clear(); }
 

@@ -124,6 +124,10 @@ public:
 
     // Recordings (recordings.cpp)
     std::shared_ptr<const PKDataFrameList> frames() const;
+    // The way to change samples: works on a copy that shares its elements and takes the place of the old
+    // list.
+    void editFrames(const std::function<void(PKDataFrameList&)>&);
+    double recordedLength() const; // the last elapsed time; missing without samples
     [[nodiscard]] bool addDataFrame(std::unique_ptr<PKDataFrame>); // false when a channel is taken
     std::shared_ptr<const PKDataFrame> findDataFrame(std::string_view channel) const;
     std::vector<std::string> allChannelNames() const; // per frame
@@ -199,20 +203,24 @@ public:
 private:
     template <class Value> Value field(Value PKWorkoutFields::*member) const;
     template <class Value> void setField(Value PKWorkoutFields::*member, Value value);
-    void deriveHiddenChannels(PKThread*);
-    void rebuildComputedRanges(PKThread*);
-    void repairFrames();
+    void insertText(PKTagSet PKWorkoutFields::*member, std::string_view text);
+    bool refreshAthleteValues();
+    bool refreshHiddenChannels();
+    bool refreshComputedRanges(PKThread*);
     bool loadNative(PKReader&, std::string& error);
+    bool decodeRecord(std::string_view record);
+
+    static constexpr uint32_t firstRangeNumber = 13;
 
     PKWorkoutFields _fields;
-    std::shared_ptr<PKDataFrameList> _frames; // replaced by updates, never changed once it was handed out
+    std::shared_ptr<const PKDataFrameList> _frames; // never null; replaced, never changed
     Ranges _ranges;
     std::shared_ptr<PKWorkoutRangeItem> _transientRange;
     std::vector<PKWorkoutNote> _notes;
     std::string _originalFileType;
     std::string _originalFile; // gzipped
     std::string _createdBuild;
-    uint32_t _nextRangeNumber = 13;
+    uint32_t _nextRangeNumber = firstRangeNumber;
     std::string _hiddenChannelStamp;
     std::string _computedRangeStamp;
     PKDocumentUpdates _updates { *this };
@@ -224,6 +232,9 @@ void registerWorkoutReader(std::string_view fileType, PKWorkoutReader);
 
 // Called at start-up, so that the document store can open workouts.
 void registerWorkoutDocumentKind();
+
+// The title, else what stands in its place in lists.
+std::string workoutTitle(const PKWorkoutFields&);
 
 // "zeq4", "fit" ...: what the first bytes say of a file without a telling name; empty when they say nothing.
 std::string workoutFileTypeFromData(std::string_view bytes);

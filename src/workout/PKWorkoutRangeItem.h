@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/PKDateTime.h"
+#include "core/numbers.h"
 #include "core/PKRangeItemBase.h"
 
 #include <map>
@@ -49,29 +49,29 @@ public:
     double metricValue(std::string_view metric) const override;
     void setMetricValue(std::string_view metric, double);
     PKMinMaxAvg channelSummary(std::string_view channel) const;
-    std::string stamp() const; // of the data that the metrics were computed from
-    void dropStamp();
+    void clip(double longest); // to what is left of the recording; the texts stay
+    void dropStamp(); // the samples changed: everything is to be worked out again
 
     void encode(PKEncoder&) const override;
     bool decode(std::string_view bytes) override;
 
 private:
-    struct Extent {
-        double start;
-        double length;
+    // One end of the range: what the user wrote, and what that says, until the text or the samples change.
+    struct Boundary {
+        std::string text;
+        std::optional<double> value;
     };
-    Extent extent() const;
-    void setExtent(Extent); // with the texts that say the same
-    std::optional<Extent> evaluateExtent(const PKWorkoutDocument&);
+    std::optional<double> evaluate(Boundary PKWorkoutRangeItem::*, const PKWorkoutDocument&);
+    void setText(Boundary PKWorkoutRangeItem::*, std::string_view);
+    // The caller holds the mutex.
+    void setExtent(double start, double length);
+    void forgetValues();
 
     Kind _kind = Kind::User;
     double _start = missingValue;
     double _length = missingValue;
-    std::string _fromText;
-    std::string _toText;
-    // What the texts say, until one changes. Start and length are these, cut to the workout.
-    std::optional<double> _from;
-    std::optional<double> _to;
+    Boundary _from;
+    Boundary _to;
     std::map<std::string, double, std::less<>> _metrics;
     std::string _stamp;
 };

@@ -1,0 +1,440 @@
+#include "workout/PKWorkoutRangeItem.h"
+
+#include "core/channelTables.h"
+#include "core/digest.h"
+#include "core/fieldNumbers.h"
+#include "core/keys.h"
+#include "core/PKApp.h"
+#include "core/text.h"
+#include "core/textLists.h"
+#include "core/timeUnits.h"
+#include "workout/evaluation.h"
+#include "workout/PKWorkoutDocument.h"
+#include "workout/rangeMetrics.h"
+#include "workout/rows.h"
+
+#include <algorithm>
+
+namespace {
+
+double withoutNoise(double seconds)
+{
+    return seconds < 0.001 ? 0 : seconds;
+}
+
+std::string timeLiteral(double seconds)
+{
+    return isMissingValue(seconds) ? std::string() : expressionDurationUnits().format(seconds);
+}
+
+} // namespace
+
+PKWorkoutRangeItem::PKWorkoutRangeItem(
+    std::string_view displayName, std::string_view identifier, Kind kind, double start, double length)
+    : PKRangeItemBase(displayName, identifier)
+    , _kind(kind)
+{
+    setExtent(start, length);
+}
+
+PKWorkoutRangeItem::PKWorkoutRangeItem(const PKWorkoutRangeItem& other)
+    : PKRangeItemBase(other)
+{
+    std::lock_guard lock(other._mutex);
+    _kind = other._kind;
+    _start = other._start;
+    _length = other._length;
+    _from = other._from;
+    _to = other._to;
+    _metrics = other._metrics;
+    _stamp = other._stamp;
+}
+
+std::unique_ptr<PKRangeItemBase> PKWorkoutRangeItem::clone() const
+{
+    return std::make_unique<PKWorkoutRangeItem>(*this);
+}
+
+// Extent
+
+double PKWorkoutRangeItem::start() const
+{
+    std::lock_guard lock(_mutex);
+    return _start;
+}
+
+double PKWorkoutRangeItem::length() const
+{
+    std::lock_guard lock(_mutex);
+    return _length;
+}
+
+double PKWorkoutRangeItem::end() const
+{
+    std::lock_guard lock(_mutex);
+    return isMissingValue(_start) || isMissingValue(_length) ? missingValue : _start + _length;
+}
+
+void PKWorkoutRangeItem::setExtent(double start, double length)
+{
+    _start = withoutNoise(start);
+    _length = withoutNoise(length);
+    const bool hasEnd = !isMissingValue(_start) && !isMissingValue(_length);
+    const double end = hasEnd ? _start + _length : missingValue;
+    _from = { timeLiteral(_start), _start };
+    _to = { timeLiteral(end), end };
+}
+
+void PKWorkoutRangeItem::setStart(double start)
+{
+    std::lock_guard lock(_mutex);
+    setExtent(start, _length);
+}
+
+void PKWorkoutRangeItem::setLength(double length)
+{
+    std::lock_guard lock(_mutex);
+    setExtent(_start, length);
+}
+
+std::string PKWorkoutRangeItem::fromText() const
+{
+    std::lock_guard lock(_mutex);
+    return _from.text;
+}
+
+std::string PKWorkoutRangeItem::toText() const
+{
+    std::lock_guard lock(_mutex);
+    return _to.text;
+}
+
+void PKWorkoutRangeItem::setText(Boundary PKWorkoutRangeItem::*boundary, std::string_view text)
+{
+    std::string trimmed(text);
+    trimText(trimmed);
+    std::lock_guard lock(_mutex);
+    this->*boundary = { std::move(trimmed), {} };
+}
+
+void PKWorkoutRangeItem::setFromText(std::string_view text)
+{
+    setText(&PKWorkoutRangeItem::_from, text);
+}
+
+void PKWorkoutRangeItem::setToText(std::string_view text)
+{
+    setText(&PKWorkoutRangeItem::_to, text);
+}
+
+std::optional<double> PKWorkoutRangeItem::evaluate(
+    Boundary PKWorkoutRangeItem::*boundary, const PKWorkoutDocument& workout)
+{
+    std::unique_lock lock(_mutex);
+    const Boundary known = this->*boundary;
+    if (known.value)
+        return known.value;
+    lock.unlock();
+    const double value = evaluateWorkoutTime(workout, known.text);
+    lock.lock();
+    if ((this->*boundary).text == known.text)
+        (this->*boundary).value = value;
+    return value;
+}
+
+static bool isInside(const PKWorkoutDocument& workout, std::optional<double> seconds)
+{
+    const double length = workout.recordedLength();
+    return seconds && !isMissingValue(*seconds) && !isMissingValue(length) && *seconds >= 0
+        && *seconds <= length;
+}
+
+bool PKWorkoutRangeItem::evaluateFromText(const PKWorkoutDocument& workout)
+{
+    return isInside(workout, evaluate(&PKWorkoutRangeItem::_from, workout));
+}
+
+bool PKWorkoutRangeItem::evaluateToText(const PKWorkoutDocument& workout)
+{
+    return isInside(workout, evaluate(&PKWorkoutRangeItem::_to, workout));
+}
+
+// Names and order
+
+std::string_view PKWorkoutRangeItem::unitsKey() const
+{
+    return UnitsKey::hhmmss;
+}
+
+std::string PKWorkoutRangeItem::sortKey() const
+{
+    if (name() == RangeId::all)
+        return "00";
+    const auto tags = this->tags();
+    std::lock_guard lock(_mutex);
+    constexpr double longest = 1e7;
+    const auto shown = [](double value) { return isMissingValue(value) ? 0 : value; };
+    return formatStringLocale("%02d%012.3f%012.3f", tags.empty() ? 99 : rangeTagKind(*tags.begin()),
+        shown(_start), longest - shown(_length));
+}
+
+bool PKWorkoutRangeItem::hasTag(std::string_view wanted) const
+{
+    for (const std::string& tag : tags())
+        if (compareNoCase(tag, wanted) == 0 || compareNoCase(workoutRangeTagDisplayName(tag), wanted) == 0)
+            return true;
+    return false;
+}
+
+std::string workoutRangeTagDisplayName(std::string_view tag)
+{
+    constexpr std::pair<std::string_view, std::string_view> names[] = {
+        { RangeId::all, "All Ranges" },
+        { RangeTag::user, "User Ranges" },
+        { RangeTag::device, "Laps" },
+        { RangeTag::intervals, "Intervals" },
+        { RangeTag::climbs, "Climbs" },
+        { RangeTag::segments, "Segments" },
+    };
+    for (const auto& [known, displayName] : names)
+        if (tag == known)
+            return std::string(displayName);
+    if (tag.starts_with(RangeTag::best))
+        return "Peak " + channelDisplayName(tag.substr(RangeTag::best.size()));
+    return std::string(tag);
+}
+
+// Metrics
+
+bool PKWorkoutRangeItem::updateMetrics(const PKWorkoutDocument& workout)
+{
+    const auto from = evaluate(&PKWorkoutRangeItem::_from, workout);
+    const auto to = evaluate(&PKWorkoutRangeItem::_to, workout);
+    const double longest = workout.recordedLength();
+    if (isMissingValue(longest) || isMissingValue(*from) || isMissingValue(*to))
+        return false;
+    const double start = std::clamp(*from, 0.0, longest);
+    const double length = std::clamp(*to, start, longest) - start;
+    if (length <= 0) {
+        std::lock_guard lock(_mutex);
+        _start = start;
+        _length = 0;
+        _metrics.clear();
+        _stamp.clear();
+        return false;
+    }
+
+    const auto frames = workout.frames();
+    const std::string sport = workout.sportType();
+    const PKAthleteValues athlete = workout.currentAthleteValues();
+    const PKThresholds thresholds { athlete.thresholdPower, athlete.thresholdPace,
+        athlete.thresholdSwimPace };
+    const double stress = name() == RangeId::all ? workout.stressOverride() : missingValue;
+    const std::string stamp = hexDigest(PKApp::current()->digest(
+        formatStringLocale("%s %.17g %.17g %.17g %.17g %.17g %.17g", recordingStamp(*frames, sport), start,
+            length, thresholds.power, thresholds.pace, thresholds.swimPace, stress)));
+    {
+        std::lock_guard lock(_mutex);
+        if (stamp == _stamp)
+            return false;
+    }
+
+    PKMetricMap metrics = computeRangeMetrics(*frames, start, length, sportGroup(sport));
+    const auto load = computeLoad(
+        [&](std::string_view name) {
+            const auto found = metrics.find(name);
+            return found == metrics.end() ? missingValue : found->second;
+        },
+        sport, thresholds, stress);
+    for (const auto& [name, value] :
+        { std::pair(Metric::if_, load.intensity), std::pair(Metric::tss, load.stress) })
+        if (!isMissingValue(value))
+            metrics[std::string(name)] = value;
+
+    std::lock_guard lock(_mutex);
+    // Who moved the range meanwhile has it measured again.
+    if (_from.value != from || _to.value != to)
+        return true;
+    _start = start;
+    _length = length;
+    _metrics = std::move(metrics);
+    _stamp = stamp;
+    return true;
+}
+
+double PKWorkoutRangeItem::metricValue(std::string_view metric) const
+{
+    std::lock_guard lock(_mutex);
+    const auto found = _metrics.find(metric);
+    return found == _metrics.end() ? missingValue : found->second;
+}
+
+void PKWorkoutRangeItem::setMetricValue(std::string_view metric, double value)
+{
+    std::lock_guard lock(_mutex);
+    if (isMissingValue(value))
+        _metrics.erase(std::string(metric));
+    else
+        _metrics[std::string(metric)] = value;
+}
+
+PKMinMaxAvg PKWorkoutRangeItem::channelSummary(std::string_view channel) const
+{
+    const std::string name(channel);
+    return { metricValue(name + ":min"), metricValue(name + ":max"), metricValue(name + ":avg") };
+}
+
+void PKWorkoutRangeItem::clip(double longest)
+{
+    std::lock_guard lock(_mutex);
+    if (isMissingValue(_start) || isMissingValue(_length))
+        return;
+    _start = std::min(_start, longest);
+    _length = std::min(_length, longest - _start);
+}
+
+void PKWorkoutRangeItem::dropStamp()
+{
+    std::lock_guard lock(_mutex);
+    _stamp.clear();
+    forgetValues();
+}
+
+// A plain time says what it says, to the last digit of the number it was made from.
+void PKWorkoutRangeItem::forgetValues()
+{
+    const double end = isMissingValue(_start) || isMissingValue(_length) ? missingValue : _start + _length;
+    _from.value = _from.text == timeLiteral(_start) ? std::optional(_start) : std::nullopt;
+    _to.value = _to.text == timeLiteral(end) ? std::optional(end) : std::nullopt;
+}
+
+// The four of them differ in what they answer only.
+static PKLoad loadOf(const PKWorkoutRangeItem& range, std::string_view sport, const PKThresholds& thresholds,
+    double stressOverride)
+{
+    return computeLoad([&](std::string_view metric) { return range.metricValue(metric); }, sport, thresholds,
+        stressOverride);
+}
+
+double rangeNormalizedPower(const PKWorkoutRangeItem& range, std::string_view sport, double thresholdPower,
+    double thresholdPace, double thresholdSwimPace, double stressOverride)
+{
+    if (isMissingValue(stressOverride))
+        return range.metricValue(Metric::np);
+    const auto load
+        = loadOf(range, sport, { thresholdPower, thresholdPace, thresholdSwimPace }, stressOverride);
+    return isMissingValue(load.intensity) || isMissingValue(thresholdPower) ? missingValue
+                                                                            : load.intensity * thresholdPower;
+}
+
+double rangeNormalizedGradedPace(const PKWorkoutRangeItem& range, std::string_view sport,
+    double thresholdPower, double thresholdPace, double thresholdSwimPace, double stressOverride)
+{
+    if (isMissingValue(stressOverride))
+        return range.metricValue(Metric::ngp);
+    const auto load
+        = loadOf(range, sport, { thresholdPower, thresholdPace, thresholdSwimPace }, stressOverride);
+    return isMissingValue(load.intensity) || load.intensity <= 0 || isMissingValue(thresholdPace)
+        ? missingValue
+        : thresholdPace / load.intensity;
+}
+
+double rangeIntensityFactor(const PKWorkoutRangeItem& range, std::string_view sport, double thresholdPower,
+    double thresholdPace, double thresholdSwimPace, double stressOverride)
+{
+    return loadOf(range, sport, { thresholdPower, thresholdPace, thresholdSwimPace }, stressOverride)
+        .intensity;
+}
+
+double rangeTrainingStressScore(const PKWorkoutRangeItem& range, std::string_view sport,
+    double thresholdPower, double thresholdPace, double thresholdSwimPace, double stressOverride)
+{
+    return loadOf(range, sport, { thresholdPower, thresholdPace, thresholdSwimPace }, stressOverride).stress;
+}
+
+// The file
+
+void PKWorkoutRangeItem::encode(PKEncoder& encoder) const
+{
+    const auto encodePresent = [](PKEncoder& record, uint32_t field, double value) {
+        if (!isMissingValue(value))
+            record.encodeDouble(field, value);
+    };
+    std::lock_guard lock(_mutex);
+    encoder.encodeString(Field::rangeId, name());
+    encoder.encodeString(Field::rangeName, _displayName);
+    encoder.encodeString(Field::rangeFromText, _from.text);
+    encoder.encodeString(Field::rangeToText, _to.text);
+    encoder.encodeInt(Field::rangeKind, int(_kind));
+    encoder.encodeInt(Field::rangeIdentity, _identityNumber);
+    encodePresent(encoder, Field::rangeBegin, _start);
+    encodePresent(encoder, Field::rangeExtent, _length);
+    encoder.encodeString(Field::rangeStamp, _stamp);
+    encodeTexts(encoder, Field::rangeTags, _tags);
+    PKEncoder& metrics = encoder.addObject(Field::rangeMetrics);
+    for (const auto& [metric, value] : _metrics) {
+        PKEncoder& entry = metrics.addObject(Field::mapEntry);
+        entry.encodeString(Field::key, metric);
+        entry.encodeDouble(Field::value, value);
+    }
+}
+
+bool PKWorkoutRangeItem::decode(std::string_view bytes)
+{
+    const auto decodeMetrics = [this](std::string_view record) {
+        PKDecoder entries(record);
+        while (entries.readNext()) {
+            std::string metric;
+            double value = missingValue;
+            PKDecoder entry(entries.valueSpan());
+            while (entry.readNext())
+                if (entry.fieldNumber() == Field::key)
+                    metric = entry.stringValue();
+                else if (entry.fieldNumber() == Field::value)
+                    value = entry.doubleValue();
+            if (!isMissingValue(value))
+                _metrics[metric] = value;
+        }
+    };
+    std::lock_guard lock(_mutex);
+    PKDecoder fields(bytes);
+    while (fields.readNext()) {
+        switch (fields.fieldNumber()) {
+        case Field::rangeId:
+            setName(fields.valueSpan());
+            break;
+        case Field::rangeName:
+            _displayName = fields.stringValue();
+            break;
+        case Field::rangeFromText:
+            _from.text = fields.stringValue();
+            break;
+        case Field::rangeToText:
+            _to.text = fields.stringValue();
+            break;
+        case Field::rangeKind:
+            _kind = fields.intValue() ? Kind::User : Kind::Device;
+            break;
+        case Field::rangeIdentity:
+            _identityNumber = fields.intValue();
+            break;
+        case Field::rangeTags:
+            _tags = decodeTexts<decltype(_tags)>(fields.valueSpan());
+            break;
+        case Field::rangeBegin:
+            _start = fields.doubleValue();
+            break;
+        case Field::rangeExtent:
+            _length = fields.doubleValue();
+            break;
+        case Field::rangeMetrics:
+            decodeMetrics(fields.valueSpan());
+            break;
+        case Field::rangeStamp:
+            _stamp = fields.stringValue();
+            break;
+        }
+    }
+    forgetValues();
+    return !name().empty();
+}

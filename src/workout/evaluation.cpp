@@ -1,0 +1,28 @@
+#include "workout/evaluation.h"
+
+#include "core/timeUnits.h"
+#include "workout/PKWorkoutDocument.h"
+#include "workout/PKWorkoutExpressionParser.h"
+
+double evaluateWorkoutTime(const PKWorkoutDocument& workout, std::string_view text)
+{
+    if (text.empty())
+        return missingValue;
+    const PKUnits& units = expressionDurationUnits();
+    const double seconds = units.parse(text);
+    if (!isMissingValue(seconds) && units.format(seconds) == text)
+        return seconds;
+    // Evaluating changes nothing, but parsers take any document that charts may edit.
+    auto& document = const_cast<PKWorkoutDocument&>(workout);
+    PKWorkoutExpressionParser parser;
+    const auto value = parser.evaluate(text, &document, workout.entireRange().get());
+    return value ? singleNumber(*value) : missingValue;
+}
+
+std::unique_ptr<PKDataFrame> PKWorkoutDocument::evaluateExpression(PKThread* thread,
+    const PKRangeItemBase* range, const std::vector<std::string>& selection, std::string_view text)
+{
+    PKWorkoutExpressionParser parser(thread);
+    auto value = parser.evaluate(text, this, range, selection);
+    return parser.hasFailed() ? nullptr : std::move(value);
+}

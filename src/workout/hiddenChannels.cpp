@@ -1,0 +1,203 @@
+#include "workout/hiddenChannels.h"
+
+#include "core/channelTables.h"
+#include "core/keys.h"
+#include "workout/rows.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr double window = 30; // s
+constexpr double steepest = 0.45;
+
+// Running totals of a value over time, so that any window is a difference of two. They start anew at every
+// pause, which also keeps them small and exact.
+class TrailingWindow {
+public:
+    explicit TrailingWindow(const PKDataFrame& rows)
+        : _ends(rows.findVector(Channel::elapsedtime)->values())
+        , _durations(rowDurations(rows))
+        , _recorded(recordedRows(rows))
+    {
+    }
+
+    struct Edge {
+        size_t row; // the window begins within this one
+        double part; // of the row that belongs to the window, 0 to 1
+        double seconds; // length of the window
+    };
+    // Calls step(row, edge) for each recorded row. With it, the rows after edge.row are in the window.
+    template <class Step> void forEach(Step step) const
+    {
+        size_t segment = 0, first = 0;
+        double segmentStart = 0;
+        for (size_t row = 0; row < _ends.size(); ++row) {
+            if (!_recorded[row] || isMissingValue(_ends[row])) {
+                segment = first = row + 1;
+                continue;
+            }
+            if (row == segment)
+                segmentStart = _ends[row] - _durations[row];
+            const double start = std::max(_ends[row] - window, segmentStart);
+            while (first < row && _ends[first] <= start)
+                ++first;
+            const double part
+                = _durations[first] > 0 ? std::min((_ends[first] - start) / _durations[first], 1.0) : 1;
+            step(row, Edge { first, part, _ends[row] - start });
+        }
+    }
+    const std::vector<double>& durations() const { return _durations; }
+    bool isPause(size_t row) const { return !_recorded[row]; }
+
+private:
+    std::vector<double> _ends;
+    std::vector<double> _durations;
+    std::vector<bool> _recorded;
+};
+
+// Replaces the channel in that frame, or in every frame when there is nothing to keep.
+void setHidden(PKDataFrameList& frames, PKDataFrame* frame, std::string_view name, std::vector<double> values)
+{
+    for (const auto& other : frames.frames())
+        other->deleteVector(name);
+    if (!frame || values.empty())
+        return;
+    const uint32_t count = uint32_t(values.size());
+    frame->createVector(name, count, count)->setValues(values);
+}
+
+// The mean of what lies within 15 s before and after.
+std::vector<double> smoothedElevation(const PKDataFrame& frame, std::string_view source)
+{
+    constexpr double reach = 15;
+    const auto time = frame.findVector(Channel::elapsedtime)->values();
+    const auto heights = frame.findVector(source)->values();
+    std::vector<double> smoothed(heights.size(), missingValue);
+    double sum = 0;
+    size_t number = 0, first = 0, end = 0;
+    const auto add = [&](double height, int sign) {
+        if (isMissingValue(height))
+            return;
+        // In hundredths the sum stays exact, however long the ride.
+        sum += sign * std::round(height * 100);
+        number += sign;
+    };
+    for (size_t row = 0; row < std::min(time.size(), heights.size()); ++row) {
+        if (isMissingValue(time[row]))
+            continue;
+        while (end < heights.size() && end < time.size()
+            && (isMissingValue(time[end]) || time[end] <= time[row] + reach))
+            add(heights[end++], 1);
+        while (first < row && (isMissingValue(time[first]) || time[first] < time[row] - reach))
+            add(heights[first++], -1);
+        if (number)
+            smoothed[row] = sum / 100 / double(number);
+    }
+    return smoothed;
+}
+
+// What running at a slope costs, against the same speed on the flat.
+double costOfGrade(double grade)
+{
+    constexpr double coefficients[] = { 155.4, -30.4, -43.3, 46.3, 19.5, 3.6 };
+    double cost = 0;
+    for (const double coefficient : coefficients)
+        cost = cost * grade + coefficient;
+    return cost / coefficients[5];
+}
+
+} // namespace
+
+std::vector<double> trailingMean(const PKDataFrame& rows, const std::vector<double>& values)
+{
+    const TrailingWindow trailing(rows);
+    const auto& seconds = trailing.durations();
+    const auto valueAt
+        = [&](size_t row) { return row >= values.size() || isMissingValue(values[row]) ? 0 : values[row]; };
+    std::vector<double> totals(seconds.size());
+    double total = 0;
+    for (size_t row = 0; row < totals.size(); ++row)
+        total = totals[row] = trailing.isPause(row) ? 0 : total + valueAt(row) * seconds[row];
+
+    std::vector<double> means(seconds.size(), missingValue);
+    trailing.forEach([&](size_t row, const TrailingWindow::Edge& edge) {
+        const double inWindow
+            = totals[row] - totals[edge.row] + valueAt(edge.row) * seconds[edge.row] * edge.part;
+        means[row] = edge.seconds > 0 ? inWindow / edge.seconds : valueAt(row);
+    });
+    return means;
+}
+
+std::vector<double> trailingGrade(const PKDataFrameList& frames, const PKDataFrame& rows)
+{
+    const TrailingWindow trailing(rows);
+    const auto& seconds = trailing.durations();
+    std::vector<double> grades(seconds.size(), missingValue);
+    const auto heights = valuesAtRows(frames, rows, Channel::smoothedElevation);
+    auto way = valuesAtRows(frames, rows, Channel::elapseddistance);
+    if (heights.empty())
+        return grades;
+    if (way.empty()) {
+        way = valuesAtRows(frames, rows, Channel::speed);
+        double distance = 0;
+        for (size_t row = 0; row < way.size(); ++row)
+            way[row] = distance += isMissingValue(way[row]) ? 0 : way[row] * seconds[row] / 3600;
+    }
+    if (way.empty())
+        return grades;
+    // Where the window begins within a row, the value there lies between those of two rows.
+    const auto atEdge = [](const std::vector<double>& values, const TrailingWindow::Edge& edge) {
+        const double after = values[edge.row];
+        const double before = edge.row ? values[edge.row - 1] : after;
+        return isMissingValue(before) || isMissingValue(after) ? after : after - (after - before) * edge.part;
+    };
+    trailing.forEach([&](size_t row, const TrailingWindow::Edge& edge) {
+        const double values[] = { heights[row], atEdge(heights, edge), way[row], atEdge(way, edge) };
+        if (std::ranges::any_of(values, isMissingValue))
+            return;
+        constexpr double leastWay = 1; // m; who stands climbs nothing
+        const double metres = 1000 * (values[2] - values[3]);
+        if (metres >= leastWay)
+            grades[row] = std::clamp((values[0] - values[1]) / metres, -steepest, steepest);
+    });
+    return grades;
+}
+
+std::vector<double> fourthPower(std::vector<double> values)
+{
+    for (double& value : values)
+        if (!isMissingValue(value))
+            value *= value * value * value;
+    return values;
+}
+
+void deriveHiddenChannels(PKDataFrameList& frames, std::string_view sport)
+{
+    const auto findTimed = [&](std::string_view channel) {
+        PKDataFrame* frame = frames.findFrameWithChannel(channel);
+        return frame && frame->findVector(Channel::elapsedtime) ? frame : nullptr;
+    };
+
+    PKDataFrame* frame = findTimed(Channel::power);
+    setHidden(frames, frame, Channel::rollingPower4,
+        frame ? fourthPower(trailingMean(*frame, frame->findVector(Channel::power)->values()))
+              : std::vector<double>());
+
+    const auto source = findTimed(Channel::elevation3) ? Channel::elevation3 : Channel::elevation;
+    frame = findTimed(source);
+    setHidden(frames, frame, Channel::smoothedElevation,
+        frame ? smoothedElevation(*frame, source) : std::vector<double>());
+
+    frame = sportGroup(sport) == SportGroup::run ? findTimed(Channel::speed) : nullptr;
+    std::vector<double> speeds;
+    if (frame) {
+        speeds = frame->findVector(Channel::speed)->values();
+        const auto grades = trailingGrade(frames, *frame);
+        for (size_t row = 0; row < std::min(speeds.size(), grades.size()); ++row)
+            if (!isMissingValue(speeds[row]) && !isMissingValue(grades[row]))
+                speeds[row] *= costOfGrade(grades[row]);
+        speeds = trailingMean(*frame, speeds);
+    }
+    setHidden(frames, frame, Channel::rollingGradedPace, std::move(speeds));
+}

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "core/PKDataFrameList.h"
+
+// What the workout computes once and keeps with its recordings: "_rapower4", "_elevation" and "_ragpace".
+// Charts, ranges and the power-duration model read them all the time. Whatever a file brought under these
+// names is replaced.
+void deriveHiddenChannels(PKDataFrameList&, std::string_view sport);
+
+// What the rest of the program derives from the same windows.
+
+// Mean of the last 30 s at each row; a missing value counts as 0. A pause has none, and a new window begins
+// after it.
+std::vector<double> trailingMean(const PKDataFrame& rows, const std::vector<double>& values);
+// Metres climbed per metre of way over the same window, within what a road can have.
+std::vector<double> trailingGrade(const PKDataFrameList&, const PKDataFrame& rows);
+// Each to the fourth power.
+std::vector<double> fourthPower(std::vector<double> values);

@@ -1,0 +1,271 @@
+#include "core/fieldNumbers.h"
+#include "core/PKApp.h"
+#include "core/PKWriter.h"
+#include "core/textLists.h"
+#include "workout/PKWorkoutDocument.h"
+#include "workout/repairFrames.h"
+
+// Workouts as this program keeps them. Each table below serves for writing and for reading.
+
+namespace {
+
+template <class Object, class Value> struct StoredMember {
+    uint32_t field;
+    Value Object::*member;
+};
+
+constexpr StoredMember<PKWorkoutFields, std::string> texts[] = {
+    { Field::title, &PKWorkoutFields::title },
+    { Field::sport, &PKWorkoutFields::sport },
+    { Field::subsport, &PKWorkoutFields::subsport },
+    { Field::code, &PKWorkoutFields::code },
+    { Field::description, &PKWorkoutFields::description },
+    { Field::deviceMake, &PKWorkoutFields::deviceMake },
+    { Field::workoutDeviceModel, &PKWorkoutFields::deviceModel },
+    { Field::workoutFirstName, &PKWorkoutFields::firstName },
+    { Field::workoutLastName, &PKWorkoutFields::lastName },
+};
+constexpr StoredMember<PKWorkoutFields, double> numbers[] = {
+    { Field::recordingInterval, &PKWorkoutFields::recordingInterval },
+    { Field::crankLength, &PKWorkoutFields::crankLength },
+};
+constexpr StoredMember<PKWorkoutFields, int> integers[] = {
+    { Field::serviceWorkoutId, &PKWorkoutFields::serviceWorkoutId },
+    { Field::workoutServiceAthleteId, &PKWorkoutFields::serviceAthleteId },
+};
+constexpr StoredMember<PKWorkoutFields, PKTagSet> textSets[] = {
+    { Field::workoutTags, &PKWorkoutFields::tags },
+    { Field::workoutDevices, &PKWorkoutFields::devices },
+};
+
+// Totals stand in three places, each time from another number on.
+constexpr StoredMember<PKWorkoutTotals, double> totals[] = {
+    { 0, &PKWorkoutTotals::stress },
+    { 1, &PKWorkoutTotals::duration },
+    { 2, &PKWorkoutTotals::distance },
+    { 3, &PKWorkoutTotals::work },
+};
+
+constexpr StoredMember<PKServiceSnapshot, std::string> snapshotTexts[] = {
+    { 0, &PKServiceSnapshot::start },
+    { 1, &PKServiceSnapshot::title },
+    { 2, &PKServiceSnapshot::description },
+    { 3, &PKServiceSnapshot::coachComments },
+    { 4, &PKServiceSnapshot::code },
+    { 5, &PKServiceSnapshot::lastModification },
+    { 6, &PKServiceSnapshot::workoutType },
+};
+constexpr StoredMember<PKServiceSnapshot, double> snapshotNumbers[] = {
+    { 0, &PKServiceSnapshot::plannedStress },
+    { 1, &PKServiceSnapshot::plannedHours },
+    { 2, &PKServiceSnapshot::plannedMetres },
+    { 3, &PKServiceSnapshot::plannedKilojoules },
+    { 4, &PKServiceSnapshot::actualStress },
+    { 5, &PKServiceSnapshot::actualHours },
+    { 6, &PKServiceSnapshot::actualMetres },
+    { 7, &PKServiceSnapshot::actualKilojoules },
+};
+
+void encodeMember(PKEncoder& encoder, uint32_t field, const std::string& text)
+{
+    if (!text.empty())
+        encoder.encodeString(field, text);
+}
+void encodeMember(PKEncoder& encoder, uint32_t field, double value)
+{
+    if (!isMissingValue(value))
+        encoder.encodeDouble(field, value);
+}
+void encodeMember(PKEncoder& encoder, uint32_t field, int value)
+{
+    encoder.encodeInt(field, value);
+}
+void encodeMember(PKEncoder& encoder, uint32_t field, const PKTagSet& texts)
+{
+    encodeTexts(encoder, field, texts);
+}
+
+void decodeMember(const PKDecoder& field, std::string& text)
+{
+    text = field.stringValue();
+}
+void decodeMember(const PKDecoder& field, double& value)
+{
+    value = field.doubleValue();
+}
+void decodeMember(const PKDecoder& field, int& value)
+{
+    value = field.intValue();
+}
+void decodeMember(const PKDecoder& field, PKTagSet& texts)
+{
+    texts = decodeTexts<PKTagSet>(field.valueSpan());
+}
+
+template <class Object, class Value, size_t count>
+void encodeAll(PKEncoder& encoder, const Object& object, const StoredMember<Object, Value> (&members)[count],
+    uint32_t first = 0)
+{
+    for (const auto& [field, member] : members)
+        encodeMember(encoder, first + field, object.*member);
+}
+
+// Whether the field was one of these.
+template <class Object, class Value, size_t count>
+bool decodeOne(const PKDecoder& record, Object& object, const StoredMember<Object, Value> (&members)[count],
+    uint32_t first = 0)
+{
+    for (const auto& [field, member] : members)
+        if (first + field == record.fieldNumber()) {
+            decodeMember(record, object.*member);
+            return true;
+        }
+    return false;
+}
+
+void encodeSnapshot(PKEncoder& encoder, const PKServiceSnapshot& snapshot)
+{
+    encodeAll(encoder, snapshot, snapshotTexts, Field::snapshotStart);
+    encodeAll(encoder, snapshot, snapshotNumbers, Field::snapshotPlannedTss);
+    encodeAll(encoder, snapshot.totals, totals, Field::snapshotTotalTss);
+}
+
+PKServiceSnapshot decodeSnapshot(std::string_view bytes)
+{
+    PKServiceSnapshot snapshot;
+    PKDecoder record(bytes);
+    while (record.readNext())
+        (void)(decodeOne(record, snapshot, snapshotTexts, Field::snapshotStart)
+            || decodeOne(record, snapshot, snapshotNumbers, Field::snapshotPlannedTss)
+            || decodeOne(record, snapshot.totals, totals, Field::snapshotTotalTss));
+    return snapshot;
+}
+
+// Calls take(bytes) for each record of a list.
+template <class Take> void forEachRecord(std::string_view bytes, Take take)
+{
+    PKDecoder list(bytes);
+    while (list.readNext())
+        if (list.fieldNumber() == Field::value)
+            take(list.valueSpan());
+}
+
+} // namespace
+
+bool PKWorkoutDocument::writeDocument(PKWriter& writer)
+{
+    PKEncoder root(Field::workoutRoot);
+    {
+        PKSharedLock lock("PKWorkoutDocument::writeDocument", updateMutex());
+        // First, so that who only wants the date can stop early.
+        _fields.start.encode(root.addObject(Field::startDateTime));
+        root.encodeString(Field::createdBuild, _createdBuild);
+        root.encodeString(Field::writtenBuild, PKApp::current()->versionString());
+        root.encodeVarint(Field::documentVersion, 1);
+        root.encodeVarint(Field::nextWorkoutRange, _nextRangeNumber);
+        encodeAll(root, _fields, texts);
+        encodeAll(root, _fields, numbers);
+        encodeAll(root, _fields, integers);
+        encodeAll(root, _fields, textSets);
+        encodeAll(root, _fields.planned, totals, Field::plannedTss);
+        encodeAll(root, _fields.completed, totals, Field::completedTss);
+        root.encodeBool(Field::serviceHasDeviceFile, _fields.serviceHasDeviceFile);
+        _fields.athleteValues.encode(root);
+        encodeSnapshot(root.addObject(Field::serviceSnapshot), _fields.serviceSnapshot);
+        root.encodeString(Field::hiddenChannelStamp, _hiddenChannelStamp);
+        root.encodeString(Field::computedRangeStamp, _computedRangeStamp);
+        PKEncoder& ranges = root.addObject(Field::workoutRanges);
+        for (const auto& range : _ranges)
+            range->encode(ranges.addObject(Field::value));
+        PKEncoder& notes = root.addObject(Field::workoutNotes);
+        for (const auto& note : _notes)
+            note.encode(notes.addObject(Field::value));
+        if (!_originalFileType.empty()) {
+            PKEncoder& original = root.addObject(Field::originalFile);
+            original.encodeString(Field::key, _originalFileType);
+            original.encodeString(Field::value, _originalFile);
+        }
+        _frames->encode(root.addObject(Field::workoutFrames));
+    }
+    return writeMagic(writer, workoutExtension) && root.writeTo(writer);
+}
+
+bool PKWorkoutDocument::loadNative(PKReader& reader, std::string& error)
+{
+    PKDecoder file(reader);
+    const bool isWorkout = readMagic(reader, workoutExtension) && file.readNext()
+        && file.fieldNumber() == Field::workoutRoot && file.wireType() == WireType::Record;
+    if (!isWorkout || !decodeRecord(file.valueSpan())) {
+        error = "Invalid workout file.";
+        return false;
+    }
+    return checkCreatedBuild(createdBuild(), error);
+}
+
+bool PKWorkoutDocument::decodeRecord(std::string_view bytes)
+{
+    PKUniqueLock lock("PKWorkoutDocument::loadDocument", updateMutex());
+    _createdBuild.clear();
+    PKDecoder root(bytes);
+    while (root.readNext()) {
+        if (decodeOne(root, _fields, texts) || decodeOne(root, _fields, numbers)
+            || decodeOne(root, _fields, integers) || decodeOne(root, _fields, textSets)
+            || decodeOne(root, _fields.planned, totals, Field::plannedTss)
+            || decodeOne(root, _fields.completed, totals, Field::completedTss)
+            || _fields.athleteValues.decodeField(root.fieldNumber(), root.doubleValue()))
+            continue;
+        switch (root.fieldNumber()) {
+        case Field::startDateTime:
+            _fields.start.decode(root.valueSpan());
+            break;
+        case Field::createdBuild:
+            _createdBuild = root.stringValue();
+            break;
+        case Field::nextWorkoutRange:
+            _nextRangeNumber = root.unsignedValue();
+            break;
+        case Field::serviceHasDeviceFile:
+            _fields.serviceHasDeviceFile = root.boolValue();
+            break;
+        case Field::serviceSnapshot:
+            _fields.serviceSnapshot = decodeSnapshot(root.valueSpan());
+            break;
+        case Field::hiddenChannelStamp:
+            _hiddenChannelStamp = root.stringValue();
+            break;
+        case Field::computedRangeStamp:
+            _computedRangeStamp = root.stringValue();
+            break;
+        case Field::workoutRanges:
+            forEachRecord(root.valueSpan(), [this](std::string_view record) {
+                auto range = std::make_shared<PKWorkoutRangeItem>();
+                if (range->decode(record))
+                    _ranges.push_back(std::move(range));
+            });
+            break;
+        case Field::workoutNotes:
+            forEachRecord(root.valueSpan(), [this](std::string_view record) {
+                PKWorkoutNote note;
+                if (note.decode(record))
+                    _notes.push_back(std::move(note));
+            });
+            break;
+        case Field::originalFile: {
+            PKDecoder original(root.valueSpan());
+            while (original.readNext())
+                (original.fieldNumber() == Field::key ? _originalFileType : _originalFile)
+                    = original.stringValue();
+            break;
+        }
+        case Field::workoutFrames: {
+            auto frames = std::make_shared<PKDataFrameList>();
+            frames->decode(root.valueSpan());
+            for (const auto& frame : frames->frames())
+                repairFrame(*frame);
+            _frames = std::move(frames);
+            break;
+        }
+        }
+    }
+    return !root.isDamaged();
+}

@@ -1,0 +1,239 @@
+#include "workout/rangeMetrics.h"
+
+#include "core/channelTables.h"
+#include "core/keys.h"
+#include "workout/rows.h"
+
+#include <algorithm>
+#include <array>
+
+namespace {
+
+bool isNear0(double value)
+{
+    return std::fabs(value) < 1e-9;
+}
+
+double ratio(double numerator, double denominator)
+{
+    return isMissingValue(numerator) || isMissingValue(denominator) || isNear0(denominator)
+        ? missingValue
+        : numerator / denominator;
+}
+
+// One stretch of a workout. Each channel is cut from the frame that recorded it, together with its time.
+class Stretch {
+public:
+    Stretch(const PKDataFrameList& frames, double start, double length)
+        : _frames(frames)
+        , _start(start)
+        , _length(length)
+    {
+    }
+
+    // Empty when there is no such channel.
+    PKDataFrame cut(std::string_view channel) const
+    {
+        const PKDataFrame* frame = _frames.findFrameWithChannel(channel);
+        const PKVector* time = frame ? frame->findVector(Channel::elapsedtime) : nullptr;
+        if (!time)
+            return {};
+        PKDataFrame pair;
+        pair.addVector(Channel::elapsedtime, *time);
+        pair.addVector(channel, *frame->findVector(channel));
+        return *pair.sliceByKeyInterpolated(_start, _length, Channel::elapsedtime);
+    }
+    PKDataFrame cut(const PKDataFrame& frame) const
+    {
+        return frame.sliceByKeyInterpolated(_start, _length, Channel::elapsedtime).value_or(PKDataFrame());
+    }
+
+    double mean(std::string_view channel) const { return cut(channel).timeWeightedMean(channel).valueAt(0); }
+
+    // Over the rows that have a value: step(value, seconds).
+    template <class Step> bool forEachRow(std::string_view channel, Step step) const
+    {
+        const PKDataFrame frame = cut(channel);
+        const PKVector* vector = frame.findVector(channel);
+        if (!vector || vector->isEmpty())
+            return false;
+        const auto values = vector->values();
+        const auto seconds = rowDurations(frame);
+        for (size_t row = 0; row < std::min(values.size(), seconds.size()); ++row)
+            if (!isMissingValue(values[row]))
+                step(values[row], seconds[row]);
+        return true;
+    }
+
+    // How long the channel stood above a limit.
+    double timeAbove(std::string_view channel, double limit) const
+    {
+        double total = 0;
+        const bool exists = forEachRow(
+            channel, [&](double value, double seconds) { total += value > limit ? seconds : 0; });
+        return exists ? total : missingValue;
+    }
+
+    // The channel's total in units a second.
+    double integral(std::string_view channel) const
+    {
+        double total = 0;
+        const bool exists
+            = forEachRow(channel, [&](double value, double seconds) { total += value * seconds; });
+        return exists ? total : missingValue;
+    }
+
+    // How much less of it a heart beat yields in the second half than in the first.
+    double decoupling(std::string_view channel) const
+    {
+        std::array<double, 2> perBeat;
+        for (int half = 0; half < 2; ++half) {
+            const Stretch part(_frames, _start + half * _length / 2, _length / 2);
+            perBeat[half] = ratio(part.mean(channel), part.mean(Channel::heartrate));
+        }
+        const double kept = ratio(perBeat[1], perBeat[0]);
+        return isMissingValue(kept) ? missingValue : 1 - kept;
+    }
+
+private:
+    const PKDataFrameList& _frames;
+    double _start;
+    double _length;
+};
+
+// Heart beats come in a frame of their own, with a row each.
+bool hasSamples(const PKDataFrame& frame)
+{
+    return std::ranges::any_of(frame.channels(),
+        [](const auto& channel) { return isSensorChannel(channel.first) && channel.first != Channel::hrv; });
+}
+
+// Counted in one frame only. One that knows nothing but time and distance has no pauses.
+double recordedDuration(const PKDataFrameList& frames, const Stretch& stretch)
+{
+    const PKDataFrame* counted = nullptr;
+    for (const auto& frame : frames.frames()) {
+        const PKVector* time = frame->findVector(Channel::elapsedtime);
+        if (time && !time->isEmpty() && (!counted || (!hasSamples(*counted) && hasSamples(*frame))))
+            counted = frame.get();
+    }
+    if (!counted)
+        return missingValue;
+    const PKDataFrame frame = stretch.cut(*counted);
+    const auto recorded = recordedRows(frame);
+    const auto seconds = rowDurations(frame);
+    double total = 0;
+    for (size_t row = 0; row < seconds.size(); ++row)
+        if (recorded[row] || !hasSamples(*counted))
+            total += seconds[row];
+    return total;
+}
+
+} // namespace
+
+PKMetricMap computeRangeMetrics(
+    const PKDataFrameList& frames, double start, double length, std::string_view sportGroup)
+{
+    const Stretch stretch(frames, start, length);
+    PKMetricMap metrics;
+    const auto put = [&](std::string_view name, double value) {
+        if (std::isfinite(value) && !isMissingValue(value))
+            metrics[std::string(name)] = value;
+        return value;
+    };
+
+    put(Metric::elapsedduration, length);
+    put(Metric::begintime, start);
+    put(Metric::endtime, start + length);
+    const double duration = put(Metric::duration, recordedDuration(frames, stretch));
+    put(Metric::tssduration, duration);
+    put(Metric::movingduration, stretch.timeAbove(Channel::speed, 1));
+    const double turning = stretch.timeAbove(Channel::cadence, 0);
+    put(Metric::pedalingduration, isMissingValue(turning) ? stretch.timeAbove(Channel::power, 0) : turning);
+
+    double distance = missingValue;
+    const PKDataFrame positions = stretch.cut(Channel::elapseddistance);
+    if (const PKVector* way = positions.findVector(Channel::elapseddistance); way && !way->isEmpty()) {
+        const auto known = [](double value, const PKVector& other) {
+            return isMissingValue(value) ? other.valueAt(0) : value;
+        };
+        const double begin = put(Metric::begindistance, known(way->previousValue(), way->firstValid()));
+        const double end = put(Metric::enddistance, known(way->lastValue(), way->lastValid()));
+        if (!isMissingValue(begin) && !isMissingValue(end))
+            distance = end - begin;
+    }
+    if (isMissingValue(distance))
+        distance = ratio(stretch.integral(Channel::speed), 3600);
+    put(Metric::distance, distance);
+    put(Metric::work, stretch.integral(Channel::power));
+
+    for (const auto channel : { Channel::power, Channel::heartrate, Channel::cadence, Channel::speed }) {
+        const PKDataFrame frame = stretch.cut(channel);
+        if (frame.isEmpty())
+            continue;
+        const std::string name(channel);
+        put(name + ":min", frame.minimumOfChannel(channel).valueAt(0));
+        put(name + ":max", frame.maximumOfChannel(channel).valueAt(0));
+        put(name + ":avg", frame.timeWeightedMean(channel).valueAt(0));
+    }
+    const auto mean = [&](std::string_view channel) {
+        const auto found = metrics.find(std::string(channel) + ":avg");
+        return found == metrics.end() ? missingValue : found->second;
+    };
+
+    const double power4 = stretch.mean(Channel::rollingPower4);
+    const double normalizedPower
+        = put(Metric::np, isMissingValue(power4) ? missingValue : std::pow(power4, 0.25));
+    double speed4 = 0, seconds = 0;
+    stretch.forEachRow(Channel::rollingGradedPace, [&](double speed, double step) {
+        speed4 += speed * speed * speed * speed * step;
+        seconds += step;
+    });
+    const double gradedSpeed = ratio(speed4, seconds);
+    const double gradedPace = put(
+        Metric::ngp, isMissingValue(gradedSpeed) ? missingValue : ratio(60, std::pow(gradedSpeed, 0.25)));
+    put(Metric::vi, ratio(normalizedPower, mean(Channel::power)));
+    const double metresPerMinute = ratio(1000, gradedPace);
+    put(Metric::ef,
+        ratio(sportGroup == SportGroup::run ? metresPerMinute : normalizedPower, mean(Channel::heartrate)));
+    put(Metric::pwhr, stretch.decoupling(Channel::power));
+    put(Metric::pahr, stretch.decoupling(Channel::speed));
+
+    const PKDataFrame heights = stretch.cut(Channel::smoothedElevation);
+    if (const PKVector* height = heights.findVector(Channel::smoothedElevation);
+        height && height->countValid().valueAt(0) > 0) {
+        constexpr double smallestClimb = 5; // m; less is weather and noise
+        const double change
+            = put(Metric::elevationchange, height->lastValid().valueAt(0) - height->firstValid().valueAt(0));
+        const double climbing = put(Metric::climbing, height->totalAscent(smallestClimb).valueAt(0));
+        put(Metric::descending, height->totalDescent(smallestClimb).valueAt(0));
+        put(Metric::grade, ratio(change / 1000, distance));
+        put(Metric::vam, isMissingValue(climbing) ? missingValue : ratio(climbing * 3600, length));
+    }
+    return metrics;
+}
+
+PKLoad computeLoad(const std::function<double(std::string_view metric)>& metric, std::string_view sport,
+    const PKThresholds& thresholds, double stressOverride)
+{
+    const double duration = metric(Metric::tssduration);
+    if (!isMissingValue(stressOverride)) {
+        const double square = ratio(stressOverride * 36, duration);
+        return { isMissingValue(square) || square < 0 ? missingValue : std::sqrt(square), stressOverride };
+    }
+    PKLoad load;
+    const auto group = sportGroup(sport);
+    if (group == SportGroup::run) {
+        load.intensity = ratio(thresholds.pace, metric(Metric::ngp));
+    } else if (group == SportGroup::swim) {
+        const double minutes = ratio(metric(Metric::duration), 60);
+        const double distance = metric(Metric::distance);
+        load.intensity = ratio(
+            thresholds.swimPace, ratio(minutes, isMissingValue(distance) ? missingValue : 10 * distance));
+    } else {
+        load.intensity = ratio(metric(Metric::np), thresholds.power);
+    }
+    if (!isMissingValue(load.intensity) && !isMissingValue(duration))
+        load.stress = duration / 36 * load.intensity * load.intensity;
+    return load;
+}

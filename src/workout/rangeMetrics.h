@@ -1,0 +1,22 @@
+#pragma once
+
+#include "core/PKDataFrameList.h"
+
+using PKMetricMap = std::map<std::string, double, std::less<>>;
+
+// Everything that the samples alone say of a stretch, in stored units. What cannot be computed is left out.
+PKMetricMap computeRangeMetrics(
+    const PKDataFrameList&, double start, double length, std::string_view sportGroup);
+
+// Intensity and load under the thresholds of a day. A set override is the training stress itself.
+struct PKThresholds {
+    double power = missingValue; // W
+    double pace = missingValue; // min/km
+    double swimPace = missingValue; // min/100 m
+};
+struct PKLoad {
+    double intensity = missingValue; // "if"
+    double stress = missingValue; // "tss"
+};
+PKLoad computeLoad(const std::function<double(std::string_view metric)>& metric, std::string_view sport,
+    const PKThresholds&, double stressOverride);

@@ -1,0 +1,151 @@
+#include "core/PKApp.h"
+#include "core/text.h"
+#include "workout/PKWorkoutDocument.h"
+
+#include <algorithm>
+#include <set>
+
+namespace {
+
+auto findById(const PKWorkoutDocument::Ranges& ranges, std::string_view id)
+{
+    return std::ranges::find_if(ranges, [&](const auto& range) { return range->name() == id; });
+}
+
+} // namespace
+
+PKWorkoutDocument::Ranges PKWorkoutDocument::ranges() const
+{
+    PKSharedLock lock("PKWorkoutDocument::ranges", updateMutex());
+    return _ranges;
+}
+
+std::string PKWorkoutDocument::newRangeId()
+{
+    std::string id;
+    {
+        PKUniqueLock lock("PKWorkoutDocument::newRangeId", updateMutex());
+        do
+            id = formatString("range%u", _nextRangeNumber++);
+        while (findById(_ranges, id) != _ranges.end());
+    }
+    setModified(true);
+    return id;
+}
+
+std::string PKWorkoutDocument::uniqueRangeName() const
+{
+    constexpr int mostTries = 100;
+    const auto ranges = this->ranges();
+    std::string name = "New Range";
+    for (int number = 2; number <= mostTries; ++number) {
+        if (std::ranges::none_of(
+                ranges, [&](const auto& range) { return compareNoCase(range->displayName(), name) == 0; }))
+            break;
+        name = formatString("New Range #%d", number);
+    }
+    return name;
+}
+
+bool PKWorkoutDocument::addRange(std::shared_ptr<PKWorkoutRangeItem> range)
+{
+    {
+        PKUniqueLock lock("PKWorkoutDocument::addRange", updateMutex());
+        if (range->name().empty() || findById(_ranges, range->name()) != _ranges.end())
+            return false;
+        _ranges.push_back(std::move(range));
+    }
+    setModified(true);
+    return true;
+}
+
+bool PKWorkoutDocument::removeRange(std::string_view id)
+{
+    {
+        PKUniqueLock lock("PKWorkoutDocument::removeRange", updateMutex());
+        const auto range = findById(_ranges, id);
+        if (range == _ranges.end())
+            return false;
+        _ranges.erase(range);
+    }
+    setModified(true);
+    return true;
+}
+
+void PKWorkoutDocument::addEntireWorkoutRange()
+{
+    const double length = recordedLength();
+    const PKWorkoutTotals totals = completedTotals();
+    auto range = entireRange();
+    const bool isNew = !range;
+    if (isNew)
+        range = std::make_shared<PKWorkoutRangeItem>(
+            entireWorkoutName, RangeId::all, PKWorkoutRangeItem::Kind::Device, missingValue, missingValue);
+    const double start = isMissingValue(length) ? missingValue : 0;
+    bool isChanged = isNew || range->start() != start || range->length() != length;
+    if (isChanged) {
+        range->setStart(start);
+        range->setLength(length);
+        range->dropStamp();
+    }
+    // Without samples the workout is what its owner says it was.
+    if (isMissingValue(length))
+        for (const auto& [metric, value] : { std::pair(Metric::duration, totals.duration),
+                 std::pair(Metric::distance, totals.distance), std::pair(Metric::work, totals.work),
+                 std::pair(Metric::tssduration, totals.duration), std::pair(Metric::tss, totals.stress) })
+            if (range->metricValue(metric) != value) {
+                range->setMetricValue(metric, value);
+                isChanged = true;
+            }
+    if (isNew)
+        addRange(range);
+    else if (isChanged)
+        setModified(true);
+}
+
+std::vector<std::string> PKWorkoutDocument::rangeTags() const
+{
+    std::set<std::string> tags;
+    for (const auto& range : ranges())
+        for (const std::string& tag : range->tags())
+            tags.insert(tag);
+    return { tags.begin(), tags.end() };
+}
+
+std::shared_ptr<PKRangeItemBase> PKWorkoutDocument::findRange(std::string_view id) const
+{
+    if (id == RangeId::transient)
+        return transientRange();
+    const auto ranges = this->ranges();
+    const auto range = findById(ranges, id);
+    return range == ranges.end() ? nullptr : *range;
+}
+
+std::shared_ptr<PKWorkoutRangeItem> PKWorkoutDocument::entireRange() const
+{
+    return std::static_pointer_cast<PKWorkoutRangeItem>(findRange(RangeId::all));
+}
+
+std::shared_ptr<PKRangeItemBase> PKWorkoutDocument::transientRange() const
+{
+    PKSharedLock lock("PKWorkoutDocument::transientRange", updateMutex());
+    return _transientRange;
+}
+
+void PKWorkoutDocument::setTransientRange(double start, double length)
+{
+    std::shared_ptr<PKWorkoutRangeItem> range;
+    if (!isMissingValue(start) && !isMissingValue(length))
+        range = std::make_shared<PKWorkoutRangeItem>(
+            "Selection", RangeId::transient, PKWorkoutRangeItem::Kind::User, start, length);
+    PKUniqueLock lock("PKWorkoutDocument::setTransientRange", updateMutex());
+    _transientRange = std::move(range);
+}
+
+std::unique_ptr<PKRangeItemBase> PKWorkoutDocument::makeRange(double start, double length) const
+{
+    auto range = std::make_unique<PKWorkoutRangeItem>(
+        std::string_view(), std::string_view(), PKWorkoutRangeItem::Kind::User, start, length);
+    range->updateMetrics(*this);
+    return range;
+}

@@ -1,0 +1,267 @@
+#include "core/channelTables.h"
+#include "core/compression.h"
+#include "workout/PKWorkoutDocument.h"
+#include "workout/repairFrames.h"
+
+#include <algorithm>
+
+// Frames
+
+std::shared_ptr<const PKDataFrameList> PKWorkoutDocument::frames() const
+{
+    PKSharedLock lock("PKWorkoutDocument::frames", updateMutex());
+    return _frames;
+}
+
+void PKWorkoutDocument::editFrames(const std::function<void(PKDataFrameList&)>& edit)
+{
+    {
+        PKUniqueLock lock("PKWorkoutDocument::editFrames", updateMutex());
+        auto edited = std::make_shared<PKDataFrameList>(*_frames);
+        edit(*edited);
+        _frames = std::move(edited);
+    }
+    setModified(true);
+}
+
+bool PKWorkoutDocument::addDataFrame(std::unique_ptr<PKDataFrame> frame)
+{
+    bool added = false;
+    repairFrame(*frame);
+    editFrames([&](PKDataFrameList& frames) { added = frames.addFrame(frame); });
+    return added;
+}
+
+std::shared_ptr<const PKDataFrame> PKWorkoutDocument::findDataFrame(std::string_view channel) const
+{
+    const auto frames = this->frames();
+    return { frames, frames->findFrameWithChannel(channel) };
+}
+
+std::vector<std::string> PKWorkoutDocument::allChannelNames() const
+{
+    std::vector<std::string> names;
+    for (const auto& frame : frames()->frames())
+        for (const auto& [name, vector] : frame->channels())
+            names.push_back(name);
+    return names;
+}
+
+std::vector<std::string> PKWorkoutDocument::channelNames() const
+{
+    auto names = allChannelNames();
+    std::erase_if(names, [](const std::string& name) { return name.starts_with('_'); });
+    std::ranges::sort(names, channelLess);
+    names.erase(std::unique(names.begin(), names.end()), names.end());
+    return names;
+}
+
+double PKWorkoutDocument::recordedLength() const
+{
+    double length = missingValue;
+    for (const auto& frame : frames()->frames())
+        if (const PKVector* time = frame->findVector(Channel::elapsedtime)) {
+            const double last = time->lastValid().valueAt(0);
+            if (!isMissingValue(last) && (isMissingValue(length) || last > length))
+                length = last;
+        }
+    return length;
+}
+
+std::string PKWorkoutDocument::guessSportType() const
+{
+    struct Hint {
+        std::string_view channel;
+        std::string_view sport;
+    };
+    constexpr Hint hints[] = {
+        { Channel::effectivenessleft, Sport::roadBike },
+        { Channel::effectivenessright, Sport::roadBike },
+        { Channel::smoothnessleft, Sport::roadBike },
+        { Channel::smoothnessright, Sport::roadBike },
+        { Channel::smoothness, Sport::roadBike },
+        { Channel::balance, Sport::roadBike },
+        { Channel::leftpco, Sport::roadBike },
+        { Channel::rightpco, Sport::roadBike },
+        { Channel::strokecount, Sport::row },
+        { Channel::verticaloscillation, Sport::run },
+        { Channel::stancetime, Sport::run },
+        { Channel::stancetimepercent, Sport::run },
+        { Channel::runsmoothness, Sport::run },
+    };
+    const auto frames = this->frames();
+    for (const auto& [channel, sport] : hints)
+        if (frames->findFrameWithChannel(channel))
+            return std::string(sport);
+
+    const PKWorkoutTotals totals = completedTotals();
+    double duration = recordedLength();
+    double distance = missingValue;
+    if (const PKDataFrame* frame = frames->findFrameWithChannel(Channel::elapseddistance))
+        distance = frame->findVector(Channel::elapseddistance)->lastValid().valueAt(0);
+    if (isMissingValue(duration))
+        duration = totals.duration;
+    if (isMissingValue(distance))
+        distance = totals.distance;
+    if (isMissingValue(distance) || isMissingValue(duration) || duration <= 0)
+        return std::string(Sport::other);
+    const double speed = distance * 3600 / duration; // km/h
+    return std::string(speed >= 20 ? Sport::roadBike : speed >= 5.5 ? Sport::run : Sport::other);
+}
+
+// Edits
+
+// Replaces the numbers of a channel. Who still shows the old recording keeps the old ones.
+static void replaceValues(PKVector& vector, const std::vector<double>& values)
+{
+    PKVector changed = vector.clone();
+    changed.setValues(values);
+    vector = std::move(changed);
+}
+
+void PKWorkoutDocument::cutSamples(const PKRangeItemBase& range, std::string_view channel)
+{
+    const double start = range.start();
+    const double end = start + range.length();
+    if (isMissingValue(start) || isMissingValue(range.length()))
+        return;
+    const bool isAll = channel == RangeId::all;
+
+    const auto cutFrame = [&](PKDataFrame& frame) {
+        const PKVector* time = frame.findVector(Channel::elapsedtime);
+        if (!time)
+            return;
+        const uint32_t first = time->findFirstAbove(start);
+        const uint32_t last = std::min(time->findFirstAtOrAbove(end), time->count() - 1);
+        if (first == noIndex || last < first)
+            return;
+        std::vector<std::string> names;
+        for (const auto& [name, vector] : frame.channels())
+            if (name != Channel::elapsedtime && (isAll || name == channel))
+                names.push_back(name);
+        for (const std::string& name : names) {
+            PKVector& vector = *frame.findVector(name);
+            if (vector.isText()) {
+                PKVector changed = vector.clone();
+                for (uint32_t row = first; row <= last; ++row)
+                    changed.setTextAt(row, missingText);
+                vector = std::move(changed);
+                continue;
+            }
+            auto values = vector.values();
+            if (isAll && name == Channel::elapseddistance) {
+                // The rows stay, but nobody covered any distance in them.
+                const double before = first ? values[first - 1] : vector.previousValue();
+                const double covered
+                    = isMissingValue(before) || isMissingValue(values[last]) ? 0 : values[last] - before;
+                for (uint32_t row = first; row < values.size(); ++row)
+                    if (!isMissingValue(values[row]))
+                        values[row] = row <= last && !isMissingValue(before) ? before : values[row] - covered;
+            } else {
+                std::fill(values.begin() + first, values.begin() + last + 1, missingValue);
+            }
+            replaceValues(vector, values);
+        }
+    };
+    editFrames([&](PKDataFrameList& frames) {
+        for (const auto& frame : frames.frames())
+            cutFrame(*frame);
+    });
+}
+
+void PKWorkoutDocument::updateRangesFromData()
+{
+    editFrames([](PKDataFrameList& frames) {
+        for (const auto& frame : frames.frames()) {
+            repairFrame(*frame);
+            PKVector* distance = frame->findVector(Channel::elapseddistance);
+            if (!distance)
+                continue;
+            auto values = distance->values();
+            double farthest = 0;
+            bool isFalling = false;
+            for (double& value : values) {
+                if (isMissingValue(value))
+                    continue;
+                isFalling |= value < farthest;
+                farthest = value = std::max(value, farthest);
+            }
+            if (isFalling)
+                replaceValues(*distance, values);
+        }
+    });
+    addEntireWorkoutRange();
+    const double length = recordedLength();
+    for (const auto& range : ranges()) {
+        if (!isMissingValue(length) && range->name() != RangeId::all)
+            range->clip(length);
+        range->dropStamp();
+    }
+}
+
+void PKWorkoutDocument::copySensorDataFrom(const PKWorkoutDocument& other)
+{
+    if (&other == this)
+        return;
+    const PKWorkoutFields theirs = other.fields();
+    auto frames = std::make_shared<PKDataFrameList>();
+    for (const auto& frame : other.frames()->frames()) {
+        auto copy = std::make_unique<PKDataFrame>();
+        for (const auto& [name, vector] : frame->channels())
+            copy->addVector(name, vector.clone());
+        if (!copy->isEmpty())
+            (void)frames->addFrame(copy);
+    }
+    Ranges ranges;
+    for (const auto& range : other.ranges())
+        ranges.push_back(std::make_shared<PKWorkoutRangeItem>(*range));
+
+    PKSharedLock theirLock("PKWorkoutDocument::copySensorDataFrom", other.updateMutex());
+    const std::string originalType = other._originalFileType, original = other._originalFile;
+    const uint32_t nextRangeNumber = other._nextRangeNumber;
+    theirLock.release();
+    {
+        PKUniqueLock lock("PKWorkoutDocument::copySensorDataFrom", updateMutex());
+        _fields.devices = theirs.devices;
+        _fields.deviceMake = theirs.deviceMake;
+        _fields.deviceModel = theirs.deviceModel;
+        _fields.recordingInterval = theirs.recordingInterval;
+        _frames = std::move(frames);
+        _ranges = std::move(ranges);
+        _nextRangeNumber = std::max(_nextRangeNumber, nextRangeNumber);
+        _originalFileType = originalType;
+        _originalFile = original;
+        _hiddenChannelStamp.clear();
+        _computedRangeStamp.clear();
+    }
+    setModified(true);
+}
+
+// The original file
+
+void PKWorkoutDocument::setOriginalFile(std::string_view type, std::string_view bytes)
+{
+    std::string compressed;
+    if (!type.empty() && (bytes.starts_with("\x1F\x8B") || !gzipString(bytes, compressed)))
+        compressed = bytes;
+    {
+        PKUniqueLock lock("PKWorkoutDocument::setOriginalFile", updateMutex());
+        _originalFileType = type;
+        _originalFile = std::move(compressed);
+    }
+    setModified(true);
+}
+
+std::string PKWorkoutDocument::originalFileData() const
+{
+    PKSharedLock lock("PKWorkoutDocument::originalFileData", updateMutex());
+    std::string bytes = _originalFile;
+    lock.release();
+    return inflateIfGzipped(std::move(bytes));
+}
+
+std::string PKWorkoutDocument::originalFileType() const
+{
+    PKSharedLock lock("PKWorkoutDocument::originalFileType", updateMutex());
+    return _originalFileType;
+}

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "core/PKDataFrameList.h"
+
+// Whole channels as flat arrays, row by row.
+
+// Neither time and distance nor what the workout computes for itself.
+bool isSensorChannel(std::string_view name);
+
+// Another one after every change of a recorded sample, and for another sport.
+std::string recordingStamp(const PKDataFrameList&, std::string_view sport);
+
+// How long each row lasted, in seconds. A row's time is its end; rows without a time lasted nothing.
+std::vector<double> rowDurations(const PKDataFrame&);
+
+// Which rows hold more than time and distance. The others are pauses of the recording.
+std::vector<bool> recordedRows(const PKDataFrame&);
+
+// A channel at the rows of a frame, whichever frame recorded it. Empty when none did.
+std::vector<double> valuesAtRows(const PKDataFrameList&, const PKDataFrame& rows, std::string_view channel);

@@ -1,0 +1,62 @@
+#include "core/PKApp.h"
+#include "core/PKDocumentHost.h"
+#include "core/PKDocumentKind.h"
+#include "workout/PKWorkoutDocument.h"
+
+void registerWorkoutDocumentKind()
+{
+    registerDocumentKind({ .name = "Workout",
+        .extension = workoutExtension,
+        .create = []() -> std::unique_ptr<PKDocumentBase> { return std::make_unique<PKWorkoutDocument>(); },
+        .findParent = findOwningAthlete,
+        .isListed = true,
+        .parentFollowsSaves = true });
+}
+
+bool PKWorkoutDocument::saveDocumentAsNew(std::string& handle)
+{
+    auto& app = *PKApp::current();
+    const auto* athlete = parentDocument();
+    if (!athlete) {
+        handle = "The workout belongs to no athlete.";
+        return false;
+    }
+    const PKDateTime start = startDateTime();
+    const std::string folder = app.joinPath(athlete->folderPath(), formatString("%04u", start.date.year()));
+    const std::string stem = formatString("%s_%04u_%02u_%02u_%02u_%02u", athlete->relativeDirectory(),
+        start.date.year(), start.date.month(), start.date.day(), start.time.hour(), start.time.minute());
+    constexpr int mostFiles = 100;
+    {
+        // Nobody else may take the name between the search and its use.
+        PKUniqueLock lock("PKWorkoutDocument::saveDocumentAsNew", app.documentMutex());
+        std::string path;
+        for (int number = 1; number <= mostFiles && path.empty(); ++number) {
+            const std::string name = number == 1 ? stem : formatString("%s#%d", stem, number);
+            path = app.joinPath(folder, name + '.' + std::string(workoutExtension));
+            if (app.fileExists(path) || app.findOpenDocument(path))
+                path.clear();
+        }
+        if (path.empty()) {
+            handle = formatString("Unable to generate a unique filename for %s.", stem);
+            return false;
+        }
+        setPath(path);
+        handle = addHandleToTree({});
+    }
+    std::string error;
+    if (saveDocumentNow(error))
+        return true;
+    for (PKDocumentBase* open = this; open; open = open->parentDocument())
+        open->removeHandle(handle);
+    handle = error;
+    return false;
+}
+
+void PKWorkoutDocument::discardDocument()
+{
+    if (auto* parent = parentDocument())
+        parent->removeChildDocument(*this);
+    // Whoever made it without the document store destroys it himself.
+    if (host())
+        const auto discarded = host()->disconnect(false);
+}

@@ -1,7 +1,11 @@
 #include "harness.h"
 
 #include "core/PKDataFrame.h"
+#include "core/PKDecoder.h"
+#include "core/PKEncoder.h"
+#include "core/PKWriter.h"
 #include "core/vectorOperations.h"
+#include "support/TestApp.h"
 
 #include <algorithm>
 #include <numeric>
@@ -149,6 +153,51 @@ const Benchmark sort({
     .measured = [] { sorted.sortAscending("power"); },
     .prepare = [] { sorted = ride().frame; },
     .timesBaseline = 2,
+});
+
+std::string rideFile()
+{
+    return TestApp::home() + "/ride";
+}
+
+const Benchmark write({
+    .name = "frame-write",
+    .what = "encode such a frame and write it to a file",
+    .measured =
+        [] {
+            PKEncoder record(1);
+            ride().frame.encode(record);
+            PKFileWriter writer(rideFile());
+            keep(record.writeTo(writer));
+            keep(writer.close());
+        },
+    .milliseconds = 50,
+});
+
+const Benchmark load({
+    .name = "frame-load",
+    .what = "load it again",
+    .measured =
+        [] {
+            std::string bytes;
+            PKFileReader(rideFile()).readAll(bytes);
+            PKDecoder file(bytes);
+            PKDataFrame frame;
+            if (!file.readNext() || !frame.decode(file.valueSpan()) || frame.channels().size() != 15)
+                std::abort();
+            keep(frame);
+        },
+    .prepare =
+        [] {
+            static const bool written = [] {
+                PKEncoder record(1);
+                ride().frame.encode(record);
+                PKFileWriter writer(rideFile());
+                return record.writeTo(writer) && writer.close();
+            }();
+            keep(written);
+        },
+    .milliseconds = 20,
 });
 
 const Benchmark editDistance({

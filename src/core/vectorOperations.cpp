@@ -142,7 +142,7 @@ PKVector withPairedPrevious(PKVector result, const PKVector& a, const PKVector& 
 {
     return a.count() == b.count()
         ? withPrevious(std::move(result), a.previousValue(), b.previousValue(), rule)
-        : result;
+        : std::move(result);
 }
 
 // Here a single element stands for its own previous value too.

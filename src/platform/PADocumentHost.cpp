@@ -139,7 +139,8 @@ bool PADocumentHost::saveNow(std::string& error)
 
 void PADocumentHost::saveDidNotStart(const std::string& handle)
 {
-    keepOpen(handle);
+    if (const std::string previous = keepOpen(handle); !previous.empty())
+        _document.closeDocument(previous);
     {
         std::lock_guard lock(_mutex);
         _isSaving = false;
@@ -234,6 +235,8 @@ bool PADocumentHost::write(std::string& error, Write when)
             // One that moved on meanwhile has not been written where it is now.
             if (_file == file)
                 _savedChanges = changes;
+        } else if (!isModified()) {
+            ++_changes; // who asks for a save has something to save
         }
     }
     if (!error.empty()) {
@@ -271,6 +274,6 @@ std::string PADocumentHost::writeFile(const std::string& path, const std::string
         std::string error;
         return replaceFile(file, writer.bytes(), error) ? std::string() : error;
     } catch (const std::exception& exception) {
-        return exception.what();
+        return formatString("Unable to write the contents: %s.", exception.what());
     }
 }

@@ -3,6 +3,7 @@
 #include "core/PKApp.h"
 #include "core/PKDecoder.h"
 #include "core/PKWriter.h"
+#include "support/TestApp.h"
 
 #include <gtest/gtest.h>
 
@@ -115,6 +116,36 @@ TEST(ExprCache, ResultsOfOlderProgramsAreDroppedWhereTheyDiffer)
     PKExprCacheDocument cache;
     EXPECT_EQ(load(cache, "zeq4chart\x1A"), "Invalid cache file.");
     EXPECT_EQ(load(cache, "zeq4cache\x1A"), "Invalid cache file.");
+}
+
+// Numbers with a comma on the screen must not get one on the disk.
+TEST(ExprCache, FilesAreTheSameInEveryLanguage)
+{
+    // "power" with 5, 7, 6, and the stamp that would differ from run to run
+    constexpr char frame[] = "\x9C\x93\x02\x3B\xAB\x06"
+                             "\x05power"
+                             "\xB4\x06\x30\xBA\x07\xFF\xFF\xFF\xFF\xFF\xFF\xEF\x7F\xC2\x07\x00\x00\x00\x00"
+                             "\x00\x00\x18\x40\xCD\x07"
+                             "\x19\xF8\x06\x00\x80\x07\x03\x92\x07\x00\x00\x00\x00\x00\x00\xF0\x3F\xD0\x07"
+                             "\x07\x9D\x07\x03\x0A\x04\x01";
+    PKExprCacheDocument cache;
+    cache.setExpression("avg(power) * 1234.5");
+    PKExprCacheItem& item = cache.itemForKey("/Zoë/ride.zeq4");
+    item.weight = 1234.5;
+    item.dateTime = PKDateTime(2018, 4, 27, 12, 0, 0);
+    ASSERT_TRUE(item.result.emplace().decode(std::string_view(frame, sizeof frame - 1)));
+    PKMemoryWriter writer;
+    ASSERT_TRUE(cache.writeDocument(writer));
+
+    const TestFolder folder;
+    std::string error, bytes;
+    ASSERT_TRUE(PKApp::current()->writeFile(folder / "english", writer.bytes(), error)) << error;
+    setenv("ZEQ4_ENGLISH_FILE", (folder / "english").c_str(), false);
+    if (!inPlace("de_DE.UTF-8"))
+        return;
+    ASSERT_TRUE(PKApp::current()->readFile(std::getenv("ZEQ4_ENGLISH_FILE"), bytes, error)) << error;
+    EXPECT_EQ(PKApp::current()->decimalPoint(), ",");
+    EXPECT_EQ(writer.bytes(), bytes);
 }
 
 TEST(ExprCache, FileNames)

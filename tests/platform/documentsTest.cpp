@@ -278,6 +278,8 @@ TEST_F(DocumentThreads, WhatCannotBeSavedWaitsAndIsRescuedAtTheEnd)
             app.sleepSeconds(0.001f);
     };
     workout->setText("precious");
+    workout->setModified(false); // asking for a save says as well that something changed
+    ASSERT_TRUE(workout->saveDocument(error)) << error;
     workout->closeDocument(handle);
     waitForSaves();
     EXPECT_EQ(textIn(path), "old");

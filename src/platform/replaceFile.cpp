@@ -21,9 +21,10 @@ namespace {
 // can do that, so that a killed program leaves no litter behind.
 class NewFile {
 public:
-    explicit NewFile(const fs::path& folder)
+    enum Naming { Late, AtOnce };
+    NewFile(const fs::path& folder, Naming naming)
         : _folder(folder)
-        , _descriptor(open(folder.c_str(), O_TMPFILE | O_WRONLY | O_CLOEXEC, 0600))
+        , _descriptor(naming == Late ? open(folder.c_str(), O_TMPFILE | O_WRONLY | O_CLOEXEC, 0600) : -1)
     {
         if (_descriptor >= 0)
             return;
@@ -62,13 +63,17 @@ public:
 
     bool moveTo(const fs::path& target)
     {
-        if (_name.empty() && !giveName())
+        _cannotBeNamed = _name.empty() && !giveName();
+        if (_cannotBeNamed)
             return false;
         if (rename(_name.c_str(), target.c_str()) != 0)
             return false;
         _name.clear();
         return true;
     }
+
+    // Naming an open file takes a mounted /proc and a file system with links.
+    bool cannotBeNamed() const { return _cannotBeNamed; }
 
 private:
     bool giveName()
@@ -89,6 +94,7 @@ private:
     fs::path _folder;
     int _descriptor;
     std::string _name;
+    bool _cannotBeNamed = false;
 };
 
 // The new name itself must survive a power cut, too.
@@ -134,17 +140,23 @@ bool replaceFile(std::string_view path, std::string_view bytes, std::string& err
     const fs::path target = resolvedPath(path);
     struct stat old;
     bool exists;
-    if (int reason = reasonAgainstReplacing(target, old, exists)) {
+    int reason = reasonAgainstReplacing(target, old, exists);
+    if (reason) {
         error = std::strerror(reason);
         return false;
     }
-    NewFile file(target.parent_path());
-    if (file.isOpen() && exists)
-        file.setMode(old.st_mode & 07777);
-    if (!file.isOpen() || !file.write(bytes) || !file.sync() || !file.moveTo(target)) {
-        error = std::strerror(errno);
-        return false;
+    for (const auto naming : { NewFile::Late, NewFile::AtOnce }) {
+        NewFile file(target.parent_path(), naming);
+        if (file.isOpen() && exists)
+            file.setMode(old.st_mode & 07777);
+        if (file.isOpen() && file.write(bytes) && file.sync() && file.moveTo(target)) {
+            syncFolder(target.parent_path());
+            return true;
+        }
+        reason = errno;
+        if (!file.cannotBeNamed())
+            break;
     }
-    syncFolder(target.parent_path());
-    return true;
+    error = std::strerror(reason);
+    return false;
 }

@@ -204,6 +204,25 @@ TEST(DataFrame, SortsTextsWithoutCase)
     }
 }
 
+TEST(DataFrame, SortsTextsThatRepeat)
+{
+    uint32_t state = 1;
+    const auto draw = [&](uint32_t below) { return (state = state * 1664525 + 1013904223) / 65536 % below; };
+    for (int round = 0; round < 500; ++round) {
+        Texts texts(2 + draw(12));
+        for (auto& text : texts)
+            text = std::string(1, char('a' + draw(4)));
+        PKDataFrame frame;
+        frame.addVector("title", PKVector(texts));
+        frame.sortAscending("title");
+        std::sort(texts.begin(), texts.end());
+        ASSERT_EQ(frame.findVector("title")->texts(), texts) << round;
+        frame.sortDescending("title");
+        std::reverse(texts.begin(), texts.end());
+        ASSERT_EQ(frame.findVector("title")->texts(), texts) << round;
+    }
+}
+
 TEST(DataFrame, SelectsTheBestRows)
 {
     const auto larger = [](double a, double b) { return a < b ? -1 : a > b; };

@@ -1,4 +1,5 @@
 #include "platform/PACoreApp.h"
+#include "workout/PKWorkoutDocument.h"
 
 #include <QCommandLineParser>
 #include <QCoreApplication>
@@ -7,6 +8,7 @@ int main(int argc, char** argv)
 {
     QCoreApplication qtApp(argc, argv);
     PACoreApp app;
+    registerWorkoutDocumentKind();
     QCoreApplication::setApplicationName("ZEQ4");
     QCoreApplication::setApplicationVersion(QString::fromStdString(app.versionString()));
 

@@ -116,10 +116,11 @@ std::vector<double> computeFormula(const Formula& formula, const PKDataFrameList
 std::vector<double> correctedPower(const PKDataFrameList& frames, const PKDataFrame& rows)
 {
     auto values = valuesAtRows(frames, rows, Channel::power);
-    const auto heights = valuesAtRows(frames, rows, Channel::smoothedElevation);
-    for (size_t row = 0; row < std::min(values.size(), heights.size()); ++row) {
-        const double height = heights[row] / 1000; // km
-        if (!isMissingValue(values[row]) && !isMissingValue(heights[row]))
+    auto heights = valuesAtRows(frames, rows, Channel::smoothedElevation);
+    heights.resize(values.size(), missingValue);
+    for (size_t row = 0; row < values.size(); ++row) {
+        const double height = isMissingValue(heights[row]) ? 0 : heights[row] / 1000; // km
+        if (!isMissingValue(values[row]))
             values[row] *= 100 / (99.9 - 1.9 * height - 1.12 * height * height);
     }
     return fourthPower(trailingMean(rows, values));

@@ -1,0 +1,166 @@
+#include "support.h"
+
+#include "core/PKDecoder.h"
+
+namespace {
+
+using Kind = PKWorkoutRangeItem::Kind;
+
+// 100 s and 1 km, the first half at 100 W, the second at 200 W.
+std::unique_ptr<PKWorkoutDocument> makeRide()
+{
+    auto workout = std::make_unique<PKWorkoutDocument>();
+    std::vector<double> power(100, 100), distance(100);
+    for (size_t row = 0; row < 100; ++row) {
+        power[row] = row < 50 ? 100 : 200;
+        distance[row] = 0.01 * double(row + 1);
+    }
+    EXPECT_TRUE(workout->addDataFrame(
+        makeFrame({ { Channel::power, power }, { Channel::elapseddistance, distance } })));
+    workout->addEntireWorkoutRange();
+    return workout;
+}
+
+} // namespace
+
+TEST(WorkoutRanges, SayWhatLiesBetweenTheirEnds)
+{
+    const auto workout = makeRide();
+    PKWorkoutRangeItem range("Middle", "range20", Kind::User, 40, 20);
+    EXPECT_TRUE(range.updateMetrics(*workout));
+    EXPECT_FALSE(range.updateMetrics(*workout)) << "nothing changed";
+    const std::pair<std::string_view, double> cases[] = {
+        { Metric::work, 3000 },
+        { "power:avg", 150 },
+        { "power:max", 200 },
+        { Metric::begindistance, 0.4 },
+        { Metric::enddistance, 0.6 },
+        { Metric::distance, 0.2 },
+    };
+    for (const auto& [metric, expected] : cases)
+        EXPECT_NEAR(range.metricValue(metric), expected, 1e-9) << metric;
+
+    range.setStart(80);
+    range.setLength(50);
+    EXPECT_TRUE(range.updateMetrics(*workout));
+    EXPECT_EQ(range.length(), 20) << "cut to the workout";
+    EXPECT_EQ(range.metricValue(Metric::work), 4000);
+
+    range.setStart(100);
+    EXPECT_FALSE(range.updateMetrics(*workout));
+    EXPECT_EQ(range.metricValue(Metric::work), missingValue);
+}
+
+TEST(WorkoutRanges, TextsAndNumbersSayTheSame)
+{
+    const auto workout = makeRide();
+    PKWorkoutRangeItem range("Lap", "range20", Kind::User, 0.0004, 65.25);
+    EXPECT_EQ(range.start(), 0);
+    EXPECT_EQ(range.fromText(), "0:00:00");
+    EXPECT_EQ(range.toText(), "0:01:05.25");
+    EXPECT_TRUE(range.evaluateToText(*workout));
+
+    range.setFromText("  0:00:30 ");
+    EXPECT_EQ(range.fromText(), "0:00:30");
+    EXPECT_TRUE(range.evaluateFromText(*workout));
+    EXPECT_TRUE(range.updateMetrics(*workout));
+    EXPECT_EQ(range.start(), 30);
+    EXPECT_DOUBLE_EQ(range.end(), 65.25);
+
+    range.setToText("0:01:41");
+    EXPECT_FALSE(range.evaluateToText(*workout)) << "behind the end";
+    range.setToText("");
+    EXPECT_FALSE(range.evaluateToText(*workout));
+
+    // A fraction that its text does not hold survives the file, so that nothing counts as changed.
+    PKWorkoutRangeItem precise("Lap", "range21", Kind::User, 10.0 / 3, 10), copy;
+    PKEncoder encoder(1);
+    precise.updateMetrics(*workout);
+    precise.encode(encoder);
+    ASSERT_TRUE(copy.decode(encoder.payload()));
+    EXPECT_EQ(copy.start(), precise.start());
+    EXPECT_FALSE(copy.updateMetrics(*workout));
+}
+
+TEST(WorkoutRanges, AreFoundByIdAndNamedApart)
+{
+    const auto workout = makeRide();
+    const auto add = [&](std::string_view name, std::string_view id) {
+        return workout->addRange(std::make_shared<PKWorkoutRangeItem>(name, id, Kind::User, 0, 10));
+    };
+    EXPECT_TRUE(add("New Range", "range14"));
+    EXPECT_FALSE(add("Other", "range14"));
+    EXPECT_FALSE(add("Other", ""));
+    EXPECT_EQ(workout->uniqueRangeName(), "New Range #2");
+    EXPECT_TRUE(add("new range #2", "x"));
+    EXPECT_EQ(workout->uniqueRangeName(), "New Range #3");
+    EXPECT_EQ(workout->newRangeId(), "range13");
+    EXPECT_EQ(workout->newRangeId(), "range15");
+    EXPECT_TRUE(workout->removeRange("x"));
+    EXPECT_FALSE(workout->removeRange("x"));
+
+    EXPECT_FALSE(workout->findRange(RangeId::transient));
+    workout->setTransientRange(5, 10);
+    ASSERT_TRUE(workout->findRange(RangeId::transient));
+    EXPECT_EQ(workout->findRange(RangeId::transient)->displayName(), "Selection");
+    workout->setTransientRange(missingValue, missingValue);
+    EXPECT_FALSE(workout->transientRange());
+}
+
+TEST(WorkoutRanges, TagsGoByTheirDisplayNamesToo)
+{
+    PKWorkoutRangeItem range("Lap 1", "range13", Kind::Device, 60, 30);
+    range.addTag(RangeTag::device);
+    range.addTag("Hills");
+    const std::pair<std::string_view, bool> cases[]
+        = { { "\tdevice", true }, { "laps", true }, { "HILLS", true }, { "Climbs", false }, { "", false } };
+    for (const auto& [tag, expected] : cases)
+        EXPECT_EQ(range.hasTag(tag), expected) << tag;
+    EXPECT_EQ(workoutRangeTagDisplayName("\tbestpower"), "Peak Power");
+
+    const PKWorkoutRangeItem longer("", "range14", Kind::Device, 60, 40),
+        later("", "range15", Kind::Device, 600, 5), all("", RangeId::all, Kind::Device, 0, 1000);
+    EXPECT_LT(all.sortKey(), range.sortKey());
+    EXPECT_LT(longer.sortKey(), later.sortKey());
+}
+
+TEST(WorkoutRanges, BestEffortsFollowTheRecording)
+{
+    const auto workout = makeRide();
+    workout->setSportType(Sport::roadBike);
+    workout->updateDocument(nullptr);
+    const auto peak = workout->findRange("best_power_60");
+    ASSERT_TRUE(peak);
+    EXPECT_EQ(peak->start(), 40);
+    EXPECT_TRUE(peak->hasTag("Peak Power"));
+    EXPECT_FALSE(workout->findRange("best_power_300")) << "the ride was too short";
+
+    workout->setTransientRange(90, 10);
+    workout->cutSamples(*workout->transientRange(), Channel::power);
+    workout->updateDocument(nullptr);
+    EXPECT_EQ(workout->findRange("best_power_60"), peak) << "it moved, but is the same range";
+    EXPECT_LT(peak->start(), 40);
+    workout->setSportType(Sport::strength);
+    workout->updateDocument(nullptr);
+    EXPECT_FALSE(workout->findRange("best_power_60"));
+}
+
+TEST(WorkoutRanges, WithoutSamplesTheWorkoutIsWhatItsOwnerSays)
+{
+    PKWorkoutDocument workout;
+    workout.setCompletedTotals({ 50, 3600, 30, missingValue });
+    workout.updateDocument(nullptr);
+    const auto all = workout.entireRange();
+    EXPECT_EQ(all->start(), missingValue);
+    EXPECT_EQ(all->metricValue(Metric::duration), 3600);
+    EXPECT_EQ(all->metricValue(Metric::distance), 30);
+    EXPECT_EQ(all->metricValue(Metric::work), missingValue);
+    const double sftp = 200;
+    const auto load = [&](auto compute, double stress) {
+        return compute(*all, Sport::roadBike, sftp, missingValue, missingValue, stress);
+    };
+    EXPECT_DOUBLE_EQ(load(rangeIntensityFactor, 50), std::sqrt(0.5));
+    EXPECT_DOUBLE_EQ(load(rangeNormalizedPower, 50), 200 * std::sqrt(0.5));
+    EXPECT_EQ(load(rangeTrainingStressScore, 50), 50);
+    EXPECT_EQ(load(rangeTrainingStressScore, missingValue), missingValue);
+}

@@ -1,0 +1,192 @@
+#include "support.h"
+
+#include "core/PKWriter.h"
+#include "workout/derivedChannels.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr double none = missingValue;
+
+void expectNear(const std::vector<double>& actual, const std::vector<double>& expected, std::string_view what)
+{
+    ASSERT_EQ(actual.size(), expected.size()) << what;
+    for (size_t row = 0; row < actual.size(); ++row)
+        if (expected[row] == none || actual[row] == none)
+            EXPECT_EQ(actual[row], expected[row]) << what << ", row " << row;
+        else
+            EXPECT_NEAR(actual[row], expected[row], 1e-6 * (1 + std::fabs(expected[row])))
+                << what << ", row " << row;
+}
+
+} // namespace
+
+TEST(Recordings, ArePutInOrderWhenTheyArrive)
+{
+    PKWorkoutDocument workout;
+    auto frame = std::make_unique<PKDataFrame>();
+    frame->addVector(Channel::elapsedtime, PKVector(std::vector<double> { 2, 1, 3 }));
+    frame->addVector(Channel::power, PKVector(std::vector<double> { 200, 100 }));
+    frame->addVector(Channel::cadence, PKVector(std::vector<double> { 82, 81, 83, 84 }));
+    ASSERT_TRUE(workout.addDataFrame(std::move(frame)));
+    EXPECT_FALSE(workout.addDataFrame(makeFrame({ { Channel::power, { 1 } } }))) << "the channel is taken";
+    expectNear(valuesOf(workout, Channel::elapsedtime), { 1, 2, 3 }, "time");
+    expectNear(valuesOf(workout, Channel::power), { 100, 200, none }, "power");
+    expectNear(valuesOf(workout, Channel::cadence), { 81, 82, 83 }, "cadence");
+    EXPECT_EQ(workout.recordedLength(), 3);
+}
+
+// Rows of 10 s, so that the window of 30 s is three of them. The fifth is a pause.
+TEST(Recordings, RollingPowerStartsAnewAfterAPause)
+{
+    PKWorkoutDocument workout;
+    ASSERT_TRUE(workout.addDataFrame(makeFrame({ { Channel::power, { 100, 200, none, 300, none, 400, 100 } },
+                                                   { Channel::cadence, { 80, 80, 80, 80, none, 80, 80 } } },
+        10)));
+    workout.updateDocument(nullptr);
+    std::vector<double> expected;
+    for (const double mean : { 100.0, 150.0, 100.0, 500 / 3.0, none, 400.0, 250.0 })
+        expected.push_back(mean == none ? none : std::pow(mean, 4));
+    expectNear(valuesOf(workout, Channel::rollingPower4), expected, "_rapower4");
+    EXPECT_EQ(workout.entireRange()->metricValue(Metric::duration), 60);
+    EXPECT_EQ(workout.channelNames(), (std::vector<std::string> { "elapsedtime", "power", "cadence" }));
+}
+
+TEST(Recordings, RunningUphillCountsAsRunningFaster)
+{
+    // 12 km/h at 10 %: 1 m up for 10 m.
+    std::vector<double> speed(200, 12), distance(200), elevation(200);
+    for (size_t row = 0; row < 200; ++row) {
+        distance[row] = double(row + 1) / 300;
+        elevation[row] = distance[row] * 100;
+    }
+    PKWorkoutDocument workout;
+    workout.setSportType(Sport::run);
+    ASSERT_TRUE(workout.addDataFrame(makeFrame({ { Channel::speed, speed },
+        { Channel::elapseddistance, distance }, { Channel::elevation, elevation },
+        { Channel::rollingGradedPace, std::vector<double>(200, 1) } })));
+    workout.updateDocument(nullptr);
+    const double cost = 155.4e-5 - 30.4e-4 - 43.3e-3 + 46.3e-2 + 1.95 + 3.6;
+    EXPECT_NEAR(valuesOf(workout, Channel::rollingGradedPace)[150], 12 * cost / 3.6, 0.1);
+    EXPECT_NEAR(
+        deriveChannel(workout, Channel::rgrade)->findVector(Channel::rgrade)->valueAt(150), 0.1, 0.005);
+    workout.setSportType(Sport::roadBike);
+    workout.updateDocument(nullptr);
+    EXPECT_TRUE(valuesOf(workout, Channel::rollingGradedPace).empty());
+}
+
+TEST(Recordings, DerivedChannels)
+{
+    DatedAthlete athlete;
+    athlete.values = { { "weight", 70 }, { "height", 1.75 } };
+    PKWorkoutDocument workout;
+    athlete.addChildDocument(workout);
+    workout.setCrankLength(0.175);
+    ASSERT_TRUE(workout.addDataFrame(makeFrame({ { Channel::power, { 200, none } },
+        { Channel::cadence, { 90, 90 } }, { Channel::balance, { 0.6, none } },
+        { Channel::effectivenessleft, { 0.8, 0.8 } }, { Channel::smoothnessleft, { 0.25, 0 } },
+        { Channel::speed, { 12, 12 } }, { Channel::stancetime, { 0.25, 0 } } })));
+    const double pedalSpeed = 90 * 2 * M_PI / 60 * 0.175;
+    const double flight = 30.0 / 90 - 0.25;
+    const double force = 70 * 9.80665 * M_PI / 2 * (flight / 0.25 + 1);
+    const double leg = 0.53 * 1.75;
+    const double compression = leg - std::sqrt(leg * leg - std::pow(12 / 3.6 * 0.125, 2))
+        + force * 0.0625 / (70 * M_PI * M_PI) - 9.80665 * 0.0625 / 8;
+    const std::pair<std::string_view, std::vector<double>> cases[] = {
+        { Channel::deltatime, { 1, 1 } },
+        { Channel::cpv, { pedalSpeed, pedalSpeed } },
+        { Channel::aepf, { 200 / pedalSpeed, none } },
+        { Channel::gprleft, { 100, none } },
+        { Channel::gpaleft, { 20, none } },
+        { Channel::mepfleft, { 80 / 0.25 / pedalSpeed, none } },
+        { Channel::kileft, { 4, none } },
+        { Channel::fmax, { force, none } },
+        { Channel::kleg, { force / 1000 / compression, none } },
+        { Channel::ecpower, { std::pow(200 * 100 / 99.9, 4), std::pow(100 * 100 / 99.9, 4) } },
+    };
+    for (const auto& [channel, expected] : cases) {
+        const auto derived = deriveChannel(workout, channel);
+        ASSERT_TRUE(derived) << channel;
+        expectNear(derived->findVector(channel)->values(), expected, channel);
+    }
+    for (const auto channel :
+        { Channel::gprright, Channel::rngp, Channel::power, std::string_view("nothing") })
+        EXPECT_FALSE(deriveChannel(workout, channel)) << channel;
+}
+
+TEST(Recordings, CuttingLeavesOldSnapshotsAlone)
+{
+    PKWorkoutDocument workout;
+    ASSERT_TRUE(workout.addDataFrame(makeFrame({ { Channel::power, { 1, 2, 3, 4, 5 } },
+        { Channel::cadence, { 1, 2, 3, 4, 5 } }, { Channel::elapseddistance, { 1, 2, 4, 7, 11 } } })));
+    const auto before = workout.findDataFrame(Channel::power);
+    // From the first row that ends after 1 s to the first that ends at 2.5 s or later.
+    const PKWorkoutRangeItem range("", "r", PKWorkoutRangeItem::Kind::User, 1, 1.5);
+    workout.cutSamples(range, Channel::power);
+    expectNear(valuesOf(workout, Channel::power), { 1, none, none, 4, 5 }, "power");
+    expectNear(valuesOf(workout, Channel::cadence), { 1, 2, 3, 4, 5 }, "cadence");
+    workout.cutSamples(range, "all");
+    expectNear(valuesOf(workout, Channel::cadence), { 1, none, none, 4, 5 }, "cadence");
+    expectNear(valuesOf(workout, Channel::elapseddistance), { 1, 1, 1, 4, 8 }, "distance");
+    expectNear(valuesOf(workout, Channel::elapsedtime), { 1, 2, 3, 4, 5 }, "time");
+    expectNear(before->findVector(Channel::power)->values(), { 1, 2, 3, 4, 5 }, "snapshot");
+}
+
+TEST(Recordings, AFilledPlanHasTheDevicesFileToo)
+{
+    PKWorkoutDocument recorded, plan;
+    recorded.addDevice("123");
+    ASSERT_TRUE(recorded.addDataFrame(makeFrame({ { Channel::power, { 100, 200 } } })));
+    recorded.addEntireWorkoutRange();
+    recorded.setOriginalFile("fit", "bytes");
+    plan.setTitle("Plan");
+    plan.addEntireWorkoutRange();
+    plan.copySensorDataFrom(recorded);
+    EXPECT_EQ(plan.title(), "Plan");
+    EXPECT_EQ(plan.originalFileData(), "bytes");
+    EXPECT_EQ(plan.devices(), PKTagSet { "123" });
+    EXPECT_EQ(plan.entireRange()->length(), 2);
+    recorded.cutSamples(*recorded.entireRange(), "all");
+    expectNear(valuesOf(plan, Channel::power), { 100, 200 }, "power");
+}
+
+TEST(Recordings, SportsAreGuessedFromSensorsAndSpeed)
+{
+    const std::pair<std::unique_ptr<PKDataFrame>, std::string_view> cases[] = {
+        { makeFrame({ { Channel::smoothnessleft, { 0.2 } } }), Sport::roadBike },
+        { makeFrame({ { Channel::strokecount, { 1 } } }), Sport::row },
+        { makeFrame({ { Channel::stancetime, { 0.2 } } }), Sport::run },
+        { makeFrame({ { Channel::elapseddistance, { 20 } } }, 3600), Sport::roadBike },
+        { makeFrame({ { Channel::elapseddistance, { 5.5 } } }, 3600), Sport::run },
+        { makeFrame({ { Channel::elapseddistance, { 5.4 } } }, 3600), Sport::other },
+        { makeFrame({ { Channel::heartrate, { 100 } } }), Sport::other },
+    };
+    for (const auto& [frame, sport] : cases) {
+        PKWorkoutDocument workout;
+        ASSERT_TRUE(workout.addDataFrame(std::make_unique<PKDataFrame>(*frame)));
+        EXPECT_EQ(workout.guessSportType(), sport);
+    }
+}
+
+TEST(Recordings, ExportedRowsAreMergedByTime)
+{
+    PKWorkoutDocument workout;
+    ASSERT_TRUE(workout.addDataFrame(
+        makeFrame({ { Channel::power, { 100, none, 300 } }, { "@Gear, rear", { 1.5, 2, 3 } } })));
+    ASSERT_TRUE(workout.addDataFrame(makeFrame({ { Channel::latitude, { -48.1234567 } } }, 2)));
+    ASSERT_TRUE(workout.addDataFrame(makeFrame({ { Channel::hrv, { 0.8 } } }, 0.5)));
+    workout.updateDocument(nullptr);
+    PKMemoryWriter csv, text;
+    EXPECT_TRUE(workout.exportCSV(csv));
+    EXPECT_EQ(csv.bytes(),
+        "elapsedtime,power,latitude,\"@Gear, rear\",hrv\n"
+        "0.5,,,,0.8\n"
+        "1,100,,1.5,\n"
+        "2,,-48.1234567,2,\n"
+        "3,300,,3,\n");
+    EXPECT_TRUE(workout.exportText(text));
+    EXPECT_EQ(text.bytes().substr(0, 26), " elapsedtime        power ");
+    EXPECT_EQ(std::ranges::count(text.bytes(), '\n'), 5);
+}

@@ -226,8 +226,9 @@ private:
     PKDocumentUpdates _updates { *this };
 };
 
-// Which reader loads files of a type, "fit" for instance. The first registration of a type stays.
-using PKWorkoutReader = bool (PKWorkoutDocument::*)(PKReader&, std::string& error);
+// Which reader loads files of a type: registerWorkoutReader("fit", &PKWorkoutDocument::loadFIT). The first
+// registration of a type stays.
+using PKWorkoutReader = std::function<bool(PKWorkoutDocument&, PKReader&, std::string& error)>;
 void registerWorkoutReader(std::string_view fileType, PKWorkoutReader);
 
 // Called at start-up, so that the document store can open workouts.

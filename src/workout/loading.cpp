@@ -15,7 +15,7 @@ std::map<std::string, PKWorkoutReader, std::less<>>& readers()
 
 void registerWorkoutReader(std::string_view fileType, PKWorkoutReader reader)
 {
-    readers().emplace(fileType, reader);
+    readers().emplace(fileType, std::move(reader));
 }
 
 void PKWorkoutDocument::clearDocument()
@@ -47,7 +47,7 @@ bool PKWorkoutDocument::loadDocument(PKReader& reader, std::string_view fileType
         error = "Unknown document type.";
         return false;
     }
-    if (!(this->*found->second)(reader, error))
+    if (!found->second(*this, reader, error))
         return false;
     addEntireWorkoutRange();
     return true;

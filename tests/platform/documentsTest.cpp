@@ -484,6 +484,9 @@ TEST(DocumentsInOtherProcesses, AFullDiskLosesNothingAndEndsTheProgram)
 
 TEST(DocumentsInOtherProcesses, KilledAtAnyMomentEveryFileLoads)
 {
+#ifdef __SANITIZE_THREAD__
+    GTEST_SKIP() << "The thread sanitizer overlooks every lock of a thread that has started a process.";
+#endif
     constexpr const char* names[] = { "Ann/0.zeq4", "Ann/1.zeq4", "Ann/2.zeq4" };
     std::string handle, error;
     if (OtherProcess::isThis()) {

@@ -307,6 +307,7 @@ TEST_F(DocumentThreads, WhatCannotBeSavedWaitsAndIsRescuedAtTheEnd)
     EXPECT_EQ(textIn(copy), "more precious");
     EXPECT_THAT(testing::internal::GetCapturedStderr(), HasSubstr(copy));
     EXPECT_THAT(log(), HasSubstr(copy));
+    fs::remove(copy);
     EXPECT_FALSE(app.findOpenDocument(path));
 }
 

@@ -3,6 +3,7 @@
 #include "core/keys.h"
 #include "core/PKDocumentKind.h"
 
+#include <filesystem>
 #include <gtest/gtest.h>
 
 namespace {
@@ -113,12 +114,15 @@ TestStore::TestStore()
 TestStore::~TestStore()
 {
     auto& app = *PKApp::current();
+    const std::string folder = settings->dataLocation();
     athlete->closeDocument(_athleteHandle);
     app.finishSaves();
     app.closeHomeDocument();
     app.finishSaves();
     app.closeSettingsDocument();
     app.finishSaves();
+    if (app.isPathInFolder(folder, app.dataFolder()))
+        std::filesystem::remove_all(folder);
 }
 
 std::string TestStore::path(std::string_view name) const

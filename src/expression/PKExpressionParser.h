@@ -95,6 +95,8 @@ public:
     bool hasFailed() const { return !_errorText.empty(); }
     // Fails when a result would be larger than any series has reason to be.
     [[nodiscard]] bool allowsElements(double count);
+    // Fails when a value lacks "y" or "unitsy".
+    [[nodiscard]] bool requireSeries(const PKDataFrame&);
 
     // The frame of most one-argument handlers: "y" and "unitsy" must be there, "unitsy", "x" and "unitsx" go
     // on. The computation sees numbers only; of texts come as many missing numbers. Null after any error.

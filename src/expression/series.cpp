@@ -8,6 +8,15 @@ bool PKExpressionParser::allowsElements(double count)
     return false;
 }
 
+bool PKExpressionParser::requireSeries(const PKDataFrame& value)
+{
+    if (!value.findVector("y"))
+        fail("Internal error: Missing y.");
+    else if (!value.findVector("unitsy"))
+        fail("Internal error: Missing y units.");
+    return !hasFailed();
+}
+
 void PKExpressionParser::carryX(const PKDataFrame& series, PKDataFrame& result) const
 {
     const PKVector* x = series.findVector("x");
@@ -21,18 +30,15 @@ void PKExpressionParser::carryX(const PKDataFrame& series, PKDataFrame& result) 
 PKExpressionValue PKExpressionParser::transformSeries(
     const PKDataFrame& series, const std::function<PKVector(const PKVector&)>& compute)
 {
-    const PKVector* y = series.findVector("y");
-    const PKVector* unitsy = series.findVector("unitsy");
-    if (!y)
-        return fail("Internal error: Missing y.");
-    if (!unitsy)
-        return fail("Internal error: Missing y units.");
+    if (!requireSeries(series))
+        return nullptr;
+    const PKVector& y = *series.findVector("y");
     auto result = std::make_unique<PKDataFrame>();
     if (_unitsOnly)
         result->addEmptyVector("y");
     else
-        result->addVector("y", y->isNumeric() ? compute(*y) : PKVector::makeFilled(y->count(), missingValue));
-    result->addVector("unitsy", *unitsy);
+        result->addVector("y", y.isNumeric() ? compute(y) : PKVector::makeFilled(y.count(), missingValue));
+    result->addVector("unitsy", *series.findVector("unitsy"));
     carryX(series, *result);
     return hasFailed() ? nullptr : std::move(result);
 }

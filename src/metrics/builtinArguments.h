@@ -1,5 +1,7 @@
 #pragma once
 
+#include "core/PKDocumentBase.h"
+#include "core/PKUnits.h"
 #include "expression/PKExpressionParser.h"
 
 // A time constant or a window must be one number other than zero. While only units are asked for, a setting
@@ -11,4 +13,12 @@ inline bool isNonZeroNumber(const PKExpressionParser& parser, const PKDataFrame&
         return true;
     const double value = singleNumber(argument);
     return !isMissingValue(value) && !nearlyEqual(value, 0);
+}
+
+// The units key that the user's system of units gives a variable.
+inline std::string_view unitsOfVariable(
+    const PKExpressionParser& parser, std::string_view variable, std::string_view otherwise)
+{
+    const PKDocumentBase* document = parser.document();
+    return document ? std::string_view(document->unitsForVariable(variable).key()) : otherwise;
 }

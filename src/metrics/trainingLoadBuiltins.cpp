@@ -1,5 +1,4 @@
 #include "core/PKRangeItemBase.h"
-#include "core/PKUnits.h"
 #include "expression/builtins.h"
 #include "expression/PKAthleteDocumentBase.h"
 #include "metrics/builtinArguments.h"
@@ -15,12 +14,6 @@ bool hasUnits(const PKDataFrame& series, std::string_view channel)
 {
     const PKVector* units = series.findVector(channel);
     return units && units->count() == 1 && units->isText();
-}
-
-std::string_view unitsOfVariable(const P& parser, std::string_view variable, std::string_view otherwise)
-{
-    const PKDocumentBase* document = parser.document();
-    return document ? std::string_view(document->unitsForVariable(variable).key()) : otherwise;
 }
 
 // The argument covers the whole history, because every day depends on all days before it. The result is cut

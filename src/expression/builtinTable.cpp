@@ -14,8 +14,8 @@ const std::vector<const std::span<const Builtin>*> families = {
     &calendarBuiltins,
     // expression/documents.cpp
     &documentBuiltins,
-    // aggregates
-    // &aggregateBuiltins,
+    // metrics/aggregateBuiltins.cpp
+    &aggregateBuiltins,
     // metrics/meanMaxBuiltins.cpp
     &meanMaxBuiltins,
     // metrics/powerDurationBuiltins.cpp

@@ -26,8 +26,8 @@ const std::vector<const std::span<const Builtin>*> families = {
     &trainingLoadBuiltins,
     // metrics/levelBuiltins.cpp
     &levelBuiltins,
-    // series
-    // &seriesBuiltins,
+    // metrics/seriesBuiltins.cpp
+    &seriesBuiltins,
     // regression
     // &regressionBuiltins,
     // smoothing

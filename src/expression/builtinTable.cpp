@@ -28,8 +28,8 @@ const std::vector<const std::span<const Builtin>*> families = {
     &levelBuiltins,
     // metrics/seriesBuiltins.cpp
     &seriesBuiltins,
-    // regression
-    // &regressionBuiltins,
+    // metrics/regressionBuiltins.cpp
+    &regressionBuiltins,
     // smoothing
     // &smoothingBuiltins,
     // intervals

@@ -30,8 +30,8 @@ const std::vector<const std::span<const Builtin>*> families = {
     &seriesBuiltins,
     // metrics/regressionBuiltins.cpp
     &regressionBuiltins,
-    // smoothing
-    // &smoothingBuiltins,
+    // metrics/smoothingBuiltins.cpp
+    &smoothingBuiltins,
     // intervals
     // &intervalBuiltins,
     // links

@@ -34,8 +34,8 @@ const std::vector<const std::span<const Builtin>*> families = {
     &smoothingBuiltins,
     // intervals
     // &intervalBuiltins,
-    // links
-    // &linkBuiltins,
+    // metrics/linkBuiltins.cpp
+    &linkBuiltins,
 };
 } // namespace
 

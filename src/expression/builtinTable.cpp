@@ -32,8 +32,8 @@ const std::vector<const std::span<const Builtin>*> families = {
     &regressionBuiltins,
     // metrics/smoothingBuiltins.cpp
     &smoothingBuiltins,
-    // intervals
-    // &intervalBuiltins,
+    // metrics/intervalBuiltins.cpp
+    &intervalBuiltins,
     // metrics/linkBuiltins.cpp
     &linkBuiltins,
 };

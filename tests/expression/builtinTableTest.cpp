@@ -1,3 +1,4 @@
+#include "core/text.h"
 #include "expression/builtins.h"
 #include "expression/documents.h"
 
@@ -56,6 +57,35 @@ std::string callText(const Builtin& row, const std::vector<std::string>& argumen
     return arguments == std::vector<std::string> { "" } ? text + "{})" : text + ")";
 }
 } // namespace
+
+// Stored charts and metrics call these, so none may go or change its number of arguments.
+TEST(BuiltinNames, AreThoseThatChartsUse)
+{
+    const std::string_view namesByArity[] = {
+        "abs acos acosh asin asinh atan atanh avg ceil cos cosh cot count csc cumsum date day dayofweek "
+        "deg2grad deg2rad delta displayname dmax dmaxe english fibertype filename findintervals floor frac "
+        "frc frccurve frce from ftp ftpcurve ftpe grad2deg hastag isvalid length levelcount ln log10 max "
+        "meanmax meanmaxgaps metric min month monthval noinvalid nozero pdcurve pdprofile phenotype pmax "
+        "pmaxe pstddev pvariance rad2deg recordingrate rev round s se sec sign sin sinh slr slrb slrm slrrsq "
+        "sort sortd sortx sortxd sqrt startofmonth startofweek startofyear stddev string sum sumsqr tan tanh "
+        "targetname tau1 tau1e tau2 tau2e to trunc tte unique variance vo2max week weekval xx year yearval "
+        "yx",
+        "add atan2 avg bin count cross divide ewma fibertype first formatdate frc ftp gaussian greatest has "
+        "if isef last least levelfrom levelname levelto li limit log logicaland logicalor max meanmax "
+        "meanmaxfrom meanmaxgaps meanmaxto min multiply pdcurve pmax power range resample round shift "
+        "subtract sum targetduration targetpower tl tte vo2max",
+        "date filter if levelfrom levelto range",
+    };
+    std::set<std::string> expected;
+    for (unsigned arity = 1; arity <= 3; ++arity)
+        for (const std::string& name : splitString(namesByArity[arity - 1], ' '))
+            expected.insert(formatString("%s/%u", name, arity));
+    std::set<std::string> found;
+    for (const Builtin* row : allBuiltins())
+        found.insert(formatString("%s/%u", row->name, row->handler.arity));
+    EXPECT_EQ(found, expected);
+    EXPECT_EQ(allBuiltins().size(), 160); // each once
+}
 
 TEST_F(BuiltinTable, EveryExampleWorks)
 {

@@ -1,6 +1,7 @@
 #include "core/PKApp.h"
 #include "core/text.h"
 #include "workout/PKWorkoutDocument.h"
+#include "workout/rangeMetrics.h"
 
 #include <algorithm>
 #include <set>
@@ -10,6 +11,15 @@ namespace {
 auto findById(const PKWorkoutDocument::Ranges& ranges, std::string_view id)
 {
     return std::ranges::find_if(ranges, [&](const auto& range) { return range->name() == id; });
+}
+
+double intensityOf(const PKWorkoutTotals& totals)
+{
+    const auto duration = [&](std::string_view metric) {
+        return metric == Metric::tssduration ? totals.duration : missingValue;
+    };
+    return isMissingValue(totals.stress) ? missingValue
+                                         : computeLoad(duration, {}, {}, totals.stress).intensity;
 }
 
 } // namespace
@@ -90,9 +100,10 @@ void PKWorkoutDocument::addEntireWorkoutRange()
     }
     // Without samples the workout is what its owner says it was.
     if (isMissingValue(length))
-        for (const auto& [metric, value] : { std::pair(Metric::duration, totals.duration),
-                 std::pair(Metric::distance, totals.distance), std::pair(Metric::work, totals.work),
-                 std::pair(Metric::tssduration, totals.duration), std::pair(Metric::tss, totals.stress) })
+        for (const auto& [metric, value] :
+            { std::pair(Metric::duration, totals.duration), std::pair(Metric::tssduration, totals.duration),
+                std::pair(Metric::distance, totals.distance), std::pair(Metric::work, totals.work),
+                std::pair(Metric::tss, totals.stress), std::pair(Metric::if_, intensityOf(totals)) })
             if (range->metricValue(metric) != value) {
                 range->setMetricValue(metric, value);
                 isChanged = true;

@@ -123,6 +123,8 @@ public:
     PKAthleteValues currentAthleteValues() const;
 
     // Recordings (recordings.cpp)
+    // for (const auto& frame : workout.frames()) keeps the list while it runs; walking frames()->frames()
+    // does not.
     std::shared_ptr<const PKDataFrameList> frames() const;
     // The way to change samples: works on a copy that shares its elements and takes the place of the old
     // list.
@@ -225,6 +227,15 @@ private:
     std::string _computedRangeStamp;
     PKDocumentUpdates _updates { *this };
 };
+
+inline auto begin(const std::shared_ptr<const PKDataFrameList>& list)
+{
+    return list->frames().begin();
+}
+inline auto end(const std::shared_ptr<const PKDataFrameList>& list)
+{
+    return list->frames().end();
+}
 
 // Which reader loads files of a type: registerWorkoutReader("fit", &PKWorkoutDocument::loadFIT). The first
 // registration of a type stays.

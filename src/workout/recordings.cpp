@@ -41,7 +41,7 @@ std::shared_ptr<const PKDataFrame> PKWorkoutDocument::findDataFrame(std::string_
 std::vector<std::string> PKWorkoutDocument::allChannelNames() const
 {
     std::vector<std::string> names;
-    for (const auto& frame : frames()->frames())
+    for (const auto& frame : frames())
         for (const auto& [name, vector] : frame->channels())
             names.push_back(name);
     return names;
@@ -59,7 +59,7 @@ std::vector<std::string> PKWorkoutDocument::channelNames() const
 double PKWorkoutDocument::recordedLength() const
 {
     double length = missingValue;
-    for (const auto& frame : frames()->frames())
+    for (const auto& frame : frames())
         if (const PKVector* time = frame->findVector(Channel::elapsedtime)) {
             const double last = time->lastValid().valueAt(0);
             if (!isMissingValue(last) && (isMissingValue(length) || last > length))
@@ -205,7 +205,7 @@ void PKWorkoutDocument::copySensorDataFrom(const PKWorkoutDocument& other)
         return;
     const PKWorkoutFields theirs = other.fields();
     auto frames = std::make_shared<PKDataFrameList>();
-    for (const auto& frame : other.frames()->frames()) {
+    for (const auto& frame : other.frames()) {
         auto copy = std::make_unique<PKDataFrame>();
         for (const auto& [name, vector] : frame->channels())
             copy->addVector(name, vector.clone());

@@ -9,6 +9,7 @@
 #include <functional>
 
 class PKChartDocument;
+class PKDatedValues;
 class PKExprCacheDocument;
 class PKPanelConfig;
 class PKProgressHint;
@@ -69,7 +70,7 @@ public:
     PKAthleteDocument();
     ~PKAthleteDocument() override;
 
-    // Fields (fields.cpp)
+    // Fields (athleteFields.cpp)
     PKAthleteFields fields() const;
     void editFields(const std::function<void(PKAthleteFields&)>&); // marks the document modified
     std::string athleteName() const;
@@ -80,15 +81,15 @@ public:
     PKTagSet tagSet() const;
     void removeDevice(const PKDevice&);
 
-    // Settings over time (datedValues.cpp)
+    // Settings over time (athleteFields.cpp)
     double datedValue(std::string_view key, const PKDate&, bool exact = false) const override;
     void setDatedValue(double value, std::string_view key, const PKDate&);
-    void removeDatedValue(std::string_view key, const PKDate&);
+    bool removeDatedValue(std::string_view key, const PKDate&);
     PKDataFrame datedValues(std::string_view key) const; // "date" and the variable
     PKAthleteValues valuesOn(const PKDate&) const;
     void fillDefaultSettings();
 
-    // Workouts (workouts.cpp)
+    // Workouts (cachedWorkouts.cpp)
     std::shared_ptr<const Workouts> workouts() const;
     size_t countWorkouts() const;
     PKDate firstWorkoutDate() const override;
@@ -107,7 +108,7 @@ public:
     bool updateWorkoutCache(PKThread*, PKProgressHint&); // whether it changed
     void forceRecalculate();
 
-    // Ranges (ranges.cpp)
+    // Ranges (athleteRanges.cpp)
     Ranges ranges() const;
     std::string newRangeId();
     std::string uniqueRangeName() const;
@@ -124,13 +125,13 @@ public:
     void calculateRangeMetrics(PKAthleteRangeItem&) const;
     void invalidateRangesContaining(const PKDateTime&);
 
-    // Metrics (metrics.cpp)
+    // Metrics (athleteMetrics.cpp)
     double metricValue(std::string_view metric) const; // today's
     std::map<std::string, double, std::less<>> metrics() const;
     PKDate metricsDay() const;
     std::shared_ptr<const PKLoadTable> loadTable() const;
 
-    // Charts (charts.cpp)
+    // Charts (athleteCharts.cpp)
     std::vector<std::string>* chartNames(std::string_view kind, std::string_view sportGroup) override;
     std::string chartsFolder(std::string_view kind, std::string_view sportGroup) const;
     PKChartDocument* openChartDocument(
@@ -165,7 +166,27 @@ public:
         const std::vector<std::string>& selection, std::string_view text) override;
 
 private:
-    struct Contents;
+    struct Contents; // athleteContents.h
+    using Metrics = std::map<std::string, double, std::less<>>;
+
+    bool changeDatedValues(const std::function<bool(PKDatedValues&)>&);
+    uint32_t changeWorkouts(const std::function<std::shared_ptr<const PKWorkoutCacheItem>(
+            const std::shared_ptr<const PKWorkoutCacheItem>&)>&);
+    bool cacheWorkout(const PKWorkoutDocument&);
+    void refreshLoads();
+    void refreshSports();
+    void refreshRanges();
+    bool refreshMetrics(PKThread*); // whether they are others now
+    // Those of the power-duration model and of the best powers, over her sampled workouts (powerMetrics.cpp).
+    // Without an answer the old ones stay.
+    void computePowerMetrics(PKThread*, Metrics&);
+    bool decodeRecord(std::string_view record);
+    // Charts and caches stay open as long as somebody else than they has the athlete open.
+    void keepOpen(PKDocumentBase&, std::string_view handle);
+
     std::unique_ptr<Contents> _contents;
     PKDocumentUpdates _updates { *this };
 };
+
+// Called at start-up, so that the document store can open athletes.
+void registerAthleteDocumentKind();

@@ -4,6 +4,7 @@
 #include "core/PKRangeItemBase.h"
 
 #include <map>
+#include <optional>
 
 class PKAthleteDocument;
 
@@ -12,9 +13,10 @@ struct PKAthleteRangeMetrics {
     double stress = 0;
     double duration = 0;
     double distance = 0;
+    bool operator==(const PKAthleteRangeMetrics&) const = default;
 };
 
-// A span of dates of an athlete.
+// A span of dates of an athlete. Handed out as shared_ptr, and safe from any thread.
 class PKAthleteRangeItem : public PKRangeItemBase {
 public:
     PKAthleteRangeItem() = default;
@@ -31,21 +33,24 @@ public:
     void setLength(double) override;
     std::string_view unitsKey() const override;
     std::string sortKey() const override;
-    bool hasTag(std::string_view) const override;
+    bool hasTag(std::string_view) const override; // the tag itself or its display name, ignoring case
     bool contains(const PKDateTime&) const;
     bool isUser() const { return _isUser; }
     bool shown() const; // whether lists show it
     void setShown(bool);
 
-    // Expressions; dates in them are written as 2018-04-27 in every language.
+    // Expressions, "today - 6" for instance. A date becomes 2018-04-27 whatever the language, so that it
+    // still means that day in another one.
     std::string fromText() const;
     std::string toText() const;
     void setFromText(std::string_view);
     void setToText(std::string_view);
-    bool evaluateFromText(const PKAthleteDocument&);
+    bool evaluateFromText(const PKAthleteDocument&); // whether it is a date
     bool evaluateToText(const PKAthleteDocument&);
+    // Follows the texts; whether the dates are others now.
+    bool updateDates(const PKAthleteDocument&);
 
-    double metricValue(std::string_view metric) const override;
+    double metricValue(std::string_view metric) const override; // over all sports
     std::map<std::string, PKAthleteRangeMetrics> metricsBySport() const;
     void setMetricsBySport(std::map<std::string, PKAthleteRangeMetrics>);
     bool isStale() const;
@@ -55,13 +60,22 @@ public:
     bool decode(std::string_view bytes) override;
 
 private:
+    struct Boundary {
+        std::string text;
+        std::optional<PKDateTime> moment; // empty until the text has been evaluated, or when it is no date
+    };
+    bool evaluate(Boundary PKAthleteRangeItem::*, const PKAthleteDocument&);
+    void setText(Boundary PKAthleteRangeItem::*, std::string_view);
+    void adoptDates(const PKDateRange&); // the caller holds the mutex
+
     PKDateRange _dates;
     bool _isUser = false;
     bool _shown = false;
     bool _stale = true;
-    std::string _fromText;
-    std::string _toText;
-    std::map<std::string, PKAthleteRangeMetrics> _metrics;
+    bool _followsTexts = false; // a text says something new
+    Boundary _from;
+    Boundary _to;
+    std::map<std::string, PKAthleteRangeMetrics> _metrics; // by sport
 };
 
 std::string athleteRangeTagDisplayName(std::string_view tag);

@@ -1,44 +1,53 @@
 #pragma once
 
-#include "core/PKDataFrame.h"
+#include "core/keys.h"
 #include "core/PKFileAttributes.h"
 #include "expression/PKAthleteDocumentBase.h"
 #include "workout/PKWorkoutDocument.h"
+
+#include <array>
 
 // What an athlete document knows of a workout without opening it. Handed out as
 // std::shared_ptr<const PKWorkoutCacheItem>: an update puts a new item in place, nobody changes one.
 class PKWorkoutCacheItem final : public PKListedWorkout {
 public:
+    PKWorkoutCacheItem();
+
     std::string path; // relative to the athlete's folder, "2018/Ann_Smith_2018_04_27_10_30.zeq4"
     PKDateTime fileTime; // universal
     uint64_t fileSize = 0;
     PKWorkoutFields fields; // those that lists and expressions ask for
     std::string notes;
     bool isRead = false;
-    bool hasWorkoutData = false;
+    bool hasWorkoutData = false; // false for a plan
     std::string createdBuild;
     std::vector<std::string> channels;
-    // Metrics of the whole workout in stored units, one-element vectors by name. "if" and "tss" are computed
-    // by the athlete from these and her dated thresholds, so that a new threshold opens no workout.
-    PKDataFrame metrics;
 
     PKDateTime startDateTime() const override { return fields.start; }
     std::string sportType() const override { return fields.sport; }
     std::string relativePath() const override { return path; }
     bool hasTag(std::string_view) const override;
     std::string title() const;
-    double metricValue(std::string_view metric) const;
-    PKVector metricVector(std::string_view metric) const;
     std::string complianceKey() const;
 
-    void updateFromDocument(const PKWorkoutDocument&, const PKFileAttributes&);
-    void updateLoad(const PKAthleteValues& onTheDay);
-    bool hasSameContents(const PKWorkoutCacheItem&) const;
+    // Metrics of the whole workout in stored units, one number for each of Metric::all. What its owner typed
+    // wins over what was measured.
+    double metricValue(std::string_view metric) const;
+    PKVector metricVector(std::string_view metric) const; // empty for an unknown name
+    void setMeasuredValue(std::string_view metric, double);
+    // "if" and "tss" follow from the other metrics and the athlete's thresholds on that day, so that a new
+    // threshold opens no workout. Answers whether anything changed.
+    bool updateLoad(const PKAthleteValues& onTheDay);
 
-    // The athlete file is rewritten after each change: an item that has not changed keeps its bytes.
-    const std::string& encoded() const;
+    void updateFromDocument(const PKWorkoutDocument&, const PKFileAttributes&);
+
+    // The athlete file is rewritten after each change: an item that has not changed keeps its bytes. What
+    // follows from the athlete's settings is not in them.
+    void keepEncoded();
+    const std::string& encoded() const { return *_encoded; }
     bool decode(std::string_view bytes);
 
 private:
-    mutable std::string _encoded;
+    std::array<double, std::size(Metric::all)> _metrics;
+    std::shared_ptr<const std::string> _encoded;
 };

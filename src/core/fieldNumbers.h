@@ -217,6 +217,7 @@ enum : uint32_t {
     cachedCreatedBuild = 3219,
     cachedDevices = 3220,
     cachedChannels = 3221,
+    cachedMetrics = 3222,
 
     // Workouts
     workoutRoot = 4001,

@@ -1,18 +1,13 @@
 #include "core/fieldNumbers.h"
 #include "core/PKApp.h"
 #include "core/PKWriter.h"
-#include "core/textLists.h"
 #include "workout/PKWorkoutDocument.h"
 #include "workout/repairFrames.h"
+#include "workout/storedTotals.h"
 
 // Workouts as this program keeps them. Each table below serves for writing and for reading.
 
 namespace {
-
-template <class Object, class Value> struct StoredMember {
-    uint32_t field;
-    Value Object::*member;
-};
 
 constexpr StoredMember<PKWorkoutFields, std::string> texts[] = {
     { Field::title, &PKWorkoutFields::title },
@@ -38,14 +33,6 @@ constexpr StoredMember<PKWorkoutFields, PKTagSet> textSets[] = {
     { Field::workoutDevices, &PKWorkoutFields::devices },
 };
 
-// Totals stand in three places, each time from another number on.
-constexpr StoredMember<PKWorkoutTotals, double> totals[] = {
-    { 0, &PKWorkoutTotals::stress },
-    { 1, &PKWorkoutTotals::duration },
-    { 2, &PKWorkoutTotals::distance },
-    { 3, &PKWorkoutTotals::work },
-};
-
 constexpr StoredMember<PKServiceSnapshot, std::string> snapshotTexts[] = {
     { 0, &PKServiceSnapshot::start },
     { 1, &PKServiceSnapshot::title },
@@ -66,68 +53,11 @@ constexpr StoredMember<PKServiceSnapshot, double> snapshotNumbers[] = {
     { 7, &PKServiceSnapshot::actualKilojoules },
 };
 
-void encodeMember(PKEncoder& encoder, uint32_t field, const std::string& text)
-{
-    if (!text.empty())
-        encoder.encodeString(field, text);
-}
-void encodeMember(PKEncoder& encoder, uint32_t field, double value)
-{
-    if (!isMissingValue(value))
-        encoder.encodeDouble(field, value);
-}
-void encodeMember(PKEncoder& encoder, uint32_t field, int value)
-{
-    encoder.encodeInt(field, value);
-}
-void encodeMember(PKEncoder& encoder, uint32_t field, const PKTagSet& texts)
-{
-    encodeTexts(encoder, field, texts);
-}
-
-void decodeMember(const PKDecoder& field, std::string& text)
-{
-    text = field.stringValue();
-}
-void decodeMember(const PKDecoder& field, double& value)
-{
-    value = field.doubleValue();
-}
-void decodeMember(const PKDecoder& field, int& value)
-{
-    value = field.intValue();
-}
-void decodeMember(const PKDecoder& field, PKTagSet& texts)
-{
-    texts = decodeTexts<PKTagSet>(field.valueSpan());
-}
-
-template <class Object, class Value, size_t count>
-void encodeAll(PKEncoder& encoder, const Object& object, const StoredMember<Object, Value> (&members)[count],
-    uint32_t first = 0)
-{
-    for (const auto& [field, member] : members)
-        encodeMember(encoder, first + field, object.*member);
-}
-
-// Whether the field was one of these.
-template <class Object, class Value, size_t count>
-bool decodeOne(const PKDecoder& record, Object& object, const StoredMember<Object, Value> (&members)[count],
-    uint32_t first = 0)
-{
-    for (const auto& [field, member] : members)
-        if (first + field == record.fieldNumber()) {
-            decodeMember(record, object.*member);
-            return true;
-        }
-    return false;
-}
-
 void encodeSnapshot(PKEncoder& encoder, const PKServiceSnapshot& snapshot)
 {
     encodeAll(encoder, snapshot, snapshotTexts, Field::snapshotStart);
     encodeAll(encoder, snapshot, snapshotNumbers, Field::snapshotPlannedTss);
-    encodeAll(encoder, snapshot.totals, totals, Field::snapshotTotalTss);
+    encodeAll(encoder, snapshot.totals, storedTotals, Field::snapshotTotalTss);
 }
 
 PKServiceSnapshot decodeSnapshot(std::string_view bytes)
@@ -137,17 +67,8 @@ PKServiceSnapshot decodeSnapshot(std::string_view bytes)
     while (record.readNext())
         (void)(decodeOne(record, snapshot, snapshotTexts, Field::snapshotStart)
             || decodeOne(record, snapshot, snapshotNumbers, Field::snapshotPlannedTss)
-            || decodeOne(record, snapshot.totals, totals, Field::snapshotTotalTss));
+            || decodeOne(record, snapshot.totals, storedTotals, Field::snapshotTotalTss));
     return snapshot;
-}
-
-// Calls take(bytes) for each record of a list.
-template <class Take> void forEachRecord(std::string_view bytes, Take take)
-{
-    PKDecoder list(bytes);
-    while (list.readNext())
-        if (list.fieldNumber() == Field::value)
-            take(list.valueSpan());
 }
 
 } // namespace
@@ -167,8 +88,8 @@ bool PKWorkoutDocument::writeDocument(PKWriter& writer)
         encodeAll(root, _fields, numbers);
         encodeAll(root, _fields, integers);
         encodeAll(root, _fields, textSets);
-        encodeAll(root, _fields.planned, totals, Field::plannedTss);
-        encodeAll(root, _fields.completed, totals, Field::completedTss);
+        encodeAll(root, _fields.planned, storedTotals, Field::plannedTss);
+        encodeAll(root, _fields.completed, storedTotals, Field::completedTss);
         root.encodeBool(Field::serviceHasDeviceFile, _fields.serviceHasDeviceFile);
         _fields.athleteValues.encode(root);
         encodeSnapshot(root.addObject(Field::serviceSnapshot), _fields.serviceSnapshot);
@@ -210,8 +131,8 @@ bool PKWorkoutDocument::decodeRecord(std::string_view bytes)
     while (root.readNext()) {
         if (decodeOne(root, _fields, texts) || decodeOne(root, _fields, numbers)
             || decodeOne(root, _fields, integers) || decodeOne(root, _fields, textSets)
-            || decodeOne(root, _fields.planned, totals, Field::plannedTss)
-            || decodeOne(root, _fields.completed, totals, Field::completedTss)
+            || decodeOne(root, _fields.planned, storedTotals, Field::plannedTss)
+            || decodeOne(root, _fields.completed, storedTotals, Field::completedTss)
             || _fields.athleteValues.decodeField(root.fieldNumber(), root.doubleValue()))
             continue;
         switch (root.fieldNumber()) {

@@ -108,14 +108,15 @@ TestStore::TestStore()
     makeFile(homeExtension, path(homeFileName));
     home = dynamic_cast<TestHome*>(app.openHomeDocument());
     makeFile(athleteExtension, path("Ann/Ann.zeq4athlete"));
-    athlete = openAs<TestAthlete>(path("Ann/Ann.zeq4athlete"), _athleteHandle);
+    athleteDocument = app.openDocument(path("Ann/Ann.zeq4athlete"), _athleteHandle);
+    athlete = dynamic_cast<TestAthlete*>(athleteDocument);
 }
 
 TestStore::~TestStore()
 {
     auto& app = *PKApp::current();
     const std::string folder = settings->dataLocation();
-    athlete->closeDocument(_athleteHandle);
+    athleteDocument->closeDocument(_athleteHandle);
     app.finishSaves();
     app.closeHomeDocument();
     app.finishSaves();

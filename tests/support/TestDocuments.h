@@ -154,7 +154,8 @@ public:
 
     TestSettings* settings;
     TestHome* home;
-    TestAthlete* athlete;
+    TestAthlete* athlete; // null where the real kind was registered before
+    PKDocumentBase* athleteDocument;
 
 private:
     std::string _athleteHandle;

@@ -1,0 +1,341 @@
+#include "athlete/PKAthleteRangeItem.h"
+
+#include "athlete/PKAthleteDocument.h"
+#include "core/fieldNumbers.h"
+#include "core/keys.h"
+#include "core/PKApp.h"
+#include "core/text.h"
+#include "core/textLists.h"
+#include "expression/PKExpressionParser.h"
+
+namespace {
+
+// Such a text says something else every day, or after every workout.
+bool isRelative(std::string_view text)
+{
+    const std::string lower = toLowerCase(text);
+    return lower.find("today") != lower.npos || lower.find("workoutdate") != lower.npos;
+}
+
+std::optional<PKDateTime> evaluateMoment(const PKAthleteDocument& athlete, std::string_view text)
+{
+    if (PKDate date; date.setFromText(text))
+        return PKDateTime(date, PKTime());
+    // Evaluating changes nothing, but parsers take any document that charts may edit. Nor does this one open
+    // any: lists bring ranges up to date while they hold the athlete.
+    auto& document = const_cast<PKAthleteDocument&>(athlete);
+    PKExpressionParser parser(Attribute::date);
+    const auto value = parser.evaluate(text, &document, nullptr);
+    const double day = value && !parser.hasFailed() ? singleNumber(*value) : missingValue;
+    if (isMissingValue(day) || day < 1 || day >= lastDayNumber + 1.)
+        return {};
+    return PKDateTime(day);
+}
+
+} // namespace
+
+PKAthleteRangeItem::PKAthleteRangeItem(
+    std::string_view displayName, std::string_view identifier, const PKDateRange& dates, bool isUser)
+    : PKRangeItemBase(displayName, identifier)
+    , _isUser(isUser)
+    , _shown(isUser)
+{
+    adoptDates(dates);
+}
+
+PKAthleteRangeItem::PKAthleteRangeItem(const PKAthleteRangeItem& other)
+    : PKRangeItemBase(other)
+{
+    std::lock_guard lock(other._mutex);
+    _dates = other._dates;
+    _isUser = other._isUser;
+    _shown = other._shown;
+    _stale = other._stale;
+    _followsTexts = other._followsTexts;
+    _from = other._from;
+    _to = other._to;
+    _metrics = other._metrics;
+}
+
+std::unique_ptr<PKRangeItemBase> PKAthleteRangeItem::clone() const
+{
+    return std::make_unique<PKAthleteRangeItem>(*this);
+}
+
+// Dates
+
+void PKAthleteRangeItem::adoptDates(const PKDateRange& dates)
+{
+    _dates = dates;
+    _from = { dates.start().date.isoString(), dates.start() };
+    _to = { dates.end().date.isoString(), dates.end() };
+    _followsTexts = false;
+    _stale = true;
+}
+
+PKDateRange PKAthleteRangeItem::dateRange() const
+{
+    std::lock_guard lock(_mutex);
+    return _dates;
+}
+
+void PKAthleteRangeItem::setDateRange(const PKDateRange& dates)
+{
+    std::lock_guard lock(_mutex);
+    adoptDates(dates);
+}
+
+double PKAthleteRangeItem::start() const
+{
+    std::lock_guard lock(_mutex);
+    return _dates.start().isSet() ? _dates.start().fractionalDayNumber() : missingValue;
+}
+
+double PKAthleteRangeItem::length() const
+{
+    std::lock_guard lock(_mutex);
+    return _dates.start().isSet() ? _dates.length() : missingValue;
+}
+
+void PKAthleteRangeItem::setStart(double start)
+{
+    std::lock_guard lock(_mutex);
+    PKDateRange dates;
+    dates.setStartAndLength(PKDateTime(start), _dates.length());
+    adoptDates(dates);
+}
+
+void PKAthleteRangeItem::setLength(double length)
+{
+    std::lock_guard lock(_mutex);
+    PKDateRange dates;
+    dates.setStartAndLength(_dates.start(), length);
+    adoptDates(dates);
+}
+
+bool PKAthleteRangeItem::contains(const PKDateTime& moment) const
+{
+    std::lock_guard lock(_mutex);
+    return _dates.containsToMinute(moment);
+}
+
+// Texts
+
+std::string PKAthleteRangeItem::fromText() const
+{
+    std::lock_guard lock(_mutex);
+    return _from.text;
+}
+
+std::string PKAthleteRangeItem::toText() const
+{
+    std::lock_guard lock(_mutex);
+    return _to.text;
+}
+
+void PKAthleteRangeItem::setText(Boundary PKAthleteRangeItem::*boundary, std::string_view text)
+{
+    const PKDate date = PKApp::current()->parseDate(text);
+    std::string wanted = date.isSet() ? date.isoString() : std::string(text);
+    trimText(wanted);
+    std::lock_guard lock(_mutex);
+    if ((this->*boundary).text != wanted)
+        this->*boundary = { std::move(wanted), {} };
+}
+
+void PKAthleteRangeItem::setFromText(std::string_view text)
+{
+    setText(&PKAthleteRangeItem::_from, text);
+}
+
+void PKAthleteRangeItem::setToText(std::string_view text)
+{
+    setText(&PKAthleteRangeItem::_to, text);
+}
+
+bool PKAthleteRangeItem::evaluate(Boundary PKAthleteRangeItem::*member, const PKAthleteDocument& athlete)
+{
+    std::unique_lock lock(_mutex);
+    const Boundary known = this->*member;
+    if (known.moment && !isRelative(known.text))
+        return true;
+    lock.unlock();
+    const auto moment = evaluateMoment(athlete, known.text);
+    lock.lock();
+    Boundary& boundary = this->*member;
+    if (boundary.text == known.text && boundary.moment != moment) {
+        boundary.moment = moment;
+        _followsTexts = true;
+    }
+    return moment.has_value();
+}
+
+bool PKAthleteRangeItem::evaluateFromText(const PKAthleteDocument& athlete)
+{
+    return evaluate(&PKAthleteRangeItem::_from, athlete);
+}
+
+bool PKAthleteRangeItem::evaluateToText(const PKAthleteDocument& athlete)
+{
+    return evaluate(&PKAthleteRangeItem::_to, athlete);
+}
+
+bool PKAthleteRangeItem::updateDates(const PKAthleteDocument& athlete)
+{
+    if (!evaluateFromText(athlete) || !evaluateToText(athlete))
+        return false;
+    std::lock_guard lock(_mutex);
+    if (!std::exchange(_followsTexts, false) || !_from.moment || !_to.moment)
+        return false;
+    PKDateRange dates;
+    dates.setRange(*_from.moment, *_to.moment);
+    if (dates == _dates)
+        return false;
+    _dates = dates;
+    _stale = true;
+    return true;
+}
+
+// Names and order
+
+std::string_view PKAthleteRangeItem::unitsKey() const
+{
+    return UnitsKey::date;
+}
+
+// For a list that shows the latest end first, and of those the shortest.
+std::string PKAthleteRangeItem::sortKey() const
+{
+    constexpr uint32_t mostDays = 999999;
+    std::lock_guard lock(_mutex);
+    return formatStringLocale("%06u%06u", _dates.end().date.dayNumber(),
+        mostDays - std::min(mostDays, roundToUnsigned(_dates.length())));
+}
+
+bool PKAthleteRangeItem::hasTag(std::string_view wanted) const
+{
+    for (const std::string& tag : tags())
+        if (compareNoCase(tag, wanted) == 0 || compareNoCase(athleteRangeTagDisplayName(tag), wanted) == 0)
+            return true;
+    return false;
+}
+
+std::string athleteRangeTagDisplayName(std::string_view tag)
+{
+    return workoutRangeTagDisplayName(tag);
+}
+
+bool PKAthleteRangeItem::shown() const
+{
+    std::lock_guard lock(_mutex);
+    return _shown;
+}
+
+void PKAthleteRangeItem::setShown(bool shown)
+{
+    std::lock_guard lock(_mutex);
+    _shown = shown;
+}
+
+// Metrics
+
+double PKAthleteRangeItem::metricValue(std::string_view metric) const
+{
+    constexpr std::pair<std::string_view, double PKAthleteRangeMetrics::*> sums[] = {
+        { Metric::tss, &PKAthleteRangeMetrics::stress },
+        { Metric::duration, &PKAthleteRangeMetrics::duration },
+        { Metric::distance, &PKAthleteRangeMetrics::distance },
+    };
+    for (const auto& [name, sum] : sums)
+        if (name == metric) {
+            double total = 0;
+            for (const auto& [sport, metrics] : metricsBySport())
+                total += metrics.*sum;
+            return total;
+        }
+    return missingValue;
+}
+
+std::map<std::string, PKAthleteRangeMetrics> PKAthleteRangeItem::metricsBySport() const
+{
+    std::lock_guard lock(_mutex);
+    return _metrics;
+}
+
+void PKAthleteRangeItem::setMetricsBySport(std::map<std::string, PKAthleteRangeMetrics> metrics)
+{
+    std::lock_guard lock(_mutex);
+    _metrics = std::move(metrics);
+    _stale = false;
+}
+
+bool PKAthleteRangeItem::isStale() const
+{
+    std::lock_guard lock(_mutex);
+    return _stale;
+}
+
+void PKAthleteRangeItem::markStale()
+{
+    std::lock_guard lock(_mutex);
+    _stale = true;
+}
+
+// The file
+
+void PKAthleteRangeItem::encode(PKEncoder& encoder) const
+{
+    std::lock_guard lock(_mutex);
+    encoder.encodeString(Field::rangeId, name());
+    encoder.encodeString(Field::rangeName, _displayName);
+    encoder.encodeString(Field::rangeFromText, _from.text);
+    encoder.encodeString(Field::rangeToText, _to.text);
+    encoder.encodeInt(Field::rangeIdentity, _identityNumber);
+    encoder.encodeBool(Field::rangeShown, _shown);
+    encoder.encodeBool(Field::rangeIsUser, _isUser);
+    _dates.encode(encoder);
+    encodeTexts(encoder, Field::rangeTags, _tags);
+}
+
+bool PKAthleteRangeItem::decode(std::string_view bytes)
+{
+    std::lock_guard lock(_mutex);
+    PKDateRange dates;
+    dates.decode(bytes);
+    adoptDates(dates);
+    // A plain date stands for the moment that was stored beside it.
+    const auto decodeText = [](Boundary& boundary, std::string text) {
+        if (boundary.text != text)
+            boundary = { std::move(text), {} };
+    };
+    PKDecoder fields(bytes);
+    while (fields.readNext()) {
+        switch (fields.fieldNumber()) {
+        case Field::rangeId:
+            setName(fields.valueSpan());
+            break;
+        case Field::rangeName:
+            _displayName = fields.stringValue();
+            break;
+        case Field::rangeFromText:
+            decodeText(_from, fields.stringValue());
+            break;
+        case Field::rangeToText:
+            decodeText(_to, fields.stringValue());
+            break;
+        case Field::rangeIdentity:
+            _identityNumber = fields.intValue();
+            break;
+        case Field::rangeShown:
+            _shown = fields.boolValue();
+            break;
+        case Field::rangeIsUser:
+            _isUser = fields.boolValue();
+            break;
+        case Field::rangeTags:
+            _tags = decodeTexts<decltype(_tags)>(fields.valueSpan());
+            break;
+        }
+    }
+    return !name().empty();
+}

@@ -1,0 +1,81 @@
+#include "athlete/PKWorkoutList.h"
+
+#include "core/PKApp.h"
+
+#include <algorithm>
+
+namespace {
+
+bool isEarlier(const PKWorkoutList::Item& a, const PKWorkoutList::Item& b)
+{
+    return std::tie(a->fields.start, a->path) < std::tie(b->fields.start, b->path);
+}
+
+// Some disks know a file under either case.
+std::string pathKey(std::string_view path)
+{
+    return PKApp::current()->lower(path);
+}
+
+} // namespace
+
+PKWorkoutList::Item PKWorkoutList::findByPath(std::string_view relativePath) const
+{
+    const auto found = _byPath.find(pathKey(relativePath));
+    return found == _byPath.end() ? nullptr : found->second;
+}
+
+PKWorkoutList::Item PKWorkoutList::findByStart(const PKDateTime& start) const
+{
+    const auto next
+        = std::ranges::lower_bound(*_items, start, {}, [](const Item& item) { return item->fields.start; });
+    Item nearest;
+    int64_t distance = 1000; // ms
+    const auto consider = [&](const Item& item) {
+        const int64_t away
+            = std::abs(item->fields.start.millisecondsSinceStart() - start.millisecondsSinceStart());
+        if (away < distance) {
+            distance = away;
+            nearest = item;
+        }
+    };
+    if (next != _items->end())
+        consider(*next);
+    if (next != _items->begin())
+        consider(*std::prev(next));
+    return nearest;
+}
+
+void PKWorkoutList::assign(Items items)
+{
+    std::ranges::sort(items, isEarlier);
+    _byPath.clear();
+    _byPath.reserve(items.size());
+    // Two with one path are one file.
+    std::erase_if(
+        items, [this](const Item& item) { return !_byPath.emplace(pathKey(item->path), item).second; });
+    _items = std::make_shared<const Items>(std::move(items));
+}
+
+void PKWorkoutList::put(Item item)
+{
+    Items items = *_items;
+    Item& known = _byPath[pathKey(item->path)];
+    if (known)
+        items.erase(std::ranges::lower_bound(items, known, isEarlier));
+    items.insert(std::ranges::lower_bound(items, item, isEarlier), item);
+    known = std::move(item);
+    _items = std::make_shared<const Items>(std::move(items));
+}
+
+bool PKWorkoutList::remove(std::string_view relativePath)
+{
+    const auto known = _byPath.find(pathKey(relativePath));
+    if (known == _byPath.end())
+        return false;
+    Items items = *_items;
+    items.erase(std::ranges::lower_bound(items, known->second, isEarlier));
+    _byPath.erase(known);
+    _items = std::make_shared<const Items>(std::move(items));
+    return true;
+}

@@ -1,0 +1,93 @@
+#include "athlete/athleteContents.h"
+#include "core/keys.h"
+#include "metrics/trainingLoad.h"
+
+namespace {
+
+constexpr uint32_t daysAhead = 90; // fitness fades on charts that reach into the future
+
+std::shared_ptr<const PKLoadTable> makeLoadTable(
+    const PKAthleteDocument::Workouts& workouts, const PKDate& today, double ctlConstant, double atlConstant)
+{
+    auto table = std::make_shared<PKLoadTable>();
+    if (workouts.empty())
+        return table;
+    std::vector<double> days, stress;
+    for (const auto& workout : workouts)
+        if (const double load = workout->metricValue(Metric::tss); !isMissingValue(load)) {
+            days.push_back(workout->fields.start.date.dayNumber());
+            stress.push_back(load);
+        }
+    table->firstDay = workouts.front()->fields.start.date.dayNumber();
+    const uint32_t end = std::max(today.dayNumber(), table->firstDay) + daysAhead + 1;
+    table->ctl = dailyTrainingLoad(days, stress, table->firstDay, end - table->firstDay, ctlConstant);
+    table->atl = dailyTrainingLoad(days, stress, table->firstDay, end - table->firstDay, atlConstant);
+    return table;
+}
+
+} // namespace
+
+std::shared_ptr<const PKLoadTable> PKAthleteDocument::loadTable() const
+{
+    Contents::Load wanted { workouts(), PKDate::today(), 0, 0, nullptr };
+    {
+        PKSharedLock lock("PKAthleteDocument::loadTable", updateMutex());
+        wanted.ctlConstant = _contents->fields.ctlConstant;
+        wanted.atlConstant = _contents->fields.atlConstant;
+    }
+    std::lock_guard lock(_contents->loadMutex);
+    Contents::Load& known = _contents->load;
+    if (!known.table || known.workouts != wanted.workouts || known.today != wanted.today
+        || known.ctlConstant != wanted.ctlConstant || known.atlConstant != wanted.atlConstant) {
+        wanted.table = makeLoadTable(*wanted.workouts, wanted.today, wanted.ctlConstant, wanted.atlConstant);
+        known = std::move(wanted);
+    }
+    return known.table;
+}
+
+double PKAthleteDocument::metricValue(std::string_view metric) const
+{
+    PKSharedLock lock("PKAthleteDocument::metricValue", updateMutex());
+    const auto found = _contents->metrics.find(metric);
+    return found == _contents->metrics.end() ? missingValue : found->second;
+}
+
+std::map<std::string, double, std::less<>> PKAthleteDocument::metrics() const
+{
+    PKSharedLock lock("PKAthleteDocument::metrics", updateMutex());
+    return _contents->metrics;
+}
+
+PKDate PKAthleteDocument::metricsDay() const
+{
+    PKSharedLock lock("PKAthleteDocument::metricsDay", updateMutex());
+    return _contents->metricsDay;
+}
+
+bool PKAthleteDocument::refreshMetrics(PKThread* thread)
+{
+    const PKDate today = PKDate::today();
+    const auto table = loadTable();
+    const auto loadOn = [&](const std::vector<double>& load, double daysBack) {
+        const double index = double(today.dayNumber()) - table->firstDay - daysBack;
+        return index >= 0 && index < double(load.size()) ? load[size_t(index)] : 0;
+    };
+    const double ctl = loadOn(table->ctl, 0);
+    const double atl = loadOn(table->atl, 0);
+    const double rampDays = std::round(fields().rampConstant);
+
+    Metrics metrics = this->metrics();
+    computePowerMetrics(thread, metrics);
+    metrics[std::string(AthleteMetric::ctl)] = ctl;
+    metrics[std::string(AthleteMetric::atl)] = atl;
+    metrics[std::string(AthleteMetric::tsb)] = ctl - atl;
+    metrics[std::string(AthleteMetric::ramp)]
+        = rampDays > 0 ? (ctl - loadOn(table->ctl, rampDays)) / (rampDays / 7) : missingValue;
+    std::erase_if(metrics, [](const auto& metric) { return isMissingValue(metric.second); });
+
+    PKUniqueLock lock("PKAthleteDocument::refreshMetrics", updateMutex());
+    const bool isChanged = metrics != _contents->metrics || today != _contents->metricsDay;
+    _contents->metrics = std::move(metrics);
+    _contents->metricsDay = today;
+    return isChanged;
+}

@@ -1,0 +1,271 @@
+#include "athlete/athleteContents.h"
+#include "core/PKApp.h"
+#include "core/PKClassRegistry.h"
+#include "core/PKNotices.h"
+#include "core/text.h"
+
+#include <algorithm>
+
+// The list
+
+std::shared_ptr<const PKAthleteDocument::Workouts> PKAthleteDocument::workouts() const
+{
+    PKSharedLock lock("PKAthleteDocument::workouts", updateMutex());
+    return _contents->workouts.items();
+}
+
+size_t PKAthleteDocument::countWorkouts() const
+{
+    return workouts()->size();
+}
+
+PKDate PKAthleteDocument::firstWorkoutDate() const
+{
+    const auto workouts = this->workouts();
+    return workouts->empty() ? PKDate() : workouts->front()->fields.start.date;
+}
+
+PKDate PKAthleteDocument::lastWorkoutDate() const
+{
+    const auto workouts = this->workouts();
+    return workouts->empty() ? PKDate() : workouts->back()->fields.start.date;
+}
+
+std::shared_ptr<const PKWorkoutCacheItem> PKAthleteDocument::findWorkoutByDateTime(
+    const PKDateTime& start) const
+{
+    PKSharedLock lock("PKAthleteDocument::findWorkoutByDateTime", updateMutex());
+    return _contents->workouts.findByStart(start);
+}
+
+std::shared_ptr<const PKWorkoutCacheItem> PKAthleteDocument::findWorkoutByPath(
+    std::string_view relativePath) const
+{
+    PKSharedLock lock("PKAthleteDocument::findWorkoutByPath", updateMutex());
+    return _contents->workouts.findByPath(relativePath);
+}
+
+void PKAthleteDocument::visitWorkouts(
+    const PKRangeItemBase* range, const std::function<void(const PKListedWorkout&)>& visit) const
+{
+    const auto* dates = dynamic_cast<const PKAthleteRangeItem*>(range);
+    const PKDateRange span = dates ? dates->dateRange() : PKDateRange();
+    for (const auto& workout : *workouts())
+        if (!dates || span.containsToMinute(workout->fields.start))
+            visit(*workout);
+}
+
+uint64_t PKAthleteDocument::contentStamp() const
+{
+    return _contents->stamp;
+}
+
+std::vector<std::string> PKAthleteDocument::sportTypesInUse() const
+{
+    PKTagSet sports;
+    for (const auto& workout : *workouts())
+        sports.insert(workout->fields.sport);
+    return { sports.begin(), sports.end() };
+}
+
+bool PKAthleteDocument::isSportTypeInUse(std::string_view sport) const
+{
+    return std::ranges::any_of(
+        *workouts(), [sport](const auto& workout) { return equalsIgnoreCase(workout->fields.sport, sport); });
+}
+
+PKTagSet PKAthleteDocument::workoutTags() const
+{
+    PKTagSet tags;
+    for (const auto& workout : *workouts())
+        tags.insert(workout->fields.tags.begin(), workout->fields.tags.end());
+    return tags;
+}
+
+// Changes
+
+PKWorkoutDocument* PKAthleteDocument::newWorkoutDocument(const PKDateTime& start)
+{
+    auto* workout = dynamic_cast<PKWorkoutDocument*>(PKApp::current()->newDocument(workoutExtension));
+    if (!workout)
+        return nullptr;
+    addChildDocument(*workout);
+    setModified(true);
+    workout->setStartDateTime(start);
+    workout->editFields([name = personName()](PKWorkoutFields& fields) {
+        fields.firstName = name.first;
+        fields.lastName = name.last;
+    });
+    return workout;
+}
+
+// Whether it is news.
+bool PKAthleteDocument::cacheWorkout(const PKWorkoutDocument& workout)
+{
+    PKFileAttributes attributes;
+    if (!PKApp::current()->fileAttributes(workout.path(), attributes))
+        return false;
+    auto item = std::make_shared<PKWorkoutCacheItem>();
+    item->updateFromDocument(workout, attributes);
+    {
+        PKUniqueLock lock("PKAthleteDocument::cacheWorkout", updateMutex());
+        const auto known = _contents->workouts.findByPath(item->path);
+        item->isRead = known && known->isRead;
+        item->keepEncoded();
+        if (known && known->encoded() == item->encoded())
+            return false;
+        item->updateLoad(_contents->datedValues.valuesOn(item->fields.start.date));
+        _contents->workouts.put(std::move(item));
+        ++_contents->stamp;
+    }
+    setModified(true);
+    return true;
+}
+
+void PKAthleteDocument::updateFromChildDocument(PKDocumentBase& child)
+{
+    const auto* workout = dynamic_cast<PKWorkoutDocument*>(&child);
+    // What is on its way into the trash must not come back.
+    if (!workout || !workout->disposition().empty() || !cacheWorkout(*workout))
+        return;
+    _updateNeeded = true;
+    postDocumentChanged();
+    startUpdateDocument();
+}
+
+// Puts what change answers in the place of each workout; null drops it. The work is done without the lock,
+// and who was changed by others meanwhile stays as he is.
+uint32_t PKAthleteDocument::changeWorkouts(
+    const std::function<PKWorkoutList::Item(const PKWorkoutList::Item&)>& change)
+{
+    const auto workouts = this->workouts();
+    std::unordered_map<const PKWorkoutCacheItem*, PKWorkoutList::Item> changes;
+    for (const auto& workout : *workouts)
+        if (auto changed = change(workout); changed != workout)
+            changes.emplace(workout.get(), std::move(changed));
+    if (changes.empty())
+        return 0;
+
+    PKUniqueLock lock("PKAthleteDocument::changeWorkouts", updateMutex());
+    uint32_t count = 0;
+    Workouts items;
+    for (const auto& workout : *_contents->workouts.items()) {
+        const auto changed = changes.find(workout.get());
+        const auto& item = changed == changes.end() ? workout : changed->second;
+        count += item != workout;
+        if (item)
+            items.push_back(item);
+    }
+    _contents->workouts.assign(std::move(items));
+    ++_contents->stamp;
+    return count;
+}
+
+void PKAthleteDocument::safeRemoveWorkoutFromCache(std::string_view relativePath)
+{
+    {
+        PKUniqueLock lock("PKAthleteDocument::safeRemoveWorkoutFromCache", updateMutex());
+        if (!_contents->workouts.remove(relativePath))
+            return;
+        ++_contents->stamp;
+    }
+    setModified(true);
+}
+
+uint32_t PKAthleteDocument::setWorkoutRead(std::string_view relativePath)
+{
+    const auto only = relativePath.empty() ? nullptr : findWorkoutByPath(relativePath);
+    if (!relativePath.empty() && !only)
+        return 0;
+    const uint32_t count = changeWorkouts([&](const PKWorkoutList::Item& workout) {
+        if (workout->isRead || (only && workout != only))
+            return workout;
+        auto read = std::make_shared<PKWorkoutCacheItem>(*workout);
+        read->isRead = true;
+        read->keepEncoded();
+        return PKWorkoutList::Item(std::move(read));
+    });
+    if (count)
+        setModified(true);
+    return count;
+}
+
+void PKAthleteDocument::refreshLoads()
+{
+    PKDatedValues datedValues;
+    {
+        PKSharedLock lock("PKAthleteDocument::refreshLoads", updateMutex());
+        datedValues = _contents->datedValues;
+    }
+    changeWorkouts([&](const PKWorkoutList::Item& workout) {
+        const PKAthleteValues values = datedValues.valuesOn(workout->fields.start.date);
+        if (values == workout->fields.athleteValues)
+            return workout;
+        auto changed = std::make_shared<PKWorkoutCacheItem>(*workout);
+        changed->updateLoad(values);
+        return PKWorkoutList::Item(std::move(changed));
+    });
+}
+
+// The files
+
+bool PKAthleteDocument::updateWorkoutCache(PKThread* thread, PKProgressHint& hint)
+{
+    auto& app = *PKApp::current();
+    const auto shouldQuit = [thread] { return thread && thread->shouldQuit(); };
+    const std::string folder = folderPath();
+    std::map<std::string, PKFileAttributes> files; // by path below the folder
+    for (const auto& file : app.listFolder(folder, workoutExtension, 1, ListKinds::Files, thread))
+        files.emplace(file.path, file);
+    // On a disk that has gone away there are no workouts, and that says nothing.
+    if (shouldQuit() || !app.fileExists(path()))
+        return false;
+
+    bool isChanged = changeWorkouts([&](const PKWorkoutList::Item& workout) {
+        // One that was saved since the folder was read is not in the list of files.
+        const bool isGone
+            = !files.contains(workout->path) && !app.fileExists(app.joinPath(folder, workout->path));
+        return isGone ? nullptr : workout;
+    });
+    std::erase_if(files, [this](const auto& file) {
+        const auto known = findWorkoutByPath(file.first);
+        return known && known->fileTime == file.second.modified && known->fileSize == file.second.size;
+    });
+
+    // One save for all of them.
+    holdUpdates(true);
+    unsigned number = 0;
+    for (const auto& [relativePath, file] : files) {
+        if (shouldQuit())
+            break;
+        hint.message = formatString("%u/%u", ++number, unsigned(files.size()));
+        app.postProgressHint(hint);
+        std::string handle;
+        auto* document = app.openDocument(app.joinPath(folder, relativePath), handle);
+        if (!document)
+            continue;
+        if (auto* workout = dynamic_cast<PKWorkoutDocument*>(document)) {
+            workout->updateDocument(thread);
+            isChanged |= cacheWorkout(*workout);
+        }
+        document->closeDocument(handle);
+    }
+    if (isChanged) {
+        setModified(true);
+        startUpdateDocument();
+    }
+    holdUpdates(false);
+    return isChanged;
+}
+
+void PKAthleteDocument::forceRecalculate()
+{
+    changeWorkouts([](const PKWorkoutList::Item& workout) {
+        auto forgotten = std::make_shared<PKWorkoutCacheItem>(*workout);
+        forgotten->fileTime = {};
+        forgotten->keepEncoded();
+        return PKWorkoutList::Item(std::move(forgotten));
+    });
+    setModified(true);
+    PKApp::current()->queueThread(createByName<PKThread>("PAScanFilesThread"));
+}

@@ -1,0 +1,3 @@
+#include "athlete/PKAthleteDocument.h"
+
+void PKAthleteDocument::computePowerMetrics(PKThread*, Metrics&) { }

@@ -1,0 +1,12 @@
+#pragma once
+
+#include "core/storedMembers.h"
+#include "workout/PKWorkoutDocument.h"
+
+// Totals stand in several places, each time from another number on.
+inline constexpr StoredMember<PKWorkoutTotals, double> storedTotals[] = {
+    { 0, &PKWorkoutTotals::stress },
+    { 1, &PKWorkoutTotals::duration },
+    { 2, &PKWorkoutTotals::distance },
+    { 3, &PKWorkoutTotals::work },
+};

@@ -1,0 +1,52 @@
+#pragma once
+
+#include "athlete/PKAthleteDocument.h"
+#include "support/TestDocuments.h"
+#include "support/waitUntil.h"
+
+#include <gtest/gtest.h>
+#include <numeric>
+
+// Ann, a real athlete with real workouts, in a real data store.
+struct AthleteTest : testing::Test {
+    AthleteTest()
+    {
+        registerAthleteDocumentKind(); // before the store registers its own
+        registerWorkoutDocumentKind();
+        store = std::make_unique<TestStore>();
+        athlete = dynamic_cast<PKAthleteDocument*>(store->athleteDocument);
+    }
+
+    // An hour at one power, a row a second.
+    PKWorkoutDocument* addRide(const PKDateTime& start, std::string& handle, double power = 250)
+    {
+        auto* workout = athlete->newWorkoutDocument(start);
+        workout->setSportType(Sport::roadBike);
+        constexpr uint32_t seconds = 3600;
+        std::vector<double> time(seconds);
+        std::iota(time.begin(), time.end(), 1);
+        auto frame = std::make_unique<PKDataFrame>();
+        frame->createVector(Channel::elapsedtime, seconds, seconds)->setValues(time);
+        frame->createVector(Channel::power, seconds, seconds)->setValues(std::vector<double>(seconds, power));
+        EXPECT_TRUE(workout->addDataFrame(std::move(frame)));
+        workout->fastUpdateDocument();
+        EXPECT_TRUE(workout->saveDocumentAsNew(handle)) << handle;
+        return workout;
+    }
+    void closeRide(const PKDateTime& start, double power = 250)
+    {
+        std::string handle;
+        auto* workout = addRide(start, handle, power);
+        workout->closeDocument(handle);
+    }
+
+    // No update and no save runs any more; only the test has the athlete open.
+    bool isQuiet() const
+    {
+        PKSharedLock lock("test", PKApp::current()->documentMutex());
+        return athlete->handleCount() == 1 && !athlete->isModified();
+    }
+
+    std::unique_ptr<TestStore> store;
+    PKAthleteDocument* athlete;
+};

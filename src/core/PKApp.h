@@ -221,6 +221,8 @@ public:
     virtual void startThread(void (*entry)(void*), void* argument) = 0;
     virtual bool isMainThread() const = 0;
     virtual void sleepSeconds(float seconds) const = 0;
+    // On the main thread timers and posted calls go on meanwhile; what the user does waits.
+    virtual void waitSeconds(float seconds) const = 0;
     // One timer per name in the whole program; it arrives as an action named after it.
     virtual void startTimer(std::string_view name, PKActionTarget&, float seconds, bool repeat) = 0;
     virtual void stopTimer(std::string_view name, const PKActionTarget* target = nullptr) = 0;

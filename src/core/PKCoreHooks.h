@@ -28,5 +28,8 @@ struct PKCoreHooks {
         importChartData;
     std::function<bool(std::string_view zipPath, std::string& importedName)> importChartZip;
     std::function<void(std::string_view importedName, std::string_view chartFileName)> openChartFile;
+
+    // Panes of the main window that show something in the folder go back to the library.
+    std::function<void(std::string_view folder)> leaveFolder;
 };
 PKCoreHooks& coreHooks();

@@ -29,16 +29,33 @@ char32_t nextCharacter(std::string_view text, size_t& position)
     return character;
 }
 
+namespace {
+// The user's own locale would order stored maps differently on each machine. Null where it is missing.
+locale_t unicodeLocale()
+{
+    static const locale_t unicode = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
+    return unicode;
+}
+} // namespace
+
 char32_t foldCharacter(char32_t character)
 {
     if (character < 0x80)
         return character >= 'A' && character <= 'Z' ? character + 32 : character;
-    // The user's own locale would order stored maps differently on each machine.
-    static const locale_t unicode = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
+    const locale_t unicode = unicodeLocale();
     if (!unicode)
         return character;
     // By way of the upper case, because some letters (the two Greek sigmas) share only that.
     return char32_t(towlower_l(towupper_l(wint_t(character), unicode), unicode));
+}
+
+bool isLetterOrDigit(char32_t character)
+{
+    if (character < 0x80)
+        return (character >= '0' && character <= '9') || (character >= 'A' && character <= 'Z')
+            || (character >= 'a' && character <= 'z');
+    const locale_t unicode = unicodeLocale();
+    return unicode && iswalnum_l(wint_t(character), unicode);
 }
 
 bool isBlankCharacter(char32_t c)

@@ -13,6 +13,7 @@
 char32_t nextCharacter(std::string_view text, size_t& position);
 char32_t foldCharacter(char32_t); // upper and lower case become the same
 bool isBlankCharacter(char32_t);
+bool isLetterOrDigit(char32_t); // of any script
 
 uint32_t characterCount(std::string_view text);
 // Clamped to the text; a limit inside a surrogate pair moves in front of it.

@@ -76,12 +76,8 @@ PKHomeDocumentBase* PKApp::openHomeDocument()
     std::string handle;
     auto* home = openAs<PKHomeDocumentBase>(*this, path, handle);
     setHomeDocument(home, handle);
-    if (!home) {
+    if (!home)
         showError(handle);
-        return nullptr;
-    }
-    PKUniqueLock lock("PKApp::openHomeDocument", home->updateMutex());
-    home->resetUnitsByVariable();
     return home;
 }
 

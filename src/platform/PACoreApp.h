@@ -105,6 +105,7 @@ public:
     void startThread(void (*entry)(void*), void* argument) override;
     bool isMainThread() const override;
     void sleepSeconds(float seconds) const override;
+    void waitSeconds(float seconds) const override;
     void startTimer(std::string_view name, PKActionTarget&, float seconds, bool repeat) override;
     void stopTimer(std::string_view name, const PKActionTarget* target = nullptr) override;
     void stopTimersOf(const PKActionTarget&) override;

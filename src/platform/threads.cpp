@@ -1,5 +1,8 @@
 #include "platform/PACoreApp.h"
 
+#include <QEventLoop>
+#include <QTimer>
+
 #include <cmath>
 #include <list>
 #include <mutex>
@@ -70,4 +73,13 @@ bool PACoreApp::isMainThread() const
 void PACoreApp::sleepSeconds(float seconds) const
 {
     std::this_thread::sleep_for(std::chrono::milliseconds(std::lround(std::max(seconds, 0.f) * 1000)));
+}
+
+void PACoreApp::waitSeconds(float seconds) const
+{
+    if (!isMainThread())
+        return sleepSeconds(seconds);
+    QEventLoop loop;
+    QTimer::singleShot(std::lround(std::max(seconds, 0.f) * 1000), &loop, &QEventLoop::quit);
+    loop.exec(QEventLoop::ExcludeUserInputEvents);
 }

@@ -34,7 +34,6 @@ public:
     TestHome() { PKApp::current()->setHomeDocument(this, "test"); }
     ~TestHome() override { PKApp::current()->setHomeDocument(nullptr, {}); }
 
-    void resetUnitsByVariable() override { }
     std::string importFolder() override { return {}; }
     std::string chartLibraryFolder(std::string_view) override { return {}; }
     void addKnownDevice(const PKDevice&) override { }

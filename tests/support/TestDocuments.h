@@ -89,7 +89,6 @@ public:
     {
     }
     std::string documentType() const override;
-    void resetUnitsByVariable() override { }
     std::string importFolder() override;
     std::string chartLibraryFolder(std::string_view documentKind) override;
     void addKnownDevice(const PKDevice& device) override { knownDevices.push_back(device); }

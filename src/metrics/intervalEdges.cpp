@@ -32,10 +32,17 @@ std::vector<int> findInflections(std::span<const double> series)
 
 std::vector<double> findEdges(std::span<const double> smoothed)
 {
+    // Smoothing leaves a constant series constant but for its last digits.
+    double noise = 0;
+    for (double value : smoothed)
+        noise = std::max(noise, 1e-12 * std::fabs(value));
+
     const std::vector<int> inflections = findInflections(smoothed);
     std::vector<double> strengths(smoothed.size());
-    for (size_t i = 1; i + 1 < smoothed.size(); ++i)
-        strengths[i] = std::max((smoothed[i] - smoothed[i - 1]) * inflections[i], 0.0);
+    for (size_t i = 1; i + 1 < smoothed.size(); ++i) {
+        const double change = (smoothed[i] - smoothed[i - 1]) * inflections[i];
+        strengths[i] = change > noise ? change : 0;
+    }
 
     const double threshold = std::min(triangleThreshold(strengths).value_or(0), isodataThreshold(strengths));
     for (size_t i = 0; i < strengths.size(); ++i)

@@ -93,4 +93,48 @@ const Benchmark membership({
     .timesBaseline = 10,
     .milliseconds = 20,
 });
+
+void convolvePlain()
+{
+    const std::vector<double>& power = ride().power;
+    constexpr size_t taps = 649;
+    static const std::vector<double> kernel(taps, 1.0 / taps);
+    std::vector<double> result(power.size());
+    for (size_t i = taps / 2; i + taps / 2 < power.size(); ++i)
+        for (size_t k = 0; k < taps; ++k)
+            result[i] += kernel[k] * power[i - taps / 2 + k];
+    keep(result);
+}
+
+const Benchmark smoothing({
+    .name = "expression-filter",
+    .what = "a 6 h ride filtered with 649 taps",
+    .baseline = convolvePlain,
+    .measured = [] { ride().evaluate("filter(power, gaussian(100, 649), 2)"); },
+    .timesBaseline = 2,
+});
+
+const Benchmark sorting({
+    .name = "expression-sort",
+    .what = "the samples of a 6 h ride ordered by power, with their times",
+    .baseline = sortPlain,
+    .measured = [] { ride().evaluate("sort(power)"); },
+    .timesBaseline = 10,
+});
+
+const Benchmark selection({
+    .name = "expression-greatest",
+    .what = "the greater half of the samples of a 6 h ride",
+    .baseline = sortPlain,
+    .measured = [] { ride().evaluate("greatest(power, 10800)"); },
+    .timesBaseline = 10,
+});
+
+const Benchmark grouping({
+    .name = "expression-groups",
+    .what = "the mean speed at each power of a 6 h ride",
+    .baseline = sortPlain,
+    .measured = [] { ride().evaluate("avg(speed, power)"); },
+    .timesBaseline = 10,
+});
 } // namespace

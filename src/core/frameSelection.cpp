@@ -39,7 +39,10 @@ static PKDataFrame withRows(const PKDataFrame& frame, const std::vector<uint32_t
 {
     PKDataFrame result;
     for (const auto& [name, vector] : frame.channels())
-        result.addVector(name, vector.count() == count ? vector.pick(rows) : vector.clone());
+        if (vector.count() != count)
+            result.addVector(name, vector.clone());
+        else // what came before the first row did not come before the best ones
+            result.addVector(name, vector.pick(rows))->setPreviousValue(missingValue);
     return result;
 }
 

@@ -44,7 +44,7 @@ template <PKVector (PKVector::*statistic)() const> Value statisticOf(P& parser, 
 }
 
 // A sample stands for the time since the one before it, so that a pause or a change of the recording rate
-// does not shift the mean.
+// does not shift the mean. Samples that were sorted do not tell how long they lasted.
 PKVector timeWeightedMean(const PKVector& y, const PKVector& x)
 {
     const std::vector<double> values = y.values();
@@ -56,6 +56,8 @@ PKVector timeWeightedMean(const PKVector& y, const PKVector& x)
     for (size_t i = 0; i < values.size(); before = times[i++]) {
         if (isMissingValue(values[i]) || isMissingValue(times[i]) || isMissingValue(before))
             continue;
+        if (times[i] < before)
+            return y.mean();
         weight += times[i] - before;
         sum += (times[i] - before) * values[i];
     }

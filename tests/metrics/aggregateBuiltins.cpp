@@ -24,6 +24,8 @@ TEST_F(Aggregates, OneValueForASeries)
             { "avg(shortride)", { 50 / 3.0 }, "WATTS" },
             { "avg(trip)", { 15 }, "WATTS" },
             { "avg(noinvalid(shortride))", { 15 }, "WATTS" },
+            { "avg(greatest(ride, 2))", { 30 }, "WATTS" },
+            { "avg(sortd(ride))", { 70 / 3.0 }, "WATTS" },
             { "avg({10, na, 20})", { 15 } },
             { "avg({})", { na } },
             { "avg({\"a\", \"b\"})", { na } },

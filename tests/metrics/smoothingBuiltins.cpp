@@ -1,3 +1,4 @@
+#include "core/PKThread.h"
 #include "expression/support.h"
 
 #include <numeric>
@@ -22,6 +23,12 @@ TEST(Smoothing, FiltersAndDifferences)
             { "filter(7, {1, 2, 3, 4, 5}, 2)", { 7 } },
         });
     checkErrors(parser, { { "filter({1, 2}, 1, {1, 2})", "Expected 1 or 2 sides in third argument." } });
+
+    PKThread cancelled;
+    cancelled.requestQuit();
+    SeriesParser cancelledParser(&cancelled);
+    EXPECT_FALSE(cancelledParser.filter(*makeNumber(1), *makeNumber(1), *makeNumber(2)));
+    EXPECT_EQ(cancelledParser.errorText(), "");
 }
 
 TEST(Smoothing, FiltersAsTheDefinitionSays)

@@ -1,5 +1,6 @@
 #include "platform/PACoreApp.h"
 #include "workout/PKWorkoutDocument.h"
+#include "workout/PKWorkoutExpressionParser.h"
 
 #include <QCommandLineParser>
 #include <QCoreApplication>
@@ -9,6 +10,7 @@ int main(int argc, char** argv)
     QCoreApplication qtApp(argc, argv);
     PACoreApp app;
     registerWorkoutDocumentKind();
+    registerWorkoutExpressions();
     QCoreApplication::setApplicationName("ZEQ4");
     QCoreApplication::setApplicationVersion(QString::fromStdString(app.versionString()));
 

@@ -77,7 +77,7 @@ public:
     PKPersonName personName() const override;
     PKPersonName noteAuthor() const override;
     std::string gender() const override;
-    PKDate birthDate() const;
+    PKDate birthDate() const override;
     PKTagSet tagSet() const;
     void removeDevice(const PKDevice&);
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/numbers.h"
 #include "core/PKDateTime.h"
 #include "core/PKDocumentBase.h"
 
@@ -33,6 +34,11 @@ public:
     // Who writes the notes on her workouts here: the user of the online account that sees her, else herself.
     virtual PKPersonName noteAuthor() const { return personName(); }
     virtual std::string gender() const = 0; // "male" or "female"
+    virtual PKDate birthDate() const { return {}; }
+    // "ctlconstant", "atlconstant" or "rampconstant", in days.
+    virtual double loadConstant(std::string_view /*name*/) const { return missingValue; }
+    // "ctl", "atl", "tsb", "ramprate" or "stamina" on that day.
+    virtual double dailyValue(std::string_view /*name*/, const PKDate&) const { return missingValue; }
     // The value of that day, else the latest one before it, else missing.
     virtual double datedValue(std::string_view variable, const PKDate&, bool exact = false) const = 0;
     virtual PKDate firstWorkoutDate() const = 0;

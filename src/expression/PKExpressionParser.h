@@ -316,6 +316,13 @@ protected:
     static SpecialForm specialForm(std::string_view name); // null for a plain function
     std::optional<Call> readCall(std::vector<std::string>& argumentTexts);
 
+    // What documents share in answering their own names (symbols.cpp). Stored values become what the document
+    // shows; only the units of them when nothing else is asked for.
+    Value displayValue(std::string_view variable, const PKVector& stored) const;
+    // "gender", "age" on a day, the constants of the load and the ends of the range; null, without an error,
+    // for other names.
+    Value athleteAttribute(std::string_view name, const PKDate&) const;
+
     // A channel that an expression names several times is cut and converted once: computes it at its first
     // use and answers copies that share it from then on. For symbols without side effects.
     Value symbolOnce(std::string_view name, const std::function<Value()>& compute);

@@ -1,5 +1,6 @@
 #include "core/PKApp.h"
 #include "core/PKHomeDocumentBase.h"
+#include "core/PKUnits.h"
 #include "core/text.h"
 #include "expression/PKAthleteDocumentBase.h"
 #include "expression/PKExpressionParser.h"
@@ -52,6 +53,44 @@ PKExpressionValue PKExpressionParser::symbolOnce(std::string_view name, const st
         known = _symbols.emplace(std::move(use), *value).first;
     }
     return std::make_unique<PKDataFrame>(known->second);
+}
+
+PKExpressionValue PKExpressionParser::displayValue(std::string_view variable, const PKVector& stored) const
+{
+    const PKUnits& units = _document->unitsForVariable(variable);
+    return makeValue(_unitsOnly ? PKVector()
+            : stored.isText()   ? stored
+                                : stored.toDisplayUnits(units),
+        units.key());
+}
+
+static double ageOn(const PKDate& day, const PKDate& birthDate)
+{
+    if (!birthDate.isSet() || day < birthDate)
+        return missingValue;
+    const bool hadBirthday
+        = std::pair(day.month(), day.day()) >= std::pair(birthDate.month(), birthDate.day());
+    return double(day.year()) - birthDate.year() - !hadBirthday;
+}
+
+PKExpressionValue PKExpressionParser::athleteAttribute(std::string_view name, const PKDate& day) const
+{
+    const PKAthleteDocumentBase* athlete = athleteDocument();
+    // Functions look at constants before they work with them, so these have their value at all times.
+    const auto number
+        = [&](double value) { return makeNumber(value, _document->unitsForVariable(name).key()); };
+    if (name == AthleteSetting::gender)
+        return makeText(athlete ? athlete->gender() : std::string());
+    if (name == AthleteSetting::age)
+        return number(athlete ? ageOn(day, athlete->birthDate()) : missingValue);
+    if (name == AthleteSetting::ctlconstant || name == AthleteSetting::atlconstant
+        || name == AthleteSetting::rampconstant)
+        return number(athlete ? athlete->loadConstant(name) : missingValue);
+    if (name == AthleteSetting::begindate)
+        return number(rangeStartDateTime().fractionalDayNumber());
+    if (name == AthleteSetting::enddate)
+        return number(rangeEndDateTime().fractionalDayNumber());
+    return nullptr;
 }
 
 // The points at which a chart draws a function of x: round numbers, and the ends of the axis.

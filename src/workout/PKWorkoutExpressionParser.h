@@ -9,8 +9,10 @@ class PKWorkoutExpressionParser : public PKExpressionParser {
 public:
     explicit PKWorkoutExpressionParser(PKThread* = nullptr);
     std::unique_ptr<PKExpressionParser> clone() const override;
+    // Those that were set, else where the range lies in the workout.
     PKDateTime rangeStartDateTime() const override;
     PKDateTime rangeEndDateTime() const override;
+    // Recordings of different steps follow the finer one.
     Value mergeDataFrames(const PKDataFrame& left, const PKDataFrame& right) override;
 
 protected:
@@ -18,8 +20,16 @@ protected:
     Value evaluateBuiltinFunction(std::string_view name, std::span<const Value> arguments) override;
 
 private:
-    Value rangeMetric(std::string_view name);
-    Value channel(std::string_view name);
-    Value athleteSetting(std::string_view name);
-    Value attribute(std::string_view name);
+    // These answer null, without an error, when the name is none of theirs (workoutSymbols.cpp).
+    Value workoutSymbol(const PKWorkoutDocument&, std::string_view name);
+    Value rangeMetric(const PKWorkoutDocument&, std::string_view name);
+    Value channel(const PKWorkoutDocument&, std::string_view name);
+    Value athleteValue(const PKWorkoutDocument&, std::string_view name);
+    Value attribute(const PKWorkoutDocument&, std::string_view name);
+
+    std::shared_ptr<const PKRangeItemBase> currentRange(const PKWorkoutDocument&) const;
+    Value hasTag(const PKWorkoutDocument&, const PKDataFrame& tag);
 };
+
+// Called at start-up: expressions of athletes and levels evaluate workouts, too.
+void registerWorkoutExpressions();

@@ -29,7 +29,7 @@ inline std::vector<double> valuesOf(const PKWorkoutDocument& workout, std::strin
 }
 
 // An athlete without a file whose values hold for every day.
-class DatedAthlete final : public PKAthleteDocumentBase {
+class DatedAthlete : public PKAthleteDocumentBase {
 public:
     std::map<std::string, double, std::less<>> values;
 

@@ -1,0 +1,120 @@
+#include "workout/PKWorkoutExpressionParser.h"
+
+#include "core/PKRangeItemBase.h"
+#include "core/text.h"
+#include "workout/PKWorkoutDocument.h"
+
+namespace {
+using Value = PKExpressionValue;
+
+constexpr double secondsPerDay = 24 * 60 * 60;
+
+// The times of a recorded series; null when the value is none.
+const PKVector* recordedTimes(const PKDataFrame& series)
+{
+    const PKVector* x = series.findVector("x");
+    const PKVector* y = series.findVector("y");
+    const bool isRecording = x && y && !y->isEmpty() && y->isNumeric() && x->count() == y->count()
+        && unitsText(series, "unitsx") == UnitsKey::hhmmss;
+    return isRecording ? x : nullptr;
+}
+
+// The series at other times. A sample stands for the time since the one before it.
+PKDataFrame atTimes(const PKDataFrame& series, const PKVector& times)
+{
+    const PKVector& x = *series.findVector("x");
+    const std::vector<double> ends = x.values();
+    const std::vector<double> values = series.findVector("y")->values();
+    double begin = x.previousValue();
+    if (isMissingValue(begin))
+        begin = ends.size() > 1 ? 2 * ends[0] - ends[1] : ends[0];
+
+    constexpr double tolerance = 1e-7; // s
+    std::vector<double> result;
+    size_t row = 0;
+    for (double time : times.values()) {
+        while (row < ends.size() && ends[row] < time - tolerance)
+            ++row;
+        const bool isRecorded = row < ends.size() && !isMissingValue(time) && (row > 0 || time > begin);
+        result.push_back(isRecorded ? values[row] : missingValue);
+    }
+    PKDataFrame moved = series;
+    for (std::string_view name : { "x", "y", "x'", "link" })
+        moved.deleteVector(name);
+    moved.addVector("x", times);
+    moved.addVector("y", PKVector(std::move(result)));
+    return moved;
+}
+} // namespace
+
+PKWorkoutExpressionParser::PKWorkoutExpressionParser(PKThread* thread)
+    : PKExpressionParser(Channel::elapsedtime, thread)
+{
+}
+
+std::unique_ptr<PKExpressionParser> PKWorkoutExpressionParser::clone() const
+{
+    return std::make_unique<PKWorkoutExpressionParser>(thread());
+}
+
+void registerWorkoutExpressions()
+{
+    expressionHooks().makeWorkoutParser
+        = [](PKThread* thread) { return std::make_unique<PKWorkoutExpressionParser>(thread); };
+}
+
+static PKDateTime momentInWorkout(const PKWorkoutDocumentBase* workout, double seconds)
+{
+    if (!workout)
+        return {};
+    return isMissingValue(seconds) ? workout->startDateTime()
+                                   : workout->startDateTime() + seconds / secondsPerDay;
+}
+
+PKDateTime PKWorkoutExpressionParser::rangeStartDateTime() const
+{
+    if (_rangeStart.isSet())
+        return _rangeStart;
+    return momentInWorkout(workoutDocument(), _rangeItem ? _rangeItem->start() : 0);
+}
+
+PKDateTime PKWorkoutExpressionParser::rangeEndDateTime() const
+{
+    if (_rangeEnd.isSet())
+        return _rangeEnd;
+    const auto* workout = workoutDocument();
+    const auto whole = workout && !_rangeItem ? workout->findRange(RangeId::all) : nullptr;
+    const PKRangeItemBase* range = _rangeItem ? _rangeItem : whole.get();
+    const bool hasEnd = range && !isMissingValue(range->start()) && !isMissingValue(range->length());
+    return momentInWorkout(workout, hasEnd ? range->start() + range->length() : 0);
+}
+
+Value PKWorkoutExpressionParser::mergeDataFrames(const PKDataFrame& left, const PKDataFrame& right)
+{
+    const PKVector* timesLeft = _unitsOnly ? nullptr : recordedTimes(left);
+    const PKVector* timesRight = _unitsOnly ? nullptr : recordedTimes(right);
+    if (!timesLeft || !timesRight || timesLeft->equals(*timesRight))
+        return PKExpressionParser::mergeDataFrames(left, right);
+    if (timesLeft->count() >= timesRight->count())
+        return PKExpressionParser::mergeDataFrames(left, atTimes(right, *timesLeft));
+    return PKExpressionParser::mergeDataFrames(atTimes(left, *timesRight), right);
+}
+
+Value PKWorkoutExpressionParser::evaluateBuiltinFunction(
+    std::string_view name, std::span<const Value> arguments)
+{
+    const auto* workout = dynamic_cast<PKWorkoutDocument*>(_document);
+    if (workout && arguments.size() == 1 && equalsIgnoreCase(name, "hastag"))
+        return hasTag(*workout, *arguments[0]);
+    return PKExpressionParser::evaluateBuiltinFunction(name, arguments);
+}
+
+Value PKWorkoutExpressionParser::hasTag(const PKWorkoutDocument& workout, const PKDataFrame& tag)
+{
+    if (_unitsOnly)
+        return makeValue();
+    const auto text = singleText(tag);
+    if (!text)
+        return fail("Must specify a tag name.");
+    return makeNumber(text->empty() || workout.tags().contains(*text));
+}

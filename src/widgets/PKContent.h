@@ -3,6 +3,7 @@
 #include "core/PKColor.h"
 #include "core/PKRect.h"
 #include "widgets/PKDrawingContext.h"
+#include "widgets/PKLifeToken.h"
 
 #include <memory>
 #include <vector>
@@ -32,6 +33,7 @@ public:
         return *new Content(&parent, std::forward<Arguments>(arguments)...); // taken over by the parent
     }
 
+    const PKLifeToken& life() const { return _life; }
     PKContent* parent() const { return _parent; }
     const std::vector<PKContent*>& children() const { return _children; }
     virtual void addChild(PKContent&);
@@ -109,6 +111,8 @@ protected:
     PKColor _textColor;
 
 private:
+    PKSize titleBox() const; // with its insets
+
     PKContent* _parent = nullptr;
     PKContent* _master = nullptr;
     std::vector<PKContent*> _children; // owned
@@ -122,4 +126,5 @@ private:
     bool _highlighted = false;
     bool _selected = false;
     bool _enabled = true;
+    PKLifeToken _life;
 };

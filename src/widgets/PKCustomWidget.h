@@ -14,6 +14,15 @@ public:
     ~PKCustomWidget() override;
 
     const PKActionMap& actionMap() const override;
+    // Makes a child that lives as long as this widget or until it is deleted.
+    template <class Widget, class... Arguments> Widget& make(std::string_view name, Arguments&&... arguments)
+    {
+        auto widget = std::make_unique<Widget>(this, std::forward<Arguments>(arguments)...);
+        widget->setName(name);
+        Widget& made = *widget;
+        adopt(std::move(widget));
+        return made;
+    }
     void addChild(PKWidgetBase&) override; // takes it over
     void removeChild(PKWidgetBase&) override;
     const std::vector<PKWidgetBase*>& children() const { return _children; }
@@ -50,7 +59,6 @@ public:
     bool mouseMove(PKPoint) override;
     bool mouseExit() override;
     void onUpdate(int noticeFlags, const PKObject* hint) override;
-    std::unique_ptr<PKImage> renderImage() override;
 
     virtual void highlightContent(PKContent&);
     virtual void unhighlightContent(PKContent&);
@@ -75,19 +83,27 @@ public:
 
 protected:
     // Contents come and go while the pointer rests on them: these forget a content when it is deleted.
-    PKContent* hoverContent() const;
-    PKContent* pressedContent() const;
-    void redraw(std::string_view);
+    PKContent* hoverContent() const { return _hoverContent.get(); }
+    PKContent* pressedContent() const { return _pressedContent.get(); }
+    void setPressedContent(PKContent* content) { _pressedContent = content; }
+    void layoutForImage() override;
+    virtual void layoutPasses(); // one layoutContent, or several where it changes the bounds
 
     PKRect _lastBounds;
     int _layoutDepth = 0;
     bool _needsLayout = true;
 
 private:
+    void adopt(std::unique_ptr<PKWidgetBase>);
+    void redraw(std::string_view);
+    void hover(PKContent*);
+    template <class Operation> void forEachChild(Operation);
+
     std::vector<PKWidgetBase*> _children; // owned
+    std::vector<std::unique_ptr<PKWidgetBase>> _windowless; // made as children, but without a window
     std::unique_ptr<PKContent> _rootContent;
-    PKContent* _hoverContent = nullptr;
-    PKContent* _pressedContent = nullptr;
+    PKWeakPointer<PKContent> _hoverContent;
+    PKWeakPointer<PKContent> _pressedContent;
     std::unique_ptr<PKPanelConfig> _panelConfig;
 };
 
@@ -95,11 +111,13 @@ private:
 class PKCustomScrollingWidget : public PKCustomWidget {
 public:
     explicit PKCustomScrollingWidget(PKCustomWidget* parent);
-    void relayout(bool force = false) override;
     void drawBackground(PKDrawingContext&) override;
     void setContentSize(PKSize);
     PKSize contentSize() const;
     void setBackgroundColor(const PKColor& color) { _backgroundColor = color; }
+
+protected:
+    void layoutPasses() override;
 
 private:
     PKColor _backgroundColor { 0, 0, 0, 0 };

@@ -3,11 +3,16 @@
 #include <memory>
 
 // A handler may delete the very widget that called it. Whoever goes on after a handler or a nested event loop
-// takes a watch first and asks it afterwards.
+// takes a watch first and asks it afterwards. One thread at a time, as its owner.
 class PKLifeToken {
 public:
+    PKLifeToken() = default;
+    PKLifeToken(const PKLifeToken&) = delete;
+    PKLifeToken& operator=(const PKLifeToken&) = delete;
+
     class Watch {
     public:
+        Watch() = default; // of nothing
         explicit operator bool() const { return !_token.expired(); }
 
     private:
@@ -18,8 +23,32 @@ public:
         }
         std::weak_ptr<char> _token;
     };
-    Watch watch() const { return Watch(_token); }
+    Watch watch() const
+    {
+        if (!_token) // most objects are never watched
+            _token = std::make_shared<char>();
+        return Watch(_token);
+    }
 
 private:
-    std::shared_ptr<char> _token = std::make_shared<char>();
+    mutable std::shared_ptr<char> _token;
+};
+
+// Points at a widget or a content, and at nothing once that has gone.
+template <class Object> class PKWeakPointer {
+public:
+    PKWeakPointer() = default;
+    PKWeakPointer(Object* object)
+        : _object(object)
+    {
+        if (object)
+            _alive = object->life().watch();
+    }
+    Object* get() const { return _alive ? _object : nullptr; }
+    Object* operator->() const { return get(); }
+    explicit operator bool() const { return get(); }
+
+private:
+    Object* _object = nullptr;
+    PKLifeToken::Watch _alive;
 };

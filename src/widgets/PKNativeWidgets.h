@@ -4,6 +4,7 @@
 #include "core/PKDateTime.h"
 #include "core/PKPanelConfig.h"
 #include "core/PKRect.h"
+#include "widgets/PKImage.h"
 #include "widgets/PKMenuItem.h"
 
 #include <memory>
@@ -12,7 +13,6 @@
 #include <vector>
 
 class PKFont;
-class PKImage;
 class PKWidgetBase;
 
 // What a widget may ask of its window. One interface a kind; the platform registers a class for each by name
@@ -21,7 +21,9 @@ class PKWidgetBase;
 
 class PKNativeWidgetBase : public PKObject {
 public:
-    // Makes the window inside the parent peer's; false leaves the widget without a parent.
+    // Makes the window inside the parent peer's; false leaves the widget without a parent. Self-drawn windows
+    // need a self-drawn parent, except dialogs and the main window's root. The busy overlay of a scrolling
+    // widget lies over what is visible, not over the canvas.
     virtual bool createWindow(PKWidgetBase& owner, PKNativeWidgetBase* parentPeer) = 0;
     virtual void* window() const = 0; // the platform's own object
     PKWidgetBase* owner() const { return _owner; }
@@ -97,6 +99,7 @@ public:
     virtual void setImageSize(PKSize) = 0; // unlimitedSize: the natural one
     virtual PKSize imageSize() const = 0;
     virtual void setFont(const PKFont*) = 0;
+    virtual const PKFont* font() const = 0;
     virtual void setText(std::string_view) = 0;
     virtual std::string text() const = 0;
     virtual void setButtonStyle(ButtonStyle) = 0;
@@ -114,7 +117,7 @@ public:
     virtual void setBackgroundColor(const PKColor&) = 0;
     virtual void setPressedBackgroundColor(const PKColor&) = 0;
     // Flips checks, clears the other radio buttons of the same parent, then raises "clicked".
-    virtual void sendClicked() = 0;
+    void sendClicked();
 };
 
 class PKNativeColorPickerWidget : public PKNativeWidgetBase {

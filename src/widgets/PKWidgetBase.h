@@ -9,6 +9,7 @@ class PKCustomWidget;
 class PKDialogFrameBase;
 class PKDrawingContext;
 class PKImage;
+class PKMailbox;
 class PKNativeWidgetBase;
 class PKRootWidget;
 
@@ -28,9 +29,10 @@ public:
     ~PKWidgetBase() override;
 
     bool sendAction(std::string_view sender, std::string_view action, std::string_view argument) override;
-    // From any thread: arrives as sendAction in the order posted, or not at all when the widget is gone by
-    // then.
+    // Arrives as sendAction in the order posted. From any thread, while the widget lives: a worker that may
+    // outlive it keeps the mailbox instead. Only self-drawn widgets receive posted actions.
     void postAction(std::string_view sender, std::string_view action, std::string_view argument);
+    const std::shared_ptr<PKMailbox>& mailbox() const { return _mailbox; }
     // Raises an action of this widget's own.
     bool raise(std::string_view action, std::string_view argument = {})
     {
@@ -40,7 +42,7 @@ public:
     PKNativeWidgetBase* nativeWidget() const { return _peer.get(); }
     PKCustomWidget* parent() const { return _parent; }
     virtual PKRootWidget* rootWidget();
-    PKDialogFrameBase* dialogFrame() const; // the nearest one around this widget
+    virtual PKDialogFrameBase* dialogFrame(); // the nearest one around this widget
     const PKLifeToken& life() const { return _life; }
 
     virtual std::string text() const { return {}; }
@@ -103,19 +105,23 @@ public:
     virtual void copyImageToClipboard(const PKRect&);
     virtual void copySelection();
     std::unique_ptr<PKImage> snapshotImage(const PKRect&);
-    virtual std::unique_ptr<PKImage> renderImage(); // 256 x 144, as it looks at 1024 x 576
+    std::unique_ptr<PKImage> renderImage(); // 256 x 144, as it looks at 1024 x 576
 
 protected:
     // For widgets whose peer class is chosen after construction.
     void createPeer(std::string_view peerClass, PKCustomWidget* parent);
-    // The peer goes first: nothing may call back into a half-destroyed widget.
+    // The first thing in a destructor that does more than free members: nothing may call back into a
+    // half-destroyed widget.
     void deletePeer();
-    void repaint(); // the whole bounds, when they are not empty
+    void repaint(); // all of it, also what is scrolled out of sight
+    virtual void layoutForImage() { }
 
 private:
     friend class PKCustomWidget;
+    void layoutBusyOverlay();
 
     std::unique_ptr<PKNativeWidgetBase> _peer;
+    std::shared_ptr<PKMailbox> _mailbox;
     PKCustomWidget* _parent = nullptr;
     std::unique_ptr<PKBusyWidget> _busyOverlay;
     PKLifeToken _life;

@@ -1,5 +1,8 @@
 #include "support/TestApp.h"
 
+#include "core/PKClassRegistry.h"
+#include "support/RecordingDrawing.h"
+
 #include <gtest/gtest.h>
 #include <QDir>
 #include <QProcess>
@@ -31,6 +34,14 @@ TestApp::Home::Home()
 TestApp::TestApp(int& argc, char** argv)
     : _qtApp(argc, argv)
 {
+}
+
+const PKFont* TestApp::App::font(float percent, bool bold, bool italic, bool monospaced) const
+{
+    static std::unique_ptr<PKFontFactory> factory = createByName<PKFontFactory>("PAFontFactory");
+    if (!factory)
+        factory = std::make_unique<RecordingFontFactory>();
+    return factory->font(percent, bold, italic, monospaced);
 }
 
 std::string TestApp::home()

@@ -20,6 +20,7 @@ public:
 private:
     struct App : PACoreApp {
         PKRootWidget* rootWidget() const override { return window; }
+        const PKFont* font(float percent, bool bold, bool italic, bool monospaced) const override;
         static inline PKRootWidget* window = nullptr;
     };
     struct Home {

@@ -1,0 +1,121 @@
+#include "widgets/PKBusyWidget.h"
+
+#include "core/PKApp.h"
+#include "widgets/PKMailbox.h"
+#include "widgets/PKNativeWidgets.h"
+
+#include <numbers>
+
+namespace {
+constexpr int veilColor = 12;
+constexpr int messageColor = 26;
+
+class PKSpinThread : public PKThread {
+public:
+    PKSpinThread(std::shared_ptr<std::atomic<unsigned>> step, PKWidgetBase& widget)
+        : PKThread("spin")
+        , _step(std::move(step))
+        , _widgetName(widget.name())
+        , _mailbox(widget.mailbox())
+    {
+    }
+
+    void run() override
+    {
+        while (!shouldQuit()) {
+            PKApp::current()->sleepSeconds(0.1f);
+            *_step = (*_step + 1) % PKSpinContent::spokeCount;
+            _mailbox->post(_widgetName, "redraw", {});
+        }
+    }
+
+private:
+    std::shared_ptr<std::atomic<unsigned>> _step;
+    std::string _widgetName;
+    std::shared_ptr<PKMailbox> _mailbox;
+};
+} // namespace
+
+PKBusyWidget::PKBusyWidget(PKCustomWidget* busyWidget)
+    : PKCustomWidget("PANativeBusyWidget", busyWidget)
+{
+    setName("busy");
+    showMessage();
+}
+
+PKBusyWidget::~PKBusyWidget()
+{
+    PKApp::current()->stopTimer("busytimer");
+}
+
+const PKActionMap& PKBusyWidget::actionMap() const
+{
+    static constexpr PKActionEntry entries[] = {
+        { "", "busytimer", actionHandler<&PKBusyWidget::showSpinner> },
+    };
+    static const PKActionMap map { &PKCustomWidget::actionMap(), entries };
+    return map;
+}
+
+void PKBusyWidget::showMessage()
+{
+    PKApp* const app = PKApp::current();
+    auto message = std::make_unique<PKContent>();
+    message->setFillColor(app->paletteColor(veilColor));
+    message->setTitle("Working on it...");
+    message->setFont(app->font(200, false, false, false));
+    message->setHorizontalAlignment(HorizontalAlignment::Center);
+    message->setVerticalAlignment(VerticalAlignment::Middle);
+    message->setTextColor(app->paletteColor(messageColor));
+    message->setFrame(bounds());
+    setRootContent(std::move(message));
+}
+
+void PKBusyWidget::showSpinner(std::string_view)
+{
+    if (rootContent())
+        return;
+    setRootContent(std::make_unique<PKSpinContent>(*this));
+    layoutContent();
+    invalidateContent(rootContent());
+}
+
+void PKBusyWidget::refresh()
+{
+    if (rootContent()) {
+        rootContent()->setFillColor(PKApp::current()->paletteColor(veilColor));
+        rootContent()->setTextColor(PKApp::current()->paletteColor(messageColor));
+    }
+    PKCustomWidget::refresh();
+}
+
+PKSpinContent::PKSpinContent(PKWidgetBase& widget)
+    : _spokeColor(PKApp::current()->paletteColor(0))
+    , _thread(new PKSpinThread(_step, widget))
+{
+    const PKColor veil = PKApp::current()->paletteColor(veilColor);
+    setFillColor(PKColor(veil.red(), veil.green(), veil.blue(), 0.5f));
+    _thread->start();
+}
+
+// Every spoke is the same line turned about the centre. The one at the current step is the brightest, those
+// behind it fade.
+void PKSpinContent::draw(PKDrawingContext& context)
+{
+    constexpr float size = 32;
+    constexpr float fading = 0.8f;
+    PKContent::draw(context);
+
+    const unsigned step = *_step;
+    const PKPoint center { frame().width / 2, frame().height / 2 };
+    context.setLineWidth(0.09f * size);
+    for (unsigned spoke = 0; spoke < spokeCount; ++spoke) {
+        const unsigned age = (step + spokeCount - spoke) % spokeCount;
+        context.setStrokeColor(PKColor(_spokeColor.red(), _spokeColor.green(), _spokeColor.blue(),
+            _spokeColor.alpha() * std::pow(fading, float(age))));
+        const float angle = 2 * std::numbers::pi_v<float> * float(spoke + 1) / spokeCount;
+        const PKPoint up { std::sin(angle), -std::cos(angle) };
+        context.drawLine(center.x + 0.3f * size * up.x, center.y + 0.3f * size * up.y,
+            center.x + 0.5f * size * up.x, center.y + 0.5f * size * up.y);
+    }
+}

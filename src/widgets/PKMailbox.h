@@ -1,0 +1,21 @@
+#pragma once
+
+#include <mutex>
+#include <string_view>
+
+class PKNativeWidgetBase;
+
+// Where worker threads leave actions for a widget. It outlives the widget for as long as a worker holds it;
+// what is posted after the widget has gone is dropped.
+class PKMailbox {
+public:
+    // Arrives as the widget's sendAction on the interface thread, in the order posted.
+    void post(std::string_view sender, std::string_view action, std::string_view argument);
+
+private:
+    friend class PKWidgetBase;
+    void setPeer(PKNativeWidgetBase*);
+
+    std::mutex _mutex;
+    PKNativeWidgetBase* _peer = nullptr;
+};

@@ -1,0 +1,26 @@
+#include "widgets/PKNativeWidgets.h"
+
+#include "widgets/PKCustomWidget.h"
+
+void PKNativeButtonWidget::sendClicked()
+{
+    switch (buttonStyle()) {
+    case ButtonStyle::Push:
+        break;
+    case ButtonStyle::Toggle:
+    case ButtonStyle::Check:
+        setChecked(!isChecked());
+        break;
+    case ButtonStyle::Radio:
+        if (owner()->parent()) {
+            for (PKWidgetBase* sibling : owner()->parent()->children()) {
+                auto* button = dynamic_cast<PKNativeButtonWidget*>(sibling->nativeWidget());
+                if (button && button->buttonStyle() == ButtonStyle::Radio)
+                    button->setChecked(false);
+            }
+        }
+        setChecked(true);
+        break;
+    }
+    owner()->raise("clicked");
+}

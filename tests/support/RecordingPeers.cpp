@@ -1,0 +1,95 @@
+#include "support/RecordingPeers.h"
+
+#include "support/RecordingDrawing.h"
+
+#include <QEventLoop>
+
+RecordedCalls& recordedCalls(PKWidgetBase& widget)
+{
+    return dynamic_cast<RecordedCalls&>(*widget.nativeWidget());
+}
+
+void RecordingCustomPeer::postAction(
+    std::string_view sender, std::string_view action, std::string_view argument)
+{
+    QMetaObject::invokeMethod(
+        &_context,
+        [this, sender = std::string(sender), action = std::string(action), argument = std::string(argument)] {
+            _owner->sendAction(sender, action, argument);
+        },
+        Qt::QueuedConnection);
+}
+
+void RecordingModalPeer::activate()
+{
+    RecordingTopPeer::activate();
+    QEventLoop loop;
+    _leave = [&loop] { loop.quit(); };
+    loop.exec();
+}
+
+void RecordingModalPeer::close()
+{
+    RecordingTopPeer::close();
+    if (auto leave = std::exchange(_leave, nullptr))
+        leave();
+}
+
+PKSize RecordingScrollPeer::size() const
+{
+    constexpr float bar = 10;
+    const bool below = _contentSize.width > _frame.width;
+    const bool beside = _contentSize.height > _frame.height;
+    return { _frame.width - (beside ? bar : 0), _frame.height - (below ? bar : 0) };
+}
+
+void RecordingScrollPeer::setContentSize(PKSize size)
+{
+    note(formatString("setContentSize %g %g", size.width, size.height));
+    _contentSize = size;
+}
+
+// Styles and tags are an escape and a letter, or an escape and a name in angle brackets.
+void RecordingTextEditPeer::appendMarkup(std::string_view markup)
+{
+    for (size_t i = 0; i < markup.size(); ++i) {
+        if (markup[i] != '\x1b')
+            _text += markup[i];
+        else if (++i < markup.size() && markup[i] == '<')
+            i = std::min(markup.find('>', i), markup.size());
+    }
+}
+
+std::optional<std::string> RecordingPopupMenu::popup(
+    PKWidgetBase&, PKPoint, bool, const std::vector<PKMenuItem>& items)
+{
+    const auto chooser = std::exchange(choose, nullptr);
+    return chooser ? chooser(items) : std::nullopt;
+}
+
+void registerRecordingPeers()
+{
+    registerRecordingDrawing();
+    for (const char* name : { "PANativeCustomWidget", "PANativeSplitButtonWidget", "PANativeBusyWidget",
+             "PANativeStaticTextFieldWidget", "PANativeSegmentedWidget" })
+        registerClass<RecordingCustomPeer>(name);
+    for (const char* name : { "PANativeDialogWidget", "PANativeModelessDialogWidget", "PANativeRootWidget" })
+        registerClass<RecordingTopPeer>(name);
+    registerClass<RecordingModalPeer>("PANativeModalDialogWidget");
+    registerClass<RecordingScrollPeer>("PANativeCustomScrollWidget");
+    registerClass<RecordingButtonPeer>("PANativeButtonWidget");
+    registerClass<RecordingColorPickerPeer>("PANativeColorPickerWidget");
+    registerClass<RecordingComboPeer>("PANativeComboWidget");
+    registerClass<RecordingPullDownPeer>("PANativePullDownWidget");
+    registerClass<RecordingDateTimePeer>("PANativeDateTimeWidget");
+    registerClass<RecordingTextFieldPeer>("PANativeTextFieldWidget");
+    registerClass<RecordingTextFieldPeer>("PANativeSecureTextWidget");
+    registerClass<RecordingTextEditPeer>("PANativeTextEditWidget");
+    registerClass<RecordingTokenFieldPeer>("PANativeTokenFieldWidget");
+    registerClass<RecordingProgressPeer>("PANativeProgressWidget");
+    registerClass<RecordingSliderPeer>("PANativeSliderWidget");
+    registerClass<RecordingImagePeer>("PANativeImageWidget");
+    registerClass<RecordingWebPeer>("PANativeWebWidget");
+    registerClass<RecordingConsolePeer>("PANativeConsoleWidget");
+    registerClass<RecordingPopupMenu>("PANativePopupMenu");
+}

@@ -75,27 +75,30 @@ bool PKDatedValues::fillDefaults()
 
 void PKDatedValues::encode(PKEncoder& encoder) const
 {
-    for (const auto& [key, steps] : _settings)
-        this->steps(key).encode(encoder.addObject(Field::dataFrame));
+    for (const auto& [key, steps] : _settings) {
+        PKEncoder& setting = encoder.addObject(Field::mapEntry);
+        setting.encodeString(Field::key, key);
+        for (const auto& [day, value] : steps) {
+            setting.encodeVarint(Field::dayNumber, day);
+            setting.encodeDouble(Field::value, value);
+        }
+    }
 }
 
 void PKDatedValues::decode(std::string_view bytes)
 {
     _settings.clear();
-    PKDecoder frames(bytes);
-    while (frames.readNext()) {
-        PKDataFrame frame;
-        if (frames.fieldNumber() != Field::dataFrame || !frame.decode(frames.valueSpan()))
-            continue;
-        const PKVector* dates = frame.findVector(Attribute::date);
-        const auto days = dates ? dates->values() : std::vector<double>();
-        for (const auto& [key, vector] : frame.channels()) {
-            if (key == Attribute::date)
-                continue;
-            const auto values = vector.values();
-            for (size_t row = 0; row < std::min(days.size(), values.size()); ++row)
-                if (days[row] >= 0 && days[row] <= lastDayNumber)
-                    set(key, PKDate(uint32_t(days[row])), values[row]);
-        }
+    PKDecoder settings(bytes);
+    while (settings.readNext()) {
+        std::string key;
+        PKDate date;
+        PKDecoder setting(settings.valueSpan());
+        while (setting.readNext())
+            if (setting.fieldNumber() == Field::key)
+                key = setting.stringValue();
+            else if (setting.fieldNumber() == Field::dayNumber)
+                date = PKDate(setting.unsignedValue());
+            else if (setting.fieldNumber() == Field::value)
+                set(key, date, setting.doubleValue());
     }
 }

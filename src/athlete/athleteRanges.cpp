@@ -161,6 +161,7 @@ std::unique_ptr<PKRangeItemBase> PKAthleteDocument::makeRange(double start, doub
 
 void PKAthleteDocument::calculateRangeMetrics(PKAthleteRangeItem& range) const
 {
+    const uint64_t stamp = contentStamp();
     range.updateDates(*this);
     std::map<std::string, PKAthleteRangeMetrics> metrics;
     visitWorkouts(&range, [&](const PKListedWorkout& listed) {
@@ -176,6 +177,9 @@ void PKAthleteDocument::calculateRangeMetrics(PKAthleteRangeItem& range) const
         sums.distance += value(Metric::distance);
     });
     range.setMetricsBySport(std::move(metrics));
+    // Whoever counted the new workouts meanwhile may have been faster.
+    if (contentStamp() != stamp)
+        range.markStale();
 }
 
 void PKAthleteDocument::invalidateRangesContaining(const PKDateTime& moment)

@@ -392,6 +392,8 @@ bool PKDocumentBase::containsChartName(std::string_view type, std::string_view v
 void PKDocumentBase::insertChartName(
     std::string_view type, std::string_view view, std::string_view name, std::string_view anchor)
 {
+    // A save may read the names at the same time.
+    PKUniqueLock lock("PKDocumentBase::insertChartName", updateMutex());
     auto* names = chartNames(type, view);
     if (!names || findChartName(*names, name) != names->end())
         return;
@@ -401,9 +403,11 @@ void PKDocumentBase::insertChartName(
 
 void PKDocumentBase::removeChartName(std::string_view type, std::string_view view, std::string_view name)
 {
-    if (auto* names = chartNames(type, view))
+    if (auto* names = chartNames(type, view)) {
+        PKUniqueLock lock("PKDocumentBase::removeChartName", updateMutex());
         std::erase_if(*names,
             [&](const std::string& listed) { return PKApp::current()->comparePaths(listed, name) == 0; });
+    }
     setModified(true);
     std::string error;
     if (!saveDocument(error))

@@ -1,5 +1,7 @@
 #include "support.h"
 
+#include "core/PKNotices.h"
+
 TEST_F(AthleteTest, AWorkoutIsInTheListWithTheLoadOfItsDay)
 {
     const PKDateTime start(2020, 5, 1, 10, 30, 0);
@@ -20,4 +22,152 @@ TEST_F(AthleteTest, AWorkoutIsInTheListWithTheLoadOfItsDay)
     athlete->startUpdateDocument();
     ASSERT_TRUE(waitUntil([&] { return isQuiet(); }));
     EXPECT_NEAR(metrics()->metricValue(Metric::tss), 156.25, 1e-9);
+}
+
+TEST_F(AthleteTest, FitnessGrowsAndFades)
+{
+    const PKDate today = PKDate::today();
+    closeRide(PKDateTime(today, PKTime(8, 0, 0)));
+    ASSERT_TRUE(waitUntil([&] { return isQuiet(); }));
+    EXPECT_NEAR(athlete->metricValue(AthleteMetric::ctl), 2.381, 0.0005);
+    EXPECT_NEAR(athlete->metricValue(AthleteMetric::atl), 14.286, 0.0005);
+    EXPECT_NEAR(athlete->metricValue(AthleteMetric::tsb), -11.905, 0.0005);
+    EXPECT_NEAR(athlete->metricValue(AthleteMetric::ramp), 2.381 / 3, 0.0005);
+    EXPECT_EQ(athlete->metricsDay(), today);
+
+    const auto load = athlete->loadTable();
+    EXPECT_EQ(load->firstDay, today.dayNumber());
+    EXPECT_EQ(load->ctl.size(), 91u) << "for charts that look ahead";
+    EXPECT_NEAR(load->ctl[1], 2.324, 0.0005);
+    EXPECT_NEAR(load->atl[1], 12.245, 0.0005);
+}
+
+TEST_F(AthleteTest, OneChangeIsSavedOnce)
+{
+    const PKDateTime start(2020, 5, 1, 10, 30, 0);
+    std::string handle;
+    auto* workout = addRide(start, handle);
+    const auto isQuiet = [&] {
+        PKSharedLock lock("test", PKApp::current()->documentMutex());
+        return athlete->handleCount() == 2 && !athlete->isModified() && !workout->isModified();
+    };
+    ASSERT_TRUE(waitUntil(isQuiet));
+    const int saves = store->home->athleteSaves;
+    workout->setTitle("Hills");
+    std::string error;
+    ASSERT_TRUE(workout->saveDocument(error)) << error;
+    ASSERT_TRUE(waitUntil(isQuiet));
+    EXPECT_EQ(athlete->findWorkoutByDateTime(start)->title(), "Hills");
+    // Nothing may be left that would start the next round.
+    PKApp::current()->sleepSeconds(0.3f);
+    EXPECT_TRUE(isQuiet());
+    EXPECT_EQ(store->home->athleteSaves, saves + 1);
+    workout->closeDocument(handle);
+}
+
+TEST_F(AthleteTest, TheListFollowsTheFiles)
+{
+    auto& app = *PKApp::current();
+    const PKDateTime starts[]
+        = { { 2019, 1, 1, 8, 0, 0 }, { 2020, 5, 1, 10, 30, 0 }, { 2020, 5, 1, 17, 0, 0 } };
+    for (const auto& start : starts)
+        closeRide(start);
+    ASSERT_TRUE(waitUntil([&] { return isQuiet(); }));
+    EXPECT_EQ(athlete->setWorkoutRead({}), 3u);
+
+    std::string error;
+    const auto pathOf
+        = [&](size_t index) { return store->path("Ann/" + athlete->workouts()->at(index)->path); };
+    ASSERT_TRUE(app.deleteFile(pathOf(0), error)) << error;
+    const std::string copy = store->path("Ann/2021/Copy.zeq4");
+    ASSERT_TRUE(app.makeFolder(app.parentFolder(copy), error) && app.copyFile(pathOf(1), copy, error))
+        << error;
+    ASSERT_TRUE(app.writeFile(store->path("Ann/2021/Damaged.zeq4"), "zeq4\x1A", error)) << error;
+
+    PKProgressHint hint;
+    EXPECT_TRUE(athlete->updateWorkoutCache(nullptr, hint));
+    EXPECT_EQ(hint.message, "2/2") << "those that had not changed stay closed";
+    ASSERT_EQ(athlete->countWorkouts(), 3u);
+    const auto found = athlete->findWorkoutByPath("2021/copy.zeq4");
+    ASSERT_TRUE(found);
+    EXPECT_FALSE(found->isRead);
+    EXPECT_EQ(athlete->firstWorkoutDate(), PKDate(2020, 5, 1));
+
+    // All else keeps its mark.
+    EXPECT_EQ(athlete->setWorkoutRead({}), 1u);
+    ASSERT_TRUE(waitUntil([&] { return !app.hasPendingSaves(); }));
+    EXPECT_FALSE(athlete->updateWorkoutCache(nullptr, hint));
+}
+
+TEST_F(AthleteTest, ATrashedWorkoutStaysAway)
+{
+    const PKDateTime start(2020, 5, 1, 10, 30, 0);
+    std::string handle;
+    auto* workout = addRide(start, handle);
+    const auto item = athlete->findWorkoutByDateTime(start);
+    ASSERT_TRUE(item);
+    workout->setTitle("Never mind");
+    athlete->safeRemoveWorkoutFromCache(item->path);
+    workout->trashDocument(handle);
+    ASSERT_TRUE(waitUntil([&] { return isQuiet(); }));
+    EXPECT_EQ(athlete->countWorkouts(), 0u);
+}
+
+TEST_F(AthleteTest, FindsTheNearestStartWithinASecond)
+{
+    closeRide({ 2020, 5, 1, 10, 30, 0 });
+    closeRide({ 2020, 5, 1, 10, 30, 1, 500 });
+    const auto secondsOf = [&](const PKDateTime& start) {
+        const auto item = athlete->findWorkoutByDateTime(start);
+        return item ? int(item->fields.start.time.second()) : -1;
+    };
+    EXPECT_EQ(secondsOf({ 2020, 5, 1, 10, 30, 0 }), 0);
+    EXPECT_EQ(secondsOf({ 2020, 5, 1, 10, 30, 0, 600 }), 0);
+    EXPECT_EQ(secondsOf({ 2020, 5, 1, 10, 30, 1 }), 1);
+    EXPECT_EQ(secondsOf({ 2020, 5, 1, 10, 30, 2, 500 }), -1);
+}
+
+TEST(CachedWorkout, WhatItsOwnerTypedWins)
+{
+    PKWorkoutDocument workout;
+    workout.setStartDateTime({ 2020, 5, 1, 10, 30, 0 });
+    workout.setSportType(Sport::roadBike);
+    workout.setCompletedTotals({ .stress = 81, .duration = 3600 });
+    workout.fastUpdateDocument();
+    PKWorkoutCacheItem item;
+    item.updateFromDocument(workout, {});
+    item.updateLoad({ .thresholdPower = 250 });
+    EXPECT_TRUE(item.hasWorkoutData);
+    EXPECT_EQ(item.metricValue(Metric::tss), 81);
+    EXPECT_DOUBLE_EQ(item.metricValue(Metric::if_), 0.9);
+    EXPECT_EQ(item.metricValue(Metric::duration), 3600);
+}
+
+TEST(CachedWorkout, TellsHowWellAPlanWasKept)
+{
+    const PKDate today = PKDate::today();
+    const struct {
+        PKWorkoutTotals planned;
+        double tss, duration;
+        PKDate day;
+        bool done;
+        std::string_view key;
+    } cases[] = {
+        { {}, 100, 3600, today, true, Setting::compliancenone },
+        { { .stress = 100 }, missingValue, missingValue, today, false, Setting::compliancenone },
+        { { .stress = 100 }, missingValue, missingValue, today - 1u, false, Setting::compliancealert },
+        { { .stress = 100 }, 80, 3600, today, true, Setting::compliancegood },
+        { { .stress = 100 }, 121, 3600, today, true, Setting::compliancewarn },
+        { { .stress = 100 }, 49, 3600, today, true, Setting::compliancealert },
+        { { .stress = 100, .duration = 3600 }, missingValue, 3600, today, true, Setting::compliancegood },
+    };
+    for (const auto& [planned, tss, duration, day, done, key] : cases) {
+        PKWorkoutCacheItem item;
+        item.fields.start.date = day;
+        item.fields.planned = planned;
+        item.hasWorkoutData = done;
+        item.setMeasuredValue(Metric::tss, tss);
+        item.setMeasuredValue(Metric::duration, duration);
+        EXPECT_EQ(item.complianceKey(), key) << planned.stress << ' ' << tss << ' ' << duration;
+    }
 }

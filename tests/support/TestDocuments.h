@@ -108,8 +108,11 @@ public:
         chartTags[std::string(kind) + '/' + std::string(fileName)] = tags;
     }
 
+    void updateFromChildDocument(PKDocumentBase&) override { ++athleteSaves; }
+
     std::map<std::string, PKTagSet> chartTags;
     std::vector<PKDevice> knownDevices;
+    std::atomic<int> athleteSaves { 0 };
 };
 
 class TestAthlete final : public TestDocument<PKDocumentBase> {

@@ -127,14 +127,16 @@ void PKWorkoutRangeItem::setToText(std::string_view text)
     setText(&PKWorkoutRangeItem::_to, text);
 }
 
-std::optional<double> PKWorkoutRangeItem::evaluate(
-    Boundary PKWorkoutRangeItem::*boundary, const PKWorkoutDocument& workout)
+double PKWorkoutRangeItem::evaluate(
+    Boundary PKWorkoutRangeItem::*boundary, const PKWorkoutDocument& workout, bool holdsNoLock)
 {
     std::unique_lock lock(_mutex);
     const Boundary known = this->*boundary;
-    if (known.value)
-        return known.value;
     lock.unlock();
+    if (known.value)
+        return *known.value;
+    if (!holdsNoLock && needsOtherWorkouts(known.text))
+        return missingValue;
     const double value = evaluateWorkoutTime(workout, known.text);
     lock.lock();
     if ((this->*boundary).text == known.text)
@@ -142,11 +144,16 @@ std::optional<double> PKWorkoutRangeItem::evaluate(
     return value;
 }
 
-static bool isInside(const PKWorkoutDocument& workout, std::optional<double> seconds)
+void PKWorkoutRangeItem::evaluateTexts(const PKWorkoutDocument& workout)
+{
+    evaluate(&PKWorkoutRangeItem::_from, workout, true);
+    evaluate(&PKWorkoutRangeItem::_to, workout, true);
+}
+
+static bool isInside(const PKWorkoutDocument& workout, double seconds)
 {
     const double length = workout.recordedLength();
-    return seconds && !isMissingValue(*seconds) && !isMissingValue(length) && *seconds >= 0
-        && *seconds <= length;
+    return !isMissingValue(seconds) && !isMissingValue(length) && seconds >= 0 && seconds <= length;
 }
 
 bool PKWorkoutRangeItem::evaluateFromText(const PKWorkoutDocument& workout)
@@ -208,13 +215,13 @@ std::string workoutRangeTagDisplayName(std::string_view tag)
 
 bool PKWorkoutRangeItem::updateMetrics(const PKWorkoutDocument& workout)
 {
-    const auto from = evaluate(&PKWorkoutRangeItem::_from, workout);
-    const auto to = evaluate(&PKWorkoutRangeItem::_to, workout);
+    const double from = evaluate(&PKWorkoutRangeItem::_from, workout);
+    const double to = evaluate(&PKWorkoutRangeItem::_to, workout);
     const double longest = workout.recordedLength();
-    if (isMissingValue(longest) || isMissingValue(*from) || isMissingValue(*to))
+    if (isMissingValue(longest) || isMissingValue(from) || isMissingValue(to))
         return false;
-    const double start = std::clamp(*from, 0.0, longest);
-    const double length = std::clamp(*to, start, longest) - start;
+    const double start = std::clamp(from, 0.0, longest);
+    const double length = std::clamp(to, start, longest) - start;
     if (length <= 0) {
         std::lock_guard lock(_mutex);
         _start = start;

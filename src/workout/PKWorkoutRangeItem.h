@@ -43,6 +43,9 @@ public:
     void setToText(std::string_view);
     bool evaluateFromText(const PKWorkoutDocument&);
     bool evaluateToText(const PKWorkoutDocument&);
+    // For updates, which hold no lock: also texts that need the athlete's other workouts. Without it, such a
+    // text says nothing yet.
+    void evaluateTexts(const PKWorkoutDocument&);
 
     // True when the range is valid and something was computed anew since the last call.
     bool updateMetrics(const PKWorkoutDocument&);
@@ -61,7 +64,7 @@ private:
         std::string text;
         std::optional<double> value;
     };
-    std::optional<double> evaluate(Boundary PKWorkoutRangeItem::*, const PKWorkoutDocument&);
+    double evaluate(Boundary PKWorkoutRangeItem::*, const PKWorkoutDocument&, bool holdsNoLock = false);
     void setText(Boundary PKWorkoutRangeItem::*, std::string_view);
     // The caller holds the mutex.
     void setExtent(double start, double length);

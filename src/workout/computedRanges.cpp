@@ -2,12 +2,14 @@
 
 #include "core/channelTables.h"
 #include "core/PKApp.h"
+#include "core/text.h"
 #include "metrics/PKMeanMaxSweep.h"
 
 namespace {
 
 constexpr double peakSeconds[] = { 5, 60, 300, 1200, 3600 };
 constexpr std::string_view peakPrefix = "best_";
+constexpr std::string_view intervalPrefix = "interval_";
 
 std::string_view peakChannel(std::string_view sport)
 {
@@ -17,21 +19,18 @@ std::string_view peakChannel(std::string_view sport)
                                                                  : std::string_view();
 }
 
-} // namespace
-
-PKWorkoutDocument::Ranges findComputedRanges(
-    const PKDataFrameList& frames, std::string_view sport, PKThread* thread)
+void findPeaks(const PKDataFrameList& frames, std::string_view sport, PKThread* thread,
+    PKWorkoutDocument::Ranges& ranges)
 {
-    PKWorkoutDocument::Ranges ranges;
     const auto channel = peakChannel(sport);
     const PKDataFrame* frame = frames.findFrameWithChannel(channel);
     const PKVector* time = frame ? frame->findVector(Channel::elapsedtime) : nullptr;
     if (!time)
-        return ranges;
+        return;
     std::vector<PKMeanMaxEntry> peaks(std::begin(peakSeconds), std::end(peakSeconds));
     if (!computeMeanMaxWindows(
             *time, *frame->findVector(channel), *time, GapMode::CountsAsZero, peaks, thread))
-        return ranges;
+        return;
     const PKUnits& duration = PKApp::current()->unitsByName(UnitsKey::hmslong);
     for (const PKMeanMaxEntry& peak : peaks) {
         if (isMissingValue(peak.bestMean) || peak.bestMean <= 0)
@@ -42,10 +41,42 @@ PKWorkoutDocument::Ranges findComputedRanges(
                 PKWorkoutRangeItem::Kind::Device, peak.bestStart, peak.targetSpan));
         range->addTag(std::string(RangeTag::best) + std::string(channel));
     }
+}
+
+void findIntervals(PKWorkoutDocument& workout, PKThread* thread, PKWorkoutDocument::Ranges& ranges)
+{
+    const auto value
+        = workout.evaluateExpression(thread, workout.entireRange().get(), {}, "findintervals(power)");
+    const PKVector* links = value ? value->findVector("link") : nullptr;
+    if (!links)
+        return;
+    unsigned number = 0;
+    for (const std::string& link : links->texts()) {
+        // Path, name, start and length. The value has a point without a link where an interval begins.
+        const auto fields = splitString(link, '\t');
+        if (fields.size() < 4)
+            continue;
+        const auto& range = ranges.emplace_back(
+            std::make_shared<PKWorkoutRangeItem>(fields[1], formatString("%s%u", intervalPrefix, ++number),
+                PKWorkoutRangeItem::Kind::Device, parseDouble(fields[2]), parseDouble(fields[3])));
+        range->addTag(RangeTag::intervals);
+    }
+}
+
+} // namespace
+
+PKWorkoutDocument::Ranges findComputedRanges(
+    PKWorkoutDocument& workout, const PKDataFrameList& frames, PKThread* thread)
+{
+    PKWorkoutDocument::Ranges ranges;
+    const std::string sport = workout.sportType();
+    findPeaks(frames, sport, thread, ranges);
+    if (sportGroup(sport) == SportGroup::bike && frames.findFrameWithChannel(Channel::power))
+        findIntervals(workout, thread, ranges);
     return ranges;
 }
 
 bool isComputedRange(const PKWorkoutRangeItem& range)
 {
-    return range.name().starts_with(peakPrefix);
+    return range.name().starts_with(peakPrefix) || range.name().starts_with(intervalPrefix);
 }

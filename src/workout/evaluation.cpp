@@ -1,8 +1,15 @@
 #include "workout/evaluation.h"
 
+#include "core/text.h"
 #include "core/timeUnits.h"
 #include "workout/PKWorkoutDocument.h"
 #include "workout/PKWorkoutExpressionParser.h"
+
+bool needsOtherWorkouts(std::string_view text)
+{
+    const std::string lower = toLowerCase(text);
+    return lower.find("vantreloptimized") != lower.npos || lower.find("findintervals") != lower.npos;
+}
 
 double evaluateWorkoutTime(const PKWorkoutDocument& workout, std::string_view text)
 {

@@ -30,12 +30,13 @@ void PKWorkoutDocument::updateDocument(PKThread* thread)
     bool isChanged = refreshAthleteValues();
     if (!shouldQuit())
         isChanged |= refreshHiddenChannels();
+    addEntireWorkoutRange();
     if (!shouldQuit())
         isChanged |= refreshComputedRanges(thread);
-    addEntireWorkoutRange();
     for (const auto& range : ranges()) {
         if (shouldQuit())
             break;
+        range->evaluateTexts(*this);
         isChanged |= range->updateMetrics(*this);
     }
     if (isChanged)
@@ -92,7 +93,7 @@ bool PKWorkoutDocument::refreshComputedRanges(PKThread* thread)
         if (stamp == _computedRangeStamp)
             return false;
     }
-    const Ranges found = findComputedRanges(*recorded, sport, thread);
+    const Ranges found = findComputedRanges(*this, *recorded, thread);
     if (thread && thread->shouldQuit())
         return false;
 

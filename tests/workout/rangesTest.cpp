@@ -1,6 +1,9 @@
 #include "support.h"
 
 #include "core/PKDecoder.h"
+#include "metrics/levelSupport.h"
+
+#include <algorithm>
 
 namespace {
 
@@ -163,4 +166,26 @@ TEST(WorkoutRanges, WithoutSamplesTheWorkoutIsWhatItsOwnerSays)
     EXPECT_DOUBLE_EQ(load(rangeNormalizedPower, 50), 200 * std::sqrt(0.5));
     EXPECT_EQ(load(rangeTrainingStressScore, 50), 50);
     EXPECT_EQ(load(rangeTrainingStressScore, missingValue), missingValue);
+}
+
+TEST(WorkoutRanges, IntervalsOfARide)
+{
+    LeveledAthlete athlete;
+    PKWorkoutDocument workout;
+    athlete.addChildDocument(workout);
+    workout.setStartDateTime({ 2018, 4, 27, 10, 30, 0 });
+    workout.setSportType(Sport::roadBike);
+    // Ten minutes of work in half an hour.
+    std::vector<double> power(1800, 120);
+    std::fill(power.begin() + 600, power.begin() + 1200, 245);
+    ASSERT_TRUE(workout.addDataFrame(makeFrame({ { Channel::power, power } })));
+    workout.updateDocument(nullptr);
+    const auto interval = workout.findRange("interval_1");
+    ASSERT_TRUE(interval);
+    EXPECT_NEAR(interval->start(), 600, 2);
+    EXPECT_NEAR(interval->length(), 600, 2);
+    EXPECT_TRUE(interval->hasTag("Intervals"));
+    EXPECT_NEAR(interval->metricValue("power:avg"), 245, 1);
+    EXPECT_FALSE(workout.findRange("interval_2"));
+    athlete.removeChildDocument(workout);
 }

@@ -70,6 +70,11 @@ TEST(WorkoutRanges, TextsAndNumbersSayTheSame)
     EXPECT_EQ(range.start(), 30);
     EXPECT_DOUBLE_EQ(range.end(), 65.25);
 
+    range.setFromText("sum(deltatime) / 4");
+    EXPECT_TRUE(range.evaluateFromText(*workout));
+    range.setFromText("power");
+    EXPECT_FALSE(range.evaluateFromText(*workout)) << "many numbers";
+
     range.setToText("0:01:41");
     EXPECT_FALSE(range.evaluateToText(*workout)) << "behind the end";
     range.setToText("");

@@ -82,6 +82,7 @@ public:
     const PKFont* font() const { return master()._font; }
     virtual void setFont(const PKFont*);
     virtual void setHorizontalAlignment(HorizontalAlignment);
+    HorizontalAlignment horizontalAlignment() const { return master()._horizontalAlignment; }
     void setVerticalAlignment(VerticalAlignment alignment) { _verticalAlignment = alignment; }
     void setTextWrap(TextWrap wrap) { _textWrap = wrap; }
     virtual void setHighlighted(bool highlighted) { _highlighted = highlighted; }

@@ -57,6 +57,12 @@ void PKCustomWidget::removeChild(PKWidgetBase& child)
     std::erase(_children, &child);
 }
 
+void PKCustomWidget::deleteChild(PKWidgetBase& child)
+{
+    if (!std::erase_if(_windowless, [&](const auto& widget) { return widget.get() == &child; }))
+        delete &child;
+}
+
 void PKCustomWidget::deleteChildren()
 {
     while (!_children.empty()) {

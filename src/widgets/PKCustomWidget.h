@@ -28,6 +28,7 @@ public:
     const std::vector<PKWidgetBase*>& children() const { return _children; }
     PKWidgetBase* childNamed(std::string_view) const override;
     PKWidgetBase* descendantNamed(std::string_view) const override;
+    void deleteChild(PKWidgetBase&);
     void deleteChildren();
 
     PKContent* rootContent() const { return _rootContent.get(); }

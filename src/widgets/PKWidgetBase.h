@@ -108,6 +108,7 @@ public:
     std::unique_ptr<PKImage> renderImage(); // 256 x 144, as it looks at 1024 x 576
 
 protected:
+    template <class Peer> Peer* peerAs() const { return dynamic_cast<Peer*>(_peer.get()); }
     // For widgets whose peer class is chosen after construction.
     void createPeer(std::string_view peerClass, PKCustomWidget* parent);
     // The first thing in a destructor that does more than free members: nothing may call back into a

@@ -2,6 +2,8 @@
 
 #include "support/RecordingDrawing.h"
 
+#include "widgets/PKVirtualGridWidget.h"
+
 #include <QEventLoop>
 
 RecordedCalls& recordedCalls(PKWidgetBase& widget)
@@ -60,6 +62,42 @@ void RecordingTextEditPeer::appendMarkup(std::string_view markup)
     }
 }
 
+void RecordingGridPeer::setRowCount(int count)
+{
+    note(formatString("setRowCount %d", count));
+    _rowCount = count;
+    _selection.erase(_selection.lower_bound(count), _selection.end());
+    if (count > 0 && _selection.empty() && !_noticeHolds)
+        selectRow(0);
+}
+
+bool RecordingGridPeer::selectRow(int row)
+{
+    _selection.clear();
+    if (row >= 0 && row < _rowCount)
+        _selection.insert(row);
+    sendSelectionChanged();
+    return true;
+}
+
+bool RecordingGridPeer::selectRows(const std::set<int>& rows)
+{
+    if (rows != _selection) {
+        _selection = rows;
+        if (!_noticeHolds)
+            raise("changed");
+    }
+    return true;
+}
+
+void RecordingGridPeer::sendSelectionChanged()
+{
+    if (_noticeHolds)
+        return;
+    auto& grid = dynamic_cast<PKVirtualGridWidget&>(*_owner);
+    raise("changed", _selection.empty() ? std::string() : grid.cellValue(selectedRow(), tagColumn));
+}
+
 std::optional<std::string> RecordingPopupMenu::popup(
     PKWidgetBase&, PKPoint, bool, const std::vector<PKMenuItem>& items)
 {
@@ -91,5 +129,7 @@ void registerRecordingPeers()
     registerClass<RecordingImagePeer>("PANativeImageWidget");
     registerClass<RecordingWebPeer>("PANativeWebWidget");
     registerClass<RecordingConsolePeer>("PANativeConsoleWidget");
+    registerClass<RecordingGridPeer>("PANativeGridWidget");
+    registerClass<RecordingMenubarPeer>("PANativeMenubarWidget");
     registerClass<RecordingPopupMenu>("PANativePopupMenu");
 }

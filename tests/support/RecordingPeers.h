@@ -482,6 +482,148 @@ public:
     std::string text;
 };
 
+// Selects and counts as a list on a screen does. A test clicks and edits by calling the widget.
+class RecordingGridPeer : public RecordingPeer<PKNativeGridWidget> {
+public:
+    void setFont(const PKFont*) override { }
+    void setRowCount(int) override;
+    int rowCount() const override { return _rowCount; }
+    void removeAllColumns() override { _columns.resize(1); }
+    void addColumn(std::string_view key, ColumnKind, std::string_view title, float width) override
+    {
+        _columns.push_back({ std::string(key), std::string(title), width });
+    }
+    void setColumnWidth(std::string_view key, float width) override
+    {
+        if (auto* column = const_cast<Column*>(columnNamed(key)))
+            column->width = width;
+    }
+    float columnWidth(std::string_view key) const override
+    {
+        return columnNamed(key) ? columnNamed(key)->width : 0;
+    }
+    int columnCount() const override { return int(_columns.size()) - 1; }
+    std::string columnKey(int index) const override { return _columns.at(index).key; }
+    std::string columnTitle(std::string_view key) const override
+    {
+        return columnNamed(key) ? columnNamed(key)->title : "";
+    }
+    std::string sortedColumnKey() const override { return {}; }
+    void setEmptyText(std::string_view text) override { emptyText = text; }
+    void setHeaderVisible(bool visible) override { isHeaderVisible = visible; }
+    void setRowHeight(float height) override { rowHeight = height; }
+    void setMultipleSelection(bool multiple) override { isMultiple = multiple; }
+    void holdSelectionNotices(bool hold) override
+    {
+        _noticeHolds = std::max(0, _noticeHolds + (hold ? 1 : -1));
+    }
+    void holdRedraw(bool hold) override { note(hold ? "holdRedraw 1" : "holdRedraw 0"); }
+    void reloadData() override { note("reloadData"); }
+    bool selectRow(int) override;
+    bool selectRows(const std::set<int>&) override;
+    int selectedRow() const override { return _selection.empty() ? -1 : *_selection.begin(); }
+    std::set<int> selectedRows() const override { return _selection; }
+    int clickedRow() const override { return selectedRow(); }
+    std::string clickedColumnKey() const override { return {}; }
+    void clearHighlightRanges() override { highlights.clear(); }
+    void addHighlightRange(int first, int last) override { highlights.emplace_back(first, last); }
+    void sendSelectionChanged() override;
+    PKPoint scrollOffset() const override { return _scrollOffset; }
+    void setScrollOffset(PKPoint offset) override { _scrollOffset = offset; }
+    void setHeaderTextColor(const PKColor&) override { }
+    void setHeaderBackgroundColor(const PKColor&) override { }
+    void setHeaderLineColor(const PKColor&) override { }
+    void setSelectedTextColor(const PKColor&) override { }
+    void setSelectedBackgroundColor(const PKColor&) override { }
+    void setTextColor(const PKColor&) override { }
+    void setBackgroundColor(const PKColor&) override { }
+    void setAlternateBackgroundColor(const PKColor&) override { }
+
+    std::string emptyText;
+    bool isHeaderVisible = true;
+    bool isMultiple = true;
+    float rowHeight = 0;
+    std::vector<std::pair<int, int>> highlights;
+
+private:
+    struct Column {
+        std::string key;
+        std::string title;
+        float width = 0;
+    };
+    const Column* columnNamed(std::string_view key) const
+    {
+        const auto found = std::ranges::find(_columns, key, &Column::key);
+        return found != _columns.end() ? &*found : nullptr;
+    }
+
+    std::vector<Column> _columns { {} }; // with the hidden one
+    int _rowCount = 0;
+    std::set<int> _selection;
+    int _noticeHolds = 0;
+    PKPoint _scrollOffset;
+};
+
+class RecordingMenubarPeer : public RecordingPeer<PKNativeMenubarWidget> {
+public:
+    void setPickerVisible(bool visible) override { isPickerVisible = visible; }
+    void setPickerSelection(std::string_view text) override { _pickerSelection = text; }
+    std::string pickerSelection() const override { return _pickerSelection; }
+    void setChangedSuppressed(bool suppressed) override { _suppressed = suppressed; }
+    void removeAllItems() override
+    {
+        _tabs.clear();
+        _current = -1;
+    }
+    void addItem(std::string_view key, std::string_view label) override { _tabs.emplace_back(key, label); }
+    int itemCount() const override { return int(_tabs.size()); }
+    bool selectKey(std::string_view key) override { return selectIndex(indexOfKey(key)); }
+    bool selectIndex(int index) override
+    {
+        if (index < 0 || index >= itemCount())
+            return false;
+        if (std::exchange(_current, index) != index && !_suppressed)
+            raise("changed", currentKey());
+        return true;
+    }
+    std::string currentKey() const override { return keyAt(_current); }
+    int currentIndex() const override { return _current; }
+    std::string keyAt(int index) const override
+    {
+        return index < 0 || index >= itemCount() ? "" : _tabs[index].first;
+    }
+    void setKeyAt(int index, std::string_view key) override { _tabs.at(index).first = key; }
+    int indexOfKey(std::string_view key) const override
+    {
+        const auto found = std::ranges::find(_tabs, key, &std::pair<std::string, std::string>::first);
+        return found != _tabs.end() ? int(found - _tabs.begin()) : -1;
+    }
+    std::string textForKey(std::string_view key) const override
+    {
+        const int index = indexOfKey(key);
+        return index < 0 ? "" : _tabs[index].second;
+    }
+    void setTextForKey(std::string_view key, std::string_view label) override
+    {
+        if (const int index = indexOfKey(key); index >= 0)
+            _tabs[index].second = label;
+    }
+    void setFont(const PKFont*) override { }
+    void setSeparatorColor(const PKColor&) override { }
+    void setSelectedTextColor(const PKColor&) override { }
+    void setSelectedBackgroundColor(const PKColor&) override { }
+    void setTextColor(const PKColor&) override { }
+    void setBackgroundColor(const PKColor&) override { }
+
+    bool isPickerVisible = false;
+
+private:
+    std::vector<std::pair<std::string, std::string>> _tabs; // key and label
+    int _current = -1;
+    bool _suppressed = false;
+    std::string _pickerSelection;
+};
+
 // Chooses what the test has put here, once.
 class RecordingPopupMenu : public PKNativePopupMenu {
 public:

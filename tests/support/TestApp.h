@@ -16,12 +16,15 @@ public:
     static std::string home();
     // The core only asks whether there is a main window. Any address will do.
     static void setRootWidget(PKRootWidget* widget) { App::window = widget; }
+    static const std::string& copiedText() { return App::clipboard; }
 
 private:
     struct App : PACoreApp {
         PKRootWidget* rootWidget() const override { return window; }
         const PKFont* font(float percent, bool bold, bool italic, bool monospaced) const override;
+        void copyTextToClipboard(std::string_view text) override { clipboard = text; }
         static inline PKRootWidget* window = nullptr;
+        static inline std::string clipboard;
     };
     struct Home {
         Home();

@@ -1,0 +1,21 @@
+#include "widgets/PKBevelContent.h"
+
+#include "core/PKApp.h"
+
+void PKBevelContent::draw(PKDrawingContext& context)
+{
+    const PKApp& app = *PKApp::current();
+    setFillColor(app.paletteColor(19));
+    PKContent::draw(context);
+
+    const PKRect area = frame();
+    const bool vertical = _direction == BarDirection::Vertical;
+    const PKPoint along = vertical ? PKPoint { 0, area.height } : PKPoint { area.width, 0 };
+    const PKPoint farSide
+        = vertical ? PKPoint { area.right() - 1, area.y } : PKPoint { area.x, area.bottom() - 1 };
+    context.setStrokeColor(app.paletteColor(24));
+    for (const PKPoint start : { area.origin(), farSide }) {
+        context.currentPoint = start;
+        context.lineTo({ start.x + along.x, start.y + along.y });
+    }
+}

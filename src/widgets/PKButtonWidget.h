@@ -1,0 +1,33 @@
+#pragma once
+
+#include "widgets/PKNativeWidgets.h"
+#include "widgets/PKWidgetBase.h"
+
+// Which interface colours a button takes.
+struct PKButtonColors {
+    int text = 0;
+    int pressedText = 1;
+    int disabledText = 2;
+    int hoverText = 3;
+    int background = 15;
+    int pressedBackground = 14;
+};
+
+// Push, toggle, check and radio buttons, with a title or a picture.
+class PKButtonWidget : public PKWidgetBase {
+public:
+    explicit PKButtonWidget(PKCustomWidget* parent);
+
+    PKNativeButtonWidget* nativeWidget() const { return peerAs<PKNativeButtonWidget>(); }
+    std::string text() const override;
+    void setText(std::string_view) override;
+    bool isChecked() const;
+    bool setImage(std::string_view name);
+    PKSize imageSize() const; // unlimitedSize when none was set
+    void setColors(const PKButtonColors&);
+    void refresh() override;
+    void sizeToFit(float height); // keeps the place
+
+private:
+    PKButtonColors _colors;
+};

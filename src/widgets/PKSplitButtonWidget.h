@@ -1,0 +1,37 @@
+#pragma once
+
+#include "widgets/PKButtonWidget.h"
+#include "widgets/PKCustomWidget.h"
+
+// A button, and beside it, while the pointer is there, an arrow that opens a menu. They raise "clicked" and
+// "altclicked" in the name of the whole.
+class PKSplitButtonWidget : public PKCustomWidget {
+public:
+    explicit PKSplitButtonWidget(PKCustomWidget* parent);
+
+    PKButtonWidget& primary() const { return _primary; }
+    PKButtonWidget& secondary() const { return _secondary; }
+    void setBorderEdges(int edges) { _borderEdges = edges; }
+    void setStrokeColorIndex(int index) { _strokeColor = index; }
+    void setFillColorIndex(int index) { _fillColor = index; }
+    void sizeToFit(float height);
+    PKRect arrowFrame() const; // in the parent, where the menu opens
+
+    bool sendAction(std::string_view sender, std::string_view action, std::string_view argument) override;
+    void layoutContent() override;
+    void drawContent(PKDrawingContext&) override;
+    void setEnabled(bool) override;
+    bool isEnabled() const override { return _enabled; }
+    bool mouseEnter(PKPoint) override;
+    bool mouseExit() override;
+
+private:
+    PKButtonWidget& makeButton(std::string_view name);
+
+    bool _enabled = true;
+    int _borderEdges = BorderEdge::all;
+    int _strokeColor = 0;
+    int _fillColor = 15;
+    PKButtonWidget& _primary;
+    PKButtonWidget& _secondary;
+};

@@ -130,6 +130,8 @@ public:
     std::map<std::string, double, std::less<>> metrics() const;
     PKDate metricsDay() const;
     std::shared_ptr<const PKLoadTable> loadTable() const;
+    double loadConstant(std::string_view name) const override;
+    double dailyValue(std::string_view name, const PKDate&) const override;
 
     // Charts (athleteCharts.cpp)
     std::vector<std::string>* chartNames(std::string_view kind, std::string_view sportGroup) override;
@@ -174,6 +176,9 @@ private:
     uint32_t changeWorkouts(const std::function<std::shared_ptr<const PKWorkoutCacheItem>(
             const std::shared_ptr<const PKWorkoutCacheItem>&)>&);
     bool cacheWorkout(const PKWorkoutDocument&);
+    // Works out what charts and metrics ask of its samples while the workout is in memory
+    // (expressionCaches.cpp).
+    void keepSampledResults(PKWorkoutDocument&, PKThread* = nullptr);
     void refreshLoads();
     void refreshSports();
     void refreshRanges();

@@ -45,6 +45,37 @@ std::shared_ptr<const PKLoadTable> PKAthleteDocument::loadTable() const
     return known.table;
 }
 
+double PKAthleteDocument::loadConstant(std::string_view name) const
+{
+    PKSharedLock lock("PKAthleteDocument::loadConstant", updateMutex());
+    const PKAthleteFields& fields = _contents->fields;
+    return name == AthleteSetting::ctlconstant ? fields.ctlConstant
+        : name == AthleteSetting::atlconstant  ? fields.atlConstant
+        : name == AthleteSetting::rampconstant ? fields.rampConstant
+                                               : missingValue;
+}
+
+double PKAthleteDocument::dailyValue(std::string_view name, const PKDate& day) const
+{
+    if (name == AthleteSeries::stamina)
+        return metricValue(AthleteMetric::stamina);
+    const auto table = loadTable();
+    const auto loadOn = [&](const std::vector<double>& load, double daysBack = 0) {
+        const double index = double(day.dayNumber()) - table->firstDay - daysBack;
+        return index >= 0 && index < double(load.size()) ? load[size_t(index)] : 0;
+    };
+    if (name == AthleteSeries::ctl)
+        return loadOn(table->ctl);
+    if (name == AthleteSeries::atl)
+        return loadOn(table->atl);
+    if (name == AthleteSeries::tsb)
+        return loadOn(table->ctl) - loadOn(table->atl);
+    const double rampDays = std::round(loadConstant(AthleteSetting::rampconstant));
+    if (name != AthleteSeries::ramprate || !(rampDays > 0))
+        return missingValue;
+    return (loadOn(table->ctl) - loadOn(table->ctl, rampDays)) / (rampDays / 7);
+}
+
 double PKAthleteDocument::metricValue(std::string_view metric) const
 {
     PKSharedLock lock("PKAthleteDocument::metricValue", updateMutex());
@@ -67,22 +98,16 @@ PKDate PKAthleteDocument::metricsDay() const
 bool PKAthleteDocument::refreshMetrics(PKThread* thread)
 {
     const PKDate today = PKDate::today();
-    const auto table = loadTable();
-    const auto loadOn = [&](const std::vector<double>& load, double daysBack) {
-        const double index = double(today.dayNumber()) - table->firstDay - daysBack;
-        return index >= 0 && index < double(load.size()) ? load[size_t(index)] : 0;
-    };
-    const double ctl = loadOn(table->ctl, 0);
-    const double atl = loadOn(table->atl, 0);
-    const double rampDays = std::round(fields().rampConstant);
-
     Metrics metrics = this->metrics();
     computePowerMetrics(thread, metrics);
-    metrics[std::string(AthleteMetric::ctl)] = ctl;
-    metrics[std::string(AthleteMetric::atl)] = atl;
-    metrics[std::string(AthleteMetric::tsb)] = ctl - atl;
-    metrics[std::string(AthleteMetric::ramp)]
-        = rampDays > 0 ? (ctl - loadOn(table->ctl, rampDays)) / (rampDays / 7) : missingValue;
+    constexpr std::pair<std::string_view, std::string_view> loads[] = {
+        { AthleteMetric::ctl, AthleteSeries::ctl },
+        { AthleteMetric::atl, AthleteSeries::atl },
+        { AthleteMetric::tsb, AthleteSeries::tsb },
+        { AthleteMetric::ramp, AthleteSeries::ramprate },
+    };
+    for (const auto& [metric, series] : loads)
+        metrics[std::string(metric)] = dailyValue(series, today);
     std::erase_if(metrics, [](const auto& metric) { return isMissingValue(metric.second); });
 
     PKUniqueLock lock("PKAthleteDocument::refreshMetrics", updateMutex());

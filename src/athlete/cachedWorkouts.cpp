@@ -124,10 +124,11 @@ bool PKAthleteDocument::cacheWorkout(const PKWorkoutDocument& workout)
 
 void PKAthleteDocument::updateFromChildDocument(PKDocumentBase& child)
 {
-    const auto* workout = dynamic_cast<PKWorkoutDocument*>(&child);
+    auto* workout = dynamic_cast<PKWorkoutDocument*>(&child);
     // What is on its way into the trash must not come back.
     if (!workout || !workout->disposition().empty() || !cacheWorkout(*workout))
         return;
+    keepSampledResults(*workout);
     _updateNeeded = true;
     postDocumentChanged();
     startUpdateDocument();
@@ -247,6 +248,7 @@ bool PKAthleteDocument::updateWorkoutCache(PKThread* thread, PKProgressHint& hin
         if (auto* workout = dynamic_cast<PKWorkoutDocument*>(document)) {
             workout->updateDocument(thread);
             isChanged |= cacheWorkout(*workout);
+            keepSampledResults(*workout, thread);
         }
         document->closeDocument(handle);
     }

@@ -101,12 +101,12 @@ double PKPowerDuration::oxygenUptake() const
     return (frc / 589 + ftp) / 84.5 + 0.656;
 }
 
-double PKPowerDuration::slowFibres() const
+double PKPowerDuration::slowFibresOf(double pmax, double powerOfHalfMinute)
 {
     if (nearlyEqual(pmax, 0))
         return missingValue;
     // Fast fibres tire: what is left of the sprint after half a minute is the work of the slow ones.
-    return std::clamp(1.393 - (pmax - modelPower(30)) * 1.931 / pmax, 0.0, 1.0);
+    return std::clamp(1.393 - (pmax - powerOfHalfMinute) * 1.931 / pmax, 0.0, 1.0);
 }
 
 const PKPowerDuration* standardPowerDuration(std::string_view gender, unsigned level)

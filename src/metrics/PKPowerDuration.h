@@ -39,7 +39,9 @@ public:
     double durationForPower(double power) const; // missing when the model never falls that low
     Phenotype phenotype() const;
     double oxygenUptake() const; // maximal, litres a minute; of a model in watts only
-    double slowFibres() const; // estimated part of slow-twitch muscle fibres
+    double slowFibres() const { return slowFibresOf(pmax, modelPower(30)); }
+    // Estimated part of slow-twitch muscle fibres, from the power of one second and of 30.
+    static double slowFibresOf(double pmax, double powerOfHalfMinute);
 
     double pmax = missingValue; // the power of the first second
     double frc = missingValue; // functional reserve capacity, joules

@@ -49,7 +49,7 @@ TEST_F(AthleteTest, OneChangeIsSavedOnce)
     auto* workout = addRide(start, handle);
     const auto isQuiet = [&] {
         PKSharedLock lock("test", PKApp::current()->documentMutex());
-        return athlete->handleCount() == 2 && !athlete->isModified() && !workout->isModified();
+        return users() == 2 && !athlete->isModified() && !workout->isModified();
     };
     ASSERT_TRUE(waitUntil(isQuiet));
     const int saves = store->home->athleteSaves;

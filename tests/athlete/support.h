@@ -4,6 +4,7 @@
 #include "support/TestDocuments.h"
 #include "support/waitUntil.h"
 
+#include <algorithm>
 #include <gtest/gtest.h>
 #include <numeric>
 
@@ -40,11 +41,17 @@ struct AthleteTest : testing::Test {
         workout->closeDocument(handle);
     }
 
+    // The caches of expressions stay open with her and count for nobody.
+    size_t users() const
+    {
+        return size_t(std::ranges::count_if(
+            athlete->handles(), [](const auto& open) { return open.second.file != "expressionCaches"; }));
+    }
     // No update and no save runs any more; only the test has the athlete open.
     bool isQuiet() const
     {
         PKSharedLock lock("test", PKApp::current()->documentMutex());
-        return athlete->handleCount() == 1 && !athlete->isModified();
+        return users() == 1 && !athlete->isModified();
     }
 
     std::unique_ptr<TestStore> store;

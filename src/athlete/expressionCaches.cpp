@@ -1,0 +1,281 @@
+#include "athlete/athleteContents.h"
+#include "athlete/sampledResults.h"
+#include "core/channelTables.h"
+#include "core/PKApp.h"
+#include "core/PKExprCacheDocument.h"
+#include "core/PKUnits.h"
+#include "core/text.h"
+#include "expression/linkText.h"
+#include "workout/PKWorkoutExpressionParser.h"
+
+#include <algorithm>
+
+namespace {
+
+// Every athlete's metrics and most charts ask for these.
+constexpr std::string_view standardCurves[]
+    = { "meanmax(power)", "meanmax(bikepower)", "meanmax(_rapower4)" };
+
+// Recorded samples say the same whoever rode. Anything else may involve the athlete's settings.
+class SettingsFinder : private PKTokenizer {
+public:
+    bool findIn(std::string_view expression)
+    {
+        setText(expression);
+        while (const auto token = nextToken()) {
+            const std::string text = toLowerCase(token->text);
+            if (token->kind == TokenKind::Variable && !isRecorded(text))
+                return true;
+            if (token->kind == TokenKind::Function
+                && (text == "bin" || text == "findintervals" || text.starts_with("level")))
+                return true;
+        }
+        return false;
+    }
+
+private:
+    static bool isRecorded(std::string_view name)
+    {
+        const auto isListed = [](std::string_view channel) {
+            return std::ranges::count(Channel::recorded, channel) || channel == Channel::rollingPower4
+                || channel == Channel::smoothedElevation;
+        };
+        return isListed(name) || (!cutSportPrefix(name).empty() && isListed(name));
+    }
+};
+
+struct KeptSetting {
+    double PKExprCacheItem::*kept;
+    double PKAthleteValues::*current;
+};
+constexpr KeptSetting keptSettings[] = {
+    { &PKExprCacheItem::weight, &PKAthleteValues::weight },
+    { &PKExprCacheItem::height, &PKAthleteValues::height },
+    { &PKExprCacheItem::thresholdPower, &PKAthleteValues::thresholdPower },
+    { &PKExprCacheItem::thresholdCadence, &PKAthleteValues::thresholdCadence },
+    { &PKExprCacheItem::thresholdHeartRate, &PKAthleteValues::thresholdHeartRate },
+    { &PKExprCacheItem::maximumHeartRate, &PKAthleteValues::maximumHeartRate },
+    { &PKExprCacheItem::thresholdPace, &PKAthleteValues::thresholdPace },
+    { &PKExprCacheItem::thresholdSwimPace, &PKAthleteValues::thresholdSwimPace },
+};
+
+constexpr std::string_view linkStart = "linkstart";
+constexpr std::string_view linkLength = "linklength";
+
+// Whole seconds and milliseconds take a byte or two in a file, other numbers eight.
+PKVector compact(std::vector<double> values)
+{
+    for (const double scale : { 1., 1000. }) {
+        const bool fits = std::ranges::all_of(values, [scale](double value) {
+            return isMissingValue(value)
+                || (std::fabs(value * scale) < missingInteger && std::round(value * scale) / scale == value);
+        });
+        if (!fits)
+            continue;
+        PKVector vector(uint32_t(values.size()), uint32_t(values.size()), ElementKind::ScaledInteger, scale);
+        vector.setValues(values);
+        return vector;
+    }
+    return PKVector(std::move(values));
+}
+
+// What a cache keeps of a value: the units are those of the expression.
+PKDataFrame keptResult(const PKDataFrame& value)
+{
+    PKDataFrame kept;
+    for (std::string_view name : { "y", "x", "xbin" })
+        if (const PKVector* vector = value.findVector(name))
+            kept.addVector(name, vector->isText() ? *vector : compact(vector->values()));
+    const PKVector* links = value.findVector("link");
+    if (!links || !links->isText())
+        return kept;
+    std::vector<double> starts, lengths;
+    for (const std::string& link : links->texts()) {
+        const auto fields = splitString(link, '\t');
+        starts.push_back(fields.size() < 4 ? 0 : parseDouble(fields[2]));
+        lengths.push_back(fields.size() < 4 ? 0 : parseDouble(fields[3]));
+    }
+    kept.addVector(linkStart, compact(std::move(starts)));
+    kept.addVector(linkLength, compact(std::move(lengths)));
+    return kept;
+}
+
+} // namespace
+
+std::string resultLink(const PKWorkoutCacheItem& workout, const PKDataFrame& result, uint32_t element)
+{
+    PKLinkText link { PKApp::current()->toUniformPath(workout.path),
+        workout.fields.start.shortDateTimeString() };
+    const PKVector* starts = result.findVector(linkStart);
+    const PKVector* lengths = result.findVector(linkLength);
+    if (starts && lengths && element < starts->count() && element < lengths->count()) {
+        link.start = starts->valueAt(element);
+        link.length = lengths->valueAt(element);
+    }
+    return link.text();
+}
+
+// Caches on the disk
+
+PKExprCacheDocument* PKAthleteDocument::getExprCache(std::string_view expression, std::string& handle)
+{
+    auto& app = *PKApp::current();
+    const std::string folder = app.joinPath(folderPath(), "Cache");
+    const std::string path = app.joinPath(folder, exprCacheFileName(expression));
+    std::string error;
+    if (!app.findOpenDocument(path) && !app.fileExists(path)) {
+        const std::string older = app.joinPath(folder, exprCacheFileNameBase32(expression));
+        if (app.fileExists(older) && !app.moveFile(older, path, error))
+            app.log("Error moving %s to %s. %s", older, path, error);
+    }
+    handle.clear();
+    PKDocumentBase* document = nullptr;
+    if (app.findOpenDocument(path) || app.fileExists(path))
+        document = app.openDocument(path, handle);
+
+    PKUniqueLock lock("PKAthleteDocument::getExprCache", app.documentMutex());
+    if (!document) {
+        handle.clear();
+        document = app.findOpenDocument(path); // somebody was faster
+        if (!document) {
+            // Everything in it can be worked out again.
+            if (app.fileExists(path))
+                app.deleteFile(path, error);
+            document = app.newDocument(cacheExtension);
+            document->setPath(path);
+            addChildDocument(*document);
+        }
+        handle = document->addHandleToTree({});
+    }
+    auto* cache = dynamic_cast<PKExprCacheDocument*>(document);
+    if (cache && cache->expression().empty()) {
+        cache->setExpression(expression);
+        cache->setVersion(PKExprCacheDocument::currentVersion);
+    }
+    if (!std::ranges::count(_contents->keptDocuments, document, &Contents::KeptDocument::document))
+        keepOpen(*document, document->addHandleToTree({}));
+    return cache;
+}
+
+void PKAthleteDocument::keepSampledResults(PKWorkoutDocument& workout, PKThread* thread)
+{
+    const auto item = findWorkoutByPath(workout.relativePath());
+    if (!item || item->channels.empty())
+        return;
+    // What is on the screen will ask for this workout at once.
+    std::vector<std::string> expressions(std::begin(standardCurves), std::end(standardCurves));
+    {
+        PKSharedLock lock("PKAthleteDocument::keepSampledResults", PKApp::current()->documentMutex());
+        for (const auto& kept : _contents->keptDocuments)
+            if (const auto* cache = dynamic_cast<const PKExprCacheDocument*>(kept.document))
+                if (!std::ranges::count(expressions, cache->expression()))
+                    expressions.push_back(cache->expression());
+    }
+    for (const std::string& expression : expressions)
+        SampledResults(*this, expression).keep(workout, *item, thread);
+}
+
+// Results
+
+SampledResults::SampledResults(PKAthleteDocument& athlete, std::string_view expression)
+    : _athlete(athlete)
+    , _expression(expression)
+    , _cache(athlete.getExprCache(expression, _handle))
+    , _unitSystem(athlete.unitsForVariable(Metric::distance).hasKey(UnitsKey::km))
+    , _dependsOnSettings(SettingsFinder().findIn(expression))
+{
+}
+
+SampledResults::~SampledResults()
+{
+    if (_cache)
+        _cache->closeDocument(_handle);
+}
+
+// The caller holds the cache's mutex.
+bool SampledResults::isCurrent(const PKExprCacheItem* item, const PKWorkoutCacheItem& workout) const
+{
+    if (!item || item->universalDateTime != workout.fileTime || item->sport != workout.fields.sport
+        || item->unitSystem != _unitSystem)
+        return false;
+    return !_dependsOnSettings || std::ranges::all_of(keptSettings, [&](const KeptSetting& setting) {
+        return item->*setting.kept == workout.fields.athleteValues.*setting.current;
+    });
+}
+
+void SampledResults::keep(PKWorkoutDocument& document, const PKWorkoutCacheItem& workout, PKThread* thread)
+{
+    {
+        PKSharedLock lock("SampledResults::keep", _cache->updateMutex());
+        if (isCurrent(_cache->findItem(workout.path), workout))
+            return;
+    }
+    keepResult(document, workout, thread);
+}
+
+// Answers why there is no result.
+std::string SampledResults::keepResult(
+    PKWorkoutDocument& document, const PKWorkoutCacheItem& workout, PKThread* thread)
+{
+    PKWorkoutExpressionParser parser(thread);
+    const auto value = parser.evaluate(_expression, &document, document.entireRange().get());
+    if (parser.shouldQuit())
+        return {};
+    PKUniqueLock lock("SampledResults::keepResult", _cache->updateMutex());
+    PKExprCacheItem& item = _cache->itemForKey(workout.path);
+    item.dateTime = workout.fields.start;
+    item.universalDateTime = workout.fileTime;
+    item.sport = workout.fields.sport;
+    item.unitSystem = _unitSystem;
+    for (const auto& [kept, current] : keptSettings)
+        item.*kept = workout.fields.athleteValues.*current;
+    item.result.reset();
+    if (value && !parser.hasFailed())
+        item.result = keptResult(*value);
+    lock.release();
+    _cache->setModified(true);
+    return parser.errorText();
+}
+
+bool SampledResults::evaluate(const PKAthleteDocument::Workouts& workouts, PKThread* thread,
+    std::vector<PKDataFrame>& results, std::string& error)
+{
+    auto& app = *PKApp::current();
+    const auto readResults = [&] {
+        results.assign(workouts.size(), {});
+        std::vector<std::shared_ptr<const PKWorkoutCacheItem>> missing;
+        PKSharedLock lock("SampledResults::evaluate", _cache->updateMutex());
+        for (size_t i = 0; i < workouts.size(); ++i) {
+            if (workouts[i]->channels.empty())
+                continue;
+            const PKExprCacheItem* item = _cache->findItem(workouts[i]->path);
+            if (!isCurrent(item, *workouts[i]))
+                missing.push_back(workouts[i]);
+            else if (item->result)
+                results[i] = *item->result;
+        }
+        return missing;
+    };
+    const auto missing = readResults();
+    if (missing.empty())
+        return true;
+
+    size_t failures = 0;
+    for (const auto& workout : missing) {
+        if (thread && thread->shouldQuit())
+            return false;
+        std::string handle;
+        auto* document = app.openDocument(app.joinPath(_athlete.folderPath(), workout->path), handle);
+        if (!document)
+            continue;
+        if (auto* opened = dynamic_cast<PKWorkoutDocument*>(document)) {
+            const std::string reason = keepResult(*opened, *workout, thread);
+            failures += !reason.empty();
+            if (!reason.empty())
+                error = reason;
+        }
+        document->closeDocument(handle);
+    }
+    readResults();
+    return failures < missing.size() && !(thread && thread->shouldQuit());
+}

@@ -1,0 +1,201 @@
+#include "athlete/PKAthleteExpressionParser.h"
+#include "athlete/sampledResults.h"
+#include "core/PKApp.h"
+#include "core/PKUnits.h"
+#include "core/text.h"
+#include "expression/ChannelBuilder.h"
+
+#include <algorithm>
+
+namespace {
+using Value = PKExpressionValue;
+using Workouts = PKAthleteDocument::Workouts;
+
+// Adds up what belongs to the same bin, or else to the same x.
+void sumUp(const std::vector<PKDataFrame>& results, PKDataFrame& total)
+{
+    struct Sum {
+        double value = 0;
+        std::string label;
+    };
+    std::map<std::pair<double, std::string>, Sum> sums;
+    bool hasLabels = false;
+    for (const PKDataFrame& result : results) {
+        const PKVector* x = result.findVector("x");
+        const PKVector* y = result.findVector("y");
+        if (!x || !y || y->isText())
+            continue;
+        const PKVector* bins = result.findVector("xbin");
+        const auto labels = x->isText() ? x->texts() : std::vector<std::string>();
+        const auto keys = bins ? bins->values() : x->isText() ? std::vector<double>() : x->values();
+        const auto values = y->values();
+        hasLabels |= x->isText();
+        for (size_t i = 0; i < std::min<size_t>(values.size(), x->count()); ++i) {
+            if (isMissingValue(values[i]))
+                continue;
+            const std::string label = labels.empty() ? std::string() : labels[i];
+            Sum& sum = sums[i < keys.size() ? std::pair(keys[i], std::string()) : std::pair(0., label)];
+            sum.value += values[i];
+            sum.label = label;
+        }
+    }
+    std::vector<double> x, y;
+    std::vector<std::string> labels;
+    for (const auto& [key, sum] : sums) {
+        x.push_back(key.first);
+        labels.push_back(sum.label);
+        y.push_back(sum.value);
+    }
+    total.addVector("y", PKVector(std::move(y)));
+    total.addVector("x", hasLabels ? PKVector(std::move(labels)) : PKVector(std::move(x)));
+}
+
+// Puts values in the place of names.
+class NameReplacer : private PKTokenizer {
+public:
+    template <class Replacement> std::string replaceIn(std::string_view source, Replacement replacementOf)
+    {
+        setText(source);
+        std::string result;
+        uint32_t copied = 0;
+        while (const auto token = nextToken()) {
+            const auto replacement = token->kind == TokenKind::Variable
+                ? replacementOf(toLowerCase(token->text))
+                : std::string();
+            if (replacement.empty())
+                continue;
+            const auto first = uint32_t(_spans.back().first);
+            result += characterText(copied, first - copied) + replacement;
+            copied = _position;
+        }
+        return result + characterText(copied, uint32_t(_characters.size()) - copied);
+    }
+};
+
+// Empty for what no literal can say.
+std::string literalOf(const PKVector& y, std::string_view unitsKey)
+{
+    constexpr uint32_t longestList = 100;
+    if (y.isEmpty() || y.count() > longestList || y.isText())
+        return {};
+    std::string text;
+    for (double value : y.values())
+        text += (text.empty() ? "" : ",")
+            + (isMissingValue(value) ? "na" : trimTrailingZeros(formatStringLocale("%.9f", value)));
+    const std::string label = unitsKey.empty() ? "" : PKApp::current()->unitsByName(unitsKey).label();
+    return "({" + text + "}" + (label.empty() ? ")" : " \"" + label + "\")");
+}
+} // namespace
+
+std::vector<EffortCurve> readCurves(const std::vector<PKDataFrame>& results)
+{
+    std::vector<EffortCurve> curves(results.size());
+    for (size_t i = 0; i < results.size(); ++i) {
+        const PKVector* x = results[i].findVector("x");
+        const PKVector* y = results[i].findVector("y");
+        if (x && y && x->count() == y->count())
+            curves[i] = { x->values(), y->values() };
+    }
+    return curves;
+}
+
+std::map<double, BestEffort> bestEfforts(std::span<const EffortCurve> curves)
+{
+    std::map<double, BestEffort> best;
+    for (size_t curve = 0; curve < curves.size(); ++curve) {
+        const auto& [spans, values] = curves[curve];
+        // Nearly all of them have the same durations.
+        auto place = best.begin();
+        for (uint32_t i = 0; i < spans.size(); ++i) {
+            if (isMissingValue(values[i]))
+                continue;
+            while (place != best.end() && place->first < spans[i])
+                ++place;
+            const BestEffort effort { values[i], curve, i };
+            if (place == best.end() || place->first != spans[i])
+                place = best.emplace_hint(place, spans[i], effort);
+            else if (effort.value > place->second.value)
+                place->second = effort;
+        }
+    }
+    return best;
+}
+
+// The workouts do not know what an expression has assigned or is repeating.
+std::string PKAthleteExpressionParser::withVariables(const std::string& source) const
+{
+    return NameReplacer().replaceIn(source, [this](const std::string& name) -> std::string {
+        if (const auto variable = _variables.find(name); variable != _variables.end()) {
+            const PKVector* y = variable->second.findVector("y");
+            return y && !variable->second.findVector("x") ? literalOf(*y, unitsText(variable->second)) : "";
+        }
+        const auto& stack = name == "r" ? _repeatStack : _indexStack;
+        return (name == "r" || name == "n") && !stack.empty() ? literalOf(stack.back(), {}) : "";
+    });
+}
+
+Value PKAthleteExpressionParser::evaluateSampledCall(const Call& call, const PKDataFrame& units)
+{
+    const Workouts workouts = selectedWorkouts(_rangeItem);
+    std::vector<PKDataFrame> results;
+    std::string error;
+    if (!SampledResults(*_athlete, withVariables(call.source)).evaluate(workouts, thread(), results, error)) {
+        if (!error.empty())
+            fail(error);
+        return nullptr;
+    }
+
+    auto answer = std::make_unique<PKDataFrame>();
+    answer->addVector("unitsy", unitsVector(unitsText(units)));
+    const bool isCurve = call.arguments.size() == 1
+        && (equalsIgnoreCase(call.name, "meanmax") || equalsIgnoreCase(call.name, "meanmaxgaps"));
+    if (isCurve) {
+        std::vector<double> x, y;
+        std::vector<std::string> links;
+        for (const auto& [span, effort] : bestEfforts(readCurves(results))) {
+            x.push_back(span);
+            y.push_back(effort.value);
+            if (wantsLinks())
+                links.push_back(resultLink(*workouts[effort.curve], results[effort.curve], effort.element));
+        }
+        answer->addVector("x", PKVector(std::move(x)));
+        answer->addVector("y", PKVector(std::move(y)));
+        if (wantsLinks())
+            answer->addVector("link", PKVector(std::move(links)));
+    } else if (units.findVector("x")) {
+        sumUp(results, *answer);
+    }
+    if (answer->findVector("x")) {
+        answer->addVector("unitsx", unitsVector(unitsText(units, "unitsx")));
+        return answer;
+    }
+
+    // A row for each workout, also for those without an answer.
+    const auto hasTexts = [](const PKDataFrame& result) {
+        const PKVector* y = result.findVector("y");
+        return y && y->isText();
+    };
+    ChannelBuilder y;
+    y.start(std::ranges::any_of(results, hasTexts));
+    std::vector<double> dates;
+    std::vector<std::string> links;
+    for (size_t i = 0; i < workouts.size(); ++i) {
+        const PKVector* values = results[i].findVector("y");
+        const uint32_t count = values ? std::max(values->count(), 1u) : 1;
+        if (values && values->count() && values->isText() == y.isText())
+            y.appendAll(*values);
+        else
+            y.appendMissing(count);
+        for (uint32_t element = 0; element < count; ++element) {
+            dates.push_back(workouts[i]->fields.start.fractionalDayNumber());
+            if (wantsLinks())
+                links.push_back(resultLink(*workouts[i], results[i], element));
+        }
+    }
+    answer->addVector("y", y.take());
+    answer->addVector("x", PKVector(std::move(dates)));
+    answer->addVector("unitsx", unitsVector(_athlete->unitsForVariable(Attribute::date).key()));
+    if (wantsLinks())
+        answer->addVector("link", PKVector(std::move(links)));
+    return answer;
+}

@@ -1,0 +1,54 @@
+#pragma once
+
+#include "athlete/PKAthleteDocument.h"
+
+#include <map>
+#include <span>
+
+class PKExprCacheItem;
+
+// What one expression over samples gives for each of an athlete's workouts. It is worked out once, by opening
+// the workout, and then kept in a cache on the disk until the workout's file changes.
+class SampledResults {
+public:
+    SampledResults(PKAthleteDocument&, std::string_view expression);
+    ~SampledResults();
+    SampledResults(const SampledResults&) = delete;
+    SampledResults& operator=(const SampledResults&) = delete;
+
+    // A frame for each workout, empty where the expression has no answer. False when the thread was asked to
+    // quit, or with a text when there is no answer for any of them.
+    [[nodiscard]] bool evaluate(
+        const PKAthleteDocument::Workouts&, PKThread*, std::vector<PKDataFrame>& results, std::string& error);
+    // For a workout that is open anyway.
+    void keep(PKWorkoutDocument&, const PKWorkoutCacheItem&, PKThread* = nullptr);
+    // Whether results change when the athlete's settings do.
+    bool dependsOnSettings() const { return _dependsOnSettings; }
+
+private:
+    bool isCurrent(const PKExprCacheItem*, const PKWorkoutCacheItem&) const;
+    std::string keepResult(PKWorkoutDocument&, const PKWorkoutCacheItem&, PKThread*);
+
+    PKAthleteDocument& _athlete;
+    std::string _expression;
+    std::string _handle;
+    PKExprCacheDocument* _cache;
+    int32_t _unitSystem;
+    bool _dependsOnSettings;
+};
+
+// The best of each duration or distance over several curves, and which element of which curve it is.
+struct BestEffort {
+    double value;
+    size_t curve;
+    uint32_t element;
+};
+struct EffortCurve {
+    std::vector<double> spans; // ascending
+    std::vector<double> values;
+};
+std::vector<EffortCurve> readCurves(const std::vector<PKDataFrame>& results);
+std::map<double, BestEffort> bestEfforts(std::span<const EffortCurve>);
+
+// Results keep the links of their elements as numbers; "link" is long and the same but for these.
+std::string resultLink(const PKWorkoutCacheItem&, const PKDataFrame& result, uint32_t element);

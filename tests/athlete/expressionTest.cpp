@@ -1,0 +1,111 @@
+#include "support.h"
+
+#include "athlete/PKAthleteExpressionParser.h"
+#include "core/PKExprCacheDocument.h"
+#include "workout/PKWorkoutExpressionParser.h"
+
+namespace {
+
+struct AthleteExpressions : AthleteTest {
+    AthleteExpressions()
+    {
+        registerWorkoutExpressions();
+        registerAthleteExpressions();
+    }
+
+    // The value's elements; an error text when there is none.
+    std::string evaluate(std::string_view text, const std::vector<std::string>& sports = {})
+    {
+        PKAthleteExpressionParser parser;
+        value = parser.evaluate(text, athlete, range.get(), sports);
+        if (!value)
+            return parser.errorText();
+        return elementsOf("y") + ' ' + unitsText(*value);
+    }
+    std::string elementsOf(std::string_view channel) const
+    {
+        const PKVector* vector = value->findVector(channel);
+        std::string result;
+        for (uint32_t i = 0; vector && i < vector->count(); ++i) {
+            const double number = vector->valueAt(i);
+            result += (i ? "," : "")
+                + (vector->isText()              ? vector->textAt(i)
+                        : isMissingValue(number) ? "--"
+                                                 : formatString("%g", number));
+        }
+        return result;
+    }
+    void setRange(const PKDate& first, const PKDate& last)
+    {
+        range = athlete->makeRange(first.dayNumber(), last.dayNumber() + 1. - first.dayNumber());
+    }
+
+    std::unique_ptr<PKRangeItemBase> range;
+    std::unique_ptr<PKDataFrame> value;
+};
+
+TEST_F(AthleteExpressions, SeriesOfWorkoutsSettingsAndLoads)
+{
+    closeRide({ 2020, 5, 1, 10, 0, 0 }, 250);
+    closeRide({ 2020, 5, 1, 16, 0, 0 }, 125);
+    closeRide({ 2020, 5, 12, 10, 0, 0 }, 250);
+    ASSERT_TRUE(waitUntil([&] { return isQuiet(); }));
+    athlete->setDatedValue(200, AthleteSetting::sftp, { 2020, 5, 10 });
+    athlete->addDefaultAthleteRanges();
+    athlete->startUpdateDocument();
+    ASSERT_TRUE(waitUntil([&] { return isQuiet(); }));
+    setRange({ 2020, 5, 1 }, { 2020, 5, 31 });
+
+    const std::pair<const char*, const char*> cases[] = {
+        { "tss", "100,25,156.25 TSS" },
+        { "runtss", "--,--,-- TSS" },
+        { "sum(tss, \"day\")", "125,156.25 TSS" },
+        { "max(tss, \"Month\")", "156.25 TSS" },
+        { "count(tss, \"week\")", "2,1 TSS" },
+        { "sport", "Road Bike,Road Bike,Road Bike NONE" },
+        { "sftp", "250,200 WATTS" },
+        { "np/sftp", "1,0.5,1.25 NONE" },
+        { "np/(sftp*2)", "0.5,0.25,0.625 NONE" },
+        { "tl(tss, 1)[:12]", "125,0,0,0,0,0,0,0,0,0,0,156.25,0 TSSPERDAY" },
+        { "tss - tl(tss, 1)", "-25,-100,0 NONE" },
+        { "ctlconstant", "42 NONE" },
+        { "enddate > begindate", "1 NONE" },
+        { "power", "power needs a function at the athlete level." },
+        { "nonsense", "Unknown symbol 'nonsense'." },
+    };
+    for (const auto& [text, expected] : cases)
+        EXPECT_EQ(evaluate(text), expected) << text;
+    EXPECT_EQ(evaluate("tss", { "Run" }), " TSS");
+    EXPECT_EQ(evaluate("if((tss>30)=1, filepath)[1]"), " NONE");
+}
+
+TEST_F(AthleteExpressions, SamplesAreBroughtDownWorkoutByWorkout)
+{
+    closeRide({ 2020, 5, 1, 10, 0, 0 }, 250);
+    closeRide({ 2020, 5, 12, 10, 0, 0 }, 300);
+    ASSERT_TRUE(waitUntil([&] { return isQuiet(); }));
+
+    const std::pair<const char*, const char*> cases[] = {
+        { "avg(power)", "250,300 WATTS" },
+        { "avg(if(power > 260, power))", "--,300 WATTS" },
+        { "max(ewma(power, 30))", "250,300 WATTS" },
+        { "meanmax(_rapower4,3600)^0.25", "250,300 WATTS" },
+        { "max(meanmax(_rapower4,3600)^0.25,\"week\")", "250,300 WATTS" },
+        { "max(meanmax(_rapower4,3600)^0.25)", "300 WATTS" },
+        { "@s := 60, meanmax(power, @s)", "250,300 WATTS" },
+        { "repeat({5,60}, max(meanmax(power, r)))", "300,300 WATTS" },
+        { "sum(bin(power, 100))", "7200 HHMMSS" },
+        { "max(nonsense(power))", "Unrecognized function 'nonsense'." },
+    };
+    for (const auto& [text, expected] : cases)
+        EXPECT_EQ(evaluate(text), expected) << text;
+
+    EXPECT_EQ(evaluate("bin(power, 100)"), "3600,3600 HHMMSS");
+    evaluate("meanmax(bikepower)");
+    EXPECT_EQ(value->findVector("y")->valueAt(0), 300);
+    EXPECT_EQ(value->findVector("x")->lastValue(), 3600);
+    EXPECT_TRUE(value->findVector("link")->textAt(0).starts_with("UNIFORM:2020/Ann_2020_05_12_10_00.zeq4\t"))
+        << value->findVector("link")->textAt(0);
+}
+
+} // namespace

@@ -1,3 +1,4 @@
+#include "athlete/PKAthleteExpressionParser.h"
 #include "platform/PACoreApp.h"
 #include "workout/PKWorkoutDocument.h"
 #include "workout/PKWorkoutExpressionParser.h"
@@ -11,6 +12,7 @@ int main(int argc, char** argv)
     PACoreApp app;
     registerWorkoutDocumentKind();
     registerWorkoutExpressions();
+    registerAthleteExpressions();
     QCoreApplication::setApplicationName("ZEQ4");
     QCoreApplication::setApplicationVersion(QString::fromStdString(app.versionString()));
 

@@ -5,10 +5,14 @@
 #include "workout/PKWorkoutDocument.h"
 #include "workout/PKWorkoutExpressionParser.h"
 
+#include <algorithm>
+
 bool needsOtherWorkouts(std::string_view text)
 {
     const std::string lower = toLowerCase(text);
-    return lower.find("vantreloptimized") != lower.npos || lower.find("findintervals") != lower.npos;
+    constexpr std::string_view openers[] = { "vantreloptimized", "findintervals", "athleterange" };
+    return std::ranges::any_of(
+        openers, [&](std::string_view opener) { return lower.find(opener) != lower.npos; });
 }
 
 double evaluateWorkoutTime(const PKWorkoutDocument& workout, std::string_view text)

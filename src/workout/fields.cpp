@@ -103,7 +103,7 @@ PKDateTime PKWorkoutDocument::startDateTime() const
 
 void PKWorkoutDocument::setStartDateTime(PKDateTime start)
 {
-    if (!start.time.millisecondsOfDay())
+    if (start.isSet() && !start.time.millisecondsOfDay())
         start.time.addSecond();
     setField(&PKWorkoutFields::start, start);
 }

@@ -35,6 +35,8 @@ TEST(WorkoutThreads, ReadAndChangeAtOnce)
             range->updateMetrics(workout);
             EXPECT_FALSE(range->displayName().empty());
         }
+        EXPECT_TRUE(
+            workout.evaluateExpression(nullptr, workout.entireRange().get(), {}, "meanmax(power) + np"));
     };
     std::vector<std::thread> threads;
     for (int reader = 0; reader < 6; ++reader)

@@ -1,4 +1,5 @@
 #include "athlete/PKAthleteExpressionParser.h"
+#include "import/registerImport.h"
 #include "platform/PACoreApp.h"
 #include "workout/PKWorkoutDocument.h"
 #include "workout/PKWorkoutExpressionParser.h"
@@ -13,6 +14,7 @@ int main(int argc, char** argv)
     registerWorkoutDocumentKind();
     registerWorkoutExpressions();
     registerAthleteExpressions();
+    registerImport();
     QCoreApplication::setApplicationName("ZEQ4");
     QCoreApplication::setApplicationVersion(QString::fromStdString(app.versionString()));
 

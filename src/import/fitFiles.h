@@ -1,0 +1,32 @@
+#pragma once
+
+#include "core/PKDateTime.h"
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+class PKReader;
+struct FitMessage;
+
+inline constexpr uint32_t largestFitFile = 0x7FFFFFFF;
+
+// Which device wrote a FIT file.
+struct FitDeviceIdentity {
+    std::string serialNumber;
+    std::string make;
+    std::string model;
+};
+
+// The moment as it is counted, universal or local. No time, or one after the calendar, gives the unset
+// moment.
+PKDateTime dateTimeFromFitTime(int64_t seconds);
+// "2017-06-03-08-15-00.fit": the local start, as many devices name their files.
+bool dateTimeFromDeviceFileName(std::string_view path, PKDateTime&);
+// The local start of a recording, without loading it.
+bool garminWorkoutDateTime(PKReader&, PKDateTime&);
+std::optional<FitDeviceIdentity> garminDeviceinfo(std::string_view path);
+bool isFitBuffer(std::string_view bytes);
+
+// How far the device's local time was ahead of universal time, from its activity message.
+std::optional<int> fitLocalTimeOffset(const FitMessage& activity);

@@ -222,7 +222,8 @@ bool PKAthleteDocument::updateWorkoutCache(PKThread* thread, PKProgressHint& hin
     if (shouldQuit() || !app.fileExists(path()))
         return false;
 
-    bool isChanged = changeWorkouts([&](const PKWorkoutList::Item& workout) {
+    const uint64_t stamp = contentStamp();
+    changeWorkouts([&](const PKWorkoutList::Item& workout) {
         // One that was saved since the folder was read is not in the list of files.
         const bool isGone
             = !files.contains(workout->path) && !app.fileExists(app.joinPath(folder, workout->path));
@@ -246,12 +247,16 @@ bool PKAthleteDocument::updateWorkoutCache(PKThread* thread, PKProgressHint& hin
         if (!document)
             continue;
         if (auto* workout = dynamic_cast<PKWorkoutDocument*>(document)) {
-            workout->updateDocument(thread);
-            isChanged |= cacheWorkout(*workout);
+            workout->updateDocument(nullptr); // to its end, or the list would keep half of it
+            std::string error;
+            if (workout->isModified() && !workout->saveDocumentNow(error))
+                app.log("Error saving %s: %s", workout->path(), error);
+            cacheWorkout(*workout);
             keepSampledResults(*workout, thread);
         }
         document->closeDocument(handle);
     }
+    const bool isChanged = contentStamp() != stamp;
     if (isChanged) {
         setModified(true);
         startUpdateDocument();

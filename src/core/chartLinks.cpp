@@ -33,14 +33,18 @@ std::string percentDecoded(std::string_view text)
 
 } // namespace
 
-std::string safeChartName(std::string_view name)
+std::string safeFileName(std::string_view name)
 {
     if (auto separator = name.find_last_of("/\\"); separator != std::string_view::npos)
         name.remove_prefix(separator + 1);
     const bool isSafe = !name.starts_with('.')
-        && std::ranges::none_of(name, [](unsigned char byte) { return byte < 0x20 || byte == 0x7F; })
-        && hasExtension(name, chartExtension);
+        && std::ranges::none_of(name, [](unsigned char byte) { return byte < 0x20 || byte == 0x7F; });
     return isSafe ? std::string(name) : std::string();
+}
+
+std::string safeChartName(std::string_view name)
+{
+    return hasExtension(name, chartExtension) ? safeFileName(name) : std::string();
 }
 
 void PKApp::openChartLink(std::string_view link)

@@ -3,6 +3,9 @@
 #include <string>
 #include <string_view>
 
+// A name from outside as one that stays in the folder it is put in, or empty.
+std::string safeFileName(std::string_view name);
+
 // The file name that a chart from outside may have, or empty. Names come from links, archives, lists and
 // charts themselves: none may lead out of the folder it is put in.
 std::string safeChartName(std::string_view name);

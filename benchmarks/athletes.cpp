@@ -1,0 +1,149 @@
+#include "athlete/PKAthleteDocument.h"
+#include "core/PKNotices.h"
+#include "core/PKReader.h"
+#include "core/PKWriter.h"
+#include "harness.h"
+#include "support/TestDocuments.h"
+
+#include <fstream>
+#include <random>
+
+namespace {
+
+// Ann has trained every day for almost 14 years.
+class Library {
+public:
+    static constexpr unsigned workouts = 5000;
+
+    Library()
+    {
+        registerAthleteDocumentKind();
+        registerWorkoutDocumentKind();
+        _store = std::make_unique<TestStore>();
+        athlete = dynamic_cast<PKAthleteDocument*>(_store->athleteDocument);
+        std::mt19937 random(1);
+        for (unsigned day = 0; day < workouts; ++day)
+            writeWorkout(PKDate::today() - day, 150 + random() % 100);
+        PKProgressHint hint;
+        athlete->updateWorkoutCache(nullptr, hint);
+        athlete->updateDocument(nullptr);
+        PKApp::current()->finishSaves();
+        athlete->holdUpdates(true); // the measurements say when
+    }
+
+    PKWorkoutDocument* openWorkout()
+    {
+        if (!_workout)
+            _workout = openAs<PKWorkoutDocument>(
+                athlete->folderPath() + '/' + athlete->workouts()->at(2500)->path, _handle);
+        return _workout;
+    }
+
+    PKAthleteDocument* athlete;
+
+private:
+    void writeWorkout(const PKDate& date, double power)
+    {
+        PKWorkoutDocument workout;
+        workout.setStartDateTime(PKDateTime(date, PKTime(17, 30, 0)));
+        workout.setSportType(Sport::roadBike);
+        workout.setTitle("Endurance ride " + date.isoString());
+        workout.setDescription("Two hours in the hills, steady, high cadence on the climbs, easy home.");
+        workout.setTags({ "endurance", "hills" });
+        workout.setPlannedTotals({ .stress = 90, .duration = 7200 });
+        auto frame = std::make_unique<PKDataFrame>();
+        std::vector<double> time(20);
+        for (size_t row = 0; row < time.size(); ++row)
+            time[row] = 360. * double(row + 1);
+        const auto add = [&](std::string_view name, const std::vector<double>& values) {
+            frame->createVector(name, uint32_t(values.size()), uint32_t(values.size()))->setValues(values);
+        };
+        add(Channel::elapsedtime, time);
+        add(Channel::power, std::vector(time.size(), power));
+        add(Channel::heartrate, std::vector(time.size(), power / 2 + 40));
+        add(Channel::speed, std::vector(time.size(), 30.));
+        if (!workout.addDataFrame(std::move(frame)))
+            return;
+        PKMemoryWriter writer;
+        const std::string folder = athlete->folderPath() + '/' + std::to_string(date.year());
+        std::string error;
+        if (PKApp::current()->makeFolder(folder, error) && workout.writeDocument(writer))
+            std::ofstream(folder + "/Ann_" + date.isoString() + ".zeq4") << writer.bytes();
+    }
+
+    std::unique_ptr<TestStore> _store;
+    PKWorkoutDocument* _workout = nullptr;
+    std::string _handle;
+};
+
+Library& library()
+{
+    // Its documents need the application, which ends before any global does. So it stays.
+    static Library* const library = std::make_unique<Library>().release();
+    return *library;
+}
+
+PKAthleteDocument& athlete()
+{
+    return *library().athlete;
+}
+
+const Benchmark load({
+    .name = "athlete-load",
+    .what = "an athlete with 5,000 workouts, from her file",
+    .measured =
+        [] {
+            std::string bytes, error;
+            PKAthleteDocument copy;
+            if (!PKApp::current()->readFile(athlete().path(), bytes, error))
+                std::abort();
+            PKMemoryReader reader(bytes);
+            keep(copy.loadDocument(reader, {}, error));
+        },
+    .milliseconds = 150,
+});
+
+const Benchmark save({
+    .name = "athlete-save",
+    .what = "update and save her after one of 5,000 workouts changed",
+    .measured =
+        [] {
+            std::string error;
+            athlete().updateFromChildDocument(*library().openWorkout());
+            athlete().updateDocument(nullptr);
+            keep(athlete().saveDocumentNow(error));
+        },
+    .prepare =
+        [] {
+            static unsigned number = 0;
+            library().openWorkout()->setTitle("Ride " + std::to_string(++number));
+        },
+    .milliseconds = 150,
+});
+
+const Benchmark threshold({
+    .name = "athlete-threshold",
+    .what = "load and intensity of 5,000 workouts under a new threshold power",
+    .measured =
+        [] {
+            const PKDate start(1980, 1, 1);
+            const double old = athlete().datedValue(AthleteSetting::sftp, start);
+            athlete().setDatedValue(old == 250 ? 260 : 250, AthleteSetting::sftp, start);
+            athlete().updateDocument(nullptr);
+        },
+    .milliseconds = 100,
+});
+
+const Benchmark trainingLoad({
+    .name = "athlete-training-load",
+    .what = "fitness and fatigue on each day of 14 years",
+    .measured = [] { keep(athlete().loadTable()); },
+    .prepare =
+        [] {
+            athlete().editFields(
+                [](PKAthleteFields& fields) { fields.ctlConstant = fields.ctlConstant == 42 ? 41 : 42; });
+        },
+    .milliseconds = 5,
+});
+
+} // namespace

@@ -35,7 +35,7 @@ public:
     {
         if (!_workout)
             _workout = openAs<PKWorkoutDocument>(
-                athlete->folderPath() + '/' + athlete->workouts()->at(2500)->path, _handle);
+                athlete->folderPath() + '/' + athlete->workouts()[2500]->path, _handle);
         return _workout;
     }
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "athlete/PKAthleteRangeItem.h"
-#include "athlete/PKWorkoutCacheItem.h"
+#include "athlete/PKWorkoutList.h"
 #include "core/PKDevice.h"
 #include "core/PKDocumentUpdates.h"
 #include "expression/PKAthleteDocumentBase.h"
@@ -64,7 +64,6 @@ struct PKLoadTable {
 // operation takes the update mutex for itself and answers copies or immutable items.
 class PKAthleteDocument : public PKAthleteDocumentBase {
 public:
-    using Workouts = std::vector<std::shared_ptr<const PKWorkoutCacheItem>>; // by start, then path
     using Ranges = std::vector<std::shared_ptr<PKAthleteRangeItem>>;
 
     PKAthleteDocument();
@@ -90,7 +89,7 @@ public:
     void fillDefaultSettings();
 
     // Workouts (cachedWorkouts.cpp)
-    std::shared_ptr<const Workouts> workouts() const;
+    PKWorkouts workouts() const;
     size_t countWorkouts() const;
     PKDate firstWorkoutDate() const override;
     PKDate lastWorkoutDate() const override;
@@ -173,8 +172,7 @@ private:
     using Metrics = std::map<std::string, double, std::less<>>;
 
     bool changeDatedValues(const std::function<bool(PKDatedValues&)>&);
-    uint32_t changeWorkouts(const std::function<std::shared_ptr<const PKWorkoutCacheItem>(
-            const std::shared_ptr<const PKWorkoutCacheItem>&)>&);
+    uint32_t changeWorkouts(const std::function<PKWorkouts::Item(const PKWorkouts::Item&)>&);
     bool cacheWorkout(const PKWorkoutDocument&);
     // Works out what charts and metrics ask of its samples while the workout is in memory
     // (expressionCaches.cpp).

@@ -28,7 +28,7 @@ PKWorkoutList::Item PKWorkoutList::findByPath(std::string_view relativePath) con
 PKWorkoutList::Item PKWorkoutList::findByStart(const PKDateTime& start) const
 {
     const auto next
-        = std::ranges::lower_bound(*_items, start, {}, [](const Item& item) { return item->fields.start; });
+        = std::ranges::lower_bound(_items, start, {}, [](const Item& item) { return item->fields.start; });
     Item nearest;
     int64_t distance = 1000; // ms
     const auto consider = [&](const Item& item) {
@@ -39,9 +39,9 @@ PKWorkoutList::Item PKWorkoutList::findByStart(const PKDateTime& start) const
             nearest = item;
         }
     };
-    if (next != _items->end())
+    if (next != _items.end())
         consider(*next);
-    if (next != _items->begin())
+    if (next != _items.begin())
         consider(*std::prev(next));
     return nearest;
 }
@@ -54,18 +54,18 @@ void PKWorkoutList::assign(Items items)
     // Two with one path are one file.
     std::erase_if(
         items, [this](const Item& item) { return !_byPath.emplace(pathKey(item->path), item).second; });
-    _items = std::make_shared<const Items>(std::move(items));
+    _items = PKWorkouts(std::move(items));
 }
 
 void PKWorkoutList::put(Item item)
 {
-    Items items = *_items;
+    Items items(_items.begin(), _items.end());
     Item& known = _byPath[pathKey(item->path)];
     if (known)
         items.erase(std::ranges::lower_bound(items, known, isEarlier));
     items.insert(std::ranges::lower_bound(items, item, isEarlier), item);
     known = std::move(item);
-    _items = std::make_shared<const Items>(std::move(items));
+    _items = PKWorkouts(std::move(items));
 }
 
 bool PKWorkoutList::remove(std::string_view relativePath)
@@ -73,9 +73,9 @@ bool PKWorkoutList::remove(std::string_view relativePath)
     const auto known = _byPath.find(pathKey(relativePath));
     if (known == _byPath.end())
         return false;
-    Items items = *_items;
+    Items items(_items.begin(), _items.end());
     items.erase(std::ranges::lower_bound(items, known->second, isEarlier));
     _byPath.erase(known);
-    _items = std::make_shared<const Items>(std::move(items));
+    _items = PKWorkouts(std::move(items));
     return true;
 }

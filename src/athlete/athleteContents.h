@@ -2,7 +2,6 @@
 
 #include "athlete/PKAthleteDocument.h"
 #include "athlete/PKDatedValues.h"
-#include "athlete/PKWorkoutList.h"
 
 #include <atomic>
 #include <mutex>
@@ -38,7 +37,7 @@ struct PKAthleteDocument::Contents {
     // The load of these workouts under these constants. Under a mutex of its own, because charts ask for it
     // while they hold the document shared.
     struct Load {
-        std::shared_ptr<const Workouts> workouts;
+        PKWorkouts workouts;
         PKDate today;
         double ctlConstant = 0;
         double atlConstant = 0;

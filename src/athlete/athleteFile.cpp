@@ -141,7 +141,7 @@ bool PKAthleteDocument::writeDocument(PKWriter& writer)
             encodeTexts(entry, Field::value, names);
         }
         PKEncoder& workouts = root.addObject(Field::workoutCache);
-        for (const auto& workout : *_contents->workouts.items())
+        for (const auto& workout : _contents->workouts.items())
             workouts.addObject(Field::value)
                 .writeRawBytes(workout->encoded().data(), workout->encoded().size());
     }

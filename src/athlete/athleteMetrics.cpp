@@ -7,7 +7,7 @@ namespace {
 constexpr uint32_t daysAhead = 90; // fitness fades on charts that reach into the future
 
 std::shared_ptr<const PKLoadTable> makeLoadTable(
-    const PKAthleteDocument::Workouts& workouts, const PKDate& today, double ctlConstant, double atlConstant)
+    const PKWorkouts& workouts, const PKDate& today, double ctlConstant, double atlConstant)
 {
     auto table = std::make_shared<PKLoadTable>();
     if (workouts.empty())
@@ -18,7 +18,7 @@ std::shared_ptr<const PKLoadTable> makeLoadTable(
             days.push_back(workout->fields.start.date.dayNumber());
             stress.push_back(load);
         }
-    table->firstDay = workouts.front()->fields.start.date.dayNumber();
+    table->firstDay = workouts[0]->fields.start.date.dayNumber();
     const uint32_t end = std::max(today.dayNumber(), table->firstDay) + daysAhead + 1;
     table->ctl = dailyTrainingLoad(days, stress, table->firstDay, end - table->firstDay, ctlConstant);
     table->atl = dailyTrainingLoad(days, stress, table->firstDay, end - table->firstDay, atlConstant);
@@ -39,7 +39,7 @@ std::shared_ptr<const PKLoadTable> PKAthleteDocument::loadTable() const
     Contents::Load& known = _contents->load;
     if (!known.table || known.workouts != wanted.workouts || known.today != wanted.today
         || known.ctlConstant != wanted.ctlConstant || known.atlConstant != wanted.atlConstant) {
-        wanted.table = makeLoadTable(*wanted.workouts, wanted.today, wanted.ctlConstant, wanted.atlConstant);
+        wanted.table = makeLoadTable(wanted.workouts, wanted.today, wanted.ctlConstant, wanted.atlConstant);
         known = std::move(wanted);
     }
     return known.table;

@@ -8,7 +8,7 @@
 
 // The list
 
-std::shared_ptr<const PKAthleteDocument::Workouts> PKAthleteDocument::workouts() const
+PKWorkouts PKAthleteDocument::workouts() const
 {
     PKSharedLock lock("PKAthleteDocument::workouts", updateMutex());
     return _contents->workouts.items();
@@ -16,19 +16,19 @@ std::shared_ptr<const PKAthleteDocument::Workouts> PKAthleteDocument::workouts()
 
 size_t PKAthleteDocument::countWorkouts() const
 {
-    return workouts()->size();
+    return workouts().size();
 }
 
 PKDate PKAthleteDocument::firstWorkoutDate() const
 {
     const auto workouts = this->workouts();
-    return workouts->empty() ? PKDate() : workouts->front()->fields.start.date;
+    return workouts.empty() ? PKDate() : workouts[0]->fields.start.date;
 }
 
 PKDate PKAthleteDocument::lastWorkoutDate() const
 {
     const auto workouts = this->workouts();
-    return workouts->empty() ? PKDate() : workouts->back()->fields.start.date;
+    return workouts.empty() ? PKDate() : workouts[workouts.size() - 1]->fields.start.date;
 }
 
 std::shared_ptr<const PKWorkoutCacheItem> PKAthleteDocument::findWorkoutByDateTime(
@@ -50,7 +50,7 @@ void PKAthleteDocument::visitWorkouts(
 {
     const auto* dates = dynamic_cast<const PKAthleteRangeItem*>(range);
     const PKDateRange span = dates ? dates->dateRange() : PKDateRange();
-    for (const auto& workout : *workouts())
+    for (const auto& workout : workouts())
         if (!dates || span.containsToMinute(workout->fields.start))
             visit(*workout);
 }
@@ -63,7 +63,7 @@ uint64_t PKAthleteDocument::contentStamp() const
 std::vector<std::string> PKAthleteDocument::sportTypesInUse() const
 {
     PKTagSet sports;
-    for (const auto& workout : *workouts())
+    for (const auto& workout : workouts())
         sports.insert(workout->fields.sport);
     return { sports.begin(), sports.end() };
 }
@@ -71,13 +71,13 @@ std::vector<std::string> PKAthleteDocument::sportTypesInUse() const
 bool PKAthleteDocument::isSportTypeInUse(std::string_view sport) const
 {
     return std::ranges::any_of(
-        *workouts(), [sport](const auto& workout) { return equalsIgnoreCase(workout->fields.sport, sport); });
+        workouts(), [sport](const auto& workout) { return equalsIgnoreCase(workout->fields.sport, sport); });
 }
 
 PKTagSet PKAthleteDocument::workoutTags() const
 {
     PKTagSet tags;
-    for (const auto& workout : *workouts())
+    for (const auto& workout : workouts())
         tags.insert(workout->fields.tags.begin(), workout->fields.tags.end());
     return tags;
 }
@@ -137,11 +137,11 @@ void PKAthleteDocument::updateFromChildDocument(PKDocumentBase& child)
 // Puts what change answers in the place of each workout; null drops it. The work is done without the lock,
 // and who was changed by others meanwhile stays as he is.
 uint32_t PKAthleteDocument::changeWorkouts(
-    const std::function<PKWorkoutList::Item(const PKWorkoutList::Item&)>& change)
+    const std::function<PKWorkouts::Item(const PKWorkouts::Item&)>& change)
 {
     const auto workouts = this->workouts();
-    std::unordered_map<const PKWorkoutCacheItem*, PKWorkoutList::Item> changes;
-    for (const auto& workout : *workouts)
+    std::unordered_map<const PKWorkoutCacheItem*, PKWorkouts::Item> changes;
+    for (const auto& workout : workouts)
         if (auto changed = change(workout); changed != workout)
             changes.emplace(workout.get(), std::move(changed));
     if (changes.empty())
@@ -149,8 +149,8 @@ uint32_t PKAthleteDocument::changeWorkouts(
 
     PKUniqueLock lock("PKAthleteDocument::changeWorkouts", updateMutex());
     uint32_t count = 0;
-    Workouts items;
-    for (const auto& workout : *_contents->workouts.items()) {
+    PKWorkouts::Items items;
+    for (const auto& workout : _contents->workouts.items()) {
         const auto changed = changes.find(workout.get());
         const auto& item = changed == changes.end() ? workout : changed->second;
         count += item != workout;
@@ -178,13 +178,13 @@ uint32_t PKAthleteDocument::setWorkoutRead(std::string_view relativePath)
     const auto only = relativePath.empty() ? nullptr : findWorkoutByPath(relativePath);
     if (!relativePath.empty() && !only)
         return 0;
-    const uint32_t count = changeWorkouts([&](const PKWorkoutList::Item& workout) {
+    const uint32_t count = changeWorkouts([&](const PKWorkouts::Item& workout) {
         if (workout->isRead || (only && workout != only))
             return workout;
         auto read = std::make_shared<PKWorkoutCacheItem>(*workout);
         read->isRead = true;
         read->keepEncoded();
-        return PKWorkoutList::Item(std::move(read));
+        return PKWorkouts::Item(std::move(read));
     });
     if (count)
         setModified(true);
@@ -198,13 +198,13 @@ void PKAthleteDocument::refreshLoads()
         PKSharedLock lock("PKAthleteDocument::refreshLoads", updateMutex());
         datedValues = _contents->datedValues;
     }
-    changeWorkouts([&](const PKWorkoutList::Item& workout) {
+    changeWorkouts([&](const PKWorkouts::Item& workout) {
         const PKAthleteValues values = datedValues.valuesOn(workout->fields.start.date);
         if (values == workout->fields.athleteValues)
             return workout;
         auto changed = std::make_shared<PKWorkoutCacheItem>(*workout);
         changed->updateLoad(values);
-        return PKWorkoutList::Item(std::move(changed));
+        return PKWorkouts::Item(std::move(changed));
     });
 }
 
@@ -223,7 +223,7 @@ bool PKAthleteDocument::updateWorkoutCache(PKThread* thread, PKProgressHint& hin
         return false;
 
     const uint64_t stamp = contentStamp();
-    changeWorkouts([&](const PKWorkoutList::Item& workout) {
+    changeWorkouts([&](const PKWorkouts::Item& workout) {
         // One that was saved since the folder was read is not in the list of files.
         const bool isGone
             = !files.contains(workout->path) && !app.fileExists(app.joinPath(folder, workout->path));
@@ -267,11 +267,11 @@ bool PKAthleteDocument::updateWorkoutCache(PKThread* thread, PKProgressHint& hin
 
 void PKAthleteDocument::forceRecalculate()
 {
-    changeWorkouts([](const PKWorkoutList::Item& workout) {
+    changeWorkouts([](const PKWorkouts::Item& workout) {
         auto forgotten = std::make_shared<PKWorkoutCacheItem>(*workout);
         forgotten->fileTime = {};
         forgotten->keepEncoded();
-        return PKWorkoutList::Item(std::move(forgotten));
+        return PKWorkouts::Item(std::move(forgotten));
     });
     setModified(true);
     PKApp::current()->queueThread(createByName<PKThread>("PAScanFilesThread"));

@@ -56,7 +56,7 @@ TEST_F(AthleteTest, ComesBackFromHerFile)
     EXPECT_TRUE(copy.findRangeByName("Camp"));
     ASSERT_EQ(copy.countWorkouts(), 1u);
     // It follows from the threshold of the day and is not in the file.
-    EXPECT_NEAR(copy.workouts()->front()->metricValue(Metric::tss), 100 * std::pow(250 / 270.5, 2), 1e-9);
+    EXPECT_NEAR(copy.workouts()[0]->metricValue(Metric::tss), 100 * std::pow(250 / 270.5, 2), 1e-9);
 }
 
 TEST_F(AthleteTest, ReadsOnlyWhatItCanFollow)

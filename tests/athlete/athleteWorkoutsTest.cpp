@@ -76,8 +76,7 @@ TEST_F(AthleteTest, TheListFollowsTheFiles)
     EXPECT_EQ(athlete->setWorkoutRead({}), 3u);
 
     std::string error;
-    const auto pathOf
-        = [&](size_t index) { return store->path("Ann/" + athlete->workouts()->at(index)->path); };
+    const auto pathOf = [&](size_t index) { return store->path("Ann/" + athlete->workouts()[index]->path); };
     ASSERT_TRUE(app.deleteFile(pathOf(0), error)) << error;
     const std::string copy = store->path("Ann/2021/Copy.zeq4");
     ASSERT_TRUE(app.makeFolder(app.parentFolder(copy), error) && app.copyFile(pathOf(1), copy, error))

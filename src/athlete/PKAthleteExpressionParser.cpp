@@ -118,7 +118,7 @@ PKAthleteExpressionParser::Workouts PKAthleteExpressionParser::selectedWorkouts(
     Workouts selected;
     const auto* dates = dynamic_cast<const PKAthleteRangeItem*>(range);
     const PKDateRange span = dates ? dates->dateRange() : PKDateRange();
-    for (const auto& workout : *_athlete->workouts())
+    for (const auto& workout : _athlete->workouts())
         if ((!dates || span.containsToMinute(workout->fields.start)) && isSelected(workout->fields.sport))
             selected.push_back(workout);
     return selected;

@@ -124,7 +124,7 @@ bool PKAthleteExpressionParser::isSampled(const PKAthleteDocument& athlete, std:
         return true;
     // What devices call their own channels only the workouts know.
     return name.starts_with(foreignChannelPrefix)
-        && std::ranges::any_of(*athlete.workouts(), [name](const auto& workout) {
+        && std::ranges::any_of(athlete.workouts(), [name](const auto& workout) {
                return std::ranges::any_of(workout->channels,
                    [name](const std::string& channel) { return equalsIgnoreCase(channel, name); });
            });

@@ -237,7 +237,7 @@ std::string SampledResults::keepResult(
     return parser.errorText();
 }
 
-bool SampledResults::evaluate(const PKAthleteDocument::Workouts& workouts, PKThread* thread,
+bool SampledResults::evaluate(const PKWorkouts::Items& workouts, PKThread* thread,
     std::vector<PKDataFrame>& results, std::string& error)
 {
     auto& app = *PKApp::current();

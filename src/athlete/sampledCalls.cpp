@@ -9,7 +9,7 @@
 
 namespace {
 using Value = PKExpressionValue;
-using Workouts = PKAthleteDocument::Workouts;
+using Workouts = PKWorkouts::Items;
 
 // Adds up what belongs to the same bin, or else to the same x.
 void sumUp(const std::vector<PKDataFrame>& results, PKDataFrame& total)

@@ -19,7 +19,7 @@ public:
     // A frame for each workout, empty where the expression has no answer. False when the thread was asked to
     // quit, or with a text when there is no answer for any of them.
     [[nodiscard]] bool evaluate(
-        const PKAthleteDocument::Workouts&, PKThread*, std::vector<PKDataFrame>& results, std::string& error);
+        const PKWorkouts::Items&, PKThread*, std::vector<PKDataFrame>& results, std::string& error);
     // For a workout that is open anyway.
     void keep(PKWorkoutDocument&, const PKWorkoutCacheItem&, PKThread* = nullptr);
     // Whether results change when the athlete's settings do.

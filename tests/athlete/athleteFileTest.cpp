@@ -37,6 +37,7 @@ TEST_F(AthleteTest, ComesBackFromHerFile)
     athlete->insertChartName(DocumentKind::workout, SportGroup::bike, "Power.zeq4chart", {});
     athlete->addAthleteRange(
         std::make_shared<PKAthleteRangeItem>("Camp", athlete->newRangeId(), PKDateRange(), true));
+    athlete->startUpdateDocument();
     ASSERT_TRUE(waitUntil([&] { return isQuiet(); }));
 
     const std::string first = bytesOf(*athlete);

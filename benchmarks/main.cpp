@@ -1,5 +1,5 @@
 #include "harness.h"
-#include "support/TestApp.h"
+#include "support/TestWindowApp.h"
 
 #include <algorithm>
 #include <chrono>
@@ -108,7 +108,7 @@ Benchmark::Benchmark(Measurement measurement)
 
 int main(int argc, char** argv)
 {
-    TestApp app(argc, argv);
+    TestWindowApp app(argc, argv);
     const std::string_view wanted = argc > 1 ? argv[1] : "";
     int interleaved = 2;
     char interleave[] = "--benchmark_enable_random_interleaving=true";

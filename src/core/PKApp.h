@@ -96,7 +96,7 @@ public:
     bool workoutDateTimeFromFile(std::string_view path, PKDateTime&) const;
 
     // Colours and fonts (colors.cpp)
-    void loadColorScheme(int scheme);
+    virtual void loadColorScheme(int scheme);
     PKColor paletteColor(int index) const; // out of range: black
     virtual bool nativeColor(int /*index*/, std::string& /*name*/, PKColor&) const { return false; }
     virtual const PKFont* headingFont(std::string_view /*style*/) const { return nullptr; }

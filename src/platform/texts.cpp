@@ -1,15 +1,9 @@
 #include "core/characters.h"
 #include "core/text.h"
 #include "platform/PACoreApp.h"
-
-#include <QString>
+#include "platform/qtTexts.h"
 
 namespace {
-QString toQString(std::string_view text)
-{
-    return QString::fromUtf8(text.data(), qsizetype(text.size()));
-}
-
 // UTF-16 puts the characters above U+FFFF in front of U+E000.
 int wideOrder(char byte)
 {

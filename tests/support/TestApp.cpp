@@ -24,6 +24,8 @@ TestApp::Home::Home()
     // No test talks to the desktop that it happens to run on.
     qputenv("DBUS_SESSION_BUS_ADDRESS", "disabled:");
     qputenv("QT_QPA_PLATFORM", "offscreen");
+    qputenv("QT_FONT_DPI", "96");
+    qputenv("QT_SCALE_FACTOR", "1");
     qunsetenv("LANGUAGE");
     if (!qEnvironmentVariableIsSet(placeVariable)) {
         qputenv("LC_ALL", "C.UTF-8");

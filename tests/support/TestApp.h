@@ -18,6 +18,12 @@ public:
     static void setRootWidget(PKRootWidget* widget) { App::window = widget; }
     static const std::string& copiedText() { return App::clipboard; }
 
+    // The place where a test runs, set up before anything else is.
+    struct Home {
+        Home();
+        QTemporaryDir folder;
+    };
+
 private:
     struct App : PACoreApp {
         PKRootWidget* rootWidget() const override { return window; }
@@ -25,10 +31,6 @@ private:
         void copyTextToClipboard(std::string_view text) override { clipboard = text; }
         static inline PKRootWidget* window = nullptr;
         static inline std::string clipboard;
-    };
-    struct Home {
-        Home();
-        QTemporaryDir folder;
     };
     Home _home;
     QCoreApplication _qtApp;

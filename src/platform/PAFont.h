@@ -1,0 +1,38 @@
+#pragma once
+
+#include "widgets/PKFontFactory.h"
+
+#include <QFont>
+#include <QFontMetricsF>
+
+// A size and look of the interface font. Chart threads measure with the same fonts as the screen, but a QFont
+// remembers things while it is used, so each thread gets one of its own.
+class PAFont : public PKFont {
+public:
+    explicit PAFont(const QFont&);
+    float averageCharacterWidth() const override { return _averageCharacterWidth; }
+    float lineHeight() const override { return _lineHeight; }
+    float ascent() const override { return _ascent; }
+
+    struct Typeface {
+        QFont font;
+        QFontMetricsF metrics { font };
+    };
+    const Typeface& typeface() const; // of the calling thread
+
+private:
+    const QString _description;
+    const uint64_t _number; // unlike its address never used again
+    float _averageCharacterWidth;
+    float _lineHeight;
+    float _ascent;
+};
+
+// The interface font, for null as well.
+const PAFont& platformFont(const PKFont*);
+QFont qtFont(const PKFont*);
+
+class PAFontFactory : public PKFontFactory {
+protected:
+    std::unique_ptr<PKFont> createFont(float percent, bool bold, bool italic, bool monospaced) override;
+};

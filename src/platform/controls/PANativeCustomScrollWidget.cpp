@@ -1,0 +1,149 @@
+#include "platform/controls/PANativeCustomScrollWidget.h"
+
+#include "core/PKApp.h"
+#include "platform/PADrawingContext.h"
+#include "widgets/PKWidgetBase.h"
+
+#include <QCoreApplication>
+#include <QPainter>
+#include <QResizeEvent>
+#include <QScrollBar>
+
+#include <algorithm>
+
+namespace {
+constexpr int linesInPage = 8;
+constexpr double textLinesInNotch = 3;
+constexpr double notch = 120; // as the toolkit counts
+} // namespace
+
+PAScrollWindow::PAScrollWindow(PANativeCustomScrollWidget& peer, QWidget* parent)
+    : QAbstractScrollArea(parent)
+    , _peer(peer)
+    , _canvas(new PACustomWindow(peer, viewport()))
+{
+    setFrameShape(NoFrame);
+    setFocusPolicy(Qt::NoFocus);
+    viewport()->setAutoFillBackground(false);
+    _canvas->setGeometry(0, 0, 0, 0);
+}
+
+void PAScrollWindow::setCanvasSize(QSize size)
+{
+    _canvas->resize(size);
+    updateBars();
+}
+
+void PAScrollWindow::updateLayout()
+{
+    if (isVisible())
+        return;
+    QResizeEvent resized(size(), size()); // a hidden window would hear of it when it is shown
+    QCoreApplication::sendEvent(this, &resized);
+}
+
+void PAScrollWindow::updateBars()
+{
+    // A bar takes room, and must not be there only because the other one is.
+    const QSize most = maximumViewportSize();
+    const QSize content = _canvas->size();
+    const bool fits = content.width() <= most.width() && content.height() <= most.height();
+    const QSize page = fits ? most : viewport()->size();
+    const auto update = [](QScrollBar& bar, int length, int shown) {
+        bar.setPageStep(shown);
+        bar.setSingleStep(std::max(shown / linesInPage, 1));
+        bar.setRange(0, std::max(length - shown, 0));
+    };
+    update(*horizontalScrollBar(), content.width(), page.width());
+    update(*verticalScrollBar(), content.height(), page.height());
+    scrollContentsBy(0, 0);
+}
+
+void PAScrollWindow::scrollContentsBy(int, int)
+{
+    _canvas->move(-horizontalScrollBar()->value(), -verticalScrollBar()->value());
+}
+
+void PAScrollWindow::resizeEvent(QResizeEvent*)
+{
+    updateBars();
+    if (_peer && _peer->owner())
+        _peer->owner()->windowResized(_peer->size());
+}
+
+void PAScrollWindow::wheelEvent(QWheelEvent* event)
+{
+    const bool vertical = verticalScrollBar()->maximum() > 0;
+    QScrollBar* const bar = vertical ? verticalScrollBar() : horizontalScrollBar();
+    if (bar->maximum() == 0)
+        return event->ignore();
+    const QPoint turned = event->angleDelta();
+    const int delta = vertical || turned.x() == 0 ? turned.y() : turned.x();
+    const float lineHeight = PKApp::current()->font(100, false, false, false)->lineHeight();
+    _wheelRest += delta * textLinesInNotch * double(lineHeight) / notch;
+    const int pixels = int(_wheelRest);
+    _wheelRest -= pixels;
+    bar->setValue(bar->value() - pixels);
+    event->accept();
+}
+
+void PAScrollWindow::paintEvent(QPaintEvent* event)
+{
+    if (!_peer || !_peer->owner())
+        return;
+    QPainter painter(viewport());
+    PADrawingContext context(painter, rectOf(viewport()->rect()), rectOf(event->rect()));
+    _peer->owner()->paintBackground(context);
+}
+
+bool PAScrollWindow::viewportEvent(QEvent* event)
+{
+    switch (event->type()) {
+    case QEvent::MouseButtonPress:
+    case QEvent::MouseButtonRelease:
+    case QEvent::MouseButtonDblClick:
+    case QEvent::MouseMove:
+        return true; // beside the canvas there is nothing to click, neither in the widget behind
+    default:
+        return QAbstractScrollArea::viewportEvent(event);
+    }
+}
+
+void PANativeCustomScrollWidget::setFrame(const PKRect& frame)
+{
+    PANativeCustomWidget::setFrame(frame);
+    if (area())
+        area()->updateLayout();
+}
+
+PKSize PANativeCustomScrollWidget::size() const
+{
+    return area() ? rectOf(area()->viewport()->rect()).size() : PKSize();
+}
+
+PKSize PANativeCustomScrollWidget::contentSize() const
+{
+    return canvas() ? rectOf(canvas()->rect()).size() : PKSize();
+}
+
+void PANativeCustomScrollWidget::setContentSize(PKSize size)
+{
+    const QSize pixels = windowRect(PKRect({}, size)).size();
+    if (area() && pixels != canvas()->size())
+        area()->setCanvasSize(pixels);
+}
+
+PKPoint PANativeCustomScrollWidget::scrollOffset() const
+{
+    if (!area())
+        return {};
+    return { float(area()->horizontalScrollBar()->value()), float(area()->verticalScrollBar()->value()) };
+}
+
+void PANativeCustomScrollWidget::setScrollOffset(PKPoint offset)
+{
+    if (!area())
+        return;
+    area()->horizontalScrollBar()->setValue(roundToInt(offset.x));
+    area()->verticalScrollBar()->setValue(roundToInt(offset.y));
+}

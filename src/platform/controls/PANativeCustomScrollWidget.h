@@ -1,0 +1,49 @@
+#pragma once
+
+#include "platform/controls/PANativeCustomWidget.h"
+
+#include <QAbstractScrollArea>
+
+class PANativeCustomScrollWidget;
+
+// Shows a part of a canvas. The widget paints the canvas in its own coordinates and never knows what is in
+// view.
+class PAScrollWindow : public QAbstractScrollArea {
+public:
+    PAScrollWindow(PANativeCustomScrollWidget&, QWidget* parent);
+    QWidget* canvas() const { return _canvas; }
+    void setCanvasSize(QSize);
+    void updateLayout(); // also while nobody sees it
+
+protected:
+    void scrollContentsBy(int dx, int dy) override;
+    void resizeEvent(QResizeEvent*) override;
+    void wheelEvent(QWheelEvent*) override;
+    void paintEvent(QPaintEvent*) override;
+    bool viewportEvent(QEvent*) override;
+
+private:
+    void updateBars();
+
+    PAPeerPointer<PANativeCustomScrollWidget> _peer;
+    QWidget* _canvas;
+    double _wheelRest = 0; // less than a pixel
+};
+
+class PANativeCustomScrollWidget : public PANativeCustomWidget {
+public:
+    QWidget* canvas() const override { return area() ? area()->canvas() : nullptr; }
+    QWidget* visibleArea() const override { return area() ? area()->viewport() : nullptr; }
+    void setFrame(const PKRect&) override;
+    PKSize size() const override; // without the bars
+    PKSize contentSize() const override;
+    void setContentSize(PKSize) override;
+    PKPoint scrollOffset() const override;
+    void setScrollOffset(PKPoint) override;
+
+protected:
+    QWidget* makeWindow(QWidget& parent) override { return new PAScrollWindow(*this, &parent); }
+
+private:
+    PAScrollWindow* area() const { return static_cast<PAScrollWindow*>(control()); }
+};

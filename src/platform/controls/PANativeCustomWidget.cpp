@@ -1,0 +1,234 @@
+#include "platform/controls/PANativeCustomWidget.h"
+
+#include "core/numbers.h"
+#include "platform/PADrawingContext.h"
+#include "platform/PAImage.h"
+#include "widgets/PKCustomWidget.h"
+
+#include <QClipboard>
+#include <QCoreApplication>
+#include <QGuiApplication>
+#include <QKeyEvent>
+#include <QPainter>
+
+#include <utility>
+
+namespace {
+PKPoint pointOf(const QPointF& point)
+{
+    return { float(point.x()), float(point.y()) };
+}
+
+unsigned modifiersOf(const QInputEvent& event)
+{
+    return (event.modifiers() & Qt::ShiftModifier ? Modifier::shift : 0)
+        | (event.modifiers() & Qt::ControlModifier ? Modifier::control : 0);
+}
+} // namespace
+
+PACustomWindow::PACustomWindow(PANativeCustomWidget& peer, QWidget* parent, Qt::WindowFlags flags)
+    : QWidget(parent, flags)
+    , _peer(peer)
+{
+    setMouseTracking(true);
+}
+
+PKWidgetBase* PACustomWindow::owner() const
+{
+    return _peer ? _peer->owner() : nullptr;
+}
+
+void PACustomWindow::paintEvent(QPaintEvent* event)
+{
+    if (!owner())
+        return;
+    QPainter painter(this);
+    PADrawingContext context(painter, rectOf(rect()), rectOf(event->rect()));
+    owner()->paint(context);
+}
+
+void PACustomWindow::mousePressEvent(QMouseEvent* event)
+{
+    if (!owner())
+        return;
+    if (event->button() == Qt::LeftButton)
+        owner()->mouseDown(pointOf(event->position()), modifiersOf(*event));
+    else if (event->button() == Qt::RightButton)
+        owner()->rightMouseDown(pointOf(event->position()), modifiersOf(*event));
+}
+
+void PACustomWindow::mouseReleaseEvent(QMouseEvent* event)
+{
+    if (!owner())
+        return;
+    if (event->button() == Qt::LeftButton)
+        owner()->mouseUp(pointOf(event->position()), modifiersOf(*event));
+    else if (event->button() == Qt::RightButton)
+        owner()->rightMouseUp(pointOf(event->position()), modifiersOf(*event));
+}
+
+void PACustomWindow::mouseDoubleClickEvent(QMouseEvent* event)
+{
+    if (!owner())
+        return;
+    if (event->button() == Qt::LeftButton)
+        owner()->mouseDoubleClick(pointOf(event->position()), modifiersOf(*event));
+    else if (event->button() == Qt::RightButton)
+        owner()->rightMouseDoubleClick(pointOf(event->position()), modifiersOf(*event));
+}
+
+void PACustomWindow::mouseMoveEvent(QMouseEvent* event)
+{
+    if (!(event->buttons() & (Qt::LeftButton | Qt::RightButton)))
+        hover(event->position());
+    else if (owner())
+        owner()->mouseDrag(pointOf(event->position()));
+}
+
+void PACustomWindow::enterEvent(QEnterEvent* event)
+{
+    hover(event->position());
+}
+
+// Coming in is told twice, as that and as a move.
+void PACustomWindow::hover(const QPointF& position)
+{
+    const auto last = std::exchange(_hovered, position);
+    if (!owner() || last == position)
+        return;
+    if (last)
+        owner()->mouseMove(pointOf(position));
+    else
+        owner()->mouseEnter(pointOf(position));
+}
+
+void PACustomWindow::leaveEvent(QEvent*)
+{
+    _hovered.reset();
+    update();
+    if (owner())
+        owner()->mouseExit();
+}
+
+void PACustomWindow::keyPressEvent(QKeyEvent* event)
+{
+    const std::string character = event->text().toStdString();
+    if (character.empty() || !owner())
+        return QWidget::keyPressEvent(event);
+    owner()->keyDown(character);
+    if (owner())
+        owner()->keyUp(character);
+}
+
+bool PANativeCustomWidget::createWindow(PKWidgetBase& owner, PKNativeWidgetBase* parentPeer)
+{
+    return dynamic_cast<PANativeCustomWidget*>(parentPeer) && PANativePeer::createWindow(owner, parentPeer);
+}
+
+QWidget* PANativeCustomWidget::makeWindow(QWidget& parent)
+{
+    return new PACustomWindow(*this, &parent);
+}
+
+QRect PANativeCustomWidget::windowRect(const PKRect& frame) const
+{
+    return { roundToInt(frame.x), roundToInt(frame.y), std::max(roundToInt(frame.width), 0),
+        std::max(roundToInt(frame.height), 0) };
+}
+
+void PANativeCustomWidget::invalidate(const PKRect& rect)
+{
+    if (canvas())
+        canvas()->update(pixelRect(rect));
+}
+
+void PANativeCustomWidget::updateNow()
+{
+    if (!canvas())
+        return;
+    QEvent request(QEvent::UpdateRequest); // paints what waits, where repaint would paint everything
+    QCoreApplication::sendEvent(canvas()->window(), &request);
+}
+
+QRect PANativeCustomWidget::pictureArea(const PKRect& rect) const
+{
+    const QRect area = pixelRect(rect);
+    return area.isEmpty() ? canvas()->rect() : area;
+}
+
+void PANativeCustomWidget::paintAncestors(PADrawingContext& context) const
+{
+    std::vector<PKCustomWidget*> ancestors;
+    const PKWidgetBase* widget = _owner;
+    while (widget->parent() && !windowOf(*widget)->isWindow()) {
+        ancestors.push_back(widget->parent());
+        widget = widget->parent();
+    }
+    const PKPoint origin = context.origin;
+    for (auto ancestor = ancestors.rbegin(); ancestor != ancestors.rend(); ++ancestor) {
+        const QPoint place = canvas()->mapTo(windowOf(**ancestor), QPoint());
+        context.origin = { origin.x - float(place.x()), origin.y - float(place.y()) };
+        (*ancestor)->paintBackground(context);
+        (*ancestor)->paint(context);
+    }
+    context.origin = origin;
+}
+
+// As it looks on the screen, with what lies behind the widget and its children, also where it is scrolled
+// away.
+void PANativeCustomWidget::copyImageToClipboard(const PKRect& rect)
+{
+    if (!canvas())
+        return;
+    const QRect area = pictureArea(rect);
+    const double scale = canvas()->devicePixelRatioF();
+    QImage image(area.size() * scale, QImage::Format_ARGB32_Premultiplied);
+    image.setDevicePixelRatio(scale);
+    image.fill(Qt::transparent);
+    QPainter painter(&image);
+    painter.translate(-area.topLeft());
+    PADrawingContext context(painter, rectOf(area), rectOf(area));
+    paintAncestors(context);
+    _owner->paintBackground(context);
+    painter.resetTransform();
+    canvas()->render(&painter, {}, area, QWidget::DrawChildren);
+    painter.end();
+    QGuiApplication::clipboard()->setImage(image);
+}
+
+std::unique_ptr<PKImage> PANativeCustomWidget::snapshotImage(const PKRect& rect)
+{
+    if (!canvas())
+        return nullptr;
+    const QRect area = pictureArea(rect);
+    QImage image(area.size(), QImage::Format_ARGB32_Premultiplied);
+    image.fill(Qt::transparent);
+    QPainter painter(&image);
+    painter.translate(-area.topLeft());
+    PADrawingContext context(painter, rectOf(area), rectOf(area));
+    _owner->paintBackground(context);
+    _owner->paint(context);
+    painter.end();
+    return std::make_unique<PAImage>(image);
+}
+
+void PANativeCustomWidget::postAction(
+    std::string_view sender, std::string_view action, std::string_view argument)
+{
+    const auto deliver = [this, sender = std::string(sender), action = std::string(action),
+                             argument = std::string(argument)] {
+        if (_owner)
+            _owner->sendAction(sender, action, argument);
+    };
+    QMetaObject::invokeMethod(context(), deliver, Qt::QueuedConnection);
+}
+
+bool PANativeBusyWidget::createWindow(PKWidgetBase& owner, PKNativeWidgetBase* parentPeer)
+{
+    if (!PANativeCustomWidget::createWindow(owner, parentPeer))
+        return false;
+    control()->setParent(static_cast<PANativeCustomWidget*>(parentPeer)->visibleArea());
+    control()->show();
+    control()->raise();
+    return true;
+}

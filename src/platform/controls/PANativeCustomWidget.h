@@ -1,0 +1,80 @@
+#pragma once
+
+#include "platform/controls/PANativePeer.h"
+
+class PADrawingContext;
+class PANativeCustomWidget;
+class QPainter;
+
+// The window of a widget that draws itself: it hands on what the mouse and the keyboard do, and has the
+// widget paint. Behind it the windows of its ancestors have painted already.
+class PACustomWindow : public QWidget {
+public:
+    PACustomWindow(PANativeCustomWidget&, QWidget* parent, Qt::WindowFlags = {});
+    PKWidgetBase* owner() const; // null while the window waits for its end
+
+protected:
+    void paintEvent(QPaintEvent*) override;
+    void mousePressEvent(QMouseEvent*) override;
+    void mouseReleaseEvent(QMouseEvent*) override;
+    void mouseDoubleClickEvent(QMouseEvent*) override;
+    void mouseMoveEvent(QMouseEvent*) override;
+    void enterEvent(QEnterEvent*) override;
+    void leaveEvent(QEvent*) override;
+    void keyPressEvent(QKeyEvent*) override;
+
+private:
+    void hover(const QPointF&);
+
+    PAPeerPointer<PANativeCustomWidget> _peer;
+    std::optional<QPointF> _hovered; // where the mouse was last, while it is inside
+};
+
+class PANativeCustomWidget : public PANativePeer<PKNativeWidgetBase> {
+public:
+    bool createWindow(PKWidgetBase& owner, PKNativeWidgetBase* parentPeer) override;
+    void* window() const override { return canvas(); }
+    void invalidate(const PKRect&) override;
+    void updateNow() override;
+    void copyImageToClipboard(const PKRect&) override;
+    std::unique_ptr<PKImage> snapshotImage(const PKRect&) override;
+    void postAction(std::string_view sender, std::string_view action, std::string_view argument) override;
+
+    // What the widget paints on and its children lie on
+    virtual QWidget* canvas() const { return control(); }
+    // What an overlay lies on
+    virtual QWidget* visibleArea() const { return control(); }
+
+protected:
+    QWidget* makeWindow(QWidget& parent) override;
+    QRect windowRect(const PKRect&) const override; // sizes are rounded by themselves
+
+private:
+    QRect pictureArea(const PKRect&) const;
+    void paintAncestors(PADrawingContext&) const;
+};
+
+// The overlay of a widget that waits
+class PANativeBusyWidget : public PANativeCustomWidget {
+public:
+    bool createWindow(PKWidgetBase& owner, PKNativeWidgetBase* parentPeer) override;
+};
+
+// Self-drawn controls of one line
+class PANativeSegmentedWidget : public PANativeCustomWidget {
+protected:
+    HeightRule heightRule() const override { return HeightRule::Standard; }
+};
+
+class PANativeStaticTextFieldWidget : public PANativeCustomWidget {
+protected:
+    HeightRule heightRule() const override { return HeightRule::Standard; }
+};
+
+class PANativeSplitButtonWidget : public PANativeCustomWidget {
+public:
+    void setSize(const PKRect& frame) override { place(frame); }
+
+protected:
+    HeightRule heightRule() const override { return HeightRule::Standard; }
+};

@@ -1,0 +1,189 @@
+#include "platform/controls/PANativeDialogWidget.h"
+
+#include "platform/qtTexts.h"
+#include "widgets/PKWidgetBase.h"
+
+#include <QApplication>
+#include <QCloseEvent>
+#include <QEventLoop>
+#include <QLineEdit>
+#include <QScreen>
+#include <QShortcut>
+#include <QThread>
+#include <QTimer>
+
+#include <algorithm>
+
+namespace {
+class DialogWindow : public PACustomWindow {
+public:
+    DialogWindow(PANativeDialogWidget& peer, QWidget* parent)
+        : PACustomWindow(peer, parent, Qt::Dialog)
+        , _peer(peer)
+    {
+        const auto* escape = new QShortcut(Qt::Key_Escape, this);
+        connect(escape, &QShortcut::activated, this, [this] { cancel(); });
+    }
+
+protected:
+    void closeEvent(QCloseEvent* event) override
+    {
+        event->ignore(); // the widget says when it ends
+        cancel();
+    }
+    bool focusNextPrevChild(bool next) override
+    {
+        const bool moved = PACustomWindow::focusNextPrevChild(next);
+        // The only field of a page is its own next one.
+        if (auto* field = qobject_cast<QLineEdit*>(focusWidget()))
+            field->selectAll();
+        return moved;
+    }
+
+private:
+    void cancel()
+    {
+        if (_peer)
+            _peer->cancel();
+    }
+    PAPeerPointer<PANativeDialogWidget> _peer;
+};
+
+bool isAnyWindowOpen()
+{
+    return std::ranges::any_of(QApplication::topLevelWidgets(), [](const QWidget* window) {
+        return window->isVisible()
+            && (window->windowType() == Qt::Window || window->windowType() == Qt::Dialog);
+    });
+}
+} // namespace
+
+bool PANativeDialogWidget::createWindow(PKWidgetBase& owner, PKNativeWidgetBase* parentPeer)
+{
+    _parentWindow = windowOf(parentPeer);
+    takeWindow(
+        owner, [this] { return new DialogWindow(*this, _parentWindow ? _parentWindow->window() : nullptr); });
+    control()->setWindowTitle(QCoreApplication::applicationName());
+    setFrame({ 0, 0, 100, 100 });
+    return true;
+}
+
+void PANativeDialogWidget::setFrame(const PKRect& frame)
+{
+    if (!control())
+        return;
+    control()->setFixedSize(windowRect(frame).size());
+    place(frame);
+}
+
+void PANativeDialogWidget::setVisible(bool visible)
+{
+    _visible = visible;
+    if (_active)
+        PANativeCustomWidget::setVisible(visible);
+}
+
+void PANativeDialogWidget::setTitle(std::string_view title)
+{
+    if (control())
+        control()->setWindowTitle(toQString(title));
+}
+
+void PANativeDialogWidget::focusFirstField()
+{
+    if (!control())
+        return;
+    for (QWidget* field = control()->nextInFocusChain(); field != control();
+         field = field->nextInFocusChain()) {
+        if ((field->focusPolicy() & Qt::TabFocus) && field->isEnabled() && field->isVisibleTo(control())) {
+            field->setFocus(Qt::TabFocusReason);
+            return;
+        }
+    }
+}
+
+void PANativeDialogWidget::cancel()
+{
+    if (_canCancel && _owner)
+        _owner->sendAction("cancel", "clicked", {});
+}
+
+void PANativeDialogWidget::centerOnParent()
+{
+    QWidget* const window = control();
+    const QRect screen = window->screen()->availableGeometry();
+    const QRect around
+        = _parentWindow ? QRect(_parentWindow->mapToGlobal(QPoint()), _parentWindow->size()) : screen;
+    QRect place(QPoint(), window->size());
+    place.moveCenter(around.center());
+    // The title bar stays in reach.
+    place.moveLeft(
+        std::clamp(place.left(), screen.left(), std::max(screen.left(), screen.right() - place.width())));
+    place.moveTop(
+        std::clamp(place.top(), screen.top(), std::max(screen.top(), screen.bottom() - place.height())));
+    window->setGeometry(place);
+}
+
+void PANativeDialogWidget::show()
+{
+    Qt::WindowFlags flags = Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint;
+    if (_canCancel)
+        flags |= Qt::WindowSystemMenuHint | Qt::WindowCloseButtonHint;
+    if (_active)
+        control()->raise();
+    else {
+        control()->setWindowFlags(flags);
+        centerOnParent();
+        _active = true;
+        setVisible(true);
+    }
+    control()->activateWindow();
+}
+
+void PANativeDialogWidget::hide()
+{
+    setVisible(false);
+    _active = false;
+}
+
+void PANativeModalDialogWidget::activate()
+{
+    if (!control() || _loop)
+        return;
+    control()->setWindowModality(Qt::ApplicationModal);
+    QEventLoop loop;
+    QObject::connect(control(), &QObject::destroyed, &loop, &QEventLoop::quit);
+    const QPointer<QObject> alive(context());
+    _loop = &loop;
+    show();
+    loop.exec();
+    if (!alive)
+        return;
+    _loop = nullptr;
+    hide();
+}
+
+void PANativeModalDialogWidget::close()
+{
+    if (_loop)
+        _loop->quit();
+}
+
+void PANativeModelessDialogWidget::activate()
+{
+    if (control())
+        show();
+}
+
+// Before there is a main window a dialog may be all there is of the program, which then ends with it. Whoever
+// ended the dialog may open the next window first.
+void PANativeModelessDialogWidget::close()
+{
+    if (!control())
+        return;
+    hide();
+    QTimer::singleShot(0, qApp, [] {
+        if (!isAnyWindowOpen() && QThread::currentThread()->loopLevel() > 0)
+            QCoreApplication::exit();
+    });
+}

@@ -1,0 +1,93 @@
+#include "platform/controls/PANativeImageWidget.h"
+
+#include "platform/PADrawingContext.h"
+#include "platform/qtTexts.h"
+
+#include <QCryptographicHash>
+#include <QNetworkAccessManager>
+#include <QNetworkReply>
+#include <QPainter>
+#include <QUrlQuery>
+
+namespace {
+constexpr int timeoutMilliseconds = 15000;
+constexpr qint64 mostBytes = 1 << 20;
+
+QUrl avatarService;
+} // namespace
+
+void PAImageWindow::setBackgroundColor(const QColor& color)
+{
+    _backgroundColor = color;
+    update();
+}
+
+void PAImageWindow::setPicture(QImage picture)
+{
+    _picture = std::move(picture);
+    update();
+}
+
+void PAImageWindow::paintEvent(QPaintEvent*)
+{
+    QPainter painter(this);
+    painter.fillRect(rect(), _backgroundColor);
+    if (_picture.isNull())
+        return;
+    QRect place(QPoint(), _picture.size().scaled(size(), Qt::KeepAspectRatio));
+    place.moveCenter(rect().center());
+    painter.setRenderHint(QPainter::SmoothPixmapTransform);
+    painter.drawImage(place, _picture);
+}
+
+PAImageWindow* PANativeImageWidget::makeWindow(QWidget& parent)
+{
+    auto* window = new PAImageWindow(&parent);
+    window->resize(20, 20);
+    return window;
+}
+
+void PANativeImageWidget::setBackgroundColor(const PKColor& color)
+{
+    if (control())
+        control()->setBackgroundColor(qtColor(color));
+}
+
+void PANativeImageWidget::setAvatarService(std::string_view address)
+{
+    avatarService = QUrl(toQString(address));
+}
+
+QUrl PANativeImageWidget::avatarUrl(std::string_view email, int size)
+{
+    if (avatarService.scheme() != "https")
+        return {};
+    const QByteArray address = toQString(email).trimmed().toLower().toUtf8();
+    QUrl url = avatarService;
+    url.setPath("/avatar/" + QCryptographicHash::hash(address, QCryptographicHash::Md5).toHex());
+    // Who has no picture gets a pattern.
+    url.setQuery(QString("s=%1&d=identicon").arg(size));
+    return url;
+}
+
+void PANativeImageWidget::loadAvatar(std::string_view email, int size)
+{
+    const QUrl url = avatarUrl(email, size);
+    if (!control() || url.isEmpty())
+        return;
+    auto* network = control()->findChild<QNetworkAccessManager*>();
+    if (!network)
+        network = new QNetworkAccessManager(control()); // ends its requests when the window goes
+    QNetworkRequest request(url);
+    request.setTransferTimeout(timeoutMilliseconds);
+    QNetworkReply* const reply = network->get(request);
+    QObject::connect(reply, &QNetworkReply::downloadProgress, reply, [reply](qint64 received, qint64 total) {
+        if (std::max(received, total) > mostBytes)
+            reply->abort();
+    });
+    QObject::connect(reply, &QNetworkReply::finished, context(), [this, reply] {
+        reply->deleteLater();
+        if (reply->error() == QNetworkReply::NoError && control())
+            control()->setPicture(QImage::fromData(reply->readAll()));
+    });
+}

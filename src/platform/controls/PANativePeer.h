@@ -1,0 +1,129 @@
+#pragma once
+
+#include "widgets/PKNativeWidgets.h"
+
+#include <QPointer>
+#include <QWidget>
+
+// Which height a control takes when it is given a frame.
+enum class HeightRule {
+    AsGiven,
+    Standard, // one line, whatever is given
+    StandardForZero,
+    AtLeastStandard,
+};
+
+// A frame in whole pixels: each edge goes to the nearest one.
+QRect pixelRect(const PKRect&);
+PKRect rectOf(const QRect&);
+float controlHeight(HeightRule, float given);
+
+// The Qt widget behind a peer or a widget; null without one.
+QWidget* windowOf(const PKNativeWidgetBase*);
+QWidget* windowOf(const PKWidgetBase&);
+
+// What all peers do in the same way with their window, a Qt widget of class Window. A peer makes its window
+// and adds what its control can do:
+//
+//     class PANativeSliderWidget : public PANativePeer<PKNativeSliderWidget, QSlider> {
+//         ...
+//     protected:
+//         QSlider* makeWindow(QWidget& parent) override;
+//         HeightRule heightRule() const override { return HeightRule::Standard; }
+//     };
+//
+// A handler may delete the widget, and with it the peer, inside one of the window's own signals. So the
+// window lives until the event loop runs again, and only then goes. Connect its signals with context() as the
+// receiver, and let windows that call back hold a PAPeerPointer: both end with the peer.
+template <class Interface, class Window = QWidget> class PANativePeer : public Interface {
+public:
+    ~PANativePeer() override { releaseWindow(); }
+
+    bool createWindow(PKWidgetBase& owner, PKNativeWidgetBase* parentPeer) override
+    {
+        QWidget* const parent = windowOf(parentPeer);
+        if (!parent)
+            return false;
+        takeWindow(owner, [&] { return makeWindow(*parent); });
+        // New controls lie below their elder siblings, so that a box around fields never takes their clicks.
+        _window->lower();
+        _window->show();
+        return true;
+    }
+    void* window() const override { return _window.data(); }
+
+    PKRect frame() const override { return _window ? rectOf(_window->geometry()) : PKRect(); }
+    void setFrame(const PKRect& frame) override
+    {
+        place({ frame.x, frame.y, frame.width, controlHeight(heightRule(), frame.height) });
+    }
+    void setVisible(bool visible) override
+    {
+        if (_window)
+            _window->setVisible(visible);
+    }
+    bool isVisible() const override { return _window && !_window->isHidden(); }
+    void setEnabled(bool enabled) override
+    {
+        if (_window)
+            _window->setEnabled(enabled);
+    }
+    // Its own state, also while a parent is disabled
+    bool isEnabled() const override { return _window && !_window->testAttribute(Qt::WA_ForceDisabled); }
+    void bringToFront() override
+    {
+        if (_window)
+            _window->raise();
+    }
+
+    QObject* context() const { return _context.get(); }
+
+protected:
+    virtual Window* makeWindow(QWidget& parent) = 0; // the owner is known already
+    virtual HeightRule heightRule() const { return HeightRule::AsGiven; }
+    virtual QRect windowRect(const PKRect& frame) const { return pixelRect(frame); }
+
+    Window* control() const { return static_cast<Window*>(_window.data()); }
+    void place(const PKRect& frame)
+    {
+        if (_window && windowRect(frame) != _window->geometry())
+            _window->setGeometry(windowRect(frame));
+    }
+    template <class Maker> void takeWindow(PKWidgetBase& owner, Maker make)
+    {
+        this->_owner = &owner;
+        _window = make();
+    }
+    // Twice is no harm: a peer whose destructor must outlive its callbacks calls it first.
+    void releaseWindow()
+    {
+        _context.reset();
+        this->_owner = nullptr;
+        if (!_window)
+            return;
+        _window->hide();
+        _window->deleteLater();
+        _window = nullptr;
+    }
+
+private:
+    std::unique_ptr<QObject> _context = std::make_unique<QObject>();
+    QPointer<QWidget> _window;
+};
+
+// How a window reaches its peer: nothing any more once that has gone.
+template <class Peer> class PAPeerPointer {
+public:
+    explicit PAPeerPointer(Peer& peer)
+        : _peer(&peer)
+        , _alive(peer.context())
+    {
+    }
+    Peer* operator->() const { return _peer; }
+    Peer& operator*() const { return *_peer; }
+    explicit operator bool() const { return !_alive.isNull(); }
+
+private:
+    Peer* _peer;
+    QPointer<QObject> _alive;
+};

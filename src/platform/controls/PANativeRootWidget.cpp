@@ -1,0 +1,115 @@
+#include "platform/controls/PANativeRootWidget.h"
+
+#include "core/PKApp.h"
+#include "platform/qtTexts.h"
+#include "widgets/PKRootWidgetBase.h"
+
+#include <QCoreApplication>
+#include <QResizeEvent>
+
+#include <utility>
+
+namespace {
+std::vector<PANativeRootWidget*> panes;
+
+class RootWindow : public PACustomWindow {
+public:
+    using PACustomWindow::PACustomWindow;
+
+protected:
+    void resizeEvent(QResizeEvent* event) override
+    {
+        if (owner())
+            owner()->windowResized({ float(event->size().width()), float(event->size().height()) });
+    }
+};
+} // namespace
+
+const std::vector<PANativeRootWidget*>& PANativeRootWidget::all()
+{
+    return panes;
+}
+
+PANativeRootWidget::~PANativeRootWidget()
+{
+    std::erase(panes, this);
+    closeDocument();
+}
+
+PKRootWidgetBase* PANativeRootWidget::rootWidget() const
+{
+    return dynamic_cast<PKRootWidgetBase*>(owner());
+}
+
+bool PANativeRootWidget::createWindow(PKWidgetBase& owner, PKNativeWidgetBase*)
+{
+    takeWindow(owner, [this] { return new RootWindow(*this, nullptr); });
+    panes.push_back(this);
+    return true;
+}
+
+PKRect PANativeRootWidget::frame() const
+{
+    return control() ? rectOf({ control()->mapToGlobal(QPoint()), control()->size() }) : PKRect();
+}
+
+void PANativeRootWidget::closeDocument()
+{
+    if (PKDocumentBase* const document = std::exchange(_document, nullptr))
+        document->closeDocument(std::exchange(_handle, {}));
+}
+
+void PANativeRootWidget::attachDocument(std::string_view path)
+{
+    closeDocument();
+    if (!path.empty())
+        _document = PKApp::current()->openDocument(path, _handle);
+    if (!_document)
+        _handle.clear(); // it says why, which the opener has reported
+    if (control() && _document)
+        control()->setWindowTitle(
+            toQString(PKApp::current()->buildText() + " - " + _document->documentTitle()));
+    if (rootWidget())
+        rootWidget()->setDocument(_document);
+}
+
+void PANativeRootWidget::detachDocument()
+{
+    if (rootWidget())
+        rootWidget()->closeCurrentDocument();
+    closeDocument();
+}
+
+void PANativeRootWidget::postAttachDocument(std::string_view path)
+{
+    QMetaObject::invokeMethod(
+        context(), [this, path = std::string(path)] { attachDocument(path); }, Qt::QueuedConnection);
+}
+
+void PANativeRootWidget::postExplore(std::string_view text)
+{
+    const auto explore = [this, text = std::string(text)] {
+        if (rootWidget())
+            rootWidget()->exploreTo(text);
+    };
+    QMetaObject::invokeMethod(context(), explore, Qt::QueuedConnection);
+}
+
+void PANativeRootWidget::quitApplication()
+{
+    QCoreApplication::exit(); // quit would ask the windows, and a dialog says no
+}
+
+void PANativeRootWidget::suspendRedraw()
+{
+    if (control())
+        control()->setUpdatesEnabled(false);
+}
+
+void PANativeRootWidget::resumeRedraw()
+{
+    if (!control())
+        return;
+    control()->setUpdatesEnabled(true);
+    updateNow();
+}

@@ -1,0 +1,78 @@
+#include "support/TestWindowApp.h"
+
+#include "platform/controls/PANativePeer.h"
+#include "platform/qtTexts.h"
+
+#include <gtest/gtest.h>
+#include <QDir>
+#include <QPainter>
+
+TestWindowApp::Typeface::Typeface()
+{
+    QApplication::setFont(QFont("DejaVu Sans"));
+}
+
+TestWindowApp::TestWindowApp(int& argc, char** argv)
+    : _qtApp(argc, argv)
+{
+    _app.loadColorScheme(0);
+}
+
+int runWindowTests(int argc, char** argv)
+{
+    testing::InitGoogleTest(&argc, argv);
+    TestWindowApp app(argc, argv);
+    return RUN_ALL_TESTS();
+}
+
+ShownWindow::ShownWindow(PKSize size)
+    : PKCustomWidget("PANativeModelessDialogWidget", nullptr)
+{
+    setName("window");
+    setRootContent(std::make_unique<PKContent>());
+    setFrame({ {}, size });
+    setVisible(true);
+    refresh();
+    nativeWidget()->activate();
+}
+
+bool ShownWindow::sendAction(std::string_view sender, std::string_view action, std::string_view argument)
+{
+    std::string text = std::string(sender) + ' ' + std::string(action);
+    if (!argument.empty())
+        text += ' ' + std::string(argument);
+    actions.push_back(text);
+    return PKCustomWidget::sendAction(sender, action, argument);
+}
+
+void ShownWindow::refresh()
+{
+    rootContent()->setFillColor(PKApp::current()->paletteColor(15));
+    PKCustomWidget::refresh();
+}
+
+std::string colorAt(const PKWidgetBase& widget, PKPoint point)
+{
+    QWidget* const window = windowOf(widget);
+    const QPoint place = window->mapTo(window->window(), QPoint(int(point.x), int(point.y)));
+    return window->window()->grab().toImage().pixelColor(place).name().toStdString();
+}
+
+void writeGalleryPicture(
+    const std::string& name, PKSize size, const std::function<void(ShownWindow&)>& placeWidgets)
+{
+    QImage both(int(size.width) * 2, int(size.height), QImage::Format_RGB32);
+    QPainter painter(&both);
+    for (int scheme : { 0, 1 }) {
+        PKApp::current()->loadColorScheme(scheme);
+        ShownWindow window(size);
+        placeWidgets(window);
+        window.relayout();
+        window.refresh();
+        QCoreApplication::processEvents();
+        painter.drawPixmap(scheme * int(size.width), 0, windowOf(window)->grab());
+    }
+    PKApp::current()->loadColorScheme(0);
+    QDir().mkpath(ZEQ_GALLERY);
+    EXPECT_TRUE(both.save(QDir(ZEQ_GALLERY).filePath(toQString(name) + ".png")));
+}

@@ -1,0 +1,46 @@
+#pragma once
+
+#include "platform/PAApp.h"
+#include "support/TestApp.h"
+#include "widgets/PKCustomWidget.h"
+
+#include <QApplication>
+
+// The application object with windows, on a screen that nobody sees: one pixel is one pixel, at 96 to the
+// inch, and texts have the same typeface on every machine. Rooms whose widgets stand on real windows start
+// with it:
+//
+//     int main(int argc, char** argv) { return runWindowTests(argc, argv); }
+class TestWindowApp {
+public:
+    TestWindowApp(int& argc, char** argv);
+
+private:
+    struct Typeface {
+        Typeface();
+    };
+    TestApp::Home _home;
+    QApplication _qtApp;
+    Typeface _typeface;
+    PAApp _app;
+};
+
+int runWindowTests(int argc, char** argv);
+
+// A window on that screen, for the widgets under test. It keeps every action that reaches it: "ok clicked",
+// "name changed Ann".
+class ShownWindow : public PKCustomWidget {
+public:
+    explicit ShownWindow(PKSize = { 400, 300 });
+    bool sendAction(std::string_view sender, std::string_view action, std::string_view argument) override;
+    void refresh() override;
+
+    std::vector<std::string> actions;
+};
+
+// What is painted at that point of the widget, as "#rrggbb".
+std::string colorAt(const PKWidgetBase&, PKPoint);
+
+// Writes how widgets look in the dark and in the light appearance to gallery/NAME.png in the build folder.
+void writeGalleryPicture(
+    const std::string& name, PKSize, const std::function<void(ShownWindow&)>& placeWidgets);

@@ -13,6 +13,8 @@ class Output {
 public:
     void add(std::string_view text)
     {
+        if (text.empty()) // and perhaps without a place in memory
+            return;
         if (_long.empty() && text.size() <= _short.size() - _used) {
             std::memcpy(_short.data() + _used, text.data(), text.size());
             _used += text.size();

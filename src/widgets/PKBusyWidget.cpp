@@ -1,8 +1,6 @@
 #include "widgets/PKBusyWidget.h"
 
 #include "core/PKApp.h"
-#include "widgets/PKMailbox.h"
-#include "widgets/PKNativeWidgets.h"
 
 #include <numbers>
 
@@ -12,11 +10,9 @@ constexpr int messageColor = 26;
 
 class PKSpinThread : public PKThread {
 public:
-    PKSpinThread(std::shared_ptr<std::atomic<unsigned>> step, PKWidgetBase& widget)
+    explicit PKSpinThread(PKSpinContent& spinner)
         : PKThread("spin")
-        , _step(std::move(step))
-        , _widgetName(widget.name())
-        , _mailbox(widget.mailbox())
+        , _spinner(spinner)
     {
     }
 
@@ -24,15 +20,12 @@ public:
     {
         while (!shouldQuit()) {
             PKApp::current()->sleepSeconds(0.1f);
-            *_step = (*_step + 1) % PKSpinContent::spokeCount;
-            _mailbox->post(_widgetName, "redraw", {});
+            _spinner.advance();
         }
     }
 
 private:
-    std::shared_ptr<std::atomic<unsigned>> _step;
-    std::string _widgetName;
-    std::shared_ptr<PKMailbox> _mailbox;
+    PKSpinContent& _spinner;
 };
 } // namespace
 
@@ -90,12 +83,24 @@ void PKBusyWidget::refresh()
 }
 
 PKSpinContent::PKSpinContent(PKWidgetBase& widget)
-    : _spokeColor(PKApp::current()->paletteColor(0))
-    , _thread(new PKSpinThread(_step, widget))
+    : _widget(widget)
+    , _spokeColor(PKApp::current()->paletteColor(0))
+    , _thread(std::make_unique<PKSpinThread>(*this))
 {
     const PKColor veil = PKApp::current()->paletteColor(veilColor);
     setFillColor(PKColor(veil.red(), veil.green(), veil.blue(), 0.5f));
     _thread->start();
+}
+
+PKSpinContent::~PKSpinContent()
+{
+    _thread->quitAndWait();
+}
+
+void PKSpinContent::advance()
+{
+    _step = (_step + 1) % spokeCount;
+    _widget.postAction(_widget.name(), "redraw", {});
 }
 
 // Every spoke is the same line turned about the centre. The one at the current step is the brightest, those
@@ -106,7 +111,7 @@ void PKSpinContent::draw(PKDrawingContext& context)
     constexpr float fading = 0.8f;
     PKContent::draw(context);
 
-    const unsigned step = *_step;
+    const unsigned step = _step;
     const PKPoint center { frame().width / 2, frame().height / 2 };
     context.setLineWidth(0.09f * size);
     for (unsigned spoke = 0; spoke < spokeCount; ++spoke) {

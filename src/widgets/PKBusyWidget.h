@@ -19,16 +19,19 @@ private:
     void showSpinner(std::string_view);
 };
 
+// Twelve spokes; a thread of its own turns them, as the interface may be busy.
 class PKSpinContent : public PKContent {
 public:
     static constexpr unsigned spokeCount = 12;
 
     explicit PKSpinContent(PKWidgetBase&);
+    ~PKSpinContent() override;
     void draw(PKDrawingContext&) override;
+    void advance();
 
 private:
+    PKWidgetBase& _widget;
     PKColor _spokeColor;
-    // The thread turns the spinner and may end after it.
-    std::shared_ptr<std::atomic<unsigned>> _step = std::make_shared<std::atomic<unsigned>>(0);
-    PKRunningThread _thread;
+    std::atomic<unsigned> _step { 0 };
+    std::unique_ptr<PKThread> _thread;
 };

@@ -48,8 +48,12 @@ void PKContent::addChild(PKContent& child)
 
 void PKContent::removeChild(PKContent& child)
 {
-    if (std::erase(_children, &child))
-        child._parent = nullptr;
+    // Large trees are taken down from the end.
+    const auto found = std::find(_children.rbegin(), _children.rend(), &child);
+    if (found == _children.rend())
+        return;
+    _children.erase(std::next(found).base());
+    child._parent = nullptr;
 }
 
 bool PKContent::moveChildToFront(PKContent& child)
@@ -148,7 +152,7 @@ void PKContent::layout()
         setFrame(PKRect(_frame.origin(), unlimitedSize));
 
     PKRect area;
-    for (PKContent* child : std::vector(_children)) {
+    for (PKContent* child : _children) {
         child->layout();
         area.unionWith(child->frame());
     }

@@ -47,7 +47,7 @@ public:
     PKContent* linkedMaster() const { return _master; }
 
     PKRect frame() const; // with the master's size
-    virtual PKRect displayRect() const { return _frame; } // as stored
+    virtual PKRect displayRect() const { return frame(); } // what to repaint when it changes
     virtual void setFrame(const PKRect&);
     virtual PKRect bounds() const; // what it paints, in the parent's coordinates
     PKRect convertRectToAncestor(const PKContent* ancestor, PKRect) const;

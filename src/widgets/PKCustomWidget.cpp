@@ -116,9 +116,9 @@ void PKCustomWidget::invalidateContent(const PKContent* content)
 {
     if (!content || !nativeWidget())
         return;
-    const PKRect frame = content->frame();
-    if (frame.width > 0 && frame.height > 0)
-        nativeWidget()->invalidate(content->convertRectToAncestor(_rootContent.get(), frame));
+    const PKRect area = content->displayRect();
+    if (area.width > 0 && area.height > 0)
+        nativeWidget()->invalidate(content->convertRectToAncestor(_rootContent.get(), area));
 }
 
 void PKCustomWidget::relayout(bool force)
@@ -204,6 +204,7 @@ void PKCustomWidget::commitPending()
 void PKCustomWidget::windowResized(PKSize)
 {
     relayout();
+    layoutBusyOverlay();
 }
 
 void PKCustomWidget::onUpdate(int noticeFlags, const PKObject* hint)

@@ -1,7 +1,9 @@
 #pragma once
 
+#include <deque>
 #include <mutex>
-#include <string_view>
+#include <optional>
+#include <string>
 
 class PKNativeWidgetBase;
 
@@ -14,8 +16,15 @@ public:
 
 private:
     friend class PKWidgetBase;
-    void setPeer(PKNativeWidgetBase*);
+    struct Letter {
+        std::string sender;
+        std::string action;
+        std::string argument;
+    };
+    void setPeer(PKNativeWidgetBase*); // null: closes and empties it
+    std::optional<Letter> take();
 
     std::mutex _mutex;
+    std::deque<Letter> _letters;
     PKNativeWidgetBase* _peer = nullptr;
 };

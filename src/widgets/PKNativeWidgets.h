@@ -48,11 +48,9 @@ public:
     virtual void endDeferredLayout() { }
     virtual void copyImageToClipboard(const PKRect&) { } // empty: all of it
     virtual std::unique_ptr<PKImage> snapshotImage(const PKRect&) { return nullptr; }
-    // From any thread; dropped when the window has gone meanwhile.
-    virtual void postAction(
-        std::string_view /*sender*/, std::string_view /*action*/, std::string_view /*argument*/)
-    {
-    }
+    // From any thread: calls the owner's receivePosted on the interface thread, once for every wake. False:
+    // this kind of window receives nothing.
+    virtual bool wake() { return false; }
     virtual void copySelection() { }
 
     // Scrolling
@@ -158,7 +156,8 @@ public:
 
 enum class ColumnKind { Text = 0, DateTime = 2, Custom = 4 };
 
-// Owns a PKVirtualGridWidget's rows only as numbers: every text is asked for when it is shown.
+// Knows a PKVirtualGridWidget's rows only as numbers: every text is asked for when it is shown. A double
+// click raises "doubleclicked" once, with the modifiers.
 class PKNativeGridWidget : public PKNativeWidgetBase {
 public:
     virtual void setFont(const PKFont*) = 0;

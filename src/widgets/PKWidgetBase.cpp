@@ -59,6 +59,12 @@ void PKWidgetBase::postAction(std::string_view sender, std::string_view action, 
     _mailbox->post(sender, action, argument);
 }
 
+void PKWidgetBase::receivePosted()
+{
+    if (const auto letter = _mailbox->take())
+        sendAction(letter->sender, letter->action, letter->argument);
+}
+
 PKRootWidget* PKWidgetBase::rootWidget()
 {
     return _parent ? _parent->rootWidget() : nullptr;

@@ -74,6 +74,7 @@ public:
     virtual void setBusy(bool);
 
     // Called by the peer
+    void receivePosted(); // one action from the mailbox
     virtual void windowResized(PKSize) { }
     virtual void paint(PKDrawingContext&) { }
     virtual void paintBackground(PKDrawingContext&) { }

@@ -51,9 +51,10 @@ public:
 // Hello".
 class RecordingDrawingContext : public PKDrawingContext {
 public:
-    RecordingDrawingContext() = default; // measures only
+    RecordingDrawingContext() { ++made; } // measures only
     explicit RecordingDrawingContext(const PKRect& area);
 
+    static inline int made; // how often a text had to be measured
     std::vector<std::string> calls;
 
     PKRect measureText(PKSize maximum, std::string_view text) override;

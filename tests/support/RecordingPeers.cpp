@@ -11,17 +11,6 @@ RecordedCalls& recordedCalls(PKWidgetBase& widget)
     return dynamic_cast<RecordedCalls&>(*widget.nativeWidget());
 }
 
-void RecordingCustomPeer::postAction(
-    std::string_view sender, std::string_view action, std::string_view argument)
-{
-    QMetaObject::invokeMethod(
-        &_context,
-        [this, sender = std::string(sender), action = std::string(action), argument = std::string(argument)] {
-            _owner->sendAction(sender, action, argument);
-        },
-        Qt::QueuedConnection);
-}
-
 void RecordingModalPeer::activate()
 {
     RecordingTopPeer::activate();

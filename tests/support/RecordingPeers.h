@@ -5,7 +5,7 @@
 #include "widgets/PKNativeWidgets.h"
 #include "widgets/PKWidgetBase.h"
 
-#include <QObject>
+#include <QCoreApplication>
 
 #include <algorithm>
 #include <cmath>
@@ -137,11 +137,24 @@ public:
     void beginDeferredLayout() override { note("beginDeferredLayout"); }
     void endDeferredLayout() override { note("endDeferredLayout"); }
     void copyImageToClipboard(const PKRect& rect) override { note("copyImageToClipboard", rect); }
-    void postAction(
-        std::string_view sender, std::string_view action, std::string_view argument) override; // by events
+    bool wake() override
+    {
+        QCoreApplication::postEvent(&_waker, new QEvent(QEvent::User));
+        return true;
+    }
 
 private:
-    QObject _context;
+    // Leaves the event alone: it was made on another thread, and the sanitizer does not see how Qt hands it
+    // over.
+    struct Waker : QObject {
+        explicit Waker(RecordingCustomPeer& peer)
+            : peer(peer)
+        {
+        }
+        void customEvent(QEvent*) override { peer._owner->receivePosted(); }
+        RecordingCustomPeer& peer;
+    };
+    Waker _waker { *this };
 };
 
 // Also a widget without a parent has a window: the page of a test's window, dialogs and the main window.

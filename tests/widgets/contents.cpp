@@ -109,6 +109,18 @@ TEST(Content, FitsItsChildrenAndItsTitle)
     EXPECT_EQ(content.frame().size(), PKSize(54, 22));
 }
 
+TEST(Content, MeasuresATextOnce)
+{
+    PKContent content;
+    content.setTitle("measured once");
+    const int before = RecordingDrawingContext::made;
+    for (int i = 0; i < 3; ++i)
+        EXPECT_EQ(content.titleSize(unlimitedSize), PKRect(0, 0, 104, 16));
+    EXPECT_EQ(RecordingDrawingContext::made, before + 1);
+    content.setTextWrap(TextWrap::Words);
+    EXPECT_EQ(content.titleSize({ 70, missingFloat }), PKRect(0, 0, 64, 32));
+}
+
 TEST(Content, BoundsAreWhatItPaints)
 {
     PKContent content;

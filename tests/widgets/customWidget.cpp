@@ -1,5 +1,7 @@
 #include "widgets/TestWindow.h"
 
+#include "support/RecordingDrawing.h"
+#include "widgets/PKBusyWidget.h"
 #include "widgets/PKMailbox.h"
 
 #include <gmock/gmock.h>
@@ -129,6 +131,29 @@ TEST(Widget, BusyOverlayStaysWhenTheChildrenAreReplaced)
     EXPECT_TRUE(page.isBusy());
     page.setBusy(false);
     EXPECT_FALSE(page.isBusy());
+}
+
+TEST(BusyWidget, ShowsAMessageOrTurnsASpinner)
+{
+    TestWindow window;
+    PKBusyWidget busy(&window);
+    busy.setFrame({ 0, 0, 200, 100 });
+    RecordingDrawingContext message({ 0, 0, 400, 300 });
+    busy.paint(message);
+    EXPECT_THAT(message.calls, ElementsAre("fillRect 0 0 200 100", "drawText 0 0 200 100 Working on it..."));
+
+    busy.clearContent();
+    busy.raise("busytimer");
+    RecordingDrawingContext spinner({ 0, 0, 400, 300 });
+    busy.paint(spinner);
+    EXPECT_EQ(spinner.calls.size(), 1u + PKSpinContent::spokeCount);
+    EXPECT_FLOAT_EQ(spinner.strokeColor.alpha(), 0.8f) << "the last spoke is one step behind";
+
+    auto& calls = recordedCalls(busy).calls;
+    calls.clear();
+    while (calls.empty())
+        QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+    EXPECT_EQ(calls.front(), "invalidate 0 0 200 100");
 }
 
 TEST(CustomWidget, LaysItselfOutOnceItCanBeSeen)

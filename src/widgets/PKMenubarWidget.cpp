@@ -5,6 +5,7 @@
 PKMenubarWidget::PKMenubarWidget(PKCustomWidget* parent)
     : PKWidgetBase("PANativeMenubarWidget", parent)
 {
+    refresh();
 }
 
 int PKMenubarWidget::tabCount() const

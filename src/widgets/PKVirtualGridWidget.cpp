@@ -27,6 +27,7 @@ PKVirtualGridWidget::PKVirtualGridWidget(PKCustomWidget* parent)
         _buttonBar = &parent->make<PKGridButtonBarWidget>({});
         _buttonBar->setVisible(false);
     }
+    refresh();
 }
 
 PKVirtualGridWidget::~PKVirtualGridWidget()

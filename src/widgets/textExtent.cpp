@@ -29,7 +29,7 @@ struct Extents {
     std::mutex mutex;
     std::unordered_map<Request, PKSize, RequestHash> known;
 };
-constexpr size_t mostExtents = 20000;
+constexpr size_t mostExtents = 100000; // a list of thousands of workouts holds that many texts
 } // namespace
 
 PKSize textExtent(const PKFont* font, TextWrap wrap, PKSize maximum, std::string_view text)

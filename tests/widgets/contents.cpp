@@ -5,6 +5,7 @@
 #include "support/RecordingDrawing.h"
 
 #include <gmock/gmock.h>
+#include <thread>
 
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -207,6 +208,24 @@ TEST_F(Table, ForgetsCellsThatGo)
     table.layout();
     table.alignColumnRight(3);
     EXPECT_EQ(table.rows()[0].size(), 4u);
+}
+
+TEST(Content, ChartThreadsBuildTreesOfTheirOwn)
+{
+    std::vector<std::thread> threads;
+    for (int i = 0; i < 4; ++i) {
+        threads.emplace_back([i] {
+            PKTableContent table;
+            for (int row = 0; row < 100; ++row)
+                table.setCellText(row, 0, "row " + std::to_string(row * (i + 1)));
+            table.setColumnFont(0, PKApp::current()->font(float(101 + i % 2), true, false, false));
+            table.refresh();
+            table.layout();
+            EXPECT_GT(table.frame().height, 1600);
+        });
+    }
+    for (auto& thread : threads)
+        thread.join();
 }
 
 TEST(BevelContent, HasLinesAlongItsLongSides)

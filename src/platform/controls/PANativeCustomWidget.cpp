@@ -212,15 +212,16 @@ std::unique_ptr<PKImage> PANativeCustomWidget::snapshotImage(const PKRect& rect)
     return std::make_unique<PAImage>(image);
 }
 
-void PANativeCustomWidget::postAction(
-    std::string_view sender, std::string_view action, std::string_view argument)
+bool PANativeCustomWidget::wake()
 {
-    const auto deliver = [this, sender = std::string(sender), action = std::string(action),
-                             argument = std::string(argument)] {
-        if (_owner)
-            _owner->sendAction(sender, action, argument);
-    };
-    QMetaObject::invokeMethod(context(), deliver, Qt::QueuedConnection);
+    QCoreApplication::postEvent(&_waker, new QEvent(QEvent::User));
+    return true;
+}
+
+void PANativeCustomWidget::Waker::customEvent(QEvent*)
+{
+    if (peer.owner())
+        peer.owner()->receivePosted();
 }
 
 bool PANativeBusyWidget::createWindow(PKWidgetBase& owner, PKNativeWidgetBase* parentPeer)

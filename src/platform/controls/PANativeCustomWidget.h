@@ -38,7 +38,7 @@ public:
     void updateNow() override;
     void copyImageToClipboard(const PKRect&) override;
     std::unique_ptr<PKImage> snapshotImage(const PKRect&) override;
-    void postAction(std::string_view sender, std::string_view action, std::string_view argument) override;
+    bool wake() override;
 
     // What the widget paints on and its children lie on
     virtual QWidget* canvas() const { return control(); }
@@ -50,8 +50,21 @@ protected:
     QRect windowRect(const PKRect&) const override; // sizes are rounded by themselves
 
 private:
+    // It leaves the event alone: that was made on another thread, and the thread sanitizer does not see how
+    // Qt hands it over.
+    struct Waker : QObject {
+        explicit Waker(PANativeCustomWidget& peer)
+            : peer(peer)
+        {
+        }
+        void customEvent(QEvent*) override;
+        PANativeCustomWidget& peer;
+    };
+
     QRect pictureArea(const PKRect&) const;
     void paintAncestors(PADrawingContext&) const;
+
+    Waker _waker { *this };
 };
 
 // The overlay of a widget that waits

@@ -1,4 +1,7 @@
+#include "athlete/PKAthleteDocument.h"
 #include "athlete/PKAthleteExpressionParser.h"
+#include "athlete/PKHomeDocument.h"
+#include "athlete/PKSettingsDocument.h"
 #include "import/registerImport.h"
 #include "platform/PACoreApp.h"
 #include "workout/PKWorkoutDocument.h"
@@ -11,6 +14,9 @@ int main(int argc, char** argv)
 {
     QCoreApplication qtApp(argc, argv);
     PACoreApp app;
+    registerSettingsDocumentKind();
+    registerHomeDocumentKind();
+    registerAthleteDocumentKind();
     registerWorkoutDocumentKind();
     registerWorkoutExpressions();
     registerAthleteExpressions();

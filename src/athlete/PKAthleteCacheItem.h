@@ -41,7 +41,6 @@ public:
     PKDateTime lastSync() const;
     double metricValue(std::string_view metric) const;
     void updateFromDocument(const PKAthleteDocument&, const PKDateTime& fileTime);
-    bool hasSameContents(const PKAthleteCacheItem&) const;
 
     void encode(PKEncoder&) const override;
     bool decode(std::string_view bytes) override;

@@ -21,8 +21,19 @@ public:
     bool decode(std::string_view bytes) override;
 };
 
-// By document kind and file name.
-using PKChartLibraryItems
-    = std::map<std::string, std::map<std::string, PKChartLibraryItem, std::less<>>, std::less<>>;
-void encodeLibraryItems(const PKChartLibraryItems&, PKEncoder&, uint32_t field);
-void decodeLibraryItems(std::string_view bytes, PKChartLibraryItems&);
+// The items of one library, by document kind and file name.
+class PKChartLibraryItems {
+public:
+    PKChartLibraryItem item(std::string_view documentKind, std::string_view fileName) const;
+    // Whether it is another one now.
+    bool setItem(std::string_view documentKind, std::string_view fileName, const PKChartLibraryItem&);
+
+    void encode(PKEncoder&) const;
+    void decode(std::string_view bytes);
+
+private:
+    std::map<std::string, std::map<std::string, PKChartLibraryItem, std::less<>>, std::less<>> _items;
+};
+
+// Where a folder of charts has those for one kind of document: the folder itself for any other kind.
+std::string chartFolderForKind(std::string_view folder, std::string_view documentKind);

@@ -64,8 +64,9 @@ public:
     // Makes her folder, document and charts; null with the reason in the handle.
     PKAthleteDocument* addAthlete(std::string_view lastName, std::string_view firstName, std::string& handle);
     PKAthleteDocument* newAthleteDocument();
-    // Puts an athlete into the list, in place of another item or of the one with the same path.
-    void setAthlete(const PKAthleteCacheItem&, const PKAthleteCacheItem* replaced = nullptr);
+    // Puts an athlete into the list, in place of another item or of the one with the same folder. Answers
+    // whether it is news.
+    bool setAthlete(PKAthleteCacheItem, const PKAthleteCacheItem* replaced = nullptr);
     // The name of a folder that nobody uses; empty when there is none.
     std::string assignUniqueAthleteDirectory(std::string_view lastName, std::string_view firstName) const;
     std::string athletePathFromUniqueName(std::string_view uniqueName) const; // empty when unknown
@@ -124,7 +125,6 @@ public:
     bool quitThreadsNoWait() override;
 
 private:
-    using UsageRecord = std::map<std::string, std::string>;
     struct Choices {
         std::string syncMode = "manualsync";
         bool usageReporting = true;
@@ -135,8 +135,10 @@ private:
     template <class Value> Value choice(Value Choices::*member) const;
     template <class Value> void setChoice(Value Choices::*member, Value value);
     bool decodeRecord(std::string_view record);
-    Athletes::iterator findAthlete(std::string_view relativePath); // the caller holds the mutex
-    bool placeAthlete(std::shared_ptr<const PKAthleteCacheItem>, const PKAthleteCacheItem* replaced);
+    std::string folderNameOf(std::string_view path) const;
+    bool cacheAthlete(const PKAthleteDocument&);
+    bool isLeaving(std::string_view relativePath) const;
+    [[nodiscard]] bool moveFolderToTrash(const std::string& folder, std::string& error) const;
 
     // Asked for every number that is shown, also under the locks of other documents.
     std::atomic<int> _unitSystem;
@@ -145,12 +147,12 @@ private:
     Athletes _athletes;
     Athletes _leavingAthletes; // on their way to the trash
     std::vector<PKDevice> _knownDevices;
-    std::map<std::string, PKCobaltMeadowsAccount> _accounts;
-    std::map<std::string, std::string, std::less<>> _athleteLinks;
+    std::map<std::string, PKCobaltMeadowsAccount, std::less<>> _accounts; // by user name
+    PKStringPairs _athleteLinks;
     std::map<std::string, PKStringPairs> _viewSettings; // entries stay where they are
     PKChartLibraryItems _libraryItems;
-    std::vector<UsageRecord> _usageRecords; // of earlier runs
-    UsageRecord _runRecord; // empty unless this run is recorded
+    std::vector<PKStringPairs> _usageRecords; // of earlier runs
+    PKStringPairs _runRecord; // empty unless this run is recorded
     size_t _postedRecords = 0;
     std::string _createdBuild;
     PKRunningThread _usageThread;
@@ -158,3 +160,6 @@ private:
 };
 
 std::string trashFolderForDocument(const PKDocumentBase&); // made when missing; empty when that fails
+
+// Called at start-up, so that the document store can open libraries.
+void registerHomeDocumentKind();

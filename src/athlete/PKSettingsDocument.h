@@ -21,12 +21,12 @@ public:
     bool nativeAppearance() const;
     void setNativeAppearance(bool);
 
-    // An empty item when there is none yet; made without marking the document modified.
-    PKChartLibraryItem libraryItem(std::string_view documentKind, std::string_view fileName);
+    // An empty item when there is none yet.
+    PKChartLibraryItem libraryItem(std::string_view documentKind, std::string_view fileName) const;
     void setLibraryItem(std::string_view documentKind, std::string_view fileName, const PKChartLibraryItem&);
-    void removeLibraryItem(std::string_view documentKind, std::string_view fileName);
-    std::vector<std::string> libraryFileNames(std::string_view documentKind) const;
     std::string cloudLibraryFolder(std::string_view documentKind) const;
+    // New and changed cloud charts that nobody has looked at yet. Counting does not mark the document
+    // modified.
     uint32_t newLibraryChartCount(std::string_view documentKind) const;
     void setNewLibraryChartCount(std::string_view documentKind, uint32_t);
 
@@ -39,14 +39,21 @@ public:
     bool writeDocument(PKWriter&) override;
 
 private:
+    template <class Value> Value value(Value PKSettingsDocument::*member) const;
+    template <class Value> void setValue(Value PKSettingsDocument::*member, Value value);
+    bool decodeRecord(std::string_view record);
+
     std::string _dataLocation;
     unsigned _crashCounter = 0;
     bool _hasCrashedOften = false;
     int _appearance = 0;
     bool _nativeAppearance = false;
-    uint32_t _newAthleteCharts = 0;
-    uint32_t _newWorkoutCharts = 0;
+    std::atomic<uint32_t> _newAthleteCharts { 0 };
+    std::atomic<uint32_t> _newWorkoutCharts { 0 };
     PKChartLibraryItems _libraryItems;
     std::string _windowState; // encoded
     std::string _createdBuild;
 };
+
+// Called at start-up, so that the document store can open settings.
+void registerSettingsDocumentKind();

@@ -22,8 +22,7 @@ void PKAthleteDocument::editFields(const std::function<void(PKAthleteFields&)>& 
 
 std::string PKAthleteDocument::athleteName() const
 {
-    const auto [first, last] = personName();
-    return last.empty() ? first : first + ' ' + last;
+    return personName().text();
 }
 
 PKPersonName PKAthleteDocument::personName() const

@@ -62,9 +62,8 @@ void encodeFields(PKEncoder& encoder, const Fields& fields)
     encodeAll(encoder, fields, textSets);
     for (const auto& [field, member] : limits)
         encodeAll(encoder, fields.*member, limitMembers, field);
-    for (const auto& [field, member] : moments)
-        (fields.*member).encode(encoder.addObject(field));
-    encoder.addObject(Field::birthDate).encodeVarint(Field::dayNumber, fields.birthDate.dayNumber());
+    encodeAll(encoder, fields, moments);
+    encodeMember(encoder, Field::birthDate, fields.birthDate);
     PKEncoder& deleted = encoder.addPackedArray(Field::deletedServiceWorkoutIds);
     for (const int id : fields.deletedServiceWorkoutIds)
         deleted.writeZigzag(id);
@@ -76,19 +75,15 @@ void encodeFields(PKEncoder& encoder, const Fields& fields)
 void decodeField(const PKDecoder& record, Fields& fields)
 {
     if (decodeOne(record, fields, texts) || decodeOne(record, fields, integers)
-        || decodeOne(record, fields, numbers) || decodeOne(record, fields, textSets))
+        || decodeOne(record, fields, numbers) || decodeOne(record, fields, textSets)
+        || decodeOne(record, fields, moments))
         return;
     for (const auto& [field, member] : limits)
         if (decodeOne(record, fields.*member, limitMembers, field))
             return;
-    for (const auto& [field, member] : moments)
-        if (record.fieldNumber() == field)
-            (fields.*member).decode(record.valueSpan());
     switch (record.fieldNumber()) {
     case Field::birthDate:
-        for (PKDecoder date(record.valueSpan()); date.readNext();)
-            if (date.fieldNumber() == Field::dayNumber)
-                fields.birthDate.setDayNumber(date.unsignedValue());
+        decodeMember(record, fields.birthDate);
         break;
     case Field::deletedServiceWorkoutIds: {
         PKDecoder ids(record.valueSpan());
@@ -128,11 +123,7 @@ bool PKAthleteDocument::writeDocument(PKWriter& writer)
         PKEncoder& ranges = root.addObject(Field::athleteRanges);
         for (const auto& range : _contents->ranges)
             range->encode(ranges.addObject(Field::value));
-        PKEncoder& metrics = root.addObject(Field::athleteMetrics);
-        for (const auto& [metric, value] : _contents->metrics) {
-            metrics.encodeString(Field::key, metric);
-            metrics.encodeDouble(Field::value, value);
-        }
+        encodeMember(root, Field::athleteMetrics, _contents->metrics);
         root.encodeVarint(Field::athleteMetricsDay, _contents->metricsDay.dayNumber());
         PKEncoder& charts = root.addObject(Field::chartLists);
         for (const auto& [view, names] : _contents->chartLists) {
@@ -192,15 +183,9 @@ bool PKAthleteDocument::decodeRecord(std::string_view bytes)
                     contents.ranges.push_back(std::move(range));
             });
             break;
-        case Field::athleteMetrics: {
-            std::string metric;
-            for (PKDecoder metrics(root.valueSpan()); metrics.readNext();)
-                if (metrics.fieldNumber() == Field::key)
-                    metric = metrics.stringValue();
-                else if (metrics.fieldNumber() == Field::value)
-                    contents.metrics[metric] = metrics.doubleValue();
+        case Field::athleteMetrics:
+            decodeMember(root, contents.metrics);
             break;
-        }
         case Field::athleteMetricsDay:
             contents.metricsDay.setDayNumber(root.unsignedValue());
             break;

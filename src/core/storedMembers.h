@@ -1,8 +1,13 @@
 #pragma once
 
 #include "core/numbers.h"
+#include "core/PKDateTime.h"
 #include "core/PKPanelConfig.h"
 #include "core/textLists.h"
+
+#include <map>
+
+using PKNumbersByName = std::map<std::string, double, std::less<>>;
 
 // Tables of the plain members of a struct and their field numbers. One table serves for writing and for
 // reading, so the two cannot part.
@@ -29,6 +34,22 @@ inline void encodeMember(PKEncoder& encoder, uint32_t field, const PKTagSet& tex
 {
     encodeTexts(encoder, field, texts);
 }
+inline void encodeMember(PKEncoder& encoder, uint32_t field, const PKDate& date)
+{
+    encoder.addObject(field).encodeVarint(Field::dayNumber, date.dayNumber());
+}
+inline void encodeMember(PKEncoder& encoder, uint32_t field, const PKDateTime& moment)
+{
+    moment.encode(encoder.addObject(field));
+}
+inline void encodeMember(PKEncoder& encoder, uint32_t field, const PKNumbersByName& numbers)
+{
+    PKEncoder& list = encoder.addObject(field);
+    for (const auto& [name, number] : numbers) {
+        list.encodeString(Field::key, name);
+        list.encodeDouble(Field::value, number);
+    }
+}
 
 inline void decodeMember(const PKDecoder& field, std::string& text)
 {
@@ -45,6 +66,25 @@ inline void decodeMember(const PKDecoder& field, int& value)
 inline void decodeMember(const PKDecoder& field, PKTagSet& texts)
 {
     texts = decodeTexts<PKTagSet>(field.valueSpan());
+}
+inline void decodeMember(const PKDecoder& field, PKDate& date)
+{
+    for (PKDecoder record(field.valueSpan()); record.readNext();)
+        if (record.fieldNumber() == Field::dayNumber)
+            date.setDayNumber(record.unsignedValue());
+}
+inline void decodeMember(const PKDecoder& field, PKDateTime& moment)
+{
+    moment.decode(field.valueSpan());
+}
+inline void decodeMember(const PKDecoder& field, PKNumbersByName& numbers)
+{
+    std::string name;
+    for (PKDecoder list(field.valueSpan()); list.readNext();)
+        if (list.fieldNumber() == Field::key)
+            name = list.stringValue();
+        else if (list.fieldNumber() == Field::value)
+            numbers[name] = list.doubleValue();
 }
 
 // The numbers in the table count from the first one, for structs that stand in several places.
@@ -69,6 +109,14 @@ bool decodeOne(const PKDecoder& record, Object& object, const StoredMember<Objec
     return false;
 }
 
+// The object as its own record in a file: two with the same bytes are the same to everybody.
+inline std::string encodedPayload(const PKObject& object)
+{
+    PKEncoder encoder(Field::value);
+    object.encode(encoder);
+    return encoder.payload();
+}
+
 // Calls take(bytes) for each record of a list.
 template <class Take> void forEachRecord(std::string_view bytes, Take take)
 {
@@ -76,4 +124,29 @@ template <class Take> void forEachRecord(std::string_view bytes, Take take)
     while (list.readNext())
         if (list.fieldNumber() == Field::value)
             take(list.valueSpan());
+}
+
+// Maps from a text to a record. The entry's record is filled by the caller.
+inline PKEncoder& addMapEntry(PKEncoder& map, std::string_view key)
+{
+    PKEncoder& entry = map.addObject(Field::mapEntry);
+    entry.encodeString(Field::key, key);
+    return entry.addObject(Field::value);
+}
+
+// Calls take(key, bytes) for each entry.
+template <class Take> void forEachMapEntry(std::string_view bytes, Take take)
+{
+    PKDecoder map(bytes);
+    while (map.readNext()) {
+        if (map.fieldNumber() != Field::mapEntry)
+            continue;
+        std::string key;
+        PKDecoder entry(map.valueSpan());
+        while (entry.readNext())
+            if (entry.fieldNumber() == Field::key)
+                key = entry.stringValue();
+            else if (entry.fieldNumber() == Field::value)
+                take(key, entry.valueSpan());
+    }
 }

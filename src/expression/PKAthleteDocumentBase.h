@@ -21,6 +21,7 @@ public:
 struct PKPersonName {
     std::string first;
     std::string last;
+    std::string text() const { return first.empty() || last.empty() ? first + last : first + ' ' + last; }
 };
 
 // What workouts and their expressions ask of an athlete. PKAthleteDocument, in the athlete room, implements

@@ -23,7 +23,7 @@ struct AthleteCharts : AthleteTest {
         PKMemoryWriter writer;
         EXPECT_TRUE(chart.writeDocument(writer));
         std::string error;
-        const std::string folder = store->home->chartLibraryFolder(kind);
+        const std::string folder = library.home->chartLibraryFolder(kind);
         EXPECT_TRUE(
             app.makeFolder(folder, error) && app.writeFile(app.joinPath(folder, file), writer.bytes(), error))
             << error;
@@ -35,7 +35,7 @@ struct AthleteCharts : AthleteTest {
     std::vector<std::string> names() const { return *athlete->chartNames(kind, group); }
     bool hasFile(std::string_view file) const
     {
-        return PKApp::current()->fileExists(store->path("Ann/Charts/Workout/Bike/" + std::string(file)));
+        return PKApp::current()->fileExists(library.path("Ann/Charts/Workout/Bike/" + std::string(file)));
     }
 };
 

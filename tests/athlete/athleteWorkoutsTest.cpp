@@ -1,4 +1,5 @@
 #include "support.h"
+#include "support/SaveCounter.h"
 
 #include "core/PKNotices.h"
 
@@ -17,7 +18,7 @@ TEST_F(AthleteTest, AWorkoutIsInTheListWithTheLoadOfItsDay)
 
     // No workout is opened for a new threshold.
     std::string error;
-    ASSERT_TRUE(PKApp::current()->deleteFile(store->path("Ann/" + metrics()->path), error)) << error;
+    ASSERT_TRUE(PKApp::current()->deleteFile(library.path("Ann/" + metrics()->path), error)) << error;
     athlete->setDatedValue(200, AthleteSetting::sftp, start.date);
     athlete->startUpdateDocument();
     ASSERT_TRUE(waitUntil([&] { return isQuiet(); }));
@@ -52,7 +53,11 @@ TEST_F(AthleteTest, OneChangeIsSavedOnce)
         return users() == 2 && !athlete->isModified() && !workout->isModified();
     };
     ASSERT_TRUE(waitUntil(isQuiet));
-    const int saves = store->home->athleteSaves;
+    // File times have whole seconds. Her last save shall not have been in this one.
+    PKAthleteCacheItem listed = *library.home->findAthleteByPath(athlete->path());
+    listed.fileTime = {};
+    library.home->setAthlete(listed);
+    SaveCounter year(workout->folderPath()), folder(athlete->folderPath()), store(library.home->folderPath());
     workout->setTitle("Hills");
     std::string error;
     ASSERT_TRUE(workout->saveDocument(error)) << error;
@@ -61,7 +66,9 @@ TEST_F(AthleteTest, OneChangeIsSavedOnce)
     // Nothing may be left that would start the next round.
     PKApp::current()->sleepSeconds(0.3f);
     EXPECT_TRUE(isQuiet());
-    EXPECT_EQ(store->home->athleteSaves, saves + 1);
+    EXPECT_EQ(year.count(workout->fileName()), 1);
+    EXPECT_EQ(folder.count(athlete->fileName()), 1);
+    EXPECT_EQ(store.count(library.home->fileName()), 1);
     workout->closeDocument(handle);
 }
 
@@ -76,12 +83,12 @@ TEST_F(AthleteTest, TheListFollowsTheFiles)
     EXPECT_EQ(athlete->setWorkoutRead({}), 3u);
 
     std::string error;
-    const auto pathOf = [&](size_t index) { return store->path("Ann/" + athlete->workouts()[index]->path); };
+    const auto pathOf = [&](size_t index) { return library.path("Ann/" + athlete->workouts()[index]->path); };
     ASSERT_TRUE(app.deleteFile(pathOf(0), error)) << error;
-    const std::string copy = store->path("Ann/2021/Copy.zeq4");
+    const std::string copy = library.path("Ann/2021/Copy.zeq4");
     ASSERT_TRUE(app.makeFolder(app.parentFolder(copy), error) && app.copyFile(pathOf(1), copy, error))
         << error;
-    ASSERT_TRUE(app.writeFile(store->path("Ann/2021/Damaged.zeq4"), "zeq4\x1A", error)) << error;
+    ASSERT_TRUE(app.writeFile(library.path("Ann/2021/Damaged.zeq4"), "zeq4\x1A", error)) << error;
 
     PKProgressHint hint;
     EXPECT_TRUE(athlete->updateWorkoutCache(nullptr, hint));

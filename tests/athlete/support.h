@@ -1,23 +1,18 @@
 #pragma once
 
-#include "athlete/PKAthleteDocument.h"
-#include "support/TestDocuments.h"
+#include "core/fieldNumbers.h"
+#include "core/PKApp.h"
+#include "core/PKDecoder.h"
+#include "core/PKWriter.h"
+#include "support/TestLibrary.h"
 #include "support/waitUntil.h"
 
 #include <algorithm>
 #include <gtest/gtest.h>
 #include <numeric>
 
-// Ann, a real athlete with real workouts, in a real data store.
+// Ann, with workouts of her own.
 struct AthleteTest : testing::Test {
-    AthleteTest()
-    {
-        registerAthleteDocumentKind(); // before the store registers its own
-        registerWorkoutDocumentKind();
-        store = std::make_unique<TestStore>();
-        athlete = dynamic_cast<PKAthleteDocument*>(store->athleteDocument);
-    }
-
     // An hour at one power, a row a second.
     PKWorkoutDocument* addRide(const PKDateTime& start, std::string& handle, double power = 250)
     {
@@ -54,6 +49,6 @@ struct AthleteTest : testing::Test {
         return users() == 1 && !athlete->isModified();
     }
 
-    std::unique_ptr<TestStore> store;
-    PKAthleteDocument* athlete;
+    TestLibrary library;
+    PKAthleteDocument* athlete = library.addAthlete("Ann", "");
 };

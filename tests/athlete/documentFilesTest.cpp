@@ -1,0 +1,115 @@
+#include "core/PKApp.h"
+#include "core/PKWriter.h"
+#include "core/storedMembers.h"
+#include "support/TestLibrary.h"
+
+#include <gtest/gtest.h>
+
+#include <sys/stat.h>
+
+// What holds for the files of settings and library alike.
+
+namespace {
+
+std::string written(PKDocumentBase& document)
+{
+    PKMemoryWriter writer;
+    EXPECT_TRUE(document.writeDocument(writer));
+    return writer.bytes();
+}
+
+// Puts the records of a file behind an unknown field, with another build that made it.
+std::string edited(const std::string& file, std::string_view createdBuild)
+{
+    const size_t start = file.find('\x1A') + 1;
+    PKDecoder records(std::string_view(file).substr(start));
+    EXPECT_TRUE(records.readNext());
+    PKEncoder root(records.fieldNumber());
+    root.encodeString(99999, "of a later version");
+    root.writeRawBytes(records.valueSpan().data(), records.valueSpan().size());
+    root.encodeString(Field::createdBuild, createdBuild);
+    PKMemoryWriter writer;
+    EXPECT_TRUE(writer.writeString(file.substr(0, start)) && root.writeTo(writer));
+    return writer.bytes();
+}
+
+bool load(PKDocumentBase& document, const std::string& file, std::string& error)
+{
+    PKMemoryReader reader(file);
+    return document.loadDocument(reader, {}, error);
+}
+
+void fill(PKSettingsDocument& settings)
+{
+    settings.setDataLocation("/data/Library");
+    settings.setLibraryItem("athletedocument", "Form.zeq4chart", {});
+}
+
+void fill(PKHomeDocument& home)
+{
+    PKAthleteCacheItem ann;
+    ann.relativePath = "Ann_Smith/Ann_Smith.zeq4athlete";
+    ann.lastName = "Smith";
+    ann.metrics["metric_ctl"] = 61.5;
+    ann.devices.emplace_back("Garmin", "EDGE520", "77");
+    home.setAthlete(ann);
+    home.viewSettings("root").setValueForKey("explore", "Ann_Smith");
+    PKCobaltMeadowsAccount account;
+    account.userName = "ann";
+    account.password = "secret";
+    home.setServiceAccount(account);
+    home.addKnownDevice(PKDevice("Garmin", "EDGE520", "77"));
+    home.setLibraryItem("workoutdocument", "Ride.zeq4chart", {});
+    home.setAthleteLink("Smith, Ann", "Smith, A.");
+}
+
+template <class Document> void testFile(const std::string& invalidText)
+{
+    Document original, copy;
+    fill(original);
+    const std::string first = written(original);
+    std::string error;
+    ASSERT_TRUE(load(copy, first, error)) << error;
+    EXPECT_EQ(written(copy), first);
+
+    ASSERT_TRUE(load(copy, edited(first, "19"), error)) << error;
+    EXPECT_FALSE(load(copy, edited(first, "18"), error));
+    EXPECT_EQ(error,
+        "Your data was created by build 18, which is not supported by this version of "
+            + PKApp::current()->buildText() + ".");
+    for (const std::string& damaged : { std::string("zeq4chart\x1A"), first.substr(0, first.size() - 1) }) {
+        EXPECT_FALSE(load(copy, damaged, error));
+        EXPECT_EQ(error, invalidText);
+    }
+}
+
+} // namespace
+
+TEST(DocumentFiles, SettingsComeBackAsTheyWere)
+{
+    testFile<PKSettingsDocument>("Invalid settings file.");
+}
+
+TEST(DocumentFiles, LibrariesComeBackAsTheyWere)
+{
+    testFile<PKHomeDocument>("Invalid home file.");
+}
+
+TEST(DocumentFiles, NobodyElseReadsTheServicePassword)
+{
+    TestLibrary library;
+    fill(*library.home);
+    library.restart();
+    const std::string home = library.home->path();
+    for (const std::string& file : { home, home + ".1" }) {
+        struct stat status;
+        ASSERT_EQ(stat(file.c_str(), &status), 0) << file;
+        EXPECT_EQ(status.st_mode & 0777, 0600u) << file;
+        std::string bytes, error;
+        ASSERT_TRUE(PKApp::current()->readFile(file, bytes, error)) << error;
+        EXPECT_EQ(bytes.find("secret"), std::string::npos);
+    }
+    PKCobaltMeadowsAccount account;
+    ASSERT_TRUE(library.home->serviceAccount("ann", account));
+    EXPECT_EQ(account.password, "secret");
+}

@@ -1,0 +1,227 @@
+#include "core/keys.h"
+#include "core/PKApp.h"
+#include "core/PKCoreHooks.h"
+#include "core/PKJson.h"
+#include "support/TestLibrary.h"
+#include "support/waitUntil.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+namespace fs = std::filesystem;
+
+namespace {
+
+struct LibraryTest : testing::Test {
+    // What the list knows of an athlete once the threads are through.
+    template <class Condition> bool becomes(std::string_view folder, Condition condition)
+    {
+        return waitUntil([&] {
+            const auto athlete = library.home->findAthleteByPath(folder);
+            return athlete && condition(*athlete);
+        });
+    }
+
+    PKApp& app = *PKApp::current();
+    TestLibrary library;
+    PKHomeDocument& home = *library.home;
+    std::string error;
+};
+
+} // namespace
+
+TEST_F(LibraryTest, EveryAthleteGetsAFolderOfHerOwn)
+{
+    const std::tuple<const char*, const char*, std::string> cases[] = {
+        { " Smith ", "Ann", "Ann_Smith" },
+        { "smith", "ANN", "ANN_smith_2" },
+        { "", "Trash", "Trash_2" },
+        { "Import", "", "Import_2" },
+        { "../Trash", "", "___Trash" },
+        { "", "", "Athlete" },
+    };
+    for (const auto& [last, first, folder] : cases) {
+        auto* athlete = library.addAthlete(last, first);
+        ASSERT_TRUE(athlete);
+        EXPECT_EQ(athlete->path(), library.path(folder + "/" + folder + ".zeq4athlete"));
+        EXPECT_TRUE(app.fileExists(athlete->path()));
+    }
+    EXPECT_EQ(home.athleteNames(),
+        (std::vector<std::string> { "", "Trash", "../Trash", "Import", "Ann Smith", "ANN smith" }));
+}
+
+TEST_F(LibraryTest, AnAthleteWithAStrangeNameKeepsHerWorkouts)
+{
+    const PKDateTime start(2020, 5, 1, 10, 30, 0);
+    auto* workout = library.addAthlete("../Trash", "")->newWorkoutDocument(start);
+    std::string handle;
+    ASSERT_TRUE(workout->saveDocumentAsNew(handle)) << handle;
+    workout->closeDocument(handle);
+    library.restart();
+
+    auto* athlete = dynamic_cast<PKAthleteDocument*>(
+        app.openDocument(library.home->athletePathFromUniqueName("___Trash"), handle));
+    ASSERT_TRUE(athlete);
+    EXPECT_TRUE(athlete->findWorkoutByDateTime(start));
+    athlete->closeDocument(handle);
+}
+
+TEST_F(LibraryTest, TheListFollowsTheAthletes)
+{
+    auto* ann = library.addAthlete("Smith", "Ann");
+    library.addAthlete("Jones", "Bea");
+    home.setAthleteCacheFlag(ann->path(), true);
+    ann->editFields([](PKAthleteFields& fields) {
+        fields.lastName = "Adams";
+        fields.tags = { "Team" };
+        fields.devices.emplace_back("Garmin", "EDGE520", "77");
+    });
+    ASSERT_TRUE(ann->saveDocumentNow(error)) << error;
+    EXPECT_EQ(home.athleteNames(), (std::vector<std::string> { "Ann Adams", "Bea Jones" }));
+    EXPECT_EQ(home.athleteTags(), PKTagSet { "Team" });
+    EXPECT_EQ(home.findAthleteByDevice("Garmin", "EDGE520", "77"), "Ann_Smith");
+    EXPECT_EQ(home.findAthleteByDevice("Garmin", "EDGE520", "78"), "");
+    EXPECT_TRUE(home.findAthleteByPath(ann->path())->visited);
+
+    const std::pair<std::string, bool> paths[] = {
+        { library.path("Ann_Smith/2020/Ride.zeq4"), true },
+        { "ann_smith/2020/Ride.zeq4", true },
+        { library.path("Ann_Smith_2/2020/Ride.zeq4"), false },
+        { library.path("Ann/Ride.zeq4"), false },
+        { home.path(), false },
+        { "/elsewhere/Ann_Smith/Ride.zeq4", false },
+    };
+    for (const auto& [path, isHers] : paths)
+        EXPECT_EQ(home.findAthleteByPath(path) != nullptr, isHers) << path;
+}
+
+TEST_F(LibraryTest, AScanFindsWhatWasCopiedIntoTheFolderAndDropsWhatIsGone)
+{
+    library.addAthlete("Smith", "Ann");
+    library.addAthlete("Jones", "Bea");
+    library.restart();
+    auto& home = *library.home;
+    EXPECT_FALSE(home.updateAthleteList(nullptr));
+
+    fs::create_directory(library.path("Cleo"));
+    fs::copy(library.path("Ann_Smith/Ann_Smith.zeq4athlete"), library.path("Cleo/Cleo.zeq4athlete"));
+    fs::copy(library.path("Ann_Smith/Ann_Smith.zeq4athlete"), library.path("Cleo/Backup.zeq4athlete"));
+    fs::remove_all(library.path("Bea_Jones"));
+    EXPECT_TRUE(home.updateAthleteList(nullptr));
+    EXPECT_EQ(home.athleteNames(), (std::vector<std::string> { "Ann Smith", "Ann Smith" }));
+    EXPECT_TRUE(home.findAthleteByPath("Cleo"));
+
+    ASSERT_TRUE(waitUntil([&] { return app.stopDocumentThreads(); }));
+    const std::string folder = home.folderPath();
+    fs::rename(folder, folder + " unplugged");
+    EXPECT_FALSE(home.updateAthleteList(nullptr));
+    EXPECT_EQ(home.athleteCount(), 2u);
+    fs::rename(folder + " unplugged", folder);
+}
+
+TEST_F(LibraryTest, AnAthleteGoesToTheTrashOnceNobodyHasHerOpen)
+{
+    std::string handle;
+    auto* ann = home.addAthlete("Smith", "Ann", handle);
+    home.safeRemoveAthleteFromCache(ann->relativePath());
+    EXPECT_FALSE(home.updateAthleteList(nullptr)); // a scan must not bring her back
+
+    std::string left;
+    coreHooks().leaveFolder = [&](std::string_view folder) {
+        left = folder;
+        ann->setModified(true);
+        ann->closeDocument(handle);
+    };
+    EXPECT_TRUE(home.moveAthleteToTrash("Ann_Smith/Ann_Smith.zeq4athlete", error)) << error;
+    coreHooks().leaveFolder = nullptr;
+    EXPECT_EQ(left, library.path("Ann_Smith"));
+    EXPECT_FALSE(app.fileExists(library.path("Ann_Smith")));
+    EXPECT_TRUE(app.fileExists(library.path("Trash/Ann_Smith/Ann_Smith.zeq4athlete")));
+    EXPECT_EQ(home.athleteCount(), 0u);
+}
+
+TEST_F(LibraryTest, WhatCannotBeMovedToTheTrashStaysInTheList)
+{
+    std::string handle;
+    home.addAthlete("Smith", "Ann", handle)->closeDocument(handle);
+    ASSERT_TRUE(app.writeFile(library.path("Trash"), "no folder", error));
+    EXPECT_FALSE(home.moveAthleteToTrash("Ann_Smith/Ann_Smith.zeq4athlete", error));
+    EXPECT_EQ(home.athleteCount(), 1u);
+    for (const char* path : { "", ".", "..", "Import", "../Library", "Nobody/Nobody.zeq4athlete" })
+        EXPECT_FALSE(home.moveAthleteToTrash(path, error)) << path;
+    EXPECT_TRUE(app.fileExists(library.path("Ann_Smith/Ann_Smith.zeq4athlete")));
+}
+
+TEST_F(LibraryTest, MetricsOfYesterdayAreBroughtUpToDate)
+{
+    std::string handle;
+    home.addAthlete("Smith", "Ann", handle)->closeDocument(handle);
+    ASSERT_TRUE(waitUntil([&] { return app.stopDocumentThreads(); }));
+    PKAthleteCacheItem stale = *home.findAthleteByPath("Ann_Smith");
+    stale.metricsDay = PKDate::today() - 1;
+    ASSERT_TRUE(home.setAthlete(stale));
+    home.startUpdateDocument();
+    EXPECT_TRUE(becomes(
+        "Ann_Smith", [](const PKAthleteCacheItem& ann) { return ann.metricsDay == PKDate::today(); }));
+}
+
+TEST_F(LibraryTest, UnitsFollowTheChosenSystem)
+{
+    const std::tuple<const char*, const char*, const char*> cases[] = {
+        { "speed", "km/h", "mi/h" },
+        { "weight", "kg", "lb" },
+        { "tl", "TSS/day", "TSS/day" },
+        { "ramp", "TSS/day/week", "TSS/day/week" },
+        { "frc", "kJ", "kJ" },
+        { "stamina", "%", "%" },
+    };
+    for (const auto& [variable, metric, english] : cases) {
+        home.setDefaultUnitsSystem(1);
+        EXPECT_EQ(home.unitsForVariable(variable).label(), metric);
+        home.setDefaultUnitsSystem(0);
+        EXPECT_EQ(home.unitsForVariable(variable).label(), english);
+    }
+    EXPECT_EQ(home.unitsByName(" KM/H ").key(), UnitsKey::kph);
+}
+
+TEST_F(LibraryTest, UsageIsReportedOnlyWhenAllowedAndWithoutTheRunningSession)
+{
+    home.addUsageRecord();
+    EXPECT_EQ(home.usageInfoJson(), "");
+    library.restart(); // closes the record
+    auto& home = *library.home;
+    home.addUsageRecord();
+    PKJson json;
+    ASSERT_TRUE(json.parse(home.usageInfoJson()));
+    ASSERT_EQ(json.size(), 1u);
+    EXPECT_EQ(json.at(0).lookupMember("CleanExit").stringValue(), "1");
+    EXPECT_EQ(json.at(0).lookupMember("AthleteCount").stringValue(), "0");
+    EXPECT_EQ(json.at(0).lookupMember("AnonymousID").stringValue(), home.anonymousId());
+    home.purgeUsageInfo();
+    EXPECT_EQ(home.usageInfoJson(), "");
+
+    home.setUsageReporting(false);
+    library.restart();
+    EXPECT_EQ(library.home->usageInfoJson(), "");
+}
+
+TEST_F(LibraryTest, ANewChartLibraryIsFilledWithTheDefaultCharts)
+{
+    const fs::path charts = app.programDataFolder() + "/Default Charts-Advanced/Workout";
+    fs::create_directories(charts);
+    ASSERT_TRUE(app.writeFile((charts / "Test.zeq4chart").native(), "chart", error)) << error;
+    fs::remove_all(library.path("Chart Library"));
+    home.setChartSetLevel(Setting::intermediate);
+    EXPECT_EQ(home.chartLibraryFolder(DocumentKind::workout), library.path("Chart Library/Workout"));
+    EXPECT_TRUE(app.fileExists(library.path("Chart Library/Workout/Test.zeq4chart")));
+    fs::remove(charts / "Test.zeq4chart");
+}
+
+TEST_F(LibraryTest, AFolderThatCannotBeMadeIsNone)
+{
+    EXPECT_EQ(home.importFolder(), library.path("Import"));
+    fs::remove(library.path("Import"));
+    ASSERT_TRUE(app.writeFile(library.path("Import"), "no folder", error)) << error;
+    EXPECT_EQ(home.importFolder(), "");
+}

@@ -1,0 +1,76 @@
+#include "support/TestLibrary.h"
+
+#include "support/waitUntil.h"
+#include "workout/PKWorkoutDocument.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+TestLibrary::TestLibrary()
+{
+    registerSettingsDocumentKind();
+    registerHomeDocumentKind();
+    registerAthleteDocumentKind();
+    registerWorkoutDocumentKind();
+
+    auto& app = *PKApp::current();
+    std::filesystem::remove_all(app.dataFolder());
+    auto* newSettings = dynamic_cast<PKSettingsDocument*>(app.openSettingsDocument());
+    newSettings->setDataLocation(_folder / "Library");
+    auto* newHome = app.newDocument(homeExtension);
+    const std::string handle = newHome->addHandle({});
+    newHome->setPath(newSettings->homeDocumentPath());
+    std::string error;
+    EXPECT_TRUE(newHome->saveDocumentNow(error)) << error;
+    open();
+    newHome->closeDocument(handle);
+}
+
+TestLibrary::~TestLibrary()
+{
+    close();
+}
+
+std::string TestLibrary::path(std::string_view name) const
+{
+    return settings->dataLocation() + '/' + std::string(name);
+}
+
+void TestLibrary::open()
+{
+    auto& app = *PKApp::current();
+    settings = dynamic_cast<PKSettingsDocument*>(app.openSettingsDocument());
+    home = dynamic_cast<PKHomeDocument*>(app.openHomeDocument());
+}
+
+void TestLibrary::close()
+{
+    auto& app = *PKApp::current();
+    for (const auto& [document, handle] : _opened)
+        document->closeDocument(handle);
+    _opened.clear();
+    EXPECT_TRUE(waitUntil([&] { return app.stopDocumentThreads(); }));
+    app.finishSaves();
+    app.closeHomeDocument();
+    app.finishSaves();
+    app.closeSettingsDocument();
+    app.finishSaves();
+    EXPECT_TRUE(app.openDocuments().empty());
+}
+
+void TestLibrary::restart()
+{
+    close();
+    open();
+}
+
+PKAthleteDocument* TestLibrary::addAthlete(std::string_view lastName, std::string_view firstName)
+{
+    std::string handle;
+    auto* athlete = home->addAthlete(lastName, firstName, handle);
+    EXPECT_TRUE(athlete) << handle;
+    if (athlete)
+        _opened.emplace_back(athlete, handle);
+    return athlete;
+}

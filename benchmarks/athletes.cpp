@@ -64,6 +64,9 @@ private:
         add(Channel::speed, std::vector(time.size(), 30.));
         if (!workout.addDataFrame(std::move(frame)))
             return;
+        // As they were saved last time: the scan then only reads them.
+        workout.editFields([&](PKWorkoutFields& fields) { fields.athleteValues = athlete->valuesOn(date); });
+        workout.updateDocument(nullptr);
         PKMemoryWriter writer;
         const std::string folder = athlete->folderPath() + '/' + std::to_string(date.year());
         std::string error;
@@ -136,12 +139,13 @@ const Benchmark threshold({
 
 const Benchmark trainingLoad({
     .name = "athlete-training-load",
-    .what = "fitness and fatigue on each day of 14 years",
-    .measured = [] { keep(athlete().loadTable()); },
-    .prepare =
+    .what = "tl(tss, ctlconstant) over 14 years",
+    .measured =
         [] {
-            athlete().editFields(
-                [](PKAthleteFields& fields) { fields.ctlConstant = fields.ctlConstant == 42 ? 41 : 42; });
+            const auto range = athlete().findRange(RangeId::all);
+            const auto load = athlete().evaluateExpression(nullptr, range.get(), {}, "tl(tss, ctlconstant)");
+            if (!load || load->findVector("y")->count() < Library::workouts)
+                std::abort();
         },
     .milliseconds = 5,
 });

@@ -27,14 +27,30 @@ TEST_F(AthleteThreads, ReadersSeeWholeStatesAndNobodyWaitsForEver)
     for (int i = 0; i < 3; ++i)
         repeat([this](int) {
             PKSharedLock lock("test", athlete->updateMutex());
-            for (const auto& workout : athlete->workouts())
-                ASSERT_NEAR(workout->metricValue(Metric::tss),
-                    100 * std::pow(250 / workout->fields.athleteValues.thresholdPower, 2), 1e-6);
+            const auto workouts = athlete->workouts();
+            ASSERT_EQ(workouts.size(), 2u);
+            ASSERT_NEAR(workouts[1]->metricValue(Metric::tss),
+                100 * std::pow(250 / workouts[1]->fields.athleteValues.thresholdPower, 2), 1e-6);
             PKAthleteRangeItem range(*athlete->findRangeByName("All Workouts"));
             athlete->calculateRangeMetrics(range);
             ASSERT_EQ(range.metricsBySport().size(), 1u);
             ASSERT_FALSE(athlete->loadTable()->ctl.empty());
         });
+    for (const std::string text : { "tl(tss, ctlconstant)", "max(meanmax(power))", "avg(power, \"month\")" })
+        repeat([this, text](int) {
+            ASSERT_TRUE(
+                athlete->evaluateExpression(nullptr, athlete->findRange(RangeId::all).get(), {}, text))
+                << text;
+        });
+    repeat([ride](int) {
+        ASSERT_TRUE(ride->evaluateExpression(nullptr, ride->entireRange().get(), {}, "sum(power) + tss"));
+    });
+    repeat([ride](int round) {
+        const auto minute = ride->makeRange(60 * (round % 50), 60);
+        ride->cutSamples(*minute, Channel::power);
+        ride->startUpdateDocument();
+        PKApp::current()->sleepSeconds(0.02f);
+    });
     repeat([this, start](int round) {
         athlete->setDatedValue(200 + round % 50, AthleteSetting::sftp, start.date);
         athlete->startUpdateDocument();

@@ -1,4 +1,5 @@
 #include "athlete/athleteContents.h"
+#include "athlete/folderNames.h"
 #include "core/channelTables.h"
 #include "core/chartLinks.h"
 #include "core/keys.h"
@@ -167,9 +168,7 @@ PKChartDocument* PKAthleteDocument::addChartDocument(std::string_view kind, std:
     auto& app = *PKApp::current();
     if (listKey(kind, sportGroup).empty())
         return nullptr;
-    std::string stem(name);
-    std::ranges::replace_if(
-        stem, [](char character) { return character == '/' || character == '\\'; }, '-');
+    const std::string stem = plainFileName(name);
     const std::string folder = chartsFolder(kind, sportGroup);
     std::string file;
     for (unsigned number = 1; file.empty(); ++number) {

@@ -1,6 +1,6 @@
 #include "athlete/athleteContents.h"
+#include "athlete/folderNames.h"
 #include "athlete/PKHomeDocument.h"
-#include "core/chartLinks.h"
 #include "core/keys.h"
 #include "core/PKApp.h"
 
@@ -15,7 +15,7 @@ void PKAthleteDocument::editFields(const std::function<void(PKAthleteFields&)>& 
     {
         PKUniqueLock lock("PKAthleteDocument::editFields", updateMutex());
         edit(_contents->fields);
-        _contents->fields.photoFileName = safeFileName(_contents->fields.photoFileName);
+        _contents->fields.photoFileName = plainFileName(_contents->fields.photoFileName);
     }
     setModified(true);
 }

@@ -1,5 +1,5 @@
 #include "athlete/athleteContents.h"
-#include "core/chartLinks.h"
+#include "athlete/folderNames.h"
 #include "core/PKApp.h"
 #include "core/PKWriter.h"
 #include "core/storedMembers.h"
@@ -210,7 +210,7 @@ bool PKAthleteDocument::decodeRecord(std::string_view bytes)
             decodeField(root, contents.fields);
         }
     }
-    contents.fields.photoFileName = safeFileName(contents.fields.photoFileName);
+    contents.fields.photoFileName = plainFileName(contents.fields.photoFileName);
     contents.datedValues.fillDefaults();
     for (const auto& workout : workouts) {
         workout->updateLoad(contents.datedValues.valuesOn(workout->fields.start.date));

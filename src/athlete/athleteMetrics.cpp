@@ -1,5 +1,6 @@
 #include "athlete/athleteContents.h"
 #include "core/keys.h"
+#include "core/PKThread.h"
 #include "metrics/trainingLoad.h"
 
 namespace {
@@ -100,6 +101,8 @@ bool PKAthleteDocument::refreshMetrics(PKThread* thread)
     const PKDate today = PKDate::today();
     Metrics metrics = this->metrics();
     computePowerMetrics(thread, metrics);
+    if (thread && thread->shouldQuit())
+        return false; // yesterday's stay yesterday's
     constexpr std::pair<std::string_view, std::string_view> loads[] = {
         { AthleteMetric::ctl, AthleteSeries::ctl },
         { AthleteMetric::atl, AthleteSeries::atl },

@@ -83,11 +83,11 @@ TEST_F(AthleteCharts, AddsAndRenames)
         = athlete->addChartDocument(kind, group, "Power/HR", *power->configuration(), "Power.zeq4chart");
     ASSERT_TRUE(copy && slashed);
     EXPECT_EQ(names(),
-        (std::vector<std::string> { "Power.zeq4chart", "Power-HR.zeq4chart", "Power #2.zeq4chart" }));
+        (std::vector<std::string> { "Power.zeq4chart", "Power_HR.zeq4chart", "Power #2.zeq4chart" }));
     EXPECT_TRUE(copy->isChartModified()) << "it is the only copy there is";
     copy->chartNames(kind, group)->assign({ "Power.zeq4chart" });
 
-    EXPECT_FALSE(athlete->renameChart(kind, group, "Power.zeq4chart", "Power-HR.zeq4chart"));
+    EXPECT_FALSE(athlete->renameChart(kind, group, "Power.zeq4chart", "Power_HR.zeq4chart"));
     EXPECT_FALSE(athlete->renameChart(kind, group, "Power.zeq4chart", "Watts"));
     ASSERT_TRUE(athlete->renameChart(kind, group, "Power.zeq4chart", "Watts.zeq4chart"));
     EXPECT_EQ(power->fileName(), "Watts.zeq4chart");

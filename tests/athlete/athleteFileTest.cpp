@@ -27,7 +27,7 @@ TEST_F(AthleteTest, ComesBackFromHerFile)
         fields.gender = "female";
         fields.birthDate = PKDate(1990, 2, 28);
         fields.tags = { "coached" };
-        fields.photoFileName = "../../Photo.jpg";
+        fields.photoFileName = "../Photo.jpg";
         fields.deletedServiceWorkoutIds = { 7, -1 };
         fields.lastFullSync = PKDateTime(2024, 2, 29, 23, 59, 59);
         fields.rampLimits.warningHigh = 6;
@@ -48,7 +48,7 @@ TEST_F(AthleteTest, ComesBackFromHerFile)
     const PKAthleteFields fields = copy.fields();
     EXPECT_EQ(copy.athleteName(), "Ann Smith");
     EXPECT_EQ(fields.birthDate, PKDate(1990, 2, 28));
-    EXPECT_EQ(fields.photoFileName, "Photo.jpg");
+    EXPECT_EQ(fields.photoFileName, "_Photo.jpg");
     EXPECT_EQ(fields.deletedServiceWorkoutIds, (std::vector { 7, -1 }));
     EXPECT_EQ(fields.rampLimits.warningHigh, 6);
     EXPECT_EQ(fields.devices.size(), 1u);

@@ -68,7 +68,7 @@ void PKCustomWidget::deleteChildren()
     while (!_children.empty()) {
         PKWidgetBase* const first = _children.front();
         _children.erase(_children.begin());
-        delete first;
+        first->deleteWithParent();
     }
     _windowless.clear();
 }

@@ -116,6 +116,9 @@ protected:
     // half-destroyed widget.
     void deletePeer();
     void repaint(); // all of it, also what is scrolled out of sight
+    // The parent goes, or makes room for other children. A widget that somebody else holds only leaves it.
+    virtual void deleteWithParent() { delete this; }
+    void leaveParent() { _parent = nullptr; }
     virtual void layoutForImage() { }
 
 private:

@@ -28,6 +28,7 @@ private:
     struct App : PACoreApp {
         PKRootWidget* rootWidget() const override { return window; }
         const PKFont* font(float percent, bool bold, bool italic, bool monospaced) const override;
+        const PKFont* headingFont(std::string_view) const override { return font(100, false, false, false); }
         void copyTextToClipboard(std::string_view text) override { clipboard = text; }
         static inline PKRootWidget* window = nullptr;
         static inline std::string clipboard;

@@ -1,0 +1,89 @@
+#pragma once
+
+#include "widgets/PKButtonWidget.h"
+#include "widgets/PKDialogPageBase.h"
+
+// Holds pages, made as its children, and shows one at a time. One page brings its own "close" and "cancel"
+// buttons; below several there are buttons to step through them. Actions of the pages end here.
+class PKDialogFrameBase : public PKCustomWidget {
+public:
+    PKDialogFrameBase(std::string_view peerClass, std::string_view title, PKCustomWidget* parent);
+    ~PKDialogFrameBase() override;
+
+    const PKActionMap& actionMap() const override;
+    PKDialogFrameBase* dialogFrame() override { return this; }
+    std::vector<PKDialogPageBase*> pages() const;
+    PKDialogPageBase* pageNamed(std::string_view) const;
+    PKDialogPageBase* currentPage() const { return _currentPage.get(); }
+    unsigned currentPageNumber() const;
+    void setShownPageCount(int count) { _shownPageCount = count; } // -1: as many as there are
+
+    void prepare(); // creates the pages and shows the first one
+    void showPage(PKDialogPageBase*);
+    // Enables the button that closes the dialog if the page says that it may be closed, and answers that.
+    bool updateCloseButton();
+    // The dialog ends with "close", "cancel" or whatever the action "enddialog" gives as its argument.
+    virtual void endDialog(std::string_view /*result*/) { }
+    bool isCancelled() const { return _hasEnded && _result == "cancel"; }
+    virtual int backgroundColorIndex() const { return 15; }
+
+    bool sendAction(std::string_view sender, std::string_view action, std::string_view argument) override;
+    void refresh() override;
+    void layoutContent() override;
+    void layoutChildren() override { } // the pages come first
+
+protected:
+    void layoutPasses() override;
+    virtual void layoutPages();
+    void centerPage(PKDialogPageBase*);
+    void showNextPage(std::string_view = {}); // after the last one the dialog closes
+    void showPreviousPage(std::string_view = {});
+    // For the dialogs with a window. False when it had ended before, or is gone now.
+    bool closeWindow(std::string_view result);
+
+    std::string _result;
+    bool _hasEnded = false;
+
+private:
+    void close(std::string_view);
+    void cancel(std::string_view);
+    void postEnd(std::string_view result);
+    void makeStepControls();
+    void layoutSteps(PKSize pageSize);
+    PKDialogPageBase* pageBeside(int step) const;
+    PKButtonWidget* button(std::string_view stepName, std::string_view pageName) const;
+    PKButtonWidget* closeButton() const { return button("next", "close"); }
+
+    PKWeakPointer<PKDialogPageBase> _currentPage;
+    int _shownPageCount = -1;
+};
+
+// Runs until it is ended, while the rest of the program waits.
+class PKModalDialog : public PKDialogFrameBase {
+public:
+    PKModalDialog(std::string_view title, PKCustomWidget* parent);
+    std::string runModal(); // the result
+    void endDialog(std::string_view result) override { closeWindow(result); }
+
+private:
+    void deleteWithParent() override;
+};
+
+// Stays open beside the main window and deletes itself when it ends.
+class PKModelessDialog : public PKDialogFrameBase {
+public:
+    PKModelessDialog(std::string_view title, PKCustomWidget* parent);
+    static void open(std::unique_ptr<PKModelessDialog>); // with its pages
+    void endDialog(std::string_view result) override;
+};
+
+// Shows a page inside a panel, in the middle, for as long as the panel lives.
+class PKViewDialog : public PKDialogFrameBase {
+public:
+    PKViewDialog(PKCustomWidget* parent, std::string_view title);
+    int backgroundColorIndex() const override { return 12; }
+    void layoutContent() override { PKCustomWidget::layoutContent(); }
+
+protected:
+    void layoutPages() override;
+};

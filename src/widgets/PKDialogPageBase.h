@@ -1,0 +1,68 @@
+#pragma once
+
+#include "core/PKDateTime.h"
+#include "core/PKPanelConfig.h"
+#include "widgets/PKCustomWidget.h"
+#include "widgets/PKDialogItem.h"
+#include "widgets/PKEntryWidget.h"
+
+// A page of a dialog or of a panel: builds its widgets from a layout table and reaches them by name. Made
+// hidden; its frame shows it. Entries complete their edit when the user pauses, too, and what he typed last
+// is reported before the page is built anew, hidden or closed, but not when its dialog was cancelled. Whoever
+// fills the page from another document calls commitPending first.
+class PKDialogPageBase : public PKCustomWidget {
+public:
+    // The number is what the frame counts the page as; -1 is its place among the pages.
+    explicit PKDialogPageBase(PKCustomWidget* parent, std::string_view layoutText = {}, int pageNumber = -1);
+
+    // Builds the widgets, anew if there are some, and sends the page "initialupdate".
+    void create();
+    // Whether the page may be closed or left.
+    virtual bool validate();
+    int pageNumber() const { return _pageNumber; }
+
+    const PKDialogItem* findItem(std::string_view name) const; // null when there is none
+    std::string textForName(std::string_view name) const; // without blanks at its ends
+    void setTextForName(std::string_view name, std::string_view text); // an equal text changes nothing
+    bool isCheckedForName(std::string_view name) const;
+    void setTokensForName(std::string_view name, const PKTagSet&);
+    PKDateTime dateTimeForName(std::string_view name) const; // also of a text field, in ISO 8601
+    PKDate dateForName(std::string_view name) const { return dateTimeForName(name).date; }
+    void setDateTimeForName(std::string_view name, const PKDateTime&);
+    void setDateForName(std::string_view name, const PKDate& date) { setDateTimeForName(name, { date, {} }); }
+    // Shows the label in the colour of errors or not; an error makes the page invalid too.
+    void setLabelValid(std::string_view name, bool);
+    // With everything on the same line. What lies below moves.
+    void showRow(std::string_view name, bool show);
+    void setItemHeight(std::string_view name, float height);
+
+    bool sendAction(std::string_view sender, std::string_view action, std::string_view argument) override;
+    void commitPending() override;
+    void setVisible(bool) override;
+
+protected:
+    // A page whose rows depend on data composes its layout text here first.
+    virtual void parseLayout();
+    virtual void buildWidgets();
+    void setPageHeight(float);
+
+    std::string _layoutText;
+    std::vector<PKDialogItem> _items;
+    float _columnUnit = 0; // pixels
+    float _rowUnit = 0;
+    bool _valid = false;
+
+private:
+    template <class Widget> Widget* child(std::string_view name) const
+    {
+        return dynamic_cast<Widget*>(childNamed(name));
+    }
+    template <class Operation> void fill(Operation);
+    PKEntryWidget* entryNamed(std::string_view) const;
+    void fitHeight();
+    void completePending();
+
+    int _pageNumber;
+    int _fillDepth = 0;
+    PKWeakPointer<PKEntryWidget> _edited; // by the user, since its last "completed"
+};

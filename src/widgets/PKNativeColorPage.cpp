@@ -1,0 +1,58 @@
+#include "widgets/PKNativeColorPage.h"
+
+#include "core/formatString.h"
+#include "core/PKApp.h"
+#include "widgets/PKDialogFrameBase.h"
+#include "widgets/PKStaticWidget.h"
+
+namespace {
+// From the first one on, while the platform has more.
+template <class Operation> int forEachNativeColor(Operation operation)
+{
+    std::string name;
+    PKColor color;
+    int index = 0;
+    while (PKApp::current()->nativeColor(index, name, color))
+        operation(formatString("color%u", index++), name, color);
+    return index;
+}
+} // namespace
+
+void PKNativeColorPage::show(PKCustomWidget* parent)
+{
+    PKModalDialog dialog("Show Native Colors", parent);
+    dialog.make<PKNativeColorPage>("page");
+    dialog.runModal();
+}
+
+const PKActionMap& PKNativeColorPage::actionMap() const
+{
+    static constexpr PKActionEntry entries[] = {
+        { "", "initialupdate", actionHandler<&PKNativeColorPage::fillSwatches> },
+    };
+    static const PKActionMap map { &PKDialogPageBase::actionMap(), entries };
+    return map;
+}
+
+void PKNativeColorPage::parseLayout()
+{
+    _layoutText.clear();
+    float row = 0.5f;
+    forEachNativeColor([&](const std::string& swatch, const std::string& name, const PKColor&) {
+        _layoutText += layoutRow(
+            swatch + "label", "PKStaticTextFieldWidget", { 1, row, 30, 1 }, "right|middle", name);
+        _layoutText += layoutRow(swatch, "PKStaticTextFieldWidget", { 31, row, 8, 1 });
+        ++row;
+    });
+    // A window that nothing closes would hold up the program.
+    _layoutText += layoutRow("cancel", "PKButtonWidget", { 29, row + 0.5f, 10, 1 }, {}, "Close");
+    PKDialogPageBase::parseLayout();
+}
+
+void PKNativeColorPage::fillSwatches(std::string_view)
+{
+    forEachNativeColor([&](const std::string& swatch, const std::string&, const PKColor& color) {
+        if (auto* widget = dynamic_cast<PKStaticWidget*>(childNamed(swatch)))
+            widget->setFillColor(color);
+    });
+}

@@ -129,9 +129,11 @@ void PKCustomWidget::relayout(bool force)
         return;
 
     ++_layoutDepth;
+    _isPlacingChildren = true;
     peer->beginDeferredLayout(); // the children move together
     layoutPasses();
     peer->endDeferredLayout();
+    _isPlacingChildren = false;
     layoutChildren();
     repaint();
     --_layoutDepth;
@@ -203,7 +205,12 @@ void PKCustomWidget::commitPending()
 
 void PKCustomWidget::windowResized(PKSize)
 {
-    relayout();
+    // A parent that places its children lays them out next. Doing it here as well would double the work at
+    // every level of the tree.
+    if (parent() && parent()->_isPlacingChildren)
+        _needsLayout = true;
+    else
+        relayout();
     layoutBusyOverlay();
 }
 

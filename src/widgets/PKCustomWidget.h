@@ -100,6 +100,7 @@ private:
     void hover(PKContent*);
     template <class Operation> void forEachChild(Operation);
 
+    bool _isPlacingChildren = false;
     std::vector<PKWidgetBase*> _children; // owned
     std::vector<std::unique_ptr<PKWidgetBase>> _windowless; // made as children, but without a window
     std::unique_ptr<PKContent> _rootContent;

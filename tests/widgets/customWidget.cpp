@@ -169,10 +169,33 @@ TEST(CustomWidget, LaysItselfOutOnceItCanBeSeen)
     page.setFrame({ 50, 0, 200, 100 });
     page.setVisible(true);
     EXPECT_EQ(page.layouts, 1) << "a move needs no layout";
+    page.renderImage();
+    EXPECT_EQ(page.frame(), PKRect(50, 0, 200, 100)) << "as before the picture was taken";
 
     window.setVisible(false);
     EXPECT_TRUE(page.isVisible());
     EXPECT_FALSE(page.isVisibleInTree());
+}
+
+TEST(CustomWidget, AResizedTreeIsLaidOutOncePerLevel)
+{
+    struct Filler : Container {
+        using Container::Container;
+        void layoutContent() override
+        {
+            ++layouts;
+            for (PKWidgetBase* child : children())
+                child->setFrame(bounds());
+        }
+    };
+    TestWindow window;
+    auto& outer = window.make<Filler>("outer");
+    auto& inner = outer.make<Filler>("middle").make<Filler>("inner");
+    outer.setFrame({ 0, 0, 100, 100 });
+    inner.layouts = 0;
+    outer.setFrame({ 0, 0, 200, 100 });
+    EXPECT_EQ(inner.layouts, 1);
+    EXPECT_EQ(inner.size(), PKSize(200, 100));
 }
 
 TEST(CustomWidget, ClicksGoToThePressedContentUnlessItHasGone)

@@ -1,0 +1,27 @@
+#include "fuzzing.h"
+
+#include "core/PKCoreHooks.h"
+#include "core/PKReader.h"
+#include "import/registerImport.h"
+#include "support/TestApp.h"
+#include "workout/PKWorkoutDocument.h"
+
+extern "C" int LLVMFuzzerInitialize(int* argc, char*** argv)
+{
+    static TestApp app(*argc, *argv);
+    registerImport();
+    return 0;
+}
+
+void importBytes(std::string_view bytes, std::string_view type)
+{
+    PKMemoryReader reader(bytes, "Ann_Smith_2018_04_27_10_30." + std::string(type));
+    const auto& sniffers = coreHooks().workoutDateSniffers;
+    PKDateTime start;
+    if (const auto sniffer = sniffers.find(type); sniffer != sniffers.end())
+        (void)sniffer->second(reader, start);
+    reader.rewind();
+    PKWorkoutDocument workout;
+    std::string error;
+    (void)workout.loadDocument(reader, type, error);
+}

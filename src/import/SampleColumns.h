@@ -1,0 +1,47 @@
+#pragma once
+
+#include "core/PKDataFrame.h"
+
+#include <map>
+#include <memory>
+#include <string>
+#include <vector>
+
+// The columns of a text file on their way to becoming a data frame: by the file's own names, filled row by
+// row.
+class SampleColumns {
+public:
+    using Column = std::vector<double>;
+
+    // The channel of the workout that the column becomes.
+    Column& add(std::string_view name, std::string_view channel, size_t expectedRows);
+    Column* find(std::string_view name);
+    bool isEmpty() const { return _columns.empty(); }
+
+    size_t rowCount() const { return _rows; }
+    void appendRow(); // of missing values
+    static void setLast(Column* column, double value)
+    {
+        if (column)
+            column->back() = value;
+    }
+    static double last(const Column* column)
+    {
+        return column && !column->empty() ? column->back() : missingValue;
+    }
+
+    std::unique_ptr<PKDataFrame> makeFrame() const;
+
+private:
+    struct Entry {
+        std::string channel;
+        Column values;
+    };
+    std::map<std::string, Entry, std::less<>> _columns;
+    size_t _rows = 0;
+};
+
+class PKWorkoutDocument;
+
+// Files with several sports hold the same channels several times. Each recording keeps a frame of its own.
+void addRecording(PKWorkoutDocument&, std::unique_ptr<PKDataFrame>);

@@ -1,0 +1,7 @@
+#pragma once
+
+class PKDateTime;
+class PKReader;
+
+// The start of the workout in a file, without reading the rest of it; false when the file does not tell.
+bool tcxWorkoutDateTime(PKReader&, PKDateTime&);

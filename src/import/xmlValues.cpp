@@ -1,0 +1,36 @@
+#include "import/xmlValues.h"
+
+#include "core/text.h"
+
+#include <tinyxml2.h>
+
+std::string_view elementText(const tinyxml2::XMLElement* element)
+{
+    const tinyxml2::XMLNode* first = element ? element->FirstChild() : nullptr;
+    const tinyxml2::XMLText* text = first ? first->ToText() : nullptr;
+    return text ? text->Value() : std::string_view();
+}
+
+double outsideNumber(double value)
+{
+    constexpr double largest = 1e15;
+    return std::isfinite(value) && std::fabs(value) <= largest ? value : missingValue;
+}
+
+double outsideNumber(std::string_view text)
+{
+    return outsideNumber(parseDouble(text));
+}
+
+bool parseXml(const std::string& bytes, tinyxml2::XMLDocument& document, std::string& error)
+{
+    if (bytes.empty()) {
+        error = "File is empty.";
+        return false;
+    }
+    if (document.Parse(bytes.data(), bytes.size()) == tinyxml2::XML_SUCCESS)
+        return true;
+    const char* detail = document.ErrorStr();
+    error = detail && *detail ? detail : "Invalid file contents, unable to parse XML.";
+    return false;
+}

@@ -1,0 +1,140 @@
+#include "core/PKReader.h"
+#include "import/registerImport.h"
+#include "support/TestApp.h"
+#include "workout/PKWorkoutDocument.h"
+
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+
+namespace {
+
+struct Loaded {
+    PKWorkoutDocument document;
+    std::string error;
+    bool succeeded;
+
+    explicit Loaded(const std::string& text)
+    {
+        registerImport();
+        PKMemoryReader reader(text, "ride.tcx");
+        succeeded = document.loadDocument(reader, "tcx", error);
+    }
+    std::vector<double> channel(std::string_view name) const
+    {
+        const auto frame = document.findDataFrame(name);
+        return frame ? frame->findVector(name)->values() : std::vector<double>();
+    }
+};
+
+std::string point(int second, std::string_view values)
+{
+    return formatString("<Trackpoint><Time>2021-10-31T%02d:%02d:%02dZ</Time>%s</Trackpoint>", second / 3600,
+        second / 60 % 60, second % 60, values);
+}
+
+std::string activity(std::string_view laps, std::string_view sport = "Biking")
+{
+    return formatString(
+        "<TrainingCenterDatabase><Activities><Activity Sport=\"%s\"><Id>2021-10-31T00:50:00Z</Id>%s"
+        "</Activity></Activities></TrainingCenterDatabase>",
+        sport, laps);
+}
+
+} // namespace
+
+TEST(LoadTCX, CountsOnThroughAClockChange)
+{
+    if (!inPlace("de_DE.UTF-8", "Europe/Berlin"))
+        return;
+    std::string track = "<Lap StartTime=\"2021-10-31T00:50:00Z\"><Track>";
+    for (int second = 3000; second <= 4200; ++second)
+        track += point(second, "<HeartRateBpm><Value>120</Value></HeartRateBpm>");
+    const Loaded ride(activity(track + "</Track></Lap>"));
+
+    ASSERT_TRUE(ride.succeeded) << ride.error;
+    const std::vector<double> times = ride.channel("elapsedtime");
+    ASSERT_EQ(times.size(), 1201u);
+    for (size_t row = 0; row < times.size(); ++row)
+        ASSERT_DOUBLE_EQ(times[row], double(row));
+    EXPECT_EQ(ride.document.startDateTime().isoString(), "2021-10-31T02:50:00");
+    EXPECT_EQ(ride.document.sportType(), "Road Bike");
+}
+
+TEST(LoadTCX, LapsPausesAndExtensions)
+{
+    const auto values = [](int metres, int watts) {
+        return formatString(
+            "<DistanceMeters>%d</DistanceMeters><Cadence>80</Cadence><Extensions><ns3:TPX><ns3:Watts>%d"
+            "</ns3:Watts><ns3:Speed>5</ns3:Speed><ns3:Odd>1e400</ns3:Odd></ns3:TPX></Extensions>",
+            metres, watts);
+    };
+    std::string laps = "<Lap StartTime=\"2021-10-31T00:50:00Z\"><Track>";
+    for (int second = 0; second < 20; ++second)
+        laps += point(3000 + second, values(50000 + second * 5, 200));
+    laps += "</Track></Lap><Lap StartTime=\"2021-10-31T00:50:19Z\"><Track>";
+    for (int second = 30; second < 50; ++second)
+        laps += point(3000 + second, values(50000 + second * 5, 250));
+    const Loaded ride(activity(laps + "</Track></Lap>"));
+
+    ASSERT_TRUE(ride.succeeded) << ride.error;
+    const auto times = ride.channel("elapsedtime");
+    const auto power = ride.channel("power");
+    const auto distance = ride.channel("elapseddistance");
+    ASSERT_EQ(times.size(), 41u); // 0..19, the row before the pause ends, 30..49
+    EXPECT_EQ(times[20], 29);
+    EXPECT_TRUE(isMissingValue(power[20]));
+    EXPECT_EQ(power[21], 250);
+    EXPECT_EQ(distance.front(), 0); // the watch had counted 50 km before
+    EXPECT_DOUBLE_EQ(distance.back(), 0.245);
+    EXPECT_EQ(ride.channel("speed")[5], 18);
+    EXPECT_TRUE(isMissingValue(ride.channel("@odd")[5]));
+
+    const auto lap = ride.document.findRange("range14");
+    ASSERT_TRUE(lap);
+    EXPECT_EQ(lap->displayName(), "Lap 2");
+    EXPECT_EQ(lap->start(), 19);
+    EXPECT_EQ(lap->length(), 30);
+    EXPECT_TRUE(lap->hasTag("\tdevice"));
+}
+
+TEST(LoadTCX, WithoutSamplesTheTotalsCount)
+{
+    const Loaded ride(
+        activity("<Lap StartTime=\"2021-10-31T00:50:00Z\"><TotalTimeSeconds>600</TotalTimeSeconds>"
+                 "<DistanceMeters>1500</DistanceMeters></Lap>",
+            "Running"));
+    ASSERT_TRUE(ride.succeeded);
+    EXPECT_EQ(ride.document.completedTotals().duration, 600);
+    EXPECT_EQ(ride.document.completedTotals().distance, 1.5);
+    EXPECT_EQ(ride.document.sportType(), "Run");
+}
+
+TEST(LoadTCX, SaysWhatIsWrong)
+{
+    const std::pair<const char*, const char*> cases[]
+        = { { "", "File is empty." }, { "<gpx></gpx>", "Missing TrainingCenterDatabase root." } };
+    for (const auto& [text, error] : cases) {
+        const Loaded ride(text);
+        EXPECT_FALSE(ride.succeeded);
+        EXPECT_EQ(ride.error, error);
+    }
+}
+
+TEST(LoadTCX, ReadsARealRecording)
+{
+    const char* folder = std::getenv("ZEQ_RECORDINGS");
+    if (!folder)
+        GTEST_SKIP() << "ZEQ_RECORDINGS names no folder";
+    PKFileReader reader(std::string(folder) + "/sup_activity_1.tcx");
+    std::string bytes;
+    reader.readAll(bytes);
+    const Loaded tour(bytes);
+    ASSERT_TRUE(tour.succeeded) << tour.error;
+    EXPECT_EQ(tour.document.startDateTime().isoString(), "2022-07-16T16:08:25");
+    EXPECT_EQ(tour.channel("elapsedtime").back(), 1112);
+    size_t laps = 0;
+    for (const auto& range : tour.document.ranges())
+        laps += range->hasTag("\tdevice");
+    EXPECT_EQ(laps, 2u);
+}

@@ -22,7 +22,6 @@ public:
 
     void drawLine(float x1, float y1, float x2, float y2) override;
     void drawPolyline(const std::vector<PKPoint>&, float base) override;
-    using PKDrawingContext::fillRect;
     void fillRect(float x, float y, float width, float height) override;
     void strokeRect(float x, float y, float width, float height) override;
     void drawRoundRect(float x, float y, float width, float height, float topLeft, float topRight,

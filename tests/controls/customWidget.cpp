@@ -1,8 +1,13 @@
+#include "core/PKThread.h"
 #include "platform/controls/PANativePeer.h"
+#include "platform/PAImage.h"
 #include "support/TestWindowApp.h"
 #include "support/waitUntil.h"
 
+#include "widgets/PKMailbox.h"
+
 #include <gtest/gtest.h>
+#include <QClipboard>
 #include <QTest>
 
 #include <thread>
@@ -39,6 +44,20 @@ private:
         return note(formatString("%s %g %g %d", what, p.x, p.y, modifiers));
     }
 };
+
+// Draws its frame's area in one colour, as a self-drawn label or panel does.
+class FilledWidget : public PKCustomWidget {
+public:
+    FilledWidget(PKCustomWidget* parent, const PKColor& color)
+        : PKCustomWidget("PANativeCustomWidget", parent)
+    {
+        setRootContent(std::make_unique<PKContent>());
+        rootContent()->setFillColor(color);
+    }
+};
+const PKColor red(1, 0, 0, 1);
+const PKColor green(0, 1, 0, 1);
+const PKColor halfBlue(0, 0, 1, 0.5);
 } // namespace
 
 TEST(CustomWindow, HandsOnMouseAndKeys)
@@ -59,4 +78,115 @@ TEST(CustomWindow, HandsOnMouseAndKeys)
     const std::vector<std::string> expected { "enter 5 6 0", "move 7 8 0", "down 7 8 3", "up 9 8 0",
         "right 1 1 0", "key a", "key up a", "exit 0 0 0" };
     EXPECT_EQ(widget.seen, expected);
+}
+
+TEST(CustomWindow, NewChildrenLieBelowTheirElders)
+{
+    ShownWindow shown;
+    auto& field = shown.make<NotingWidget>("field");
+    auto& box = shown.make<NotingWidget>("box");
+    field.setFrame({ 50, 50, 100, 20 });
+    box.setFrame({ 10, 10, 300, 200 });
+    QWidget* const window = windowOf(shown);
+    EXPECT_EQ(window->childAt(100, 60), windowOf(field));
+    box.nativeWidget()->bringToFront();
+    EXPECT_EQ(window->childAt(100, 60), windowOf(box));
+}
+
+TEST(CustomWindow, PicturesShowWhatIsOnTheScreen)
+{
+    ShownWindow shown;
+    auto& panel = shown.make<FilledWidget>("panel", red);
+    panel.setFrame({ 20, 20, 200, 100 });
+    auto& label = panel.make<FilledWidget>("label", halfBlue);
+    label.setFrame({ 50, 40, 100, 20 });
+    auto& mark = label.make<FilledWidget>("mark", green);
+    mark.setFrame({ 80, 0, 20, 20 });
+    shown.relayout();
+
+    // Self-drawn widgets show their parents behind them.
+    EXPECT_EQ(colorAt(panel, { 10, 10 }), "#ff0000");
+    EXPECT_EQ(colorAt(label, { 10, 10 }), "#7f0080");
+    EXPECT_EQ(colorAt(mark, { 10, 10 }), "#00ff00");
+
+    const QClipboard& clipboard = *QGuiApplication::clipboard();
+    label.copyImageToClipboard({ 60, 5, 40, 10 });
+    QImage copied = clipboard.image();
+    EXPECT_EQ(copied.size(), QSize(40, 10));
+    EXPECT_EQ(copied.pixelColor(5, 5).name(), "#7f0080");
+    EXPECT_EQ(copied.pixelColor(30, 5).name(), "#00ff00");
+    label.copyImageToClipboard({});
+    EXPECT_EQ(clipboard.image().size(), QSize(100, 20));
+
+    // A snapshot is the widget alone.
+    const auto snapshot = label.snapshotImage({ 10, 0, 30, 20 });
+    ASSERT_TRUE(snapshot);
+    EXPECT_EQ(snapshot->width(), 30);
+    EXPECT_EQ(static_cast<PAImage&>(*snapshot).pixels({}).pixelColor(3, 3).alpha(), 128);
+}
+
+// A chart's thread may post to a widget that has just gone.
+TEST(CustomWindow, DeliversPostedActionsInOrderWhileTheWidgetLives)
+{
+    constexpr int threadCount = 4;
+    constexpr int actionCount = 1000;
+    ShownWindow shown;
+    auto* widget = new FilledWidget(&shown, red); // deleted below
+    std::vector<std::thread> threads;
+    for (int number = 0; number < threadCount; ++number) {
+        threads.emplace_back([number, mailbox = widget->mailbox()] {
+            for (int i = 0; i < actionCount; ++i)
+                mailbox->post(std::to_string(number), "completed", std::to_string(i));
+        });
+    }
+    EXPECT_TRUE(waitUntil([&] {
+        QCoreApplication::processEvents();
+        return shown.actions.size() > actionCount;
+    }));
+    delete widget;
+    const size_t delivered = shown.actions.size();
+    for (std::thread& thread : threads)
+        thread.join();
+    QCoreApplication::processEvents();
+    EXPECT_EQ(shown.actions.size(), delivered);
+
+    std::vector<int> next(threadCount, 0);
+    for (const std::string& action : shown.actions) {
+        const int number = action[0] - '0';
+        EXPECT_EQ(action, formatString("%d completed %d", number, next[size_t(number)]++));
+    }
+}
+
+TEST(CustomWindow, OutlivesAHandlerThatDeletesItsWidget)
+{
+    class Closing : public PKCustomWidget {
+    public:
+        explicit Closing(PKCustomWidget* parent)
+            : PKCustomWidget("PANativeCustomWidget", parent)
+        {
+        }
+        bool mouseDown(PKPoint, unsigned) override
+        {
+            delete this;
+            return true;
+        }
+    };
+    ShownWindow shown;
+    auto* closing = new Closing(&shown);
+    closing->setFrame({ 0, 0, 50, 50 });
+    const QPointer<QWidget> window = windowOf(*closing);
+    QTest::mouseClick(window, Qt::LeftButton);
+    EXPECT_TRUE(shown.children().empty());
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    EXPECT_FALSE(window);
+}
+
+TEST(CustomWindow, NeedsASelfDrawnParent)
+{
+    FilledWidget orphan(nullptr, red);
+    EXPECT_FALSE(orphan.isVisible());
+    EXPECT_EQ(orphan.frame(), PKRect());
+    orphan.setFrame({ 1, 2, 3, 4 });
+    orphan.copyImageToClipboard({});
+    EXPECT_FALSE(orphan.snapshotImage({}));
 }

@@ -66,7 +66,10 @@ TEST(Drawing, LinesFillWholePixels)
         const char* rows;
     };
     const Case cases[] = {
-        { "edges lie inside", [](auto& c) { c.strokeEdges({ 1, 1, 6, 4 }, 1, 1, 1, 1); },
+        { "edges lie inside",
+            [](auto& c) {
+                c.strokeEdges({ 1, 1, 6, 4 }, 1, 1, 1, 1);
+            },
             "........\n"
             ".######.\n"
             ".#....#.\n"
@@ -99,14 +102,19 @@ TEST(Drawing, LinesFillWholePixels)
             ".....##.\n"
             "........\n" },
         { "the area down to a base",
-            [](auto& c) { c.drawPolyline({ { 1, 2 }, { 3, 2 }, { 3, 1 }, { 5, 1 } }, 4); },
+            [](auto& c) {
+                c.drawPolyline({ { 1, 2 }, { 3, 2 }, { 3, 1 }, { 5, 1 } }, 4);
+            },
             "........\n"
             "...###..\n"
             ".#####..\n"
             ".#####..\n"
             "........\n"
             "........\n" },
-        { "a loop", [](auto& c) { c.drawPolyline({ { 1, 1 }, { 5, 1 }, { 5, 4 }, { 1, 4 }, { 1, 1 } }); },
+        { "a loop",
+            [](auto& c) {
+                c.drawPolyline({ { 1, 1 }, { 5, 1 }, { 5, 4 }, { 1, 4 }, { 1, 1 } });
+            },
             "........\n"
             ".#####..\n"
             ".#...#..\n"
@@ -188,7 +196,8 @@ TEST(Drawing, FarAwayPointsAndStrangeNumbersCostNothing)
     for (LineStyle style : { LineStyle::Solid, LineStyle::Dashed }) {
         const Canvas canvas(20, 20, [&](PKDrawingContext& context) {
             context.setLineStyle(style);
-            context.drawPolyline({ { -1e30f, 5 }, { 1e30f, 5 }, { nan, 3 }, { 3, 1e30f }, { 3, -1e30f } }, 10);
+            context.drawPolyline(
+                { { -1e30f, 5 }, { 1e30f, 5 }, { nan, 3 }, { 3, 1e30f }, { 3, -1e30f } }, 10);
         });
         EXPECT_FALSE(canvas.isEmpty());
     }
@@ -259,7 +268,8 @@ TEST(Drawing, MeasuresTexts)
     const PKRect wrapped = context.measureText({ 80, missingFloat }, text);
     EXPECT_LE(wrapped.width, 80);
     EXPECT_GE(wrapped.height, 2 * line);
-    EXPECT_EQ(context.measureText(unlimitedSize, "a\nb").height, context.measureText(unlimitedSize, "a").height * 2);
+    EXPECT_EQ(context.measureText(unlimitedSize, "a\nb").height,
+        context.measureText(unlimitedSize, "a").height * 2);
 }
 
 TEST(Drawing, PlacesTexts)
@@ -287,7 +297,8 @@ TEST(Drawing, PlacesTexts)
         });
         const QRect drawn = canvas.drawn();
         EXPECT_TRUE(!drawn.isEmpty() && test.quarter.contains(drawn))
-            << test.angle << ' ' << drawn.x() << ' ' << drawn.y() << ' ' << drawn.width() << ' ' << drawn.height();
+            << test.angle << ' ' << drawn.x() << ' ' << drawn.y() << ' ' << drawn.width() << ' '
+            << drawn.height();
         EXPECT_EQ(drawn.height() > drawn.width(), test.angle == 90 || test.angle == 270) << test.angle;
     }
 }

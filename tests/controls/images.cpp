@@ -60,7 +60,8 @@ TEST(Images, EveryOneThatTheCodeNamesIsThere)
             for (const auto& [y, scale] : { std::pair { 10.f, 1.f }, { 40.f, 3.f } }) {
                 auto& content = PKContent::make<PKImageContent>(*window.rootContent());
                 content.loadNamedImage(name, PKApp::current()->paletteColor(0));
-                content.setFrame({ x, y, content.image()->width() * scale, content.image()->height() * scale });
+                content.setFrame(
+                    { x, y, content.image()->width() * scale, content.image()->height() * scale });
             }
             x += 70;
         }

@@ -31,7 +31,10 @@ PAScrollWindow::PAScrollWindow(PANativeCustomScrollWidget& peer, QWidget* parent
 void PAScrollWindow::setCanvasSize(QSize size)
 {
     _canvas->resize(size);
+    const QSize before = viewport()->size();
     updateBars();
+    if (viewport()->size() != before)
+        tellSize();
 }
 
 void PAScrollWindow::updateLayout()
@@ -44,19 +47,35 @@ void PAScrollWindow::updateLayout()
 
 void PAScrollWindow::updateBars()
 {
-    // A bar takes room, and must not be there only because the other one is.
+    if (_updating)
+        return;
+    _updating = true;
     const QSize most = maximumViewportSize();
     const QSize content = _canvas->size();
-    const bool fits = content.width() <= most.width() && content.height() <= most.height();
-    const QSize page = fits ? most : viewport()->size();
+    const int barWidth = verticalScrollBar()->sizeHint().width();
+    const int barHeight = horizontalScrollBar()->sizeHint().height();
+    // A bar takes room, for which the other one may be needed as well.
+    bool vertical = content.height() > most.height();
+    const bool horizontal = content.width() > most.width() - (vertical ? barWidth : 0);
+    vertical |= content.height() > most.height() - (horizontal ? barHeight : 0);
     const auto update = [](QScrollBar& bar, int length, int shown) {
         bar.setPageStep(shown);
         bar.setSingleStep(std::max(shown / linesInPage, 1));
         bar.setRange(0, std::max(length - shown, 0));
     };
-    update(*horizontalScrollBar(), content.width(), page.width());
-    update(*verticalScrollBar(), content.height(), page.height());
+    update(*horizontalScrollBar(), content.width(), most.width() - (vertical ? barWidth : 0));
+    update(*verticalScrollBar(), content.height(), most.height() - (horizontal ? barHeight : 0));
+    // By itself the toolkit shows and hides the bars later, when the widget has been laid out already.
+    QEvent layout(QEvent::LayoutRequest);
+    QCoreApplication::sendEvent(this, &layout);
+    _updating = false;
     scrollContentsBy(0, 0);
+}
+
+void PAScrollWindow::tellSize()
+{
+    if (_peer && _peer->owner())
+        _peer->owner()->windowResized(_peer->size());
 }
 
 void PAScrollWindow::scrollContentsBy(int, int)
@@ -66,9 +85,10 @@ void PAScrollWindow::scrollContentsBy(int, int)
 
 void PAScrollWindow::resizeEvent(QResizeEvent*)
 {
+    if (_updating)
+        return;
     updateBars();
-    if (_peer && _peer->owner())
-        _peer->owner()->windowResized(_peer->size());
+    tellSize();
 }
 
 void PAScrollWindow::wheelEvent(QWheelEvent* event)

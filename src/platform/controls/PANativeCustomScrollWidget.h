@@ -24,10 +24,12 @@ protected:
 
 private:
     void updateBars();
+    void tellSize();
 
     PAPeerPointer<PANativeCustomScrollWidget> _peer;
     QWidget* _canvas;
     double _wheelRest = 0; // less than a pixel
+    bool _updating = false;
 };
 
 class PANativeCustomScrollWidget : public PANativeCustomWidget {

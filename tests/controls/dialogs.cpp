@@ -1,0 +1,286 @@
+#include "core/PKClassRegistry.h"
+#include "platform/controls/PANativePeer.h"
+#include "platform/qtTexts.h"
+#include "support/TestWindowApp.h"
+
+#include <gtest/gtest.h>
+#include <QClipboard>
+#include <QDesktopServices>
+#include <QDir>
+#include <QFileDialog>
+#include <QLineEdit>
+#include <QMessageBox>
+#include <QPushButton>
+#include <QTest>
+#include <QTimer>
+
+namespace {
+// A field as pages have them
+class FieldPeer : public PANativePeer<PKNativeWidgetBase, QLineEdit> {
+protected:
+    QLineEdit* makeWindow(QWidget& parent) override { return new QLineEdit("text", &parent); }
+};
+
+class Dialog : public PKCustomWidget {
+public:
+    Dialog(std::string_view peerClass, PKCustomWidget* parent)
+        : PKCustomWidget(peerClass, parent)
+    {
+        setFrame({ 0, 0, 200, 100 });
+        setVisible(true);
+    }
+    bool sendAction(std::string_view sender, std::string_view action, std::string_view) override
+    {
+        actions.push_back(std::string(sender) + ' ' + std::string(action));
+        if (sender == "cancel")
+            nativeWidget()->close();
+        return true;
+    }
+    std::vector<std::string> actions;
+};
+
+// Does something as soon as a blocking call has opened its dialog.
+template <class Action> void meanwhile(Action action)
+{
+    QTimer::singleShot(0, qApp, [action] {
+        QWidget* const dialog = QApplication::activeModalWidget();
+        ASSERT_TRUE(dialog && QTest::qWaitForWindowActive(dialog));
+        action();
+    });
+}
+
+// Opened instead of the desktop's programs
+class OpenedUrls : public QObject {
+    Q_OBJECT
+public:
+    OpenedUrls()
+    {
+        for (const char* scheme : { "http", "https", "file" })
+            QDesktopServices::setUrlHandler(scheme, this, "open");
+    }
+    ~OpenedUrls() override
+    {
+        for (const char* scheme : { "http", "https", "file" })
+            QDesktopServices::unsetUrlHandler(scheme);
+    }
+    Q_INVOKABLE void open(const QUrl& url) { urls.push_back(url.toString().toStdString()); }
+    std::vector<std::string> urls;
+};
+} // namespace
+
+TEST(Dialogs, ModalOnesReturnWhenTheyAreClosed)
+{
+    ShownWindow shown;
+    Dialog dialog("PANativeModalDialogWidget", &shown);
+    dialog.nativeWidget()->setCancelButton(&dialog);
+    const auto answers = {
+        std::function<void()>([&] { QTest::keyClick(windowOf(dialog), Qt::Key_Escape); }),
+        std::function<void()>([&] { windowOf(dialog)->close(); }),
+    };
+    for (const auto& answer : answers) {
+        dialog.actions.clear();
+        meanwhile([&] {
+            EXPECT_EQ(QApplication::activeModalWidget(), windowOf(dialog));
+            EXPECT_TRUE(windowOf(dialog)->windowFlags() & Qt::WindowCloseButtonHint);
+            const QPoint middle
+                = windowOf(dialog)->geometry().center() - windowOf(shown)->geometry().center();
+            EXPECT_LE(std::max(std::abs(middle.x()), std::abs(middle.y())), 1);
+            answer();
+        });
+        dialog.nativeWidget()->activate();
+        EXPECT_EQ(dialog.actions, std::vector<std::string> { "cancel clicked" });
+        EXPECT_FALSE(dialog.isVisible());
+    }
+}
+
+TEST(Dialogs, WithoutACancelButtonNothingClosesThem)
+{
+    Dialog dialog("PANativeModalDialogWidget", nullptr);
+    meanwhile([&] {
+        QWidget* const window = windowOf(dialog);
+        EXPECT_FALSE(window->windowFlags() & Qt::WindowCloseButtonHint);
+        QTest::keyClick(window, Qt::Key_Escape);
+        window->close();
+        EXPECT_TRUE(window->isVisible());
+        dialog.nativeWidget()->close();
+    });
+    dialog.nativeWidget()->activate();
+    EXPECT_TRUE(dialog.actions.empty());
+}
+
+TEST(Dialogs, MayBeDeletedWhileTheyRun)
+{
+    auto dialog = std::make_unique<Dialog>("PANativeModalDialogWidget", nullptr);
+    meanwhile([&] { dialog.reset(); });
+    dialog->nativeWidget()->activate();
+    EXPECT_FALSE(dialog);
+}
+
+TEST(Dialogs, AreFoundByNameWhileTheyLive)
+{
+    const PKApp& app = *PKApp::current();
+    auto dialog = std::make_unique<Dialog>("PANativeModelessDialogWidget", nullptr);
+    dialog->setName("chartconfig|top");
+    dialog->nativeWidget()->activate();
+    EXPECT_EQ(app.findDialog("chartconfig|top"), dialog.get());
+    EXPECT_EQ(app.findDialog("chartconfig"), nullptr);
+    dialog.reset();
+    EXPECT_EQ(app.findDialog("chartconfig|top"), nullptr);
+}
+
+TEST(Dialogs, TabGoesRoundTheFieldsAndSelects)
+{
+    registerClass<FieldPeer>("FieldPeer");
+    class Field : public PKWidgetBase {
+    public:
+        explicit Field(PKCustomWidget* parent)
+            : PKWidgetBase("FieldPeer", parent)
+        {
+        }
+    };
+    ShownWindow shown;
+    const auto tab = [] { QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab); };
+    ASSERT_TRUE(QTest::qWaitForWindowActive(windowOf(shown)));
+    const auto& first = shown.make<Field>("first");
+    shown.nativeWidget()->focusFirstField();
+    auto* const field = static_cast<QLineEdit*>(windowOf(first));
+    EXPECT_EQ(QApplication::focusWidget(), field);
+    field->deselect();
+    tab(); // to itself
+    EXPECT_EQ(field->selectedText(), "text");
+
+    const auto& second = shown.make<Field>("second");
+    tab();
+    EXPECT_EQ(QApplication::focusWidget(), windowOf(second));
+    EXPECT_EQ(static_cast<QLineEdit*>(windowOf(second))->selectedText(), "text");
+    tab();
+    EXPECT_EQ(QApplication::focusWidget(), field);
+}
+
+TEST(Alerts, AnswerWithTheButtonChosen)
+{
+    struct Case {
+        const char* buttons;
+        int press; // -1 for Escape, -2 for Return
+        int answer;
+        std::vector<std::string> titles;
+    };
+    const Case cases[] = {
+        { "Continue|Cancel", 0, 0, { "Continue", "Cancel" } },
+        { "Continue|Cancel", 1, 1, { "Continue", "Cancel" } },
+        { "Continue|Cancel", -1, 1, { "Continue", "Cancel" } },
+        { "Continue|Cancel", -2, 1, { "Continue", "Cancel" } },
+        { "Save|Discard|Cancel|More", 1, 1, { "Save", "Discard", "Cancel" } },
+        { "Save|Discard|Cancel", -1, 2, { "Save", "Discard", "Cancel" } },
+        { "Save && Quit", -1, 0, { "Save && Quit" } },
+        { "", -1, 0, { "OK" } },
+    };
+    for (const Case& test : cases) {
+        meanwhile([&] {
+            auto* const box = qobject_cast<QMessageBox*>(QApplication::activeModalWidget());
+            ASSERT_TRUE(box);
+            auto buttons = box->findChildren<QPushButton*>();
+            std::ranges::sort(buttons, {}, [](const QPushButton* button) { return button->x(); });
+            std::vector<std::string> titles;
+            for (const QPushButton* button : buttons)
+                titles.push_back(button->text().replace("&&", "&").toStdString());
+            EXPECT_EQ(titles, test.titles);
+            EXPECT_EQ(box->text(), "Drop <b>Ann</b>?");
+            if (test.press >= 0)
+                buttons[test.press]->click();
+            else
+                QTest::keyClick(box, test.press == -1 ? Qt::Key_Escape : Qt::Key_Return);
+        });
+        EXPECT_EQ(PKApp::current()->alert("Sure?", "Drop <b>Ann</b>?", test.buttons), test.answer)
+            << test.buttons << ' ' << test.press;
+    }
+}
+
+TEST(Shell, OpensWebPagesAndItsOwnDocumentationOnly)
+{
+    PKApp& app = *PKApp::current();
+    const std::string documentation = app.joinPath(app.programDataFolder(), "Documentation");
+    const std::string page = app.joinPath(documentation, "ZEQ4 Expression Reference.html");
+    const struct {
+        std::string address;
+        bool opens;
+    } cases[] = {
+        { "https://example.com/a?b=c", true },
+        { "http://example.com/", true },
+        { "file://" + page, true },
+        { "file:///" + page, true },
+        { QUrl::fromLocalFile(toQString(page)).toEncoded().toStdString(), true },
+        { "file:///etc/passwd", false },
+        { "file://" + documentation + "/../../../bin/zeq4", false },
+        { "/etc/passwd", false },
+        { "mailto:ann@example.com", false },
+        { "", false },
+    };
+    for (const auto& test : cases) {
+        OpenedUrls opened;
+        app.openUrl(test.address);
+        EXPECT_EQ(!opened.urls.empty(), test.opens) << test.address;
+    }
+}
+
+TEST(Shell, StartsTheDeviceToolOrSaysWhereItIs)
+{
+    PKApp& app = *PKApp::current();
+    QString said;
+    meanwhile([&] {
+        auto* const box = qobject_cast<QMessageBox*>(QApplication::activeModalWidget());
+        ASSERT_TRUE(box);
+        said = box->text();
+        box->close();
+    });
+    app.runDeviceAgent();
+    EXPECT_TRUE(said.contains("install")) << said.toStdString();
+
+    // One that writes down its arguments
+    const TestFolder folder;
+    std::string error;
+    const std::string tool = folder / "qmDeviceAgent";
+    const std::string output = folder / "arguments";
+    ASSERT_TRUE(app.writeFile(
+        tool, "#!/bin/sh\necho $# \"$@\" >" + output + ".new; mv " + output + ".new " + output, error));
+    QFile::setPermissions(toQString(tool), QFile::ReadOwner | QFile::ExeOwner);
+    const QByteArray path = qgetenv("PATH");
+    qputenv("PATH", QByteArray::fromStdString(folder.path()) + ':' + path);
+    app.runDeviceAgent();
+    qputenv("PATH", path);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return app.fileExists(output); }));
+    std::string arguments;
+    EXPECT_TRUE(app.readFile(output, arguments, error));
+    EXPECT_EQ(arguments, "1 -ZEQ4\n");
+}
+
+TEST(Shell, AsksForFilesAndCopiesTexts)
+{
+    PKApp& app = *PKApp::current();
+    const TestFolder folder;
+    std::string error;
+    ASSERT_TRUE(app.writeFile(folder / "ride.fit", "x", error));
+    const auto choose = [&](const QString& name) {
+        meanwhile([&, name] {
+            auto* const dialog = qobject_cast<QFileDialog*>(QApplication::activeModalWidget());
+            ASSERT_TRUE(dialog);
+            if (name.isEmpty())
+                return dialog->reject();
+            dialog->findChild<QLineEdit*>("fileNameEdit")->setText(name);
+            static_cast<QDialog*>(dialog)->accept();
+        });
+    };
+    choose("ride.fit");
+    EXPECT_EQ(app.fileDialog(false, "Open", "", folder.path()), folder / "ride.fit");
+    choose("");
+    EXPECT_EQ(app.fileDialog(false, "Open", "", folder.path()), "");
+    choose("new.csv");
+    EXPECT_EQ(app.fileDialog(true, "Export", "CSV (*.csv)", folder.path()), folder / "new.csv");
+    choose(toQString(folder.path()));
+    EXPECT_EQ(app.folderDialog("Folder", folder.path()), folder.path());
+
+    app.copyTextToClipboard("Größe\t1");
+    EXPECT_EQ(QGuiApplication::clipboard()->text(), QString::fromUtf8("Größe\t1"));
+}
+
+#include "dialogs.moc"

@@ -15,8 +15,6 @@ namespace {
 constexpr double dashLength = 12;
 constexpr double dotLength = 4;
 constexpr double gapLength = 4;
-// Nobody sees a dash farther out.
-constexpr double farAway = 1e6;
 
 // Keeps the file name whole and takes from the folders before it.
 QString elidedPath(const QFontMetricsF& metrics, const QString& text, double width)
@@ -184,16 +182,18 @@ void PADrawingContext::drawLineThrough(const std::vector<PKPoint>& points, float
         return;
     const int pen = std::max(1, roundToInt(std::max(1.f, std::round(_lineWidth)) * _scale));
     // Coordinates name pixels, whose middle the pen follows.
-    const auto penStart = [&](double coordinate, int width) {
-        return std::ceil((std::round(coordinate * _scale) / _scale + 0.5) * _scale - width / 2.0 - 0.5);
+    const auto penStart = [this](double coordinate, int width) {
+        constexpr double farthest = PixelLine::farthest;
+        const double pixel = std::clamp(coordinate * _scale, -farthest, farthest);
+        return int(pixel + farthest + 0.5) - PixelLine::farthest // rounds, and is fast
+            + int(std::ceil((_scale - width - 1) / 2));
     };
-    std::vector<PixelLine::Point> path;
-    path.reserve(points.size());
+    std::vector<PixelLine::Point> path(points.size());
     const auto findPath = [&](int width) {
-        path.clear();
-        for (const PKPoint& point : points)
-            path.push_back(
-                { penStart(double(origin.x) + point.x, width), penStart(double(origin.y) + point.y, width) });
+        std::ranges::transform(points, path.begin(), [&](const PKPoint& point) {
+            return PixelLine::Point { penStart(double(origin.x) + point.x, width),
+                penStart(double(origin.y) + point.y, width) };
+        });
     };
     if (base != -missingFloat) {
         findPath(1);
@@ -206,15 +206,12 @@ void PADrawingContext::drawLineThrough(const std::vector<PKPoint>& points, float
 
     findPath(pen);
     PixelLine line(visiblePixels(), pen);
+    // The pen itself makes each dash one width longer.
+    const double dash = _lineStyle == LineStyle::Dashed ? dashLength : dotLength;
     if (_lineStyle == LineStyle::Solid)
         line.addLine(path);
-    else {
-        for (PixelLine::Point& point : path)
-            point = { std::clamp(point.x, -farAway, farAway), std::clamp(point.y, -farAway, farAway) };
-        // The pen itself makes each dash one width longer.
-        const double dash = _lineStyle == LineStyle::Dashed ? dashLength : dotLength;
+    else
         line.addDashes(path, (dash - 1) * pen, (gapLength + 1) * pen);
-    }
     fillBars(line, _strokeColor);
 }
 

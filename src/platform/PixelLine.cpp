@@ -27,7 +27,7 @@ void PixelLine::addLine(std::span<const Point> points)
     size_t begin = 0;
     int direction = 0;
     for (size_t i = 1; i < points.size(); ++i) {
-        const double step = points[i].x - points[i - 1].x;
+        const int step = points[i].x - points[i - 1].x;
         const int turn = (step > 0) - (step < 0);
         if (turn && direction && turn != direction) {
             addRun(points.subspan(begin, i - begin));
@@ -45,42 +45,39 @@ bool PixelLine::findColumns(std::span<const Point> points)
     if (points.empty())
         return false;
     const auto [left, right] = std::minmax(points.front().x, points.back().x);
-    if (right < _visible.left() || left > _visible.right())
+    _firstColumn = std::max(left, _visible.left());
+    const int lastColumn = std::min(right, _visible.right());
+    if (lastColumn < _firstColumn)
         return false;
-    _firstColumn = int(std::lround(std::max<double>(left, _visible.left())));
-    const int lastColumn = int(std::lround(std::min<double>(right, _visible.right())));
-    _columns.assign(size_t(std::max(lastColumn - _firstColumn, 0)) + 1, { nowhere, -nowhere });
+    _columns.assign(size_t(lastColumn - _firstColumn) + 1, { nowhere, -nowhere });
 
-    const auto add = [this](int x, double from, double to) {
-        const double top = _visible.top();
-        const double bottom = _visible.bottom();
+    const auto add = [this](int x, int from, int to) {
         Column& column = _columns[size_t(x - _firstColumn)];
-        column.top = std::min(column.top, int(std::lround(std::clamp(std::min(from, to), top, bottom))));
-        column.bottom
-            = std::max(column.bottom, int(std::lround(std::clamp(std::max(from, to), top, bottom))));
+        column.top = std::min({ column.top, from, to });
+        column.bottom = std::max({ column.bottom, from, to });
     };
-    for (size_t i = 0; i < points.size(); ++i) {
-        const Point& end = points[i];
-        const Point& start = points[i ? i - 1 : 0];
-        const int startX = int(std::lround(std::clamp<double>(start.x, _firstColumn - 1, lastColumn + 1)));
-        const int endX = int(std::lround(std::clamp<double>(end.x, _firstColumn - 1, lastColumn + 1)));
-        if (startX == endX) {
-            if (endX >= _firstColumn && endX <= lastColumn)
-                add(endX, start.y, end.y);
-            continue;
-        }
-        const double slope = (end.y - start.y) / (end.x - start.x);
-        const auto height = [&](double x) {
-            return std::clamp(
-                start.y + (x - start.x) * slope, std::min(start.y, end.y), std::max(start.y, end.y));
-        };
-        const int first = std::max(std::min(startX, endX), _firstColumn);
-        const int last = std::min(std::max(startX, endX), lastColumn);
-        for (int x = first; x <= last; ++x) {
+    Point start = points.front();
+    for (const Point& end : points) {
+        if (start.x == end.x) {
+            if (end.x >= _firstColumn && end.x <= lastColumn)
+                add(end.x, start.y, end.y);
+        } else {
+            const double slope = double(end.y - start.y) / (end.x - start.x);
             // Steep lines meet the next column's rows without sharing one.
             const double half = std::fabs(slope) > 1 ? 0.5 - 0.5 / std::fabs(slope) : 0;
-            add(x, x == startX ? start.y : height(x - half), x == endX ? end.y : height(x + half));
+            const auto height = [&](double x) { return start.y + int(std::lround((x - start.x) * slope)); };
+            const int first = std::max(std::min(start.x, end.x), _firstColumn);
+            const int last = std::min(std::max(start.x, end.x), lastColumn);
+            const double ahead = end.x > start.x ? half : -half;
+            for (int x = first; x <= last; ++x)
+                add(x, x == start.x ? start.y : height(x - ahead), x == end.x ? end.y : height(x + ahead));
         }
+        start = end;
+    }
+    for (Column& column : _columns) {
+        if (column.top != nowhere)
+            column = { std::clamp(column.top, _visible.top(), _visible.bottom()),
+                std::clamp(column.bottom, _visible.top(), _visible.bottom()) };
     }
     return true;
 }
@@ -122,27 +119,27 @@ void PixelLine::addDashes(std::span<const Point> points, double dash, double gap
 {
     std::vector<Point> piece;
     bool drawing = true;
-    double left = dash;
+    double left = dash; // of this dash or gap
     for (size_t i = 0; i + 1 < points.size(); ++i) {
-        Point from = points[i];
-        const Point& to = points[i + 1];
-        double length = std::hypot(to.x - from.x, to.y - from.y);
+        const Point from = points[i];
+        const double width = points[i + 1].x - from.x;
+        const double height = points[i + 1].y - from.y;
+        const double length = std::hypot(width, height);
         if (drawing)
             piece.push_back(from);
-        while (length > left) {
-            const double part = left / length;
-            from = { from.x + (to.x - from.x) * part, from.y + (to.y - from.y) * part };
-            length -= left;
+        double done = 0;
+        while (length - done > left) {
+            done += left;
+            piece.push_back({ from.x + int(std::lround(width * done / length)),
+                from.y + int(std::lround(height * done / length)) });
             if (drawing) {
-                piece.push_back(from);
                 addLine(piece);
                 piece.clear();
-            } else
-                piece.push_back(from);
+            }
             drawing = !drawing;
             left = drawing ? dash : gap;
         }
-        left -= length;
+        left -= length - done;
     }
     if (drawing && !points.empty()) {
         piece.push_back(points.back());
@@ -150,11 +147,11 @@ void PixelLine::addDashes(std::span<const Point> points, double dash, double gap
     }
 }
 
-void PixelLine::addArea(std::span<const Point> points, double base)
+void PixelLine::addArea(std::span<const Point> points, int base)
 {
     if (!findColumns(points))
         return;
-    const int level = int(std::lround(std::clamp<double>(base, _visible.top(), _visible.bottom())));
+    const int level = std::clamp(base, _visible.top(), _visible.bottom());
     for (int i = 0; i < int(_columns.size()); ++i) {
         const Column& line = _columns[size_t(i)];
         if (line.top == nowhere)

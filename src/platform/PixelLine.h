@@ -12,16 +12,17 @@
 class PixelLine {
 public:
     struct Point { // the first pixel that the pen covers there
-        double x;
-        double y;
+        int x;
+        int y;
     };
+    static constexpr int farthest = 1 << 20; // in every direction
 
     PixelLine(const QRect& visible, int penWidth);
     void addLine(std::span<const Point>);
     // Gaps lie along the line; lengths in pixels.
     void addDashes(std::span<const Point>, double dash, double gap);
     // What lies between the line and a level, for a line that runs from left to right or back.
-    void addArea(std::span<const Point>, double base);
+    void addArea(std::span<const Point>, int base);
 
     const std::vector<QRect>& bars() const { return _bars; }
     bool overlaps() const { return _runs > 1; }

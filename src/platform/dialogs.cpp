@@ -1,6 +1,7 @@
 #include "core/text.h"
 #include "platform/controls/PANativeCustomWidget.h"
 #include "platform/PAApp.h"
+#include "platform/PAImage.h"
 #include "platform/qtTexts.h"
 #include "widgets/PKWidgetBase.h"
 
@@ -50,7 +51,9 @@ int PAApp::alert(std::string_view title, std::string_view text, std::string_view
     box.setWindowTitle(ownButtons ? toQString(title) : QCoreApplication::applicationName());
     box.setTextFormat(Qt::PlainText); // names of people and files are no markup
     box.setText(toQString(text));
-    box.setIcon(titles.size() > 1 ? QMessageBox::Question : QMessageBox::Warning);
+    PAImage picture;
+    picture.loadNamedImage(titles.size() > 1 ? "question" : "attention", paletteColor(0));
+    box.setIconPixmap(QPixmap::fromImage(picture.pixels({})));
     std::vector<QAbstractButton*> choices;
     for (const std::string& button : titles) {
         // One role for all keeps them in this order on every desktop.

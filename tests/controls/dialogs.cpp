@@ -196,6 +196,24 @@ TEST(Alerts, AnswerWithTheButtonChosen)
     }
 }
 
+TEST(Alerts, Look)
+{
+    const auto write = [](const char* name, const char* text, const char* buttons) {
+        writeGalleryPicture(name, [&] {
+            QPixmap picture;
+            meanwhile([&] {
+                picture = QApplication::activeModalWidget()->grab();
+                QApplication::activeModalWidget()->close();
+            });
+            PKApp::current()->alert("ZEQ4", text, buttons);
+            return picture;
+        });
+    };
+    write("question", "The workout was changed and not saved.\nDo you want to save it before you go on?",
+        "Save|Discard|Cancel");
+    write("attention", "The workout could not be saved.\nThe disk is full.", "");
+}
+
 TEST(Shell, OpensWebPagesAndItsOwnDocumentationOnly)
 {
     PKApp& app = *PKApp::current();

@@ -121,3 +121,28 @@ TEST(ScrollPane, PaintsOnlyWhatIsInView)
     pane.setBusy(false);
     EXPECT_EQ(windowOf(shown)->childAt(100, 100), pane.canvasWindow());
 }
+
+TEST(ScrollPane, Looks)
+{
+    writeGalleryPicture("scrolling", { 300, 160 }, [](ShownWindow& window) {
+        const PKColor background = PKApp::current()->paletteColor(12);
+        float x = 10;
+        for (bool busy : { false, true }) {
+            auto& pane = window.make<PKCustomScrollingWidget>("pane");
+            pane.setBackgroundColor(background);
+            pane.setRootContent(std::make_unique<PKContent>());
+            pane.setFrame({ x, 10, 130, 140 });
+            x += 140;
+            pane.setContentSize({ 200, 400 });
+            for (float y = 0; y < 400; y += 20) {
+                auto& row = PKContent::make<PKContent>(*pane.rootContent());
+                row.setFrame({ 0, y, 200, 20 });
+                row.setDefaultInsets();
+                row.setTitle(formatString("%g W for an hour and more", 200 + y));
+                row.setSelected(y == 40);
+                row.updateColors();
+            }
+            pane.setBusy(busy);
+        }
+    });
+}

@@ -58,21 +58,31 @@ std::string colorAt(const PKWidgetBase& widget, PKPoint point)
     return window->window()->grab().toImage().pixelColor(place).name().toStdString();
 }
 
+void writeGalleryPicture(const std::string& name, const std::function<QPixmap()>& show)
+{
+    PKApp& app = *PKApp::current();
+    app.loadColorScheme(1);
+    const QPixmap light = show();
+    app.loadColorScheme(0);
+    const QPixmap dark = show();
+    QImage both(dark.width() + light.width(), std::max(dark.height(), light.height()), QImage::Format_RGB32);
+    both.fill(Qt::white);
+    QPainter painter(&both);
+    painter.drawPixmap(0, 0, dark);
+    painter.drawPixmap(dark.width(), 0, light);
+    QDir().mkpath(ZEQ_GALLERY);
+    EXPECT_TRUE(both.save(QDir(ZEQ_GALLERY).filePath(toQString(name) + ".png")));
+}
+
 void writeGalleryPicture(
     const std::string& name, PKSize size, const std::function<void(ShownWindow&)>& placeWidgets)
 {
-    QImage both(int(size.width) * 2, int(size.height), QImage::Format_RGB32);
-    QPainter painter(&both);
-    for (int scheme : { 0, 1 }) {
-        PKApp::current()->loadColorScheme(scheme);
+    writeGalleryPicture(name, [&] {
         ShownWindow window(size);
         placeWidgets(window);
         window.relayout();
         window.refresh();
         QCoreApplication::processEvents();
-        painter.drawPixmap(scheme * int(size.width), 0, windowOf(window)->grab());
-    }
-    PKApp::current()->loadColorScheme(0);
-    QDir().mkpath(ZEQ_GALLERY);
-    EXPECT_TRUE(both.save(QDir(ZEQ_GALLERY).filePath(toQString(name) + ".png")));
+        return windowOf(window)->grab();
+    });
 }

@@ -41,6 +41,7 @@ public:
 // What is painted at that point of the widget, as "#rrggbb".
 std::string colorAt(const PKWidgetBase&, PKPoint);
 
-// Writes how widgets look in the dark and in the light appearance to gallery/NAME.png in the build folder.
+// Writes how something looks in the dark and in the light appearance to gallery/NAME.png in the build folder.
+void writeGalleryPicture(const std::string& name, const std::function<QPixmap()>& show);
 void writeGalleryPicture(
     const std::string& name, PKSize, const std::function<void(ShownWindow&)>& placeWidgets);

@@ -9,10 +9,12 @@
 void registerImport()
 {
     registerWorkoutReader("fit", &PKWorkoutDocument::loadFIT);
+    registerWorkoutReader("pwx", &PKWorkoutDocument::loadPWX);
     registerWorkoutReader("tcx", &PKWorkoutDocument::loadTCX);
 
     PKCoreHooks& hooks = coreHooks();
     hooks.workoutDateSniffers["fit"] = garminWorkoutDateTime;
+    hooks.workoutDateSniffers["pwx"] = pwxWorkoutDateTime;
     hooks.workoutDateSniffers["tcx"] = tcxWorkoutDateTime;
     hooks.readDeviceFile = [](std::string_view path, PKDevice& device) {
         const auto identity = garminDeviceinfo(path);

@@ -192,7 +192,7 @@ void FitConversion::collectLaps()
         if (!isSet(duration))
             continue;
         total += duration;
-        if (start != noFitTime)
+        if (start != noFitTime && _laps.size() < mostFitLaps)
             _laps.push_back({ double(start), duration, i, isInOrder });
     }
     // One lap that is the whole workout says nothing new.

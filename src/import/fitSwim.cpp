@@ -144,7 +144,7 @@ void PoolSwim::addLap(const FitMessage& lap)
     const double start = std::max(_elapsed - duration, _lapEnd);
     const double length = toMilliseconds(_elapsed - start);
     _lapEnd = _elapsed;
-    if (length < 0.001)
+    if (length < 0.001 || _laps + _rests >= mostFitLaps)
         return;
     const std::string name = _hasSwum ? formatString("Lap %u", ++_laps) : formatString("Rest %u", ++_rests);
     _hasSwum = false;

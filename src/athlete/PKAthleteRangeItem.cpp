@@ -14,22 +14,21 @@ namespace {
 bool isRelative(std::string_view text)
 {
     const std::string lower = toLowerCase(text);
-    return lower.find("today") != lower.npos || lower.find("workoutdate") != lower.npos;
+    return lower.find("today") != lower.npos || lower.find("date") != lower.npos;
 }
 
-std::optional<PKDateTime> evaluateMoment(const PKAthleteDocument& athlete, std::string_view text)
+std::optional<PKDateTime> momentOf(const PKDataFrame& value)
 {
-    if (PKDate date; date.setFromText(text))
-        return PKDateTime(date, PKTime());
-    // Evaluating changes nothing, but parsers take any document that charts may edit. Nor does this one open
-    // any: lists bring ranges up to date while they hold the athlete.
-    auto& document = const_cast<PKAthleteDocument&>(athlete);
-    PKExpressionParser parser(Attribute::date);
-    const auto value = parser.evaluate(text, &document, nullptr);
-    const double day = value && !parser.hasFailed() ? singleNumber(*value) : missingValue;
+    const double day = singleNumber(value);
     if (isMissingValue(day) || day < 1 || day >= lastDayNumber + 1.)
         return {};
     return PKDateTime(day);
+}
+
+// Evaluating changes nothing, but parsers take any document that charts may edit.
+PKAthleteDocument& editable(const PKAthleteDocument& athlete)
+{
+    return const_cast<PKAthleteDocument&>(athlete);
 }
 
 } // namespace
@@ -153,14 +152,30 @@ void PKAthleteRangeItem::setToText(std::string_view text)
     setText(&PKAthleteRangeItem::_to, text);
 }
 
-bool PKAthleteRangeItem::evaluate(Boundary PKAthleteRangeItem::*member, const PKAthleteDocument& athlete)
+bool PKAthleteRangeItem::evaluate(
+    Boundary PKAthleteRangeItem::*member, const PKAthleteDocument& athlete, Workouts workouts)
 {
     std::unique_lock lock(_mutex);
     const Boundary known = this->*member;
     if (known.moment && !isRelative(known.text))
         return true;
     lock.unlock();
-    const auto moment = evaluateMoment(athlete, known.text);
+
+    std::optional<PKDateTime> moment;
+    if (PKDate date; date.setFromText(known.text)) {
+        moment.emplace(date, PKTime());
+    } else if (workouts == Workouts::MayOpen) {
+        if (const auto value = editable(athlete).evaluateExpression(nullptr, nullptr, {}, known.text))
+            moment = momentOf(*value);
+    } else {
+        PKExpressionParser parser(Attribute::date);
+        const auto value = parser.evaluate(known.text, &editable(athlete), nullptr);
+        // It knows no workouts. Who may ask them has answered before, or will.
+        if (!value || parser.hasFailed())
+            return known.moment.has_value();
+        moment = momentOf(*value);
+    }
+
     lock.lock();
     Boundary& boundary = this->*member;
     if (boundary.text == known.text && boundary.moment != moment) {
@@ -172,17 +187,18 @@ bool PKAthleteRangeItem::evaluate(Boundary PKAthleteRangeItem::*member, const PK
 
 bool PKAthleteRangeItem::evaluateFromText(const PKAthleteDocument& athlete)
 {
-    return evaluate(&PKAthleteRangeItem::_from, athlete);
+    return evaluate(&PKAthleteRangeItem::_from, athlete, Workouts::MayOpen);
 }
 
 bool PKAthleteRangeItem::evaluateToText(const PKAthleteDocument& athlete)
 {
-    return evaluate(&PKAthleteRangeItem::_to, athlete);
+    return evaluate(&PKAthleteRangeItem::_to, athlete, Workouts::MayOpen);
 }
 
 bool PKAthleteRangeItem::updateDates(const PKAthleteDocument& athlete)
 {
-    if (!evaluateFromText(athlete) || !evaluateToText(athlete))
+    if (!evaluate(&PKAthleteRangeItem::_from, athlete, Workouts::StayClosed)
+        || !evaluate(&PKAthleteRangeItem::_to, athlete, Workouts::StayClosed))
         return false;
     std::lock_guard lock(_mutex);
     if (!std::exchange(_followsTexts, false) || !_from.moment || !_to.moment)

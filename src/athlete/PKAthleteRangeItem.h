@@ -45,9 +45,10 @@ public:
     std::string toText() const;
     void setFromText(std::string_view);
     void setToText(std::string_view);
-    bool evaluateFromText(const PKAthleteDocument&); // whether it is a date
+    // Whether it is a date. Both may open workouts, so the caller holds no lock.
+    bool evaluateFromText(const PKAthleteDocument&);
     bool evaluateToText(const PKAthleteDocument&);
-    // Follows the texts; whether the dates are others now.
+    // Follows the texts as far as that opens no workout; whether the dates are others now.
     bool updateDates(const PKAthleteDocument&);
 
     double metricValue(std::string_view metric) const override; // over all sports
@@ -64,7 +65,8 @@ private:
         std::string text;
         std::optional<PKDateTime> moment; // empty until the text has been evaluated, or when it is no date
     };
-    bool evaluate(Boundary PKAthleteRangeItem::*, const PKAthleteDocument&);
+    enum class Workouts { StayClosed, MayOpen };
+    bool evaluate(Boundary PKAthleteRangeItem::*, const PKAthleteDocument&, Workouts);
     void setText(Boundary PKAthleteRangeItem::*, std::string_view);
     void adoptDates(const PKDateRange&); // the caller holds the mutex
 

@@ -198,6 +198,9 @@ void PKAthleteDocument::refreshRanges()
     const bool isNextDay = std::exchange(_contents->rangesDay, today) != today;
     lock.release();
     for (const auto& range : ranges())
-        if (isNew || isNextDay || range->isStale())
+        if (isNew || isNextDay || range->isStale()) {
+            range->evaluateFromText(*this);
+            range->evaluateToText(*this);
             calculateRangeMetrics(*range);
+        }
 }

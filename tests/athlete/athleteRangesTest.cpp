@@ -40,6 +40,23 @@ TEST_F(AthleteTest, DefaultRangesFollowTheCalendar)
     EXPECT_EQ(athlete->findRange(RangeId::last90days), athlete->findRangeByName("Last 90 Days"));
 }
 
+TEST_F(AthleteTest, ARangeMayBeginWithAWorkout)
+{
+    closeRide({ 2020, 5, 1, 10, 30, 0 }, 250);
+    closeRide({ 2020, 5, 8, 10, 30, 0 }, 300);
+    closeRide({ 2020, 5, 9, 10, 30, 0 }, 200);
+    auto range = std::make_shared<PKAthleteRangeItem>(
+        "Since the last hard one", athlete->newRangeId(), days(PKDate(2020, 1, 1), PKDate(2020, 1, 1)), true);
+    range->setFromText("floor(max(if(tss > 120, date)))");
+    range->setToText("lastworkoutdate");
+    ASSERT_TRUE(athlete->addAthleteRange(range));
+    EXPECT_FALSE(range->updateDates(*athlete)) << "it opens nothing";
+    athlete->startUpdateDocument();
+    ASSERT_TRUE(waitUntil([&] { return isQuiet(); }));
+    EXPECT_EQ(range->dateRange(), days(PKDate(2020, 5, 8), PKDate(2020, 5, 9)));
+    EXPECT_EQ(range->metricsBySport()["Road Bike"].count, 2u);
+}
+
 TEST_F(AthleteTest, RangesKeepTheirDaysInEveryLanguage)
 {
     if (!inPlace("de_DE.UTF-8", "Europe/Berlin"))

@@ -46,10 +46,15 @@ QFont qtFont(const PKFont* font)
     return platformFont(font).typeface().font;
 }
 
+PAFontFactory::PAFontFactory()
+    : _monospaced(QFontDatabase::systemFont(QFontDatabase::FixedFont))
+{
+}
+
 std::unique_ptr<PKFont> PAFontFactory::createFont(float percent, bool bold, bool italic, bool monospaced)
 {
     const QFont interface = QGuiApplication::font();
-    QFont font = monospaced ? QFontDatabase::systemFont(QFontDatabase::FixedFont) : interface;
+    QFont font = monospaced ? _monospaced : interface;
     font.setPointSizeF(interface.pointSizeF() * double(percent) / 100);
     font.setBold(bold);
     font.setItalic(italic);

@@ -32,7 +32,14 @@ private:
 const PAFont& platformFont(const PKFont*);
 QFont qtFont(const PKFont*);
 
+// Made on the interface thread; chart threads ask it for fonts as well.
 class PAFontFactory : public PKFontFactory {
+public:
+    PAFontFactory();
+
 protected:
     std::unique_ptr<PKFont> createFont(float percent, bool bold, bool italic, bool monospaced) override;
+
+private:
+    const QFont _monospaced;
 };

@@ -53,7 +53,11 @@ int PAApp::alert(std::string_view title, std::string_view text, std::string_view
     box.setText(toQString(text));
     PAImage picture;
     picture.loadNamedImage(titles.size() > 1 ? "question" : "attention", paletteColor(0));
-    box.setIconPixmap(QPixmap::fromImage(picture.pixels({})));
+    const double scale = box.devicePixelRatioF();
+    QPixmap icon
+        = QPixmap::fromImage(picture.pixels(QSizeF(picture.width(), picture.height()).toSize() * scale));
+    icon.setDevicePixelRatio(scale);
+    box.setIconPixmap(icon);
     std::vector<QAbstractButton*> choices;
     for (const std::string& button : titles) {
         // One role for all keeps them in this order on every desktop.

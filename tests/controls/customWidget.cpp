@@ -118,6 +118,21 @@ TEST(CustomWindow, PicturesShowWhatIsOnTheScreen)
     label.copyImageToClipboard({});
     EXPECT_EQ(clipboard.image().size(), QSize(100, 20));
 
+    // Also what is scrolled away, on the background of its pane
+    auto& pane = shown.make<PKCustomScrollingWidget>("pane");
+    pane.setBackgroundColor(red);
+    pane.setFrame({ 250, 0, 100, 100 });
+    pane.setContentSize({ 80, 500 });
+    auto& below = pane.make<FilledWidget>("below", halfBlue);
+    below.setFrame({ 0, 400, 50, 50 });
+    below.relayout(true);
+    below.copyImageToClipboard({});
+    EXPECT_EQ(clipboard.image().pixelColor(20, 20).name(), "#7f0080");
+    pane.copyImageToClipboard({ 40, 410, 20, 10 });
+    copied = clipboard.image();
+    EXPECT_EQ(copied.pixelColor(5, 5).name(), "#7f0080");
+    EXPECT_EQ(copied.pixelColor(15, 5).name(), "#ff0000");
+
     // A snapshot is the widget alone.
     const auto snapshot = label.snapshotImage({ 10, 0, 30, 20 });
     ASSERT_TRUE(snapshot);

@@ -116,6 +116,43 @@ TEST(Dialogs, MayBeDeletedWhileTheyRun)
     EXPECT_FALSE(dialog);
 }
 
+TEST(Dialogs, EndWithTheProgram)
+{
+    Dialog outer("PANativeModalDialogWidget", nullptr);
+    Dialog inner("PANativeModalDialogWidget", &outer);
+    int ended = 0;
+    QTimer::singleShot(0, qApp, [&] {
+        meanwhile([&] {
+            meanwhile([] { QCoreApplication::exit(); });
+            inner.nativeWidget()->activate();
+            ++ended;
+        });
+        outer.nativeWidget()->activate();
+        ++ended;
+    });
+    QApplication::exec();
+    EXPECT_EQ(ended, 2);
+}
+
+TEST(Dialogs, TheLastOneEndsTheProgramUnlessAWindowFollows)
+{
+    Dialog wizard("PANativeModelessDialogWidget", nullptr);
+    std::unique_ptr<ShownWindow> next;
+    QTimer::singleShot(0, qApp, [&] {
+        wizard.nativeWidget()->activate();
+        wizard.nativeWidget()->close();
+        next = std::make_unique<ShownWindow>();
+        QTimer::singleShot(20, qApp, [&] {
+            next.reset();
+            wizard.nativeWidget()->activate();
+            wizard.nativeWidget()->close();
+        });
+    });
+    const auto start = std::chrono::steady_clock::now();
+    QApplication::exec();
+    EXPECT_GE(std::chrono::steady_clock::now() - start, std::chrono::milliseconds(20));
+}
+
 TEST(Dialogs, AreFoundByNameWhileTheyLive)
 {
     const PKApp& app = *PKApp::current();

@@ -7,6 +7,7 @@
 
 #include <cmath>
 #include <functional>
+#include <future>
 #include <set>
 
 namespace {
@@ -325,6 +326,25 @@ TEST(Drawing, IsSharpOnFineScreens)
     EXPECT_EQ(Canvas(5, 3, draw).rows(), "#.###\n#....\n#####\n");
     EXPECT_EQ(Canvas(5, 3, draw, 2).rows(),
         "##..######\n##..######\n##........\n##........\n##########\n##########\n");
+}
+
+TEST(Fonts, MeasureOnEveryThread)
+{
+    const auto measure = [] {
+        float width = 0;
+        for (int size = 50; size < 150; ++size) {
+            PADrawingContext context;
+            context.setFont(PKApp::current()->font(float(size), size % 2, false, false));
+            width += context.measureText(unlimitedSize, "285 watts for 3:20 h").width;
+        }
+        return width;
+    };
+    std::vector<std::future<float>> widths;
+    for (int i = 0; i < 4; ++i)
+        widths.push_back(std::async(std::launch::async, measure));
+    const float here = measure();
+    for (auto& width : widths)
+        EXPECT_EQ(width.get(), here);
 }
 
 TEST(Fonts, ScaleWithTheInterfaceFont)

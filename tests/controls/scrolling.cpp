@@ -115,6 +115,11 @@ TEST(ScrollPane, PaintsOnlyWhatIsInView)
     EXPECT_EQ(pane.painted.y, 30000);
     EXPECT_EQ(pane.painted.height, 200);
 
+    pane.painted = {};
+    pane.nativeWidget()->invalidate({ 0, 30100, 300, 20 });
+    pane.nativeWidget()->updateNow();
+    EXPECT_EQ(pane.painted.height, 20);
+
     pane.setBusy(true); // over what is seen
     EXPECT_EQ(shown.nativeWidget()->frame().size(), PKSize(400, 300));
     EXPECT_NE(windowOf(shown)->childAt(100, 100), pane.canvasWindow());

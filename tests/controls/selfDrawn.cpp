@@ -26,7 +26,8 @@ std::unique_ptr<PKContent> workoutTable()
     auto root = std::make_unique<PKContent>();
     auto& table = PKContent::make<PKTableContent>(*root);
     table.setFrame({ 0, 0, 300, 0 });
-    const char* const rows[][3] = { { "Long ride", "4:12:05", "h" }, { "Gäste & Intervalle", "58:30", "min" } };
+    const char* const rows[][3]
+        = { { "Long ride", "4:12:05", "h" }, { "Gäste & Intervalle", "58:30", "min" } };
     for (int row = 0; row < 2; ++row) {
         for (int column = 0; column < 3; ++column)
             table.setCellText(row, column, rows[row][column]);

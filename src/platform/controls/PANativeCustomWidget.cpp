@@ -167,11 +167,11 @@ void PANativeCustomWidget::paintAncestors(PADrawingContext& context) const
     const PKPoint origin = context.origin;
     for (auto ancestor = ancestors.rbegin(); ancestor != ancestors.rend(); ++ancestor) {
         const QPoint place = canvas()->mapTo(windowOf(**ancestor), QPoint());
+        (*ancestor)->paintBackground(context); // all of the clip, wherever that is
         context.origin = { origin.x - float(place.x()), origin.y - float(place.y()) };
-        (*ancestor)->paintBackground(context);
         (*ancestor)->paint(context);
+        context.origin = origin;
     }
-    context.origin = origin;
 }
 
 // As it looks on the screen, with what lies behind the widget and its children, also where it is scrolled

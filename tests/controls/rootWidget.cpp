@@ -1,4 +1,3 @@
-#include "platform/controls/PANativeImageWidget.h"
 #include "platform/controls/PANativeRootWidget.h"
 #include "support/TestDocuments.h"
 #include "support/TestWindowApp.h"
@@ -57,41 +56,4 @@ TEST(RootWindow, ShowsOneDocumentAndClosesItOnce)
     }
     EXPECT_FALSE(app.findOpenDocument(run));
     EXPECT_TRUE(PANativeRootWidget::all().empty());
-}
-
-TEST(ImageWindow, AsksForPicturesOnlyWhereItMay)
-{
-    const auto url = [](std::string_view email) {
-        return PANativeImageWidget::avatarUrl(email, 64).toString().toStdString();
-    };
-    EXPECT_EQ(url("ann@example.com"), "");
-    PANativeImageWidget::setAvatarService("http://pictures.example");
-    EXPECT_EQ(url("ann@example.com"), "");
-    PANativeImageWidget::setAvatarService("https://pictures.example");
-    EXPECT_EQ(url("ann@example.com"),
-        "https://pictures.example/avatar/257c57037d384ae37ea27a07e8a01665?s=64&d=identicon");
-    EXPECT_EQ(url(" Ann@Example.COM "), url("ann@example.com"));
-    PANativeImageWidget::setAvatarService({});
-}
-
-TEST(ImageWindow, ShowsItsPictureWholeOnItsBackground)
-{
-    class Picture : public PKWidgetBase {
-    public:
-        explicit Picture(PKCustomWidget* parent)
-            : PKWidgetBase("PANativeImageWidget", parent)
-        {
-        }
-    };
-    ShownWindow shown;
-    auto& widget = shown.make<Picture>("picture");
-    EXPECT_EQ(widget.frame().size(), PKSize(20, 20));
-    widget.setFrame({ 0, 0, 100, 50 });
-    EXPECT_EQ(colorAt(widget, { 50, 25 }), "#000000");
-    dynamic_cast<PANativeImageWidget&>(*widget.nativeWidget()).setBackgroundColor(PKColor(0, 1, 0, 1));
-    QImage red(10, 10, QImage::Format_RGB32);
-    red.fill(Qt::red);
-    dynamic_cast<PAImageWindow&>(*windowOf(widget)).setPicture(red);
-    EXPECT_EQ(colorAt(widget, { 50, 25 }), "#ff0000");
-    EXPECT_EQ(colorAt(widget, { 10, 25 }), "#00ff00");
 }

@@ -28,6 +28,7 @@ public:
     void runDeviceAgent() override;
     void copyTextToClipboard(std::string_view) override;
     PKWidgetBase* findDialog(std::string_view name) const override;
+    void showNativeColors() override;
 
 private:
     mutable PAFontFactory _fonts;

@@ -3,7 +3,7 @@
 #include "platform/PAApp.h"
 #include "platform/PAImage.h"
 #include "platform/qtTexts.h"
-#include "widgets/PKWidgetBase.h"
+#include "widgets/PKNativeColorPage.h"
 
 #include <QApplication>
 #include <QClipboard>
@@ -135,4 +135,9 @@ PKWidgetBase* PAApp::findDialog(std::string_view name) const
             return drawn->owner();
     }
     return nullptr;
+}
+
+void PAApp::showNativeColors()
+{
+    PKNativeColorPage::show(nullptr);
 }

@@ -251,14 +251,20 @@ void PKDialogFrameBase::layoutSteps(PKSize pageSize)
     placeButton("next", pageBeside(1) ? "Next" : "Finished", true);
     placeButton("previous", "Previous", pageBeside(-1));
 
-    if (auto* counter = childNamed("pagecounter")) {
-        counter->setFrame({ std::round(2 * column), std::round(pageSize.height + line),
-            std::round(6 * column), std::round(line) });
+    const auto placeLabel = [&](const char* name, const PKRect& frame) {
+        if (auto* label = dynamic_cast<PKCustomWidget*>(childNamed(name))) {
+            label->setFrame(frame);
+            label->relayout();
+        }
+    };
+    if (auto* counter = childNamed("pagecounter"))
         counter->setText(formatString("%u of %u", currentPageNumber(),
             _shownPageCount == -1 ? unsigned(pages().size()) : unsigned(_shownPageCount)));
-    }
-    if (auto* rule = childNamed("rule"))
-        rule->setFrame({ std::round(2 * column), std::round(pageSize.height),
+    placeLabel("pagecounter",
+        { std::round(2 * column), std::round(pageSize.height + line), std::round(6 * column),
+            std::round(line) });
+    placeLabel("rule",
+        { std::round(2 * column), std::round(pageSize.height),
             std::max(std::round(pageSize.width - 4 * column), 0.0f), 1 });
 
     setFrame(PKRect(

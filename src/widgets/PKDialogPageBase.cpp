@@ -100,8 +100,10 @@ std::string PKDialogPageBase::textForName(std::string_view name) const
 }
 
 // Nobody has edited what the page fills in: completing that would store a value as it is shown, rounded.
-template <class Operation> void PKDialogPageBase::fill(Operation operation)
+template <class Operation> void PKDialogPageBase::fill(const PKWidgetBase& widget, Operation operation)
 {
+    if (_edited.get() == &widget)
+        forgetEdit();
     const auto alive = life().watch();
     ++_fillDepth;
     operation();
@@ -113,7 +115,7 @@ void PKDialogPageBase::setTextForName(std::string_view name, std::string_view te
 {
     PKWidgetBase* const widget = childNamed(name);
     if (widget && widget->text() != text)
-        fill([&] { widget->setText(text); });
+        fill(*widget, [&] { widget->setText(text); });
 }
 
 bool PKDialogPageBase::isCheckedForName(std::string_view name) const
@@ -126,7 +128,7 @@ void PKDialogPageBase::setTokensForName(std::string_view name, const PKTagSet& t
 {
     const auto* const field = child<PKTokenFieldWidget>(name);
     if (field && field->nativeWidget())
-        fill([&] { field->nativeWidget()->setTokens(tokens); });
+        fill(*field, [&] { field->nativeWidget()->setTokens(tokens); });
 }
 
 PKDateTime PKDialogPageBase::dateTimeForName(std::string_view name) const
@@ -142,7 +144,7 @@ PKDateTime PKDialogPageBase::dateTimeForName(std::string_view name) const
 void PKDialogPageBase::setDateTimeForName(std::string_view name, const PKDateTime& moment)
 {
     if (auto* const picker = child<PKDateTimeWidget>(name))
-        fill([&] { picker->setDateTime(moment); });
+        fill(*picker, [&] { picker->setDateTime(moment); });
 }
 
 void PKDialogPageBase::setLabelValid(std::string_view name, bool valid)
@@ -202,6 +204,8 @@ void PKDialogPageBase::setItemHeight(std::string_view name, float height)
     PKRect frame = before;
     frame.setHeight(height);
     widget->setFrame(frame);
+    if (auto* container = dynamic_cast<PKCustomWidget*>(widget))
+        container->relayout();
     const float growth = widget->frame().height - before.height;
     if (nearlyEqual(growth, 0))
         return;
@@ -266,20 +270,25 @@ bool PKDialogPageBase::sendAction(std::string_view sender, std::string_view acti
         }
     } else if (_edited && _edited->name() == ownSender) {
         if (ownAction == "completed")
-            PKApp::current()->stopTimer(pauseTimer, std::exchange(_edited, {}).get());
+            forgetEdit();
         else if (ownAction == pauseTimer)
             completePending();
     }
     return handled;
 }
 
+PKEntryWidget* PKDialogPageBase::forgetEdit()
+{
+    PKEntryWidget* const edited = std::exchange(_edited, {}).get();
+    if (edited)
+        PKApp::current()->stopTimer(pauseTimer, edited);
+    return edited;
+}
+
 void PKDialogPageBase::completePending()
 {
-    PKWidgetBase* const edited = std::exchange(_edited, {}).get();
-    if (!edited)
-        return;
-    PKApp::current()->stopTimer(pauseTimer, edited);
-    edited->raise("completed");
+    if (PKEntryWidget* const edited = forgetEdit())
+        edited->raise("completed");
 }
 
 void PKDialogPageBase::commitPending()

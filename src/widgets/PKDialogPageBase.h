@@ -57,9 +57,10 @@ private:
     {
         return dynamic_cast<Widget*>(childNamed(name));
     }
-    template <class Operation> void fill(Operation);
+    template <class Operation> void fill(const PKWidgetBase&, Operation);
     PKEntryWidget* entryNamed(std::string_view) const;
     void fitHeight();
+    PKEntryWidget* forgetEdit();
     void completePending();
 
     int _pageNumber;

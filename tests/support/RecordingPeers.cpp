@@ -97,9 +97,11 @@ std::optional<std::string> RecordingPopupMenu::popup(
 void registerRecordingPeers()
 {
     registerRecordingDrawing();
-    for (const char* name : { "PANativeCustomWidget", "PANativeSplitButtonWidget", "PANativeBusyWidget",
-             "PANativeStaticTextFieldWidget", "PANativeSegmentedWidget" })
+    for (const char* name : { "PANativeCustomWidget", "PANativeBusyWidget" })
         registerClass<RecordingCustomPeer>(name);
+    for (const char* name : { "PANativeStaticTextFieldWidget", "PANativeSegmentedWidget" })
+        registerClass<RecordingLinePeer>(name);
+    registerClass<RecordingSplitButtonPeer>("PANativeSplitButtonWidget");
     for (const char* name : { "PANativeDialogWidget", "PANativeModelessDialogWidget", "PANativeRootWidget" })
         registerClass<RecordingTopPeer>(name);
     registerClass<RecordingModalPeer>("PANativeModalDialogWidget");

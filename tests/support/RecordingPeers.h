@@ -157,6 +157,21 @@ private:
     Waker _waker { *this };
 };
 
+// Self-drawn controls of one line
+class RecordingLinePeer : public RecordingCustomPeer {
+public:
+    void setFrame(const PKRect& frame) override
+    {
+        const float height = PKApp::current()->standardControlHeight();
+        RecordingCustomPeer::setFrame(PKRect(frame.origin(), { frame.width, height }));
+    }
+};
+
+class RecordingSplitButtonPeer : public RecordingLinePeer {
+public:
+    void setSize(const PKRect& frame) override { RecordingCustomPeer::setFrame(frame); }
+};
+
 // Also a widget without a parent has a window: the page of a test's window, dialogs and the main window.
 class RecordingTopPeer : public RecordingCustomPeer {
 public:

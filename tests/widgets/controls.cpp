@@ -47,7 +47,7 @@ TEST(SplitButton, SpeaksForBothItsParts)
 {
     TestWindow window;
     auto& button = window.make<PKSplitButtonWidget>("chart");
-    button.setFrame({ 10, 0, 100, 30 });
+    button.setSize({ 10, 0, 100, 30 });
     // The arrow's picture is as high as a line: 32 x 16.
     EXPECT_EQ(button.primary().frame(), PKRect(1, 1, 61, 28));
     EXPECT_EQ(button.secondary().frame(), PKRect(62, 1, 37, 28));

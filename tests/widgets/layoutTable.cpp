@@ -97,11 +97,11 @@ TEST_F(BuiltPage, MakesEveryKindOfWidget)
     registerDialogWidget<Marker>("PKMarker");
     const std::pair<const char*, PKRect> cases[] = {
         { "PKButtonWidget", { 8, 20, 80, 40 } },
-        { "PKSegmentedWidget", { 8, 20, 80, 40 } },
-        { "PKSplitButtonWidget", { 8, 20, 80, 40 } },
+        { "PKSegmentedWidget", { 8, 20, 80, 23 } },
+        { "PKSplitButtonWidget", { 8, 20, 80, 23 } },
         { "PKPullDownWidget", { 8, 20, 80, 23 } },
         { "PKComboWidget", { 8, 20, 80, 23 } },
-        { "PKStaticTextFieldWidget", { 8, 20, 80, 40 } },
+        { "PKStaticTextFieldWidget", { 8, 20, 80, 23 } },
         { "PKStaticWidget", { 8, 20, 80, 40 } },
         { "PKGroupBoxWidget", { 8, 20, 80, 40 } },
         { "PKDateTimeWidget", { 8, 20, 80, 23 } },

@@ -136,6 +136,20 @@ QRect PANativeCustomWidget::windowRect(const PKRect& frame) const
         std::max(roundToInt(frame.height), 0) };
 }
 
+void PANativeCustomWidget::setFrame(const PKRect& frame)
+{
+    moveTo({ frame.x, frame.y, frame.width, controlHeight(heightRule(), frame.height) });
+}
+
+// A widget with a canvas apart from its window hears of its size from that.
+void PANativeCustomWidget::moveTo(const PKRect& frame)
+{
+    const PKSize before = size();
+    place(frame);
+    if (_owner && canvas() == control() && !(size() == before))
+        _owner->windowResized(size());
+}
+
 void PANativeCustomWidget::invalidate(const PKRect& rect)
 {
     if (canvas())

@@ -34,6 +34,7 @@ class PANativeCustomWidget : public PANativePeer<PKNativeWidgetBase> {
 public:
     bool createWindow(PKWidgetBase& owner, PKNativeWidgetBase* parentPeer) override;
     void* window() const override { return canvas(); }
+    void setFrame(const PKRect&) override;
     void invalidate(const PKRect&) override;
     void updateNow() override;
     void copyImageToClipboard(const PKRect&) override;
@@ -48,6 +49,7 @@ public:
 protected:
     QWidget* makeWindow(QWidget& parent) override;
     QRect windowRect(const PKRect&) const override; // sizes are rounded by themselves
+    void moveTo(const PKRect&); // and tells the widget when it is resized
 
 private:
     // It leaves the event alone: that was made on another thread, and the thread sanitizer does not see how
@@ -86,7 +88,7 @@ protected:
 
 class PANativeSplitButtonWidget : public PANativeCustomWidget {
 public:
-    void setSize(const PKRect& frame) override { place(frame); }
+    void setSize(const PKRect& frame) override { moveTo(frame); }
 
 protected:
     HeightRule heightRule() const override { return HeightRule::Standard; }

@@ -3,7 +3,7 @@
 #include "core/PKReader.h"
 #include "core/PKWriter.h"
 #include "harness.h"
-#include "support/TestDocuments.h"
+#include "support/TestLibrary.h"
 
 #include <fstream>
 #include <random>
@@ -17,10 +17,7 @@ public:
 
     Library()
     {
-        registerAthleteDocumentKind();
-        registerWorkoutDocumentKind();
-        _store = std::make_unique<TestStore>();
-        athlete = dynamic_cast<PKAthleteDocument*>(_store->athleteDocument);
+        athlete = _library.home->addAthlete("Ann", {}, _athleteHandle);
         std::mt19937 random(1);
         for (unsigned day = 0; day < workouts; ++day)
             writeWorkout(PKDate::today() - day, 150 + random() % 100);
@@ -34,9 +31,29 @@ public:
     PKWorkoutDocument* openWorkout()
     {
         if (!_workout)
-            _workout = openAs<PKWorkoutDocument>(
-                athlete->folderPath() + '/' + athlete->workouts()[2500]->path, _handle);
+            _workout = dynamic_cast<PKWorkoutDocument*>(PKApp::current()->openDocument(
+                athlete->folderPath() + '/' + athlete->workouts()[2500]->path, _workoutHandle));
         return _workout;
+    }
+
+    // As at the program's exit and start
+    void close()
+    {
+        auto& app = *PKApp::current();
+        if (auto* workout = std::exchange(_workout, nullptr))
+            workout->closeDocument(std::exchange(_workoutHandle, {}));
+        _athletePath = athlete->path();
+        athlete->closeDocument(std::exchange(_athleteHandle, {}));
+        app.finishSaves();
+        app.closeHomeDocument();
+        app.finishSaves();
+    }
+    void open()
+    {
+        auto& app = *PKApp::current();
+        _library.home = dynamic_cast<PKHomeDocument*>(app.openHomeDocument());
+        athlete = dynamic_cast<PKAthleteDocument*>(app.openDocument(_athletePath, _athleteHandle));
+        athlete->holdUpdates(true);
     }
 
     PKAthleteDocument* athlete;
@@ -74,9 +91,11 @@ private:
             std::ofstream(folder + "/Ann_" + date.isoString() + ".zeq4") << writer.bytes();
     }
 
-    std::unique_ptr<TestStore> _store;
+    TestLibrary _library;
+    std::string _athletePath;
+    std::string _athleteHandle;
     PKWorkoutDocument* _workout = nullptr;
-    std::string _handle;
+    std::string _workoutHandle;
 };
 
 Library& library()
@@ -90,6 +109,14 @@ PKAthleteDocument& athlete()
 {
     return *library().athlete;
 }
+
+const Benchmark start({
+    .name = "library-open",
+    .what = "the library and an athlete with 5,000 workouts",
+    .measured = [] { library().open(); },
+    .prepare = [] { library().close(); },
+    .milliseconds = 150,
+});
 
 const Benchmark load({
     .name = "athlete-load",

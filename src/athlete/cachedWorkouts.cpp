@@ -1,4 +1,5 @@
 #include "athlete/athleteContents.h"
+#include "athlete/PKHomeDocument.h"
 #include "core/PKApp.h"
 #include "core/PKClassRegistry.h"
 #include "core/PKNotices.h"
@@ -129,6 +130,8 @@ void PKAthleteDocument::updateFromChildDocument(PKDocumentBase& child)
     if (!workout || !workout->disposition().empty() || !cacheWorkout(*workout))
         return;
     keepSampledResults(*workout);
+    if (auto* home = PKApp::current()->homeDocument())
+        home->setAthleteCacheFlag(path(), false); // there is something new to see
     _updateNeeded = true;
     postDocumentChanged();
     startUpdateDocument();

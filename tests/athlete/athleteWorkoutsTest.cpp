@@ -57,6 +57,7 @@ TEST_F(AthleteTest, OneChangeIsSavedOnce)
     PKAthleteCacheItem listed = *library.home->findAthleteByPath(athlete->path());
     listed.fileTime = {};
     library.home->setAthlete(listed);
+    library.home->setAthleteCacheFlag(athlete->path(), true);
     SaveCounter year(workout->folderPath()), folder(athlete->folderPath()), store(library.home->folderPath());
     workout->setTitle("Hills");
     std::string error;
@@ -69,6 +70,7 @@ TEST_F(AthleteTest, OneChangeIsSavedOnce)
     EXPECT_EQ(year.count(workout->fileName()), 1);
     EXPECT_EQ(folder.count(athlete->fileName()), 1);
     EXPECT_EQ(store.count(library.home->fileName()), 1);
+    EXPECT_FALSE(library.home->findAthleteByPath(athlete->path())->visited);
     workout->closeDocument(handle);
 }
 

@@ -58,7 +58,8 @@ private:
     int _shownPageCount = -1;
 };
 
-// Runs until it is ended, while the rest of the program waits.
+// Runs until it is ended, while the rest of the program waits. It belongs to whoever runs it: when its parent
+// goes meanwhile, it is cancelled and stays.
 class PKModalDialog : public PKDialogFrameBase {
 public:
     PKModalDialog(std::string_view title, PKCustomWidget* parent);

@@ -204,8 +204,6 @@ void PKDialogPageBase::setItemHeight(std::string_view name, float height)
     PKRect frame = before;
     frame.setHeight(height);
     widget->setFrame(frame);
-    if (auto* container = dynamic_cast<PKCustomWidget*>(widget))
-        container->relayout();
     const float growth = widget->frame().height - before.height;
     if (nearlyEqual(growth, 0))
         return;

@@ -33,6 +33,7 @@ void PKGroupBoxWidget::setTitle(int column, std::string_view title)
 void PKGroupBoxWidget::setImage(int column, std::string_view name)
 {
     PKImageContent& picture = _titles.setCellImage(0, column, name);
+    _imageNames[column] = name;
     const PKEdges beside = _titles.cell(0, 1).insets();
     const float space = 1.5f * PKApp::current()->font(100, false, false, false)->averageCharacterWidth();
     picture.setInsets({ space, beside.top, space, beside.bottom });
@@ -66,6 +67,14 @@ void PKGroupBoxWidget::refresh()
 {
     PKCustomWidget::refresh();
     colorTitles(titleColor);
+    const PKColor tint = PKApp::current()->paletteColor(titleColor);
+    if (tint.compareObjects(_imageTint))
+        return;
+    _imageTint = tint;
+    for (const auto& [column, name] : _imageNames) {
+        if (auto* picture = dynamic_cast<PKImageContent*>(&_titles.cell(0, column)))
+            picture->loadNamedImage(name, tint);
+    }
 }
 
 void PKGroupBoxWidget::colorTitles(int color)

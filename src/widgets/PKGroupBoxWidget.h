@@ -3,6 +3,8 @@
 #include "widgets/PKCustomWidget.h"
 #include "widgets/PKTableContent.h"
 
+#include <map>
+
 // A title above a group of widgets: a row of texts and pictures, the first one a heading. Raises "clicked"
 // when the row is clicked.
 class PKGroupBoxWidget : public PKCustomWidget {
@@ -27,4 +29,6 @@ private:
     void showCell(PKContent&);
 
     PKTableContent& _titles; // has one row
+    std::map<int, std::string> _imageNames; // by column
+    PKColor _imageTint;
 };

@@ -86,7 +86,6 @@ void PKStaticWidget::sizeToContent()
     fitted.setWidth(std::ceil(content.width + 2 * std::round(font->averageCharacterWidth() / 2)));
     fitted.setHeight(std::ceil(content.height + 2 * std::round(font->lineHeight() * 0.15f)));
     setFrame(fitted);
-    relayout();
 }
 
 void PKStaticWidget::refresh()

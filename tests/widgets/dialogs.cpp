@@ -139,6 +139,10 @@ TEST_F(Page, ReportsWhatWasTypedBeforeItIsHiddenBuiltAnewOrDeleted)
         ElementsAre(
             "name completed Ann", "name completed Bob", "tags tokenchanged fast", "page initialupdate "));
 
+    type("name", "Dan");
+    window.commitPending(); // before another document is shown, or the program ends
+    EXPECT_EQ(log.back(), "name completed Dan");
+
     log.clear();
     {
         auto& view = window.make<PKViewDialog>("view", "Details");

@@ -1,29 +1,15 @@
-#include "core/PKReader.h"
-#include "import/registerImport.h"
-#include "support/TestApp.h"
-#include "workout/PKWorkoutDocument.h"
+#include "LoadedWorkout.h"
 
-#include <gtest/gtest.h>
+#include "support/TestApp.h"
 
 #include <cstdlib>
 
 namespace {
 
-struct Loaded {
-    PKWorkoutDocument document;
-    std::string error;
-    bool succeeded;
-
+struct Loaded : LoadedWorkout {
     explicit Loaded(const std::string& text)
+        : LoadedWorkout(text, "tcx")
     {
-        registerImport();
-        PKMemoryReader reader(text, "ride.tcx");
-        succeeded = document.loadDocument(reader, "tcx", error);
-    }
-    std::vector<double> channel(std::string_view name) const
-    {
-        const auto frame = document.findDataFrame(name);
-        return frame ? frame->findVector(name)->values() : std::vector<double>();
     }
 };
 

@@ -1,28 +1,13 @@
-#include "core/formatString.h"
-#include "core/PKReader.h"
-#include "core/PKWriter.h"
-#include "import/registerImport.h"
-#include "workout/PKWorkoutDocument.h"
+#include "LoadedWorkout.h"
 
-#include <gtest/gtest.h>
+#include "core/PKWriter.h"
 
 namespace {
 
-struct Loaded {
-    PKWorkoutDocument document;
-    std::string error;
-    bool succeeded;
-
+struct Loaded : LoadedWorkout {
     explicit Loaded(const std::string& text)
+        : LoadedWorkout(text, "pwx")
     {
-        registerImport();
-        PKMemoryReader reader(text, "ride.pwx");
-        succeeded = document.loadDocument(reader, "pwx", error);
-    }
-    std::vector<double> channel(std::string_view name) const
-    {
-        const auto frame = document.findDataFrame(name);
-        return frame ? frame->findVector(name)->values() : std::vector<double>();
     }
 };
 

@@ -1,0 +1,226 @@
+#include "core/channelTables.h"
+#include "core/PKApp.h"
+#include "core/PKJson.h"
+#include "core/PKReader.h"
+#include "core/text.h"
+#include "import/dateSniffers.h"
+#include "import/SampleColumns.h"
+#include "import/xmlValues.h"
+#include "workout/PKWorkoutDocument.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr double longestPause = 21600;
+constexpr double oneMinute = 60000; // ms
+constexpr std::string_view timeName = "MillisecondOffset";
+
+// Empty for what workouts do not keep.
+std::string_view channelOf(std::string_view name)
+{
+    constexpr std::pair<std::string_view, std::string_view> channels[] = {
+        { timeName, Channel::elapsedtime },
+        { "Latitude", Channel::latitude },
+        { "Longitude", Channel::longitude },
+        { "Distance", Channel::elapseddistance },
+        { "Elevation", Channel::elevation },
+        { "Temperature", Channel::temperature },
+        { "Torque", Channel::torque },
+        { "Cadence", Channel::cadence },
+        { "Speed", Channel::speed },
+        { "HeartRate", Channel::heartrate },
+        { "PowerBalance", Channel::balance },
+        { "Power", Channel::power },
+    };
+    for (const auto& [known, channel] : channels)
+        if (equalsIgnoreCase(known, name))
+            return channel;
+    if (!equalsIgnoreCase(name, "RightPower"))
+        PKApp::current()->log("[JSON]Unknown channel named %s", name);
+    return {};
+}
+
+std::vector<double> samplesOf(const PKJsonMember& channel)
+{
+    const PKJsonMember samples = channel.lookupMember("samples");
+    std::vector<double> values(samples.size());
+    for (size_t i = 0; i < values.size(); ++i)
+        values[i] = outsideNumber(samples.at(i).doubleValue());
+    return values;
+}
+
+double convertedValue(std::string_view channel, double value)
+{
+    if (isMissingValue(value))
+        return value;
+    constexpr int noTorque = 4627; // tenths of Nm, written by a hub without a reading
+    if (channel == Channel::torque && roundToInt(value * 10) == noTorque)
+        return missingValue;
+    if (channel != Channel::speed)
+        return value;
+    const double speed = value * 3.6;
+    return nearlyEqual(speed, clampChannelValue(Channel::speed, speed)) ? speed : missingValue;
+}
+
+double dominantStep(const std::vector<double>& offsets)
+{
+    constexpr double dominantShare = 0.95;
+    std::map<int64_t, size_t> steps;
+    double previous = 0;
+    for (const double offset : offsets) {
+        if (isMissingValue(offset))
+            continue;
+        if (offset > previous)
+            ++steps[std::llround(offset - previous)];
+        previous = offset;
+    }
+    for (const auto& [milliseconds, count] : steps)
+        if (double(count) / double(offsets.size()) > dominantShare)
+            return double(milliseconds) / 1000;
+    return missingValue;
+}
+
+bool readStart(const PKJson& json, PKDateTime& start)
+{
+    return start.parseISO8601(json.lookupMember("startTime").stringValue(), true)
+        || start.parseISO8601(json.lookupMember("workoutDay").stringValue(), true);
+}
+
+struct Column {
+    std::string_view channel;
+    std::vector<double> samples;
+    SampleColumns::Column* values;
+};
+
+// Keeps the distance from falling and holds it while it is missing.
+class DistanceCounter {
+public:
+    double last() const { return _last; }
+    double next(double metres)
+    {
+        if (isMissingValue(metres))
+            return _last;
+        constexpr double longest = 9999;
+        const double distance = std::clamp(metres * 0.001 + _shift, 0.0, longest);
+        _shift += std::max(0.0, _last - distance);
+        return _last = std::max(_last, distance);
+    }
+
+private:
+    double _last = 0;
+    double _shift = 0;
+};
+
+// Answers where the data end.
+double fillRows(SampleColumns& columns, std::vector<Column>& sources, const std::vector<double>& offsets,
+    double offset, double interval)
+{
+    SampleColumns::Column* times = columns.find(Channel::elapsedtime);
+    SampleColumns::Column* distances = columns.find(Channel::elapseddistance);
+    DistanceCounter distance;
+    double lastTime = 0, shift = 0;
+    for (size_t row = 0; row < offsets.size(); ++row) {
+        if (isMissingValue(offsets[row]))
+            continue;
+        double time = (offsets[row] + offset) / 1000 + shift;
+        const double step = toMilliseconds(time - lastTime);
+        if (step > interval && !nearlyEqual(step, interval)) {
+            const double excess = std::max(0.0, time - interval - lastTime - longestPause);
+            shift -= excess;
+            time -= excess;
+            lastTime = time - interval;
+            columns.appendRow();
+            times->back() = lastTime;
+            SampleColumns::setLast(distances, distance.last());
+        }
+        constexpr double smallestStep = 0.005;
+        if (time - lastTime < smallestStep)
+            continue;
+        lastTime = time;
+        columns.appendRow();
+        times->back() = time;
+        for (Column& column : sources) {
+            if (!column.values || column.values == times)
+                continue;
+            const double sample = row < column.samples.size() ? column.samples[row] : missingValue;
+            column.values->back()
+                = column.values == distances ? distance.next(sample) : convertedValue(column.channel, sample);
+        }
+    }
+    return lastTime;
+}
+
+void addLaps(PKWorkoutDocument& document, const PKJsonMember& laps, double offset, double end)
+{
+    for (size_t i = 0; i < laps.size(); ++i) {
+        const PKJsonMember lap = laps.at(i);
+        const std::string name = lap.lookupMember("name").stringValue();
+        const double from = outsideNumber(lap.lookupMember("begin").doubleValue());
+        const double to = outsideNumber(lap.lookupMember("end").doubleValue());
+        if (name.empty() || isMissingValue(from) || isMissingValue(to))
+            continue;
+        const double start = (from + offset) / 1000;
+        const double length = std::min((to + offset) / 1000, end) - start;
+        if (start < 0 || start >= end || nearlyEqual(start, end) || length <= 0 || nearlyEqual(length, 0))
+            continue;
+        auto range = std::make_shared<PKWorkoutRangeItem>(
+            name, document.newRangeId(), PKWorkoutRangeItem::Kind::Device, start, length);
+        if (startsWith(name, "Lap "))
+            range->addTag(RangeTag::device);
+        document.addRange(std::move(range));
+    }
+}
+
+} // namespace
+
+bool PKWorkoutDocument::loadJSON(PKReader& reader, std::string&)
+{
+    std::string text;
+    if (!reader.readAll(text))
+        return false;
+    PKJson json;
+    if (!json.parse(text)) {
+        PKApp::current()->log("Bad json loading document %s.", reader.path());
+        return false;
+    }
+    if (PKDateTime start; readStart(json, start))
+        setStartDateTime(start);
+    setServiceWorkoutId(json.lookupMember("workoutId").intValue());
+    setDevice("CobaltMeadows", "JSON");
+    addDevice("CobaltMeadows JSON");
+    const PKJsonMember detail = json.lookupMember("detaildata");
+    const PKJsonMember channels = detail.lookupMember("flatSamples").lookupMember("channels");
+
+    std::vector<Column> sources;
+    std::vector<double> offsets;
+    SampleColumns columns;
+    for (size_t i = 0; i < channels.size(); ++i) {
+        const PKJsonMember channel = channels.at(i);
+        Column column { channelOf(channel.lookupMember("name").stringValue()), samplesOf(channel), nullptr };
+        if (column.channel == Channel::elapsedtime && !column.samples.empty())
+            offsets = column.samples;
+        if (!column.channel.empty() && !columns.find(column.channel))
+            column.values = &columns.add(column.channel, column.channel, column.samples.size() + 1);
+        sources.push_back(std::move(column));
+    }
+    if (offsets.empty())
+        return true;
+    const double interval = dominantStep(offsets);
+    setRecordingInterval(interval);
+    // Some recordings count from the start of the day's first one.
+    const double offset = !isMissingValue(offsets[0]) && offsets[0] > oneMinute ? -offsets[0] : 0;
+    const double end
+        = fillRows(columns, sources, offsets, offset, isMissingValue(interval) ? oneMinute / 1000 : interval);
+    addRecording(*this, columns.makeFrame());
+    addEntireWorkoutRange();
+    addLaps(*this, detail.lookupMember("lapsStats"), offset, end);
+    return true;
+}
+
+bool jsonWorkoutDateTime(PKReader& reader, PKDateTime& start)
+{
+    std::string text;
+    PKJson json;
+    return reader.readAll(text) && json.parse(text) && readStart(json, start);
+}

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "core/formatString.h"
+#include "core/PKReader.h"
+#include "import/registerImport.h"
+#include "workout/PKWorkoutDocument.h"
+
+#include <gtest/gtest.h>
+
+// A workout read from the bytes of a file of some type.
+struct LoadedWorkout {
+    PKWorkoutDocument document;
+    std::string error;
+    bool succeeded;
+
+    LoadedWorkout(const std::string& bytes, std::string_view type)
+    {
+        registerImport();
+        PKMemoryReader reader(bytes, "ride." + std::string(type));
+        succeeded = document.loadDocument(reader, type, error);
+    }
+    std::vector<double> channel(std::string_view name) const
+    {
+        const auto frame = document.findDataFrame(name);
+        return frame ? frame->findVector(name)->values() : std::vector<double>();
+    }
+};

@@ -1,5 +1,6 @@
 #include "athlete/PKAthleteDocument.h"
 #include "athlete/PKAthleteExpressionParser.h"
+#include "athlete/PKCalculateLevelsThread.h"
 #include "athlete/PKHomeDocument.h"
 #include "athlete/PKSettingsDocument.h"
 #include "import/registerImport.h"
@@ -20,6 +21,7 @@ int main(int argc, char** argv)
     registerWorkoutDocumentKind();
     registerWorkoutExpressions();
     registerAthleteExpressions();
+    registerDeviceLevels();
     registerImport();
     QCoreApplication::setApplicationName("ZEQ4");
     QCoreApplication::setApplicationVersion(QString::fromStdString(app.versionString()));

@@ -5,18 +5,28 @@
 
 #include <functional>
 
-// Builds a training-level scheme for an athlete and posts its text, or writes it to her devices.
+class PKTrainingLevelCalculatorBase;
+
+// Builds a training-level scheme for an athlete, for somebody who shows its text or for her devices.
 class PKCalculateLevelsThread : public PKThread {
 public:
-    PKCalculateLevelsThread(std::function<void(std::string_view)> completed,
-        std::string_view athleteUniqueName, std::string_view scheme, const PKDate&, bool toDevices);
+    // Called on this thread with the text, which is empty when there are no levels. Not when it was asked to
+    // quit.
+    using Completed = std::function<void(std::string_view text)>;
+
+    PKCalculateLevelsThread(Completed, std::string_view athleteUniqueName, std::string_view scheme,
+        const PKDate&, bool toDevices);
     void run() override;
 
 private:
-    std::function<void(std::string_view)>
-        _completed; // called with the text unless asked to quit, also when empty
+    void writeToDevices(const PKTrainingLevelCalculatorBase&) const;
+
+    Completed _completed; // may be empty
     std::string _athlete;
     std::string _scheme;
     PKDate _date;
     bool _toDevices;
 };
+
+// Called at start-up: a bike computer gets its athlete's levels when it is connected.
+void registerDeviceLevels();

@@ -93,6 +93,7 @@ public:
     // The caller holds the devices mutex.
     const PKDevice* findDevice(
         std::string_view manufacturer, std::string_view model, std::string_view serialNumber);
+    std::map<std::string, PKDevice> mountedDevices() const; // by mount path
     bool workoutDateTimeFromFile(std::string_view path, PKDateTime&) const;
 
     // Colours and fonts (colors.cpp)

@@ -5,10 +5,21 @@
 #include <functional>
 #include <map>
 #include <memory>
+#include <vector>
 
 class PKDevice;
 class PKReader;
 class PKThread;
+
+// An athlete's power levels as a bike computer takes them, lowest first.
+struct PKPowerZones {
+    struct Zone {
+        std::string name;
+        double highest; // W; missing when it has no end
+    };
+    double thresholdPower = 0; // W
+    std::vector<Zone> zones;
+};
 
 // What the core asks of higher rooms. Each fills in its part at start-up; what nobody filled in is skipped.
 struct PKCoreHooks {
@@ -22,6 +33,9 @@ struct PKCoreHooks {
         runDeviceImportPage;
     // Writes an athlete's training levels to her device.
     std::function<std::unique_ptr<PKThread>(std::string_view athleteUniqueName)> makeDeviceLevelsThread;
+    // Writes them where the device looks for new settings. False with the reason.
+    std::function<bool(std::string_view mountPath, const PKPowerZones&, std::string& error)>
+        writeDeviceLevels;
 
     std::function<bool(std::string_view address, std::string& bytes)> downloadFile;
     std::function<bool(std::string_view fileName, std::string_view bytes, std::string& importedName)>

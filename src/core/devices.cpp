@@ -102,6 +102,15 @@ void PKApp::startLevelsThread(const PKDevice& device)
     }
 }
 
+std::map<std::string, PKDevice> PKApp::mountedDevices() const
+{
+    PKSharedLock lock("PKApp::mountedDevices", &_devicesMutex);
+    std::map<std::string, PKDevice> devices;
+    for (const auto& [path, mounted] : _devices)
+        devices.emplace(path, mounted.device);
+    return devices;
+}
+
 void PKApp::volumeUnmounted(std::string_view mountPath)
 {
     log("Unmounted a device at %s", mountPath);

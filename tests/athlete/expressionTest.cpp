@@ -1,7 +1,6 @@
 #include "support.h"
 
 #include "athlete/PKAthleteExpressionParser.h"
-#include "core/PKExprCacheDocument.h"
 #include "workout/PKWorkoutExpressionParser.h"
 
 namespace {
@@ -106,6 +105,61 @@ TEST_F(AthleteExpressions, SamplesAreBroughtDownWorkoutByWorkout)
     EXPECT_EQ(value->findVector("x")->lastValue(), 3600);
     EXPECT_TRUE(value->findVector("link")->textAt(0).starts_with("UNIFORM:2020/Ann_2020_05_12_10_00.zeq4\t"))
         << value->findVector("link")->textAt(0);
+}
+
+TEST_F(AthleteExpressions, ModelsRollThroughTheCalendar)
+{
+    const std::pair<PKDateTime, double> rides[] = { { { 2020, 5, 1, 10, 0, 0 }, 1.1 },
+        { { 2020, 5, 10, 10, 0, 0 }, 1 }, { { 2020, 6, 1, 10, 0, 0 }, 1 } };
+    for (const auto& [start, scale] : rides) {
+        std::string handle;
+        addRide(start, handle, everythingOfARider(scale))->closeDocument(handle);
+    }
+    ASSERT_TRUE(waitUntil([&] { return isQuiet(); }));
+    setRange({ 2020, 5, 5 }, { 2020, 6, 30 });
+
+    // The first ride lies before the range, but still in the window of its first day.
+    const auto expectValues
+        = [&](std::string_view text, const std::vector<double>& expected, double tolerance) {
+              evaluate(text);
+              ASSERT_TRUE(value) << text;
+              const auto values = value->findVector("y")->values();
+              ASSERT_EQ(values.size(), expected.size()) << text;
+              for (size_t i = 0; i < values.size(); ++i)
+                  EXPECT_NEAR(values[i], expected[i], tolerance) << text;
+          };
+    expectValues("ftp(meanmax(bikepower), 28)", { 269.5, 245 }, 0.2);
+    EXPECT_EQ(value->findVector("x")->values(),
+        std::vector<double>(
+            { double(PKDate(2020, 5, 10).dayNumber()), double(PKDate(2020, 6, 1).dayNumber()) }));
+    expectValues("frc(meanmax(bikepower), 28)", { 20.62, 18.746 }, 0.1);
+    expectValues("ftp(meanmax(bikepower), 4*7)", { 269.5, 245 }, 0.2);
+    expectValues("ftp(meanmax(bikepower))", { 245 }, 0.2);
+    expectValues("vo2max(meanmax(bikepower), 5)", { 3.932, 3.932 }, 0.01);
+    EXPECT_EQ(evaluate("ftp(meanmax(bikepower), 0)"), "Rolling window must be non-zero.");
+}
+
+// Nothing but the caches can answer once the workouts are gone.
+TEST_F(AthleteExpressions, AWorkoutIsOpenedOnceForEachExpression)
+{
+    closeRide({ 2020, 5, 1, 10, 0, 0 }, 250);
+    closeRide({ 2020, 5, 12, 10, 0, 0 }, 300);
+    ASSERT_TRUE(waitUntil([&] { return isQuiet(); }));
+    EXPECT_EQ(evaluate("avg(power)"), "250,300 WATTS");
+    EXPECT_EQ(evaluate("avg(power/sftp)"), "1,1.2 NONE");
+    std::string error;
+    for (const auto& workout : *athlete->workouts())
+        ASSERT_TRUE(PKApp::current()->deleteFile(store->path("Ann/" + workout->path), error)) << error;
+
+    EXPECT_EQ(evaluate("AVG( power )"), "250,300 WATTS");
+    EXPECT_EQ(evaluate("max(meanmax(bikepower))"), "300 WATTS") << "worked out when the rides were saved";
+
+    // Only what depends on a setting is forgotten with it.
+    athlete->setDatedValue(200, AthleteSetting::sftp, { 2020, 5, 10 });
+    athlete->startUpdateDocument();
+    ASSERT_TRUE(waitUntil([&] { return isQuiet(); }));
+    EXPECT_EQ(evaluate("avg(power)"), "250,300 WATTS");
+    EXPECT_EQ(evaluate("avg(power/sftp)"), "1,-- NONE");
 }
 
 } // namespace

@@ -4,6 +4,7 @@
 #include "core/PKApp.h"
 #include "core/PKDecoder.h"
 #include "core/PKWriter.h"
+#include "metrics/PKPowerDuration.h"
 #include "support/TestLibrary.h"
 #include "support/waitUntil.h"
 
@@ -11,23 +12,49 @@
 #include <gtest/gtest.h>
 #include <numeric>
 
+// All that a rider with a threshold of 245 W can give within two hours, the hardest first: the best stretch
+// of every length begins at the start.
+inline std::vector<double> everythingOfARider(double scale = 1)
+{
+    PKPowerDuration rider;
+    rider.frc = 18746;
+    rider.tau1 = 16;
+    rider.ftp = 245;
+    rider.tau2 = 25;
+    rider.dmax = 2571;
+    rider.s = -28.63;
+    std::vector<double> powers;
+    double work = 0;
+    for (int seconds = 1; seconds <= 7200; ++seconds) {
+        powers.push_back(std::round(seconds * rider.modelPower(seconds) * scale - work));
+        work += powers.back();
+    }
+    return powers;
+}
+
 // Ann, with workouts of her own.
 struct AthleteTest : testing::Test {
-    // An hour at one power, a row a second.
-    PKWorkoutDocument* addRide(const PKDateTime& start, std::string& handle, double power = 250)
+    // A power for each second.
+    PKWorkoutDocument* addRide(
+        const PKDateTime& start, std::string& handle, const std::vector<double>& powers)
     {
         auto* workout = athlete->newWorkoutDocument(start);
         workout->setSportType(Sport::roadBike);
-        constexpr uint32_t seconds = 3600;
+        const auto seconds = uint32_t(powers.size());
         std::vector<double> time(seconds);
         std::iota(time.begin(), time.end(), 1);
         auto frame = std::make_unique<PKDataFrame>();
         frame->createVector(Channel::elapsedtime, seconds, seconds)->setValues(time);
-        frame->createVector(Channel::power, seconds, seconds)->setValues(std::vector<double>(seconds, power));
+        frame->createVector(Channel::power, seconds, seconds)->setValues(powers);
         EXPECT_TRUE(workout->addDataFrame(std::move(frame)));
         workout->fastUpdateDocument();
         EXPECT_TRUE(workout->saveDocumentAsNew(handle)) << handle;
         return workout;
+    }
+    // An hour at one power.
+    PKWorkoutDocument* addRide(const PKDateTime& start, std::string& handle, double power = 250)
+    {
+        return addRide(start, handle, std::vector<double>(3600, power));
     }
     void closeRide(const PKDateTime& start, double power = 250)
     {

@@ -149,7 +149,7 @@ TEST_F(AthleteExpressions, AWorkoutIsOpenedOnceForEachExpression)
     EXPECT_EQ(evaluate("avg(power/sftp)"), "1,1.2 NONE");
     std::string error;
     for (const auto& workout : athlete->workouts())
-        ASSERT_TRUE(PKApp::current()->deleteFile(store->path("Ann/" + workout->path), error)) << error;
+        ASSERT_TRUE(PKApp::current()->deleteFile(library.path("Ann/" + workout->path), error)) << error;
 
     EXPECT_EQ(evaluate("AVG( power )"), "250,300 WATTS");
     EXPECT_EQ(evaluate("max(meanmax(bikepower))"), "300 WATTS") << "worked out when the rides were saved";

@@ -3,7 +3,6 @@
 #include "athlete/PKAthleteExpressionParser.h"
 #include "athlete/PKCalculateLevelsThread.h"
 #include "core/PKCoreHooks.h"
-#include "support/TestApp.h"
 
 namespace {
 
@@ -40,10 +39,16 @@ TEST_F(LevelsThread, ABikeComputerGetsItsAthletesLevels)
     addRide({ PKDate::today(), PKTime() }, handle, everythingOfARider())->closeDocument(handle);
     ASSERT_TRUE(waitUntil([&] { return isQuiet(); }));
 
+    const PKDevice computer("garmin", "edge520", "77");
+    athlete->editFields([&](PKAthleteFields& fields) { fields.devices = { computer }; });
+    athlete->startUpdateDocument();
+    ASSERT_TRUE(
+        waitUntil([&] { return library.home->findAthleteByDevice("garmin", "edge520", "77") == "Ann"; }));
+
     std::mutex mutex;
     std::vector<PKPowerZones> written;
-    coreHooks().readDeviceFile = [](std::string_view, PKDevice& device) {
-        device = PKDevice("garmin", "edge520", "77");
+    coreHooks().readDeviceFile = [&](std::string_view, PKDevice& device) {
+        device = computer;
         return true;
     };
     coreHooks().writeDeviceLevels = [&](std::string_view, const PKPowerZones& zones, std::string&) {

@@ -177,4 +177,27 @@ const Benchmark trainingLoad({
     .milliseconds = 5,
 });
 
+// The first call, outside the clock, fills the cache.
+const Benchmark powerCurve({
+    .name = "athlete-power-curve",
+    .what = "the best powers of the last 90 days, asked for again",
+    .measured =
+        [] {
+            const auto range = athlete().makeRange(PKDate::today().dayNumber() - 89, 90);
+            keep(athlete().evaluateExpression(nullptr, range.get(), {}, "meanmax(bikepower)"));
+        },
+    .milliseconds = 20,
+});
+
+const Benchmark filter({
+    .name = "athlete-filter",
+    .what = "the files of all workouts above a stress, as the list filters them",
+    .measured =
+        [] {
+            const auto range = athlete().findRange(RangeId::all);
+            keep(athlete().evaluateExpression(nullptr, range.get(), {}, "if((tss>100)=1,filepath)"));
+        },
+    .milliseconds = 100,
+});
+
 } // namespace

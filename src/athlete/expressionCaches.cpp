@@ -9,6 +9,9 @@
 #include "workout/PKWorkoutExpressionParser.h"
 
 #include <algorithm>
+#include <atomic>
+#include <mutex>
+#include <thread>
 
 namespace {
 
@@ -260,22 +263,40 @@ bool SampledResults::evaluate(const PKWorkouts::Items& workouts, PKThread* threa
     if (missing.empty())
         return true;
 
-    size_t failures = 0;
-    for (const auto& workout : missing) {
-        if (thread && thread->shouldQuit())
-            return false;
-        std::string handle;
-        auto* document = app.openDocument(app.joinPath(_athlete.folderPath(), workout->path), handle);
-        if (!document)
-            continue;
-        if (auto* opened = dynamic_cast<PKWorkoutDocument*>(document)) {
-            const std::string reason = keepResult(*opened, *workout, thread);
-            failures += !reason.empty();
-            if (!reason.empty())
-                error = reason;
+    // Reading and unpacking them takes nearly all the time, and they have nothing to do with each other.
+    std::atomic<size_t> next = 0;
+    std::atomic<size_t> failures = 0;
+    std::mutex errorMutex;
+    const auto openOneByOne = [&] {
+        for (size_t i; (i = next++) < missing.size() && !(thread && thread->shouldQuit());) {
+            const PKWorkoutCacheItem& workout = *missing[i];
+            std::string handle;
+            auto* document = app.openDocument(app.joinPath(_athlete.folderPath(), workout.path), handle);
+            if (!document)
+                continue;
+            if (auto* opened = dynamic_cast<PKWorkoutDocument*>(document)) {
+                const std::string reason = keepResult(*opened, workout, thread);
+                std::lock_guard lock(errorMutex);
+                failures += !reason.empty();
+                if (!reason.empty())
+                    error = reason;
+            }
+            document->closeDocument(handle);
         }
-        document->closeDocument(handle);
-    }
+    };
+    constexpr size_t mostHelpers = 3;
+    std::vector<std::thread> helpers;
+    while (helpers.size() < std::min(mostHelpers, missing.size() - 1))
+        helpers.emplace_back(openOneByOne);
+    openOneByOne();
+    for (std::thread& helper : helpers)
+        helper.join();
+
+    // The cache is saved when the athlete closes. Minutes of work are not left to that.
+    constexpr size_t manyWorkouts = 100;
+    std::string saveError;
+    if (missing.size() >= manyWorkouts && !_cache->saveDocument(saveError))
+        app.log("Error saving %s: %s", _cache->path(), saveError);
     readResults();
     return failures < missing.size() && !(thread && thread->shouldQuit());
 }

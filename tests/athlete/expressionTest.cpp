@@ -160,6 +160,14 @@ TEST_F(AthleteExpressions, AWorkoutIsOpenedOnceForEachExpression)
     ASSERT_TRUE(waitUntil([&] { return isQuiet(); }));
     EXPECT_EQ(evaluate("avg(power)"), "250,300 WATTS");
     EXPECT_EQ(evaluate("avg(power/sftp)"), "1,-- NONE");
+
+    library.restart();
+    std::string handle;
+    athlete = dynamic_cast<PKAthleteDocument*>(
+        PKApp::current()->openDocument(library.path("Ann/Ann.zeq4athlete"), handle));
+    ASSERT_TRUE(athlete) << handle;
+    EXPECT_EQ(evaluate("avg(power)"), "250,300 WATTS");
+    athlete->closeDocument(handle);
 }
 
 } // namespace

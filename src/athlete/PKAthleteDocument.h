@@ -157,7 +157,6 @@ public:
     void clearDocument() override;
     bool loadDocument(PKReader&, std::string_view fileType, std::string& error) override;
     bool writeDocument(PKWriter&) override;
-    bool loadZEQ3Athlete(PKReader&, std::string& error); // the older product's, read by the import room
     void startUpdateDocument() override;
     void updateDocument(PKThread*) override;
     void updateFromChildDocument(PKDocumentBase&) override;

@@ -115,8 +115,6 @@ public:
     void clearDocument() override;
     bool loadDocument(PKReader&, std::string_view fileType, std::string& error) override;
     bool writeDocument(PKWriter&) override;
-    // The older product's data file, read by the import room.
-    bool loadZEQApplicationFile(PKReader&, std::string& error);
 
     // Updates (homeAthletes.cpp)
     void startUpdateDocument() override;

@@ -1,6 +1,7 @@
 #include "athlete/athleteContents.h"
 #include "athlete/folderNames.h"
 #include "core/PKApp.h"
+#include "core/PKCoreHooks.h"
 #include "core/PKWriter.h"
 #include "core/storedMembers.h"
 
@@ -144,8 +145,9 @@ bool PKAthleteDocument::loadDocument(PKReader& reader, std::string_view, std::st
     clearDocument();
     constexpr std::string_view olderMagic = "Marrowbright Athlete File\x1A";
     std::string magic(olderMagic.size(), '\0');
-    if (reader.readBytes(magic.data(), uint32_t(magic.size()), true) == magic.size() && magic == olderMagic)
-        return loadZEQ3Athlete(reader, error);
+    reader.readBytes(magic.data(), uint32_t(magic.size()), true);
+    if (const auto& loadOlder = coreHooks().loadOlderAthlete; loadOlder && magic == olderMagic)
+        return loadOlder(*this, reader, error);
 
     PKDecoder file(reader);
     const bool isAthlete = readMagic(reader, athleteExtension) && file.readNext()

@@ -1,5 +1,6 @@
 #include "athlete/PKHomeDocument.h"
 #include "core/PKApp.h"
+#include "core/PKCoreHooks.h"
 #include "core/PKDocumentKind.h"
 #include "core/PKWriter.h"
 #include "core/storedMembers.h"
@@ -60,8 +61,9 @@ bool PKHomeDocument::loadDocument(PKReader& reader, std::string_view, std::strin
     clearDocument();
     constexpr std::string_view olderMagic = "Marrowbright Application File\x1A";
     std::string magic(olderMagic.size(), '\0');
-    if (reader.readBytes(magic.data(), uint32_t(magic.size()), true) == magic.size() && magic == olderMagic)
-        return loadZEQApplicationFile(reader, error);
+    reader.readBytes(magic.data(), uint32_t(magic.size()), true);
+    if (const auto& loadOlder = coreHooks().loadOlderHome; loadOlder && magic == olderMagic)
+        return loadOlder(*this, reader, error);
 
     PKDecoder file(reader);
     const bool isHome = readMagic(reader, homeExtension) && file.readNext()

@@ -8,6 +8,7 @@
 #include <vector>
 
 class PKDevice;
+class PKDocumentBase;
 class PKReader;
 class PKThread;
 
@@ -42,6 +43,10 @@ struct PKCoreHooks {
         importChartData;
     std::function<bool(std::string_view zipPath, std::string& importedName)> importChartZip;
     std::function<void(std::string_view importedName, std::string_view chartFileName)> openChartFile;
+
+    // Files of the older product, read into a cleared document.
+    std::function<bool(PKDocumentBase& athlete, PKReader&, std::string& error)> loadOlderAthlete;
+    std::function<bool(PKDocumentBase& home, PKReader&, std::string& error)> loadOlderHome;
 
     // Panes of the main window that show something in the folder go back to the library.
     std::function<void(std::string_view folder)> leaveFolder;

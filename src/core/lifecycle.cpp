@@ -25,7 +25,7 @@ PKSettingsDocumentBase* PKApp::openSettingsDocument()
         const auto path = settingsFilePath();
         // Settings that are there but cannot be read are never replaced by blank ones.
         std::string blankHandle;
-        auto* blank = fileExists(path) ? nullptr : makeSettingsFile(path, blankHandle);
+        auto* blank = isMissing(path) ? makeSettingsFile(path, blankHandle) : nullptr;
         _settingsDocument = openAs<PKSettingsDocumentBase>(*this, path, _settingsHandle);
         if (!_settingsDocument) {
             log("Failed to open settings document: %s", _settingsHandle);
@@ -69,7 +69,7 @@ PKHomeDocumentBase* PKApp::openHomeDocument()
         return nullptr;
     const auto path = homeFilePath(*_settingsDocument);
     // Without a home file the first-run wizard makes one.
-    if (!fileExists(path)) {
+    if (isMissing(path)) {
         setHomeDocument(nullptr, {});
         return nullptr;
     }

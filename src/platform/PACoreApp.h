@@ -39,6 +39,7 @@ public:
     std::string fromUniformPath(std::string_view text) const override;
 
     bool fileAttributes(std::string_view path, PKFileAttributes&) const override;
+    bool isMissing(std::string_view path) const override;
     std::vector<PKFileAttributes> listFolder(std::string_view folder, std::string_view extension,
         unsigned depth, ListKinds, const PKThread* = nullptr) const override;
     bool makeFolder(std::string_view path, std::string& error) const override;

@@ -110,11 +110,18 @@ bool moveToNewPlace(const std::string& from, const std::string& to)
 {
     if (renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE) == 0)
         return true;
-    if (errno == EINVAL && link(from.c_str(), to.c_str()) == 0)
-        return unlink(from.c_str()) == 0;
+    const bool isLinked = errno == EINVAL && link(from.c_str(), to.c_str()) == 0;
     // Another disk, or one that knows neither way.
     const bool mayCopy = errno == EXDEV || errno == EINVAL || errno == EPERM || errno == ENOTSUP;
-    return mayCopy && copyToNewFile(from, to, true) && unlink(from.c_str()) == 0;
+    if (!isLinked && !(mayCopy && copyToNewFile(from, to, true)))
+        return false;
+    if (unlink(from.c_str()) == 0)
+        return true;
+    // What cannot leave its place, as on a write-protected card, must not be in two.
+    const int reason = errno;
+    unlink(to.c_str());
+    errno = reason;
+    return false;
 }
 
 PKFileAttributes attributesOf(std::string_view path, const struct stat& status)
@@ -136,6 +143,12 @@ bool PACoreApp::fileAttributes(std::string_view path, PKFileAttributes& attribut
         return false;
     attributes = attributesOf(path, status);
     return true;
+}
+
+bool PACoreApp::isMissing(std::string_view path) const
+{
+    struct stat status;
+    return lstat(existingPath(path).c_str(), &status) != 0 && (errno == ENOENT || errno == ENOTDIR);
 }
 
 std::vector<PKFileAttributes> PACoreApp::listFolder(std::string_view folder, std::string_view extension,
@@ -177,7 +190,9 @@ std::vector<PKFileAttributes> PACoreApp::listFolder(std::string_view folder, std
         std::ranges::sort(names);
         for (const std::string& name : names) {
             const std::string path = current.path + name;
-            if (name.starts_with('.') || stat((root + path).c_str(), &status) != 0)
+            // Nor pipes and devices: who opens one may wait for ever.
+            if (name.starts_with('.') || stat((root + path).c_str(), &status) != 0
+                || !(S_ISREG(status.st_mode) || S_ISDIR(status.st_mode)))
                 continue;
             PKFileAttributes entry = attributesOf(path, status);
             if (entry.isFolder() && current.depth < depth && !equalsIgnoreCase(name, "trash"))

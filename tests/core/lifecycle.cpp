@@ -4,6 +4,7 @@
 #include "support/TestDocuments.h"
 #include "support/waitUntil.h"
 
+#include <filesystem>
 #include <gtest/gtest.h>
 
 namespace {
@@ -63,6 +64,11 @@ TEST_F(Lifecycle, SettingsThatCannotBeReadAreNotReplaced)
     EXPECT_FALSE(app.openSettingsDocument());
     ASSERT_TRUE(app.readFile(app.settingsFilePath(), bytes, error)) << error;
     EXPECT_EQ(bytes, "valuable");
+
+    // Somebody keeps them on a disk that is not there today.
+    ASSERT_TRUE(app.deleteFile(app.settingsFilePath(), error)) << error;
+    std::filesystem::create_symlink(app.dataFolder() + "/elsewhere", app.settingsFilePath());
+    EXPECT_FALSE(app.openSettingsDocument());
 }
 
 TEST_F(Lifecycle, HomeIsOpenedWhenThereIsOneAndRecordsACleanExit)

@@ -79,6 +79,7 @@ TEST(Files, ListsWhatMatchesAndEntersEachFolderOnce)
         put(folder / name);
     fs::create_directory_symlink(folder.path(), folder / "a/b/around");
     fs::create_symlink("nowhere", folder / "broken.fit");
+    mkfifo((folder / "pipe.fit").c_str(), 0600);
 
     const struct {
         const char* extension;
@@ -143,6 +144,8 @@ TEST(Files, MovesToAnotherDisk)
     EXPECT_EQ(bytesAt(other), "ride");
     EXPECT_EQ(bytesAt(folder / "a"), "second");
     EXPECT_TRUE(app().deleteFile(other, error));
+    EXPECT_FALSE(app().moveFile("/proc/version", folder / "stays", error));
+    EXPECT_FALSE(app().fileExists(folder / "stays"));
 }
 
 TEST(Files, FoldersAreMadeWithTheirParents)

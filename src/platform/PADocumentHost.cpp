@@ -186,6 +186,8 @@ void PADocumentHost::runSaves(const std::string& handle)
     while (isSaveDue())
         written = write(error, WhenStillDue);
 
+    // The next save may get through, and end the document, before this one has told of its failure.
+    const std::string path = document.path();
     // What could not be written stays open until it can, unless its user threw it away or another save got
     // through meanwhile.
     std::vector<std::string> finished;
@@ -202,7 +204,7 @@ void PADocumentHost::runSaves(const std::string& handle)
             finished = { takeUnsavedHandle(), handle };
     }
     if (staysOpen)
-        store.tellFailure(document.path(), error);
+        store.tellFailure(path, error);
     else
         store.retryFailedSaves();
     for (const std::string& last : finished)

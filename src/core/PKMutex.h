@@ -15,16 +15,16 @@ public:
     virtual void unlock(const char* label) = 0;
 };
 
-class PKUniqueLock {
+template <bool (PKMutex::*take)(const char*)> class PKScopedLock {
 public:
-    PKUniqueLock(const char* label, PKMutex* mutex)
+    PKScopedLock(const char* label, PKMutex* mutex)
         : _label(label)
-        , _mutex(mutex && mutex->lockExclusive(label) ? mutex : nullptr)
+        , _mutex(mutex && (mutex->*take)(label) ? mutex : nullptr)
     {
     }
-    ~PKUniqueLock() { release(); }
-    PKUniqueLock(const PKUniqueLock&) = delete;
-    PKUniqueLock& operator=(const PKUniqueLock&) = delete;
+    ~PKScopedLock() { release(); }
+    PKScopedLock(const PKScopedLock&) = delete;
+    PKScopedLock& operator=(const PKScopedLock&) = delete;
     void release()
     {
         if (auto* mutex = std::exchange(_mutex, nullptr))
@@ -35,24 +35,5 @@ private:
     const char* _label;
     PKMutex* _mutex;
 };
-
-class PKSharedLock {
-public:
-    PKSharedLock(const char* label, PKMutex* mutex)
-        : _label(label)
-        , _mutex(mutex && mutex->lockShared(label) ? mutex : nullptr)
-    {
-    }
-    ~PKSharedLock() { release(); }
-    PKSharedLock(const PKSharedLock&) = delete;
-    PKSharedLock& operator=(const PKSharedLock&) = delete;
-    void release()
-    {
-        if (auto* mutex = std::exchange(_mutex, nullptr))
-            mutex->unlock(_label);
-    }
-
-private:
-    const char* _label;
-    PKMutex* _mutex;
-};
+using PKUniqueLock = PKScopedLock<&PKMutex::lockExclusive>;
+using PKSharedLock = PKScopedLock<&PKMutex::lockShared>;

@@ -42,10 +42,8 @@ void PKApp::queueThread(std::unique_ptr<PKThread> thread)
         ++firstRival;
     }
     if ((replacesRunning || className == "PACobaltMeadowsThread")
-        && std::any_of(firstRival, _threadQueue.end(), isSameKind)) {
-        lock.release(); // before the unwanted thread goes
+        && std::any_of(firstRival, _threadQueue.end(), isSameKind))
         return;
-    }
     if (className == "PKCopyFilesThread" && !_threadQueue.empty()
         && objectClassName(*_threadQueue.front()) == "PAImportFilesThread")
         _threadQueue.front()->requestQuit();

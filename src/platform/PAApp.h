@@ -7,6 +7,7 @@
 class PAApp : public PACoreApp {
 public:
     PAApp();
+    ~PAApp() override { endWork(); }
     static PAApp* current() { return dynamic_cast<PAApp*>(PKApp::current()); }
 
     void loadColorScheme(int scheme) override;

@@ -8,10 +8,9 @@
 
 #include <clocale>
 #include <csignal>
-#include <QObject>
 
 PACoreApp::PACoreApp()
-    : _mainThread(std::make_shared<QObject>())
+    : _mainThread(makeMainThread())
     , _threads(makeThreads())
     , _timers(makeTimers())
     , _documents(makeDocumentStore(*this))
@@ -34,11 +33,7 @@ PACoreApp::PACoreApp()
 
 PACoreApp::~PACoreApp()
 {
-    releaseThreads();
-    joinThreads();
-    finishSaves();
-    _documents.reset(); // documents still speak to the application as they go
-    joinThreads();
+    endWork();
 }
 
 void registerPlatformClasses()

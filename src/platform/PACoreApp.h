@@ -119,12 +119,16 @@ public:
     std::string systemVersion() const override;
 
 protected:
+    // Waits for threads and saves, and destroys the documents. Every subclass begins its destructor with
+    // this, because what runs may still call what the subclass overrides.
+    void endWork();
     // Queues a call for the user-interface thread, from any thread. Calls still waiting when the application
     // goes are dropped.
     void callLater(std::function<void()>);
 
 private:
     void joinThreads();
+    void destroyDocuments();
     void armTimer(const std::string& name, uint64_t id, std::chrono::milliseconds interval);
 
     // Each trade keeps its own state, defined in its source file together with the function that makes it.
@@ -134,6 +138,7 @@ private:
     struct Timers;
     struct WakeLock;
     static std::shared_ptr<DocumentStore> makeDocumentStore(PACoreApp&); // documents.cpp
+    static std::shared_ptr<QObject> makeMainThread(); // notices.cpp
     static std::shared_ptr<Threads> makeThreads(); // threads.cpp
     static std::shared_ptr<Timers> makeTimers(); // timers.cpp
     static std::shared_ptr<WakeLock> makeWakeLock(); // wakeLock.cpp

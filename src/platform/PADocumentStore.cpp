@@ -50,7 +50,7 @@ PADocumentStore::PADocumentStore(std::function<void(const std::string&)> tellUse
 {
 }
 
-PADocumentStore::~PADocumentStore()
+void PADocumentStore::destroyAll()
 {
     // Children were opened after their parents.
     while (!_entries.empty()) {
@@ -178,8 +178,11 @@ LoadedDocument PADocumentStore::recover(
         LoadedDocument loaded = parse(kind, path, std::move(bytes));
         if (!loaded.document)
             continue;
-        if (!keepAside(file, keptAs, error) || !replaceFile(file, loaded.bytes, error)) {
+        const bool isKept = keepAside(file, keptAs, error);
+        if (!isKept || !replaceFile(file, loaded.bytes, error)) {
             app.log("Error replacing %s by %s. %s", file, backup, error);
+            if (isKept) // in its old place, too: the next try must not find one name more
+                app.deleteFile(keptAs, error);
             return damaged;
         }
         noteWrite(file);

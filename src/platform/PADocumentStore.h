@@ -13,7 +13,8 @@ struct LoadedDocument;
 class PADocumentStore {
 public:
     explicit PADocumentStore(std::function<void(const std::string& text)> tellUser);
-    ~PADocumentStore();
+    // At the end of the program: no thread runs any more, but documents still speak to the application.
+    void destroyAll();
 
     PKDocumentBase* open(std::string_view path, std::string& handle, const PKOpener&);
     PKDocumentBase* create(std::string_view extension);

@@ -45,3 +45,8 @@ void PACoreApp::finishSaves()
 {
     _documents->finishSaves();
 }
+
+void PACoreApp::destroyDocuments()
+{
+    _documents->destroyAll();
+}

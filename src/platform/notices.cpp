@@ -1,10 +1,49 @@
 #include "platform/PACoreApp.h"
 
-#include <QObject>
+#include <deque>
+#include <mutex>
+#include <QCoreApplication>
+
+namespace {
+
+// Lives on the user-interface thread. The event only wakes it; the calls wait here, because what is handed
+// over inside of Qt looks unguarded to the thread sanitizer.
+class MainThread : public QObject {
+public:
+    void post(std::function<void()> call)
+    {
+        {
+            std::lock_guard lock(_mutex);
+            _calls.push_back(std::move(call));
+        }
+        QCoreApplication::postEvent(this, new QEvent(QEvent::User));
+    }
+
+protected:
+    void customEvent(QEvent*) override
+    {
+        std::unique_lock lock(_mutex);
+        const std::function<void()> call = std::move(_calls.front());
+        _calls.pop_front();
+        lock.unlock();
+        call();
+    }
+
+private:
+    std::mutex _mutex;
+    std::deque<std::function<void()>> _calls;
+};
+
+} // namespace
+
+std::shared_ptr<QObject> PACoreApp::makeMainThread()
+{
+    return std::make_shared<MainThread>();
+}
 
 void PACoreApp::callLater(std::function<void()> call)
 {
-    QMetaObject::invokeMethod(_mainThread.get(), std::move(call), Qt::QueuedConnection);
+    static_cast<MainThread&>(*_mainThread).post(std::move(call));
 }
 
 void PACoreApp::postNotification(int flags, std::unique_ptr<PKObject> object)

@@ -65,6 +65,15 @@ void PACoreApp::joinThreads()
     }
 }
 
+void PACoreApp::endWork()
+{
+    releaseThreads();
+    joinThreads();
+    finishSaves();
+    destroyDocuments();
+    joinThreads();
+}
+
 bool PACoreApp::isMainThread() const
 {
     return std::this_thread::get_id() == _threads->mainThread;

@@ -31,8 +31,10 @@ void PACoreApp::startTimer(std::string_view name, PKActionTarget& target, float 
     const auto id = ++_timers->lastId;
     _timers->entries.insert_or_assign(std::string(name), Timers::Entry { id, &target, interval, repeat });
     lock.unlock();
-    QMetaObject::invokeMethod(
-        _mainThread.get(), [this, name = std::string(name), id, interval] { armTimer(name, id, interval); });
+    if (isMainThread())
+        armTimer(std::string(name), id, interval);
+    else
+        callLater([this, name = std::string(name), id, interval] { armTimer(name, id, interval); });
 }
 
 void PACoreApp::armTimer(const std::string& name, uint64_t id, std::chrono::milliseconds interval)

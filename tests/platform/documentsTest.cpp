@@ -390,6 +390,16 @@ TEST_F(DocumentBackups, ADamagedFileGivesWayToItsNewestGoodCopy)
     overwrite(path + ".1", "damaged as well");
     makeOlder(path + ".1", 100);
     overwrite(path, whole.substr(0, whole.size() - 1));
+
+    // On a full disk nothing changes.
+    rlimit before;
+    getrlimit(RLIMIT_FSIZE, &before);
+    const rlimit full { 1, before.rlim_max };
+    setrlimit(RLIMIT_FSIZE, &full);
+    EXPECT_EQ(openAndClose(), "Unable to load contents of " + path + '.');
+    setrlimit(RLIMIT_FSIZE, &before);
+    EXPECT_FALSE(fs::exists(path + ".damaged"));
+
     EXPECT_EQ(openAndClose(), "last week");
     EXPECT_EQ(contents(path + ".damaged"), whole.substr(0, whole.size() - 1));
     EXPECT_EQ(openAndClose(), "last week");

@@ -9,6 +9,8 @@ namespace {
 // Stands where the main window will be.
 class ListeningApp : public PACoreApp {
 public:
+    ~ListeningApp() override { endWork(); }
+
     std::vector<std::string> heard;
 
     void broadcastNotification(int flags, const PKObject* object) override

@@ -26,6 +26,7 @@ public:
 
 private:
     struct App : PACoreApp {
+        ~App() override { endWork(); }
         PKRootWidget* rootWidget() const override { return window; }
         const PKFont* font(float percent, bool bold, bool italic, bool monospaced) const override;
         const PKFont* headingFont(std::string_view) const override { return font(100, false, false, false); }

@@ -47,14 +47,13 @@ public:
         const auto archive = archivePath(_logPath, 0);
         std::string error;
         app.deleteFile(archive, error);
-        failed = !zip(archive);
-        if (failed) {
-            app.deleteFile(archive, error);
-            return;
+        if (zip(archive)) {
+            shiftArchives(app, _logPath);
+            failed = !app.moveFile(archive, archivePath(_logPath, 1), error);
+        } else {
+            failed = true;
         }
-        shiftArchives(app, _logPath);
-        if (app.moveFile(archive, archivePath(_logPath, 1), error))
-            app.deleteFile(_source, error);
+        app.deleteFile(failed ? archive : _source, error);
     }
 
 private:

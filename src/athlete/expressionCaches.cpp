@@ -259,7 +259,14 @@ bool SampledResults::evaluate(const PKWorkouts::Items& workouts, PKThread* threa
         }
         return missing;
     };
-    const auto missing = readResults();
+    auto missing = readResults();
+    // Who asks again for what failed everywhere is told the reason again.
+    const bool hasFailed
+        = std::ranges::all_of(results, [](const PKDataFrame& result) { return result.isEmpty(); });
+    const auto sampled
+        = std::ranges::find_if(workouts, [](const auto& workout) { return !workout->channels.empty(); });
+    if (missing.empty() && hasFailed && sampled != workouts.end())
+        missing.push_back(*sampled);
     if (missing.empty())
         return true;
 

@@ -85,16 +85,16 @@ TEST_F(AthleteExpressions, SamplesAreBroughtDownWorkoutByWorkout)
     ASSERT_TRUE(waitUntil([&] { return isQuiet(); }));
 
     const std::pair<const char*, const char*> cases[] = {
-        { "avg(power)", "250,300 WATTS" },
-        { "avg(if(power > 260, power))", "--,300 WATTS" },
-        { "max(ewma(power, 30))", "250,300 WATTS" },
-        { "meanmax(_rapower4,3600)^0.25", "250,300 WATTS" },
+        { "avg(power)", "250,300 WATTS" }, { "avg(if(power > 260, power))", "--,300 WATTS" },
+        { "max(ewma(power, 30))", "250,300 WATTS" }, { "meanmax(_rapower4,3600)^0.25", "250,300 WATTS" },
         { "max(meanmax(_rapower4,3600)^0.25,\"week\")", "250,300 WATTS" },
         { "max(meanmax(_rapower4,3600)^0.25)", "300 WATTS" },
         { "@s := 60, meanmax(power, @s)", "250,300 WATTS" },
         { "repeat({5,60}, max(meanmax(power, r)))", "300,300 WATTS" },
         { "sum(bin(power, 100))", "7200 HHMMSS" },
         { "max(nonsense(power))", "Unrecognized function 'nonsense'." },
+        { "bin(power, -5)", "Unrecognized arguments to bin" },
+        { "bin(power, -5)", "Unrecognized arguments to bin" }, // also from the cache
     };
     for (const auto& [text, expected] : cases)
         EXPECT_EQ(evaluate(text), expected) << text;

@@ -33,12 +33,11 @@ bool collect(z_stream& stream, std::string_view input, std::string& output, size
 
 } // namespace
 
-bool gzipString(std::string_view bytes, std::string& compressed)
+bool gzipString(std::string_view bytes, std::string& compressed, PackingEffort effort)
 {
     compressed.clear();
     z_stream stream {};
-    if (deflateInit2(&stream, Z_DEFAULT_COMPRESSION, Z_DEFLATED, gzipWindowBits, 8, Z_DEFAULT_STRATEGY)
-        != Z_OK)
+    if (deflateInit2(&stream, int(effort), Z_DEFLATED, gzipWindowBits, 8, Z_DEFAULT_STRATEGY) != Z_OK)
         return false;
     const bool done = collect(stream, bytes, compressed, 65536, compressed.max_size(),
         [](z_stream* s) { return deflate(s, Z_FINISH); });

@@ -1,4 +1,3 @@
-#include "core/compression.h"
 #include "core/PKApp.h"
 #include "core/PKReader.h"
 #include "core/text.h"
@@ -8,7 +7,6 @@
 #include "workout/PKWorkoutDocument.h"
 
 #include <algorithm>
-#include <future>
 
 namespace {
 
@@ -97,13 +95,7 @@ bool PKWorkoutDocument::loadFIT(PKReader& reader, std::string& error)
     }
     FitData data;
     reader.readAll(data.bytes);
-    // Packing the file takes longer than reading it, so both happen at once, if it is worth a thread.
-    constexpr size_t longFile = 65536;
-    const auto when = data.bytes.size() < longFile ? std::launch::deferred : std::launch::async;
-    auto packing = std::async(when, [&data] {
-        std::string packed;
-        return gzipString(data.bytes, packed) ? packed : data.bytes;
-    });
+    setOriginalFile("fit", data.bytes);
     const bool isDecoded = decodeFitFile(data, reader.path());
     bool isLoaded = false;
     if (isDecoded) {
@@ -127,7 +119,6 @@ bool PKWorkoutDocument::loadFIT(PKReader& reader, std::string& error)
         if (isLoaded)
             addEntireWorkoutRange();
     }
-    setOriginalFile("fit", packing.get());
     if (!isLoaded)
         PKApp::current()->log("[FIT2] Error converting %s.", reader.path());
     return isLoaded;

@@ -242,7 +242,8 @@ void PKWorkoutDocument::copySensorDataFrom(const PKWorkoutDocument& other)
 void PKWorkoutDocument::setOriginalFile(std::string_view type, std::string_view bytes)
 {
     std::string compressed;
-    if (!type.empty() && (bytes.starts_with("\x1F\x8B") || !gzipString(bytes, compressed)))
+    if (!type.empty()
+        && (bytes.starts_with("\x1F\x8B") || !gzipString(bytes, compressed, PackingEffort::Low)))
         compressed = bytes;
     {
         PKUniqueLock lock("PKWorkoutDocument::setOriginalFile", updateMutex());

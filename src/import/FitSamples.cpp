@@ -287,7 +287,7 @@ void FitSamples::storeCompressed(const FitMessage& record, const Target& target)
     unsigned bytes[3];
     for (unsigned i = 0; i < std::size(bytes); ++i) {
         const double value = record.value(*target.field, i);
-        if (std::isnan(value))
+        if (!(value >= 0 && value <= 0xFF))
             return;
         bytes[i] = unsigned(value);
     }

@@ -151,6 +151,7 @@ TEST(FitRecords, FieldsBecomeChannelsInTheirUnits)
         // 0x123 hundredths of a metre a second; 0x234 sixteenths of a metre more than before
         { { { compressedSpeedDistance, Byte, { 0x23, 0x41, 0x24 } } }, Channel::speed, 10.5 },
         { { { compressedSpeedDistance, Byte, { 0x23, 0x41, 0x24 } } }, Channel::elapseddistance, 0.03625 },
+        { { { compressedSpeedDistance, Int32, { 1, -2e9, 1 } } }, Channel::speed, missingValue },
         { { { power, UInt16, 0xFFFF } }, Channel::power, missingValue },
     };
     for (const Case& test : cases) {

@@ -109,17 +109,17 @@ std::optional<FitDeviceIdentity> garminDeviceinfo(std::string_view path)
     const bool isDecoded = decoder.decode([&](const FitMessage& message) {
         if (message.definition->message != FitMessageNumber::fileId)
             return true;
-        const auto serialNumber = message.number<uint32_t>(FitFileId::serialNumber, 0);
-        const auto manufacturer = message.number<uint16_t>(FitFileId::manufacturer, 0xFFFF);
-        const auto product = message.number<uint16_t>(FitFileId::product, 0xFFFF);
+        device.serial = message.number<uint32_t>(FitFileId::serialNumber, 0);
+        device.manufacturer = message.number<uint16_t>(FitFileId::manufacturer, 0xFFFF);
+        device.product = message.number<uint16_t>(FitFileId::product, 0xFFFF);
         const std::string_view productName = message.text(FitFileId::productName);
-        if (serialNumber)
-            device.serialNumber = formatString("%u", serialNumber);
-        device.make = fitManufacturerName(manufacturer);
+        if (device.serial)
+            device.serialNumber = formatString("%u", device.serial);
+        device.make = fitManufacturerName(device.manufacturer);
         if (!productName.empty())
             device.model = PKApp::current()->textFromLegacyBytes(productName);
-        else if (product != 0xFFFF)
-            device.model = fitProductName(manufacturer, product);
+        else if (device.product != 0xFFFF)
+            device.model = fitProductName(device.manufacturer, device.product);
         return false;
     });
     if (!isDecoded)

@@ -8,6 +8,7 @@
 
 class PKReader;
 struct FitMessage;
+struct PKPowerZones;
 
 inline constexpr uint32_t largestFitFile = 0x7FFFFFFF;
 
@@ -16,6 +17,9 @@ struct FitDeviceIdentity {
     std::string serialNumber;
     std::string make;
     std::string model;
+    uint32_t serial = 0; // as numbers
+    uint16_t manufacturer = 0xFFFF;
+    uint16_t product = 0xFFFF;
 };
 
 // The moment as it is counted, universal or local. No time, or one after the calendar, gives the unset
@@ -27,6 +31,9 @@ bool dateTimeFromDeviceFileName(std::string_view path, PKDateTime&);
 bool garminWorkoutDateTime(PKReader&, PKDateTime&);
 std::optional<FitDeviceIdentity> garminDeviceinfo(std::string_view path);
 bool isFitBuffer(std::string_view bytes);
+
+// Puts the zones where a bike computer looks for new settings when it is switched on.
+[[nodiscard]] bool writePowerZones(std::string_view mountPath, const PKPowerZones&, std::string& error);
 
 // How far the device's local time was ahead of universal time, from its activity message.
 std::optional<int> fitLocalTimeOffset(const FitMessage& activity);

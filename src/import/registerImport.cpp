@@ -29,4 +29,5 @@ void registerImport()
             device = PKDevice(identity->make, identity->model, identity->serialNumber);
         return identity.has_value();
     };
+    hooks.writeDeviceLevels = writePowerZones;
 }

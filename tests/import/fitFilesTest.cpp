@@ -95,6 +95,44 @@ TEST(FitFiles, TheDeviceFileNamesTheDevice)
     EXPECT_FALSE(garminDeviceinfo(folder / "none.fit"));
 }
 
+TEST(FitFiles, ADeviceGetsItsZonesInItsInbox)
+{
+    const TestFolder mount;
+    PKApp& app = *PKApp::current();
+    std::string error;
+    const PKPowerZones zones { 250.4, { { "1", 140 }, { "2", 187.6 }, { "7", missingValue } } };
+    EXPECT_FALSE(writePowerZones(mount.path(), zones, error)); // this is no device
+    EXPECT_NE(error, "");
+
+    ASSERT_TRUE(app.makeFolder(mount / "Garmin", error));
+    FitRecording device;
+    device.fileId(1, 2067, 77);
+    std::ofstream(mount / "Garmin/Device.fit", std::ios::binary) << device.finish();
+    ASSERT_TRUE(writePowerZones(mount.path(), zones, error)) << error;
+    ASSERT_TRUE(writePowerZones(mount.path(), zones, error)) << error; // not yet fetched
+
+    const auto files = app.listFolder(mount / "Garmin/NewFiles", "fit", 0, ListKinds::Files);
+    ASSERT_EQ(files.size(), 1);
+    std::string bytes;
+    ASSERT_TRUE(app.readFile(mount / "Garmin/NewFiles/" + files[0].path, bytes, error));
+    std::vector<std::string> found;
+    FitDecoder decoder(bytes);
+    EXPECT_TRUE(decoder.decode([&](const FitMessage& message) {
+        if (message.definition->message == FitMessageNumber::fileId)
+            found.push_back(formatString(
+                "type %g serial %g", message.value(FitFileId::type), message.value(FitFileId::serialNumber)));
+        else if (message.definition->message == FitMessageNumber::zonesTarget)
+            found.push_back(formatString("threshold %g", message.value(FitZonesTarget::thresholdPower)));
+        else
+            found.push_back(formatString("%g %s %g", message.value(fitMessageIndex),
+                std::string(message.text(FitPowerZone::name)), message.value(FitPowerZone::highValue)));
+        return true;
+    }));
+    EXPECT_EQ(found,
+        (std::vector<std::string> {
+            "type 3 serial 77", "threshold 250", "0 1 140", "1 2 188", "2 7 65534" }));
+}
+
 TEST(FitFiles, NamesOfMakersAndModels)
 {
     EXPECT_EQ(fitManufacturerName(28), "Orvindale");

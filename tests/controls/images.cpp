@@ -53,15 +53,17 @@ TEST(Images, EveryOneThatTheCodeNamesIsThere)
     EXPECT_FALSE(image.loadNamedImage("none", PKColor()));
     EXPECT_EQ(image.width(), 0);
 
-    // At their own size and three times as large
-    writeGalleryPicture("images", { float(names.size()) * 70 + 10, 110 }, [&](ShownWindow& window) {
+    // At their own size, and large
+    writeGalleryPicture("images", { float(names.size()) * 70 + 10, 120 }, [&](ShownWindow& window) {
         float x = 10;
         for (const std::string& name : names) {
-            for (const auto& [y, scale] : { std::pair { 10.f, 1.f }, { 40.f, 3.f } }) {
+            for (const bool large : { false, true }) {
                 auto& content = PKContent::make<PKImageContent>(*window.rootContent());
                 content.loadNamedImage(name, PKApp::current()->paletteColor(0));
-                content.setFrame(
-                    { x, y, content.image()->width() * scale, content.image()->height() * scale });
+                const float width = content.image()->width();
+                const float height = content.image()->height();
+                const float scale = large ? 60 / std::max(width, height) : 1;
+                content.setFrame({ x, large ? 55.f : 10.f, width * scale, height * scale });
             }
             x += 70;
         }

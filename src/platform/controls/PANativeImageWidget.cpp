@@ -81,13 +81,13 @@ void PANativeImageWidget::loadAvatar(std::string_view email, int size)
     QNetworkRequest request(url);
     request.setTransferTimeout(timeoutMilliseconds);
     QNetworkReply* const reply = network->get(request);
-    QObject::connect(reply, &QNetworkReply::downloadProgress, reply, [reply](qint64 received, qint64 total) {
-        if (std::max(received, total) > mostBytes)
+    QObject::connect(reply, &QNetworkReply::readyRead, reply, [reply] {
+        if (reply->bytesAvailable() > mostBytes)
             reply->abort();
     });
     QObject::connect(reply, &QNetworkReply::finished, context(), [this, reply] {
         reply->deleteLater();
-        if (reply->error() == QNetworkReply::NoError && control())
+        if (reply->error() == QNetworkReply::NoError && reply->bytesAvailable() <= mostBytes && control())
             control()->setPicture(QImage::fromData(reply->readAll()));
     });
 }

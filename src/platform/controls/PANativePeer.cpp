@@ -1,10 +1,25 @@
 #include "platform/controls/PANativePeer.h"
 
 #include "core/PKApp.h"
+#include "platform/PADrawingContext.h"
 #include "widgets/PKWidgetBase.h"
+
+#include <QEvent>
 
 #include <algorithm>
 #include <cmath>
+
+namespace {
+class WheelFilter : public QObject {
+    bool eventFilter(QObject* window, QEvent* event) override
+    {
+        if (event->type() != QEvent::Wheel || static_cast<QWidget*>(window)->hasFocus())
+            return false;
+        event->ignore();
+        return true;
+    }
+};
+} // namespace
 
 QRect pixelRect(const PKRect& rect)
 {
@@ -42,4 +57,20 @@ QWidget* windowOf(const PKNativeWidgetBase* peer)
 QWidget* windowOf(const PKWidgetBase& widget)
 {
     return windowOf(widget.nativeWidget());
+}
+
+void setWindowColor(QWidget* window, QPalette::ColorRole role, const PKColor& color)
+{
+    if (!window)
+        return;
+    QPalette palette = window->palette();
+    palette.setColor(QPalette::Active, role, qtColor(color));
+    palette.setColor(QPalette::Inactive, role, qtColor(color));
+    window->setPalette(palette);
+}
+
+void leaveWheelToPage(QWidget& window)
+{
+    static WheelFilter filter;
+    window.installEventFilter(&filter);
 }

@@ -22,6 +22,11 @@ float controlHeight(HeightRule, float given);
 QWidget* windowOf(const PKNativeWidgetBase*);
 QWidget* windowOf(const PKWidgetBase&);
 
+// Of a control in use; a disabled one keeps the interface's colours.
+void setWindowColor(QWidget*, QPalette::ColorRole, const PKColor&);
+// The wheel scrolls the page that a control lies on, until the user has gone into the control.
+void leaveWheelToPage(QWidget&);
+
 // What all peers do in the same way with their window, a Qt widget of class Window. A peer makes its window
 // and adds what its control can do:
 //

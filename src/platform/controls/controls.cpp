@@ -1,10 +1,15 @@
 #include "platform/controls/controls.h"
 
 #include "core/PKClassRegistry.h"
+#include "platform/controls/PANativeButtonWidget.h"
+#include "platform/controls/PANativeColorPickerWidget.h"
+#include "platform/controls/PANativeComboWidget.h"
 #include "platform/controls/PANativeCustomScrollWidget.h"
 #include "platform/controls/PANativeCustomWidget.h"
 #include "platform/controls/PANativeDialogWidget.h"
 #include "platform/controls/PANativeImageWidget.h"
+#include "platform/controls/PANativePopupMenu.h"
+#include "platform/controls/PANativePullDownWidget.h"
 #include "platform/controls/PANativeRootWidget.h"
 
 void registerControls()
@@ -19,4 +24,9 @@ void registerControls()
     registerClass<PANativeModalDialogWidget>("PANativeModalDialogWidget");
     registerClass<PANativeModelessDialogWidget>("PANativeModelessDialogWidget");
     registerClass<PANativeImageWidget>("PANativeImageWidget");
+    registerClass<PANativeButtonWidget>("PANativeButtonWidget");
+    registerClass<PANativeColorPickerWidget>("PANativeColorPickerWidget");
+    registerClass<PANativeComboWidget>("PANativeComboWidget");
+    registerClass<PANativePullDownWidget>("PANativePullDownWidget");
+    registerClass<PANativePopupMenu>("PANativePopupMenu");
 }

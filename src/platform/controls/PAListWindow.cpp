@@ -1,0 +1,44 @@
+#include "platform/controls/PAListWindow.h"
+
+#include "platform/controls/PANativePeer.h"
+
+#include <QPainter>
+#include <QStyleOptionComboBox>
+
+#include <utility>
+
+PAListWindow::PAListWindow(QWidget* parent)
+    : QComboBox(parent)
+{
+    setFocusPolicy(Qt::StrongFocus);
+    leaveWheelToPage(*this);
+}
+
+void PAListWindow::paintEvent(QPaintEvent*)
+{
+    QStyleOptionComboBox option;
+    initStyleOption(&option);
+    const auto place = [&](QStyle::SubControl part) {
+        return style()->subControlRect(QStyle::CC_ComboBox, &option, part, this);
+    };
+    QPainter painter(this);
+    painter.fillRect(rect(), palette().base());
+
+    const QColor color = palette().color(QPalette::Text);
+    if (std::exchange(_arrowColor, color) != color)
+        _arrow.loadNamedImage("PullDown", PKColor(color.redF(), color.greenF(), color.blueF(), 1));
+    QRect arrow({}, QSizeF(_arrow.width(), _arrow.height()).toSize());
+    arrow.moveCenter(place(QStyle::SC_ComboBoxArrow).center());
+    painter.drawImage(arrow, _arrow.pixels(arrow.size() * devicePixelRatioF()));
+
+    if (!isEditable()) {
+        const QRect text = place(QStyle::SC_ComboBoxEditField).adjusted(2, 0, 0, 0);
+        painter.setPen(color);
+        painter.drawText(
+            text, Qt::AlignVCenter, fontMetrics().elidedText(currentText(), Qt::ElideRight, text.width()));
+        if (hasFocus()) {
+            painter.setPen(palette().color(QPalette::Highlight));
+            painter.drawRect(rect().adjusted(0, 0, -1, -1));
+        }
+    }
+}

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "platform/PAImage.h"
+
+#include <QComboBox>
+
+// The window of combos and pull-downs: flat like the text fields beside them.
+class PAListWindow : public QComboBox {
+public:
+    explicit PAListWindow(QWidget* parent);
+
+protected:
+    void paintEvent(QPaintEvent*) override;
+
+private:
+    PAImage _arrow;
+    QColor _arrowColor;
+};

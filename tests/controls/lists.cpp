@@ -1,0 +1,162 @@
+#include "platform/controls/PANativePeer.h"
+#include "support/TestWindowApp.h"
+#include "widgets/PKComboWidget.h"
+#include "widgets/PKPopupMenu.h"
+#include "widgets/PKPullDownWidget.h"
+
+#include <gtest/gtest.h>
+#include <QAbstractItemView>
+#include <QComboBox>
+#include <QMenu>
+#include <QTest>
+#include <QTimer>
+
+using Actions = std::vector<std::string>;
+
+namespace {
+// Opens the list and takes an item, as a user does.
+void pick(const PKWidgetBase& widget, int item)
+{
+    auto* const list = static_cast<QComboBox*>(windowOf(widget));
+    list->showPopup();
+    QAbstractItemView& view = *list->view();
+    ASSERT_TRUE(QTest::qWaitForWindowExposed(view.window()));
+    view.setCurrentIndex(view.model()->index(item, 0));
+    QTest::keyClick(&view, Qt::Key_Return);
+}
+
+void turnWheel(const PKWidgetBase& widget)
+{
+    QWidget* const window = windowOf(widget);
+    QWheelEvent event({ 5, 5 }, window->mapToGlobal(QPointF(5, 5)), {}, { 0, -120 }, Qt::NoButton,
+        Qt::NoModifier, Qt::NoScrollPhase, false);
+    QApplication::sendEvent(window, &event);
+}
+} // namespace
+
+TEST(Combo, ReportsWhatIsTypedAndPicked)
+{
+    ShownWindow window;
+    ASSERT_TRUE(QTest::qWaitForWindowActive(windowOf(window)));
+    auto& combo = window.make<PKComboWidget>("combo");
+    combo.setFrame({ 10, 10, 100, 200 });
+    EXPECT_EQ(combo.frame(), PKRect(10, 10, 100, 23));
+    auto& next = window.make<PKComboWidget>("next");
+    combo.nativeWidget()->addItem("Power");
+    combo.nativeWidget()->addItem("Pace");
+    EXPECT_EQ(combo.text(), "");
+    EXPECT_TRUE(window.actions.empty());
+
+    combo.setText("pow");
+    EXPECT_EQ(window.actions, (Actions { "combo changed pow", "combo completed pow" }));
+
+    const struct {
+        std::function<void()> act;
+        Actions actions;
+    } steps[] = {
+        { [&] { windowOf(combo)->setFocus(); }, {} },
+        { [&] { QTest::keyClicks(windowOf(combo), "er"); }, { "combo changed powe", "combo changed power" } },
+        { [&] { QTest::keyClick(windowOf(combo), Qt::Key_Return); }, { "combo completed power" } },
+        { [&] { QTest::keyClick(windowOf(combo), Qt::Key_Return); }, {} },
+        { [&] { QTest::keyClicks(windowOf(combo), "s"); }, { "combo changed powers" } },
+        { [&] { windowOf(next)->setFocus(); }, { "combo completed powers" } },
+        { [&] { pick(combo, 1); }, { "combo changed Pace", "combo completed Pace" } },
+        { [&] {
+             windowOf(combo)->setFocus();
+             QTest::keyClicks(windowOf(combo), "!");
+         },
+            { "combo changed Pace!" } },
+        { [&] { window.commitPending(); }, { "combo completed Pace!" } },
+    };
+    for (size_t i = 0; i < std::size(steps); ++i) {
+        window.actions.clear();
+        steps[i].act();
+        EXPECT_EQ(window.actions, steps[i].actions) << i;
+    }
+    combo.nativeWidget()->removeAllItems();
+    EXPECT_EQ(combo.text(), "Pace!");
+}
+
+TEST(PullDown, ReportsOnlyOtherChoices)
+{
+    ShownWindow window;
+    auto& list = window.make<PKPullDownWidget>("list");
+    EXPECT_EQ(list.text(), "");
+    for (const char* value : { "w", "hr", "W", "hr" })
+        list.addItem(value, std::string("label ") + value);
+    EXPECT_EQ(list.text(), "w");
+    EXPECT_TRUE(window.actions.empty());
+
+    const struct {
+        std::function<void()> act;
+        Actions actions;
+        int index;
+    } steps[] = {
+        { [&] { EXPECT_TRUE(list.selectValue("W")); }, { "list changed W" }, 2 },
+        { [&] { EXPECT_TRUE(list.selectValue("hr")); }, { "list changed hr" }, 1 },
+        { [&] { EXPECT_FALSE(list.selectValue("h")); }, {}, 1 },
+        { [&] { EXPECT_FALSE(list.nativeWidget()->selectIndex(4)); }, {}, 1 },
+        { [&] { pick(list, 1); }, {}, 1 },
+        { [&] { pick(list, 0); }, { "list changed w" }, 0 },
+        { [&] { turnWheel(list); }, {}, 0 },
+    };
+    for (size_t i = 0; i < std::size(steps); ++i) {
+        window.actions.clear();
+        steps[i].act();
+        EXPECT_EQ(window.actions, steps[i].actions) << i;
+        EXPECT_EQ(static_cast<QComboBox*>(windowOf(list))->currentIndex(), steps[i].index) << i;
+    }
+}
+
+TEST(PopupMenu, GivesTheKeyThatWasChosenThreeLevelsDown)
+{
+    PKMenuItem charts { "", "Charts", 0, {} };
+    PKMenuItem mine { "", "Mine & yours", 0, {} };
+    mine.addSubItem("power", "Power", PKMenuItem::checked);
+    mine.addSubItem("pace", "Pace & grade");
+    charts.subItems.push_back(mine);
+    PKPopupMenu menu("menu");
+    menu.addItem("off", "Off", PKMenuItem::disabled);
+    menu.addSeparator();
+    menu.addItem(charts);
+
+    const struct {
+        std::vector<Qt::Key> keys;
+        MenuAlignment alignment;
+        Actions actions;
+    } cases[] = {
+        { { Qt::Key_Down, Qt::Key_Right, Qt::Key_Right, Qt::Key_Down, Qt::Key_Return }, MenuAlignment::Left,
+            { "menu clicked pace" } },
+        { { Qt::Key_Escape }, MenuAlignment::Right, {} },
+    };
+    for (const auto& test : cases) {
+        ShownWindow window;
+        windowOf(window)->move(300, 100);
+        QTimer::singleShot(0, qApp, [&] {
+            const QRect place = QApplication::activePopupWidget()->geometry();
+            const QPoint point = windowOf(window)->mapToGlobal(QPoint(20, 30));
+            EXPECT_EQ(place.top(), point.y());
+            EXPECT_EQ(test.alignment == MenuAlignment::Left ? place.left() : place.right() + 1, point.x());
+            for (const Qt::Key key : test.keys)
+                QTest::keyClick(QApplication::activePopupWidget(), key);
+        });
+        menu.popup(window, { 20, 30 }, test.alignment);
+        EXPECT_EQ(window.actions, test.actions);
+    }
+
+    ShownWindow window;
+    writeGalleryPicture("menu", [&] {
+        QPixmap picture;
+        QTimer::singleShot(0, qApp, [&] {
+            QWidget* const top = QApplication::activePopupWidget();
+            QTest::keyClick(top, Qt::Key_Down);
+            QTest::keyClick(top, Qt::Key_Right);
+            QTest::keyClick(QApplication::activePopupWidget(), Qt::Key_Right);
+            picture = QApplication::activePopupWidget()->grab();
+            while (QWidget* const popup = QApplication::activePopupWidget())
+                popup->close();
+        });
+        menu.popup(window, {});
+        return picture;
+    });
+}

@@ -7,6 +7,7 @@
 #include "platform/controls/PANativeCustomScrollWidget.h"
 #include "platform/controls/PANativeCustomWidget.h"
 #include "platform/controls/PANativeDialogWidget.h"
+#include "platform/controls/PANativeGridWidget.h"
 #include "platform/controls/PANativeImageWidget.h"
 #include "platform/controls/PANativePopupMenu.h"
 #include "platform/controls/PANativePullDownWidget.h"
@@ -28,5 +29,6 @@ void registerControls()
     registerClass<PANativeColorPickerWidget>("PANativeColorPickerWidget");
     registerClass<PANativeComboWidget>("PANativeComboWidget");
     registerClass<PANativePullDownWidget>("PANativePullDownWidget");
+    registerClass<PANativeGridWidget>("PANativeGridWidget");
     registerClass<PANativePopupMenu>("PANativePopupMenu");
 }

@@ -1,0 +1,268 @@
+#include "platform/controls/PANativeGridWidget.h"
+
+#include "platform/PADrawingContext.h"
+#include "platform/qtTexts.h"
+#include "widgets/PKVirtualGridWidget.h"
+
+#include <QHeaderView>
+#include <QScrollBar>
+
+#include <cmath>
+
+PAGridWindow* PANativeGridWidget::makeWindow(QWidget& parent)
+{
+    return new PAGridWindow(*this, &parent);
+}
+
+PKVirtualGridWidget& PANativeGridWidget::grid() const
+{
+    return static_cast<PKVirtualGridWidget&>(*owner());
+}
+
+PKSize PANativeGridWidget::size() const
+{
+    if (!control())
+        return {};
+    const auto thickness = [](const QScrollBar& bar, int size) { return bar.isVisible() ? size : 0; };
+    const QScrollBar& across = *control()->horizontalScrollBar();
+    const QScrollBar& down = *control()->verticalScrollBar();
+    return { float(std::max(control()->width() - thickness(down, down.width()), 0)),
+        float(std::max(control()->height() - thickness(across, across.height()), 0)) };
+}
+
+PKPoint PANativeGridWidget::scrollOffset() const
+{
+    if (!control())
+        return {};
+    return { float(control()->horizontalScrollBar()->value()),
+        float(control()->verticalScrollBar()->value()) };
+}
+
+void PANativeGridWidget::setScrollOffset(PKPoint offset)
+{
+    if (control())
+        control()->scrollTo(offset);
+}
+
+void PANativeGridWidget::commitPending()
+{
+    if (control())
+        control()->finishEdit();
+}
+
+void PANativeGridWidget::setFont(const PKFont* font)
+{
+    if (control())
+        control()->setFont(qtFont(font));
+}
+
+void PANativeGridWidget::setRowCount(int count)
+{
+    if (!control())
+        return;
+    control()->rows().setRowCount(count);
+    if (count > 0 && _noticeHolds == 0 && selectedRow() < 0)
+        selectRow(0);
+}
+
+int PANativeGridWidget::rowCount() const
+{
+    return control() ? control()->rows().rowCount() : 0;
+}
+
+void PANativeGridWidget::removeAllColumns()
+{
+    if (control())
+        control()->rows().removeAllColumns();
+}
+
+void PANativeGridWidget::addColumn(std::string_view key, ColumnKind kind, std::string_view title, float width)
+{
+    if (!control())
+        return;
+    control()->rows().addColumn({ std::string(key), kind, toQString(title) });
+    control()->setColumnWidth(columnCount(), int(std::lround(width)));
+}
+
+void PANativeGridWidget::setColumnWidth(std::string_view key, float width)
+{
+    const int column = control() ? control()->rows().columnNamed(key) : -1;
+    if (column > 0)
+        control()->setColumnWidth(column, int(std::lround(width)));
+}
+
+float PANativeGridWidget::columnWidth(std::string_view key) const
+{
+    const int column = control() ? control()->rows().columnNamed(key) : -1;
+    return column > 0 ? float(control()->columnWidth(column)) : 0;
+}
+
+int PANativeGridWidget::columnCount() const
+{
+    return control() ? control()->rows().columnCount() - 1 : 0;
+}
+
+std::string PANativeGridWidget::columnKey(int index) const
+{
+    return index >= 0 && index <= columnCount() && control() ? control()->rows().columns()[index].key
+                                                             : std::string();
+}
+
+std::string PANativeGridWidget::columnTitle(std::string_view key) const
+{
+    const int column = control() ? control()->rows().columnNamed(key) : -1;
+    return column > 0 ? control()->rows().columns()[column].title.toStdString() : std::string();
+}
+
+void PANativeGridWidget::setEmptyText(std::string_view text)
+{
+    if (!control())
+        return;
+    control()->emptyText = toQString(text);
+    control()->viewport()->update();
+}
+
+void PANativeGridWidget::setHeaderVisible(bool visible)
+{
+    if (control())
+        control()->horizontalHeader()->setVisible(visible);
+}
+
+void PANativeGridWidget::setRowHeight(float height)
+{
+    if (control())
+        control()->setRowHeight(int(std::lround(height)));
+}
+
+void PANativeGridWidget::setMultipleSelection(bool multiple)
+{
+    if (control())
+        control()->setSelectionMode(
+            multiple ? QAbstractItemView::ExtendedSelection : QAbstractItemView::SingleSelection);
+}
+
+void PANativeGridWidget::holdSelectionNotices(bool hold)
+{
+    _noticeHolds = std::max(_noticeHolds + (hold ? 1 : -1), 0);
+}
+
+void PANativeGridWidget::holdRedraw(bool hold)
+{
+    _redrawHolds = std::max(_redrawHolds + (hold ? 1 : -1), 0);
+    if (control())
+        control()->setUpdatesEnabled(_redrawHolds == 0);
+}
+
+void PANativeGridWidget::reloadData()
+{
+    if (control())
+        control()->viewport()->update();
+}
+
+std::string PANativeGridWidget::tagOf(int row) const
+{
+    return row >= 0 && row < rowCount() ? grid().cellValue(row, tagColumn) : std::string();
+}
+
+void PANativeGridWidget::showRow(int row)
+{
+    if (_redrawHolds == 0 && row >= 0 && row < rowCount())
+        control()->showRow(row);
+}
+
+bool PANativeGridWidget::selectRow(int row)
+{
+    if (!control())
+        return false;
+    if (selectedRows() == std::set { row })
+        return true;
+    const bool exists = row >= 0 && row < rowCount();
+    control()->select(exists ? std::set { row } : std::set<int>());
+    if (_noticeHolds == 0) {
+        showRow(row);
+        owner()->raise("changed", tagOf(row));
+    }
+    return true;
+}
+
+bool PANativeGridWidget::selectRows(const std::set<int>& rows)
+{
+    if (!control() || selectedRows() == rows)
+        return true;
+    control()->select({ rows.lower_bound(0), rows.lower_bound(rowCount()) });
+    if (_noticeHolds == 0) {
+        if (!rows.empty())
+            showRow(*rows.begin());
+        owner()->raise("changed");
+    }
+    return true;
+}
+
+int PANativeGridWidget::selectedRow() const
+{
+    const std::set<int> rows = selectedRows();
+    return rows.empty() ? -1 : *rows.begin();
+}
+
+std::set<int> PANativeGridWidget::selectedRows() const
+{
+    return control() ? control()->selectedRows() : std::set<int>();
+}
+
+void PANativeGridWidget::setClickedCell(int row, int column)
+{
+    _clickedRow = row;
+    _clickedColumnKey = columnKey(column);
+}
+
+void PANativeGridWidget::clearHighlightRanges()
+{
+    if (!control())
+        return;
+    control()->highlights.clear();
+    control()->viewport()->update();
+}
+
+void PANativeGridWidget::addHighlightRange(int first, int last)
+{
+    if (!control())
+        return;
+    control()->highlights.emplace_back(first, last);
+    control()->viewport()->update();
+}
+
+void PANativeGridWidget::sendSelectionChanged()
+{
+    if (owner() && _noticeHolds == 0)
+        owner()->raise("changed", tagOf(selectedRow()));
+}
+
+void PANativeGridWidget::setColor(QColor PAGridColors::*part, const PKColor& color)
+{
+    if (!control())
+        return;
+    control()->colors.*part = qtColor(color);
+    control()->viewport()->update();
+    control()->horizontalHeader()->viewport()->update();
+}
+
+void PANativeGridWidget::setHeaderBackgroundColor(const PKColor& color)
+{
+    setColor(&PAGridColors::headerBackground, color);
+}
+
+void PANativeGridWidget::setSelectedBackgroundColor(const PKColor& color)
+{
+    setColor(&PAGridColors::selectedBackground, color);
+}
+
+void PANativeGridWidget::setBackgroundColor(const PKColor& color)
+{
+    setColor(&PAGridColors::background, color);
+    setWindowColor(control(), QPalette::Base, color);
+}
+
+void PANativeGridWidget::setAlternateBackgroundColor(const PKColor& color)
+{
+    setColor(&PAGridColors::alternateBackground, color);
+}

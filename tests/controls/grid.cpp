@@ -1,0 +1,266 @@
+#include "platform/controls/PANativePeer.h"
+#include "support/TestWindowApp.h"
+#include "widgets/PKDrawingContext.h"
+#include "widgets/PKVirtualGridWidget.h"
+
+#include <gtest/gtest.h>
+#include <QDateTimeEdit>
+#include <QLineEdit>
+#include <QTableView>
+#include <QTest>
+
+using Actions = std::vector<std::string>;
+
+namespace {
+// Shows its values in brackets; those of the columns "name" and "day" may be edited.
+class Workouts : public PKGridDefaultDataSource {
+public:
+    std::string cellText(int row, std::string_view column) const override
+    {
+        return '[' + rowValue(row, column) + ']';
+    }
+    bool isCellEditable(int, std::string_view column) const override { return column != "sport"; }
+    bool setCellValue(int row, std::string_view column, std::string_view text) override
+    {
+        return text != "refused" && setCellText(row, column, text);
+    }
+};
+
+struct Grid : testing::Test {
+    Grid()
+    {
+        grid.addColumn("name", ColumnKind::Text, "Name", 12);
+        grid.addColumn("day", ColumnKind::DateTime, "Day", 12);
+        grid.addColumn("sport", ColumnKind::Text, "Sport", 8);
+        grid.setFrame({ 0, 0, 380, 280 });
+        fill(20);
+    }
+    void fill(int rows)
+    {
+        auto source = std::make_unique<Workouts>();
+        for (int row = 0; row < rows; ++row) {
+            source->addRow(std::to_string(row));
+            source->setCellText(row, "name", "ride " + std::to_string(row));
+        }
+        grid.setDataSource(std::move(source));
+        QCoreApplication::processEvents();
+    }
+    QTableView& view() { return *static_cast<QTableView*>(windowOf(grid)); }
+    QPoint cell(int row, int column)
+    {
+        return view().visualRect(view().model()->index(row, column)).center();
+    }
+    void click(int row, int column, Qt::MouseButton button = Qt::LeftButton, Qt::KeyboardModifiers keys = {})
+    {
+        QTest::mouseClick(view().viewport(), button, keys, cell(row, column));
+    }
+    void doubleClick(int row, int column, Qt::KeyboardModifiers keys = {})
+    {
+        click(row, column, Qt::LeftButton, keys);
+        QTest::mouseDClick(view().viewport(), Qt::LeftButton, keys, cell(row, column));
+    }
+
+    ShownWindow window;
+    PKGridWidget& grid = window.make<PKGridWidget>("grid");
+    PKNativeGridWidget& peer = *grid.nativeWidget();
+};
+} // namespace
+
+TEST_F(Grid, TellsEachThingThatTheUserDoesOnce)
+{
+    EXPECT_EQ(window.actions, Actions { "grid changed 0" });
+    const struct {
+        std::function<void()> act;
+        Actions actions;
+        std::set<int> selection;
+    } steps[] = {
+        { [&] { click(3, 1); }, { "grid changed 3", "grid clicked 0" }, { 3 } },
+        { [&] { click(3, 3); }, { "grid clicked 0" }, { 3 } },
+        { [&] { click(5, 1, Qt::LeftButton, Qt::ShiftModifier); }, { "grid changed 3", "grid clicked 0" },
+            { 3, 4, 5 } },
+        { [&] { click(4, 1, Qt::RightButton); }, { "grid secondaryclicked 0" }, { 3, 4, 5 } },
+        { [&] { click(6, 1, Qt::RightButton); }, { "grid changed 6", "grid secondaryclicked 0" }, { 6 } },
+        { [&] { QTest::keyClick(&view(), Qt::Key_Down); }, { "grid changed 7" }, { 7 } },
+        { [&] {
+             QTest::mouseClick(view().viewport(), Qt::LeftButton, {}, { 370, 30 });
+         },
+            {}, { 7 } },
+        { [&] { doubleClick(7, 3); }, { "grid clicked 0", "grid doubleclicked 0" }, { 7 } },
+        { [&] { doubleClick(7, 1, Qt::ShiftModifier); }, { "grid clicked 0", "grid doubleclicked 1" },
+            { 7 } },
+    };
+    for (size_t i = 0; i < std::size(steps); ++i) {
+        window.actions.clear();
+        steps[i].act();
+        EXPECT_EQ(window.actions, steps[i].actions) << i;
+        EXPECT_EQ(peer.selectedRows(), steps[i].selection) << i;
+    }
+    EXPECT_EQ(peer.clickedRow(), 7);
+    EXPECT_EQ(peer.clickedColumnKey(), "name");
+}
+
+TEST_F(Grid, SelectsForTheProgram)
+{
+    const struct {
+        std::function<void()> act;
+        Actions actions;
+        std::set<int> selection;
+    } steps[] = {
+        { [&] { peer.selectRow(2); }, { "grid changed 2" }, { 2 } },
+        { [&] { peer.selectRow(2); }, {}, { 2 } },
+        { [&] {
+             peer.selectRows({ 1, 2, 9 });
+         },
+            { "grid changed" }, { 1, 2, 9 } },
+        { [&] { fill(5); }, {}, { 1, 2 } },
+        { [&] { fill(0); }, {}, {} },
+        { [&] {
+             peer.holdSelectionNotices(true);
+             fill(5);
+             peer.selectRow(3);
+             peer.holdSelectionNotices(false);
+         },
+            {}, { 3 } },
+        { [&] { peer.selectRow(77); }, { "grid changed" }, {} },
+        { [&] { fill(6); }, { "grid changed 0" }, { 0 } },
+        { [&] {
+             peer.removeAllColumns();
+             grid.addColumn("name", ColumnKind::Text, "Name", 12);
+         },
+            {}, { 0 } },
+    };
+    for (size_t i = 0; i < std::size(steps); ++i) {
+        window.actions.clear();
+        steps[i].act();
+        EXPECT_EQ(window.actions, steps[i].actions) << i;
+        EXPECT_EQ(peer.selectedRows(), steps[i].selection) << i;
+    }
+    EXPECT_EQ(peer.columnCount(), 1);
+    EXPECT_EQ(peer.columnKey(0), "");
+    EXPECT_EQ(peer.columnKey(1), "name");
+    EXPECT_EQ(peer.columnKey(2), "");
+}
+
+TEST_F(Grid, EditsTheValueAndNotWhatIsShown)
+{
+    const auto editor = [&] { return view().indexWidget(view().currentIndex()); };
+    const auto pressReturn = [&] {
+        QTest::keyClick(editor(), Qt::Key_Return);
+        QCoreApplication::processEvents(); // Qt ends the edit when the key has been handled
+    };
+    doubleClick(1, 1);
+    auto* field = qobject_cast<QLineEdit*>(editor());
+    ASSERT_TRUE(field);
+    EXPECT_EQ(field->selectedText(), "ride 1");
+    window.actions.clear();
+    QTest::keyClicks(field, "run");
+    pressReturn();
+    EXPECT_EQ(window.actions, Actions { "grid completed" });
+    EXPECT_EQ(grid.cellValue(1, "name"), "run");
+
+    // An edit that is under way when the page closes is kept; one that changed nothing is none.
+    for (const auto& [text, actions] :
+        { std::pair("walk", Actions { "grid completed" }), { "refused", {} }, { "", {} } }) {
+        doubleClick(1, 1);
+        QTest::keyClicks(editor(), text);
+        window.actions.clear();
+        window.commitPending();
+        EXPECT_EQ(window.actions, actions) << text;
+        EXPECT_EQ(grid.cellValue(1, "name"), "walk");
+    }
+
+    const std::pair<const char*, QDate> days[] = {
+        { "", { 1901, 1, 1 } },
+        { "nonsense", { 1901, 1, 1 } },
+        { "99999", { 1901, 1, 1 } },
+        { "43219", { 2019, 5, 1 } },
+    };
+    for (const auto& [value, date] : days) {
+        grid.setCellText(2, "day", value);
+        doubleClick(2, 2);
+        auto* const picker = qobject_cast<QDateTimeEdit*>(editor());
+        ASSERT_TRUE(picker);
+        EXPECT_EQ(picker->date(), date) << value;
+        picker->setDate({ 2021, 3, 28 });
+        pressReturn();
+        EXPECT_EQ(PKDate(uint32_t(std::stoi(grid.cellValue(2, "day")))).isoString(), "2021-03-28");
+    }
+}
+
+TEST_F(Grid, KeepsItsPlaceWhenItIsListedAgain)
+{
+    fill(5000);
+    peer.selectRow(4000);
+    const PKPoint place = peer.scrollOffset();
+    EXPECT_GT(place.y, 4000 * 10);
+    window.actions.clear();
+    fill(5000);
+    EXPECT_EQ(peer.scrollOffset(), place);
+    EXPECT_EQ(peer.selectedRow(), 4000);
+    EXPECT_TRUE(window.actions.empty());
+
+    // Also by hand, after a list that was empty for a moment
+    peer.holdSelectionNotices(true);
+    fill(0);
+    EXPECT_EQ(peer.scrollOffset().y, 0);
+    grid.setDataSource(std::make_unique<Workouts>());
+    fill(5000);
+    peer.setScrollOffset(place);
+    EXPECT_EQ(peer.scrollOffset(), place);
+}
+
+TEST_F(Grid, TintsHighlightedRowsAsOftenAsTheyAreNamed)
+{
+    const PKColor white(1, 1, 1, 1);
+    peer.setBackgroundColor(white);
+    peer.setAlternateBackgroundColor(PKColor(0, 0, 0, 1));
+    peer.addHighlightRange(2, 4);
+    peer.addHighlightRange(4, 4);
+    const std::pair<int, const char*> rows[]
+        = { { 1, "#000000" }, { 2, "#b9d8fc" }, { 3, "#062549" }, { 4, "#88bcfa" }, { 6, "#ffffff" } };
+    for (const auto& [row, color] : rows) {
+        const QPoint place = view().viewport()->mapTo(&view(), cell(row, 2));
+        EXPECT_EQ(colorAt(grid, { float(place.x()), float(place.y()) - 8 }), color) << row;
+    }
+}
+
+namespace {
+class Charts : public PKGridWidget {
+public:
+    using PKGridWidget::PKGridWidget;
+    void drawCell(PKDrawingContext& context, int row, std::string_view, bool) override
+    {
+        const PKRect cell = context.bounds;
+        context.setFillColor(PKColor::fromHSV(float(row) * 40, 0.7f, 0.9f));
+        context.fillRect(cell.x + 4, cell.y + 4, cell.width * float(row + 1) / 9, cell.height - 8);
+    }
+};
+} // namespace
+
+TEST(Gallery, Grids)
+{
+    writeGalleryPicture("grids", { 620, 180 }, [](ShownWindow& window) {
+        auto& grid = window.make<Charts>("grid");
+        grid.setFrame({ 10, 10, 390, 160 });
+        grid.addColumn("day", ColumnKind::Text, "Tag", 11);
+        grid.addColumn("name", ColumnKind::Text, "Bezeichnung", 18);
+        grid.addColumn("load", ColumnKind::Custom, "Belastung", 10);
+        const char* const rows[][2] = { { "01.05.2019", "Lange Ausfahrt über die Höhenstraße" },
+            { "02.05.2019", "Intervalle" }, { "04.05.2019", "Größe & Gewicht" }, { "05.05.2019", "Ruhetag" },
+            { "06.05.2019", "Rennen" }, { "07.05.2019", "Schwimmen" } };
+        for (const auto& row : rows) {
+            const int index = grid.dataSource()->addRow("");
+            grid.dataSource()->setCellText(index, "day", row[0]);
+            grid.dataSource()->setCellText(index, "name", row[1]);
+        }
+        grid.reloadData();
+        grid.nativeWidget()->selectRow(1);
+        grid.nativeWidget()->addHighlightRange(3, 4);
+        for (const char* button : { "gridadd", "griddelete", "gridup", "griddown", "gridmenu" })
+            grid.enableGridButton(button, button != std::string("gridup"));
+        auto& empty = window.make<PKGridWidget>("empty");
+        empty.setFrame({ 410, 10, 200, 160 });
+        empty.addColumn("day", ColumnKind::Text, "Day", 11);
+        empty.reloadData();
+    });
+}

@@ -304,6 +304,7 @@ public:
     virtual void loadHTML(std::string_view) = 0;
 };
 
+// Return raises "command" with what was typed after the prompt.
 class PKNativeConsoleWidget : public PKNativeWidgetBase {
 public:
     virtual void setTextColor(const PKColor&) = 0;

@@ -2,6 +2,8 @@
 #include "widgets/PKButtonWidget.h"
 #include "widgets/PKColorPickerWidget.h"
 #include "widgets/PKComboWidget.h"
+#include "widgets/PKDateTimeWidget.h"
+#include "widgets/PKProgressWidget.h"
 #include "widgets/PKPullDownWidget.h"
 #include "widgets/PKSegmentedWidget.h"
 #include "widgets/PKSplitButtonWidget.h"
@@ -55,7 +57,7 @@ TEST(Gallery, Buttons)
 
 TEST(Gallery, Fields)
 {
-    writeGalleryPicture("fields", { 420, 130 }, [](ShownWindow& window) {
+    writeGalleryPicture("fields", { 470, 110 }, [](ShownWindow& window) {
         for (int state = 0; state < 2; ++state) {
             const float y = 10 + 30 * float(state);
             auto& combo = window.make<PKComboWidget>("");
@@ -69,6 +71,14 @@ TEST(Gallery, Fields)
             auto& color = window.make<PKColorPickerWidget>("");
             color.nativeWidget()->setColor(PKColor(1, 0.5, 0, 1));
             color.setFrame({ 290, y, 50, 0 });
+            auto& date = window.make<PKDateTimeWidget>("");
+            date.setDateTime({ 2019, 12, 24, 23, 59, 58 });
+            date.setMode(state ? PKDateTimeWidget::time : PKDateTimeWidget::date);
+            date.setFrame({ 350, y, 110, 0 });
+            date.setEnabled(!state);
+            auto& progress = window.make<PKProgressWidget>("");
+            progress.nativeWidget()->setValue(40 + 60 * state);
+            progress.setFrame({ 150 + 160 * float(state), 70, 150, 23 });
         }
         auto& hint = window.make<PKComboWidget>("");
         hint.nativeWidget()->setPlaceholder("Search");

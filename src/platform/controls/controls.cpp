@@ -4,12 +4,15 @@
 #include "platform/controls/PANativeButtonWidget.h"
 #include "platform/controls/PANativeColorPickerWidget.h"
 #include "platform/controls/PANativeComboWidget.h"
+#include "platform/controls/PANativeConsoleWidget.h"
 #include "platform/controls/PANativeCustomScrollWidget.h"
 #include "platform/controls/PANativeCustomWidget.h"
+#include "platform/controls/PANativeDateTimeWidget.h"
 #include "platform/controls/PANativeDialogWidget.h"
 #include "platform/controls/PANativeGridWidget.h"
 #include "platform/controls/PANativeImageWidget.h"
 #include "platform/controls/PANativePopupMenu.h"
+#include "platform/controls/PANativeProgressWidget.h"
 #include "platform/controls/PANativePullDownWidget.h"
 #include "platform/controls/PANativeRootWidget.h"
 
@@ -30,5 +33,8 @@ void registerControls()
     registerClass<PANativeComboWidget>("PANativeComboWidget");
     registerClass<PANativePullDownWidget>("PANativePullDownWidget");
     registerClass<PANativeGridWidget>("PANativeGridWidget");
+    registerClass<PANativeDateTimeWidget>("PANativeDateTimeWidget");
+    registerClass<PANativeConsoleWidget>("PANativeConsoleWidget");
+    registerClass<PANativeProgressWidget>("PANativeProgressWidget");
     registerClass<PANativePopupMenu>("PANativePopupMenu");
 }

@@ -1,0 +1,162 @@
+#include "platform/controls/PANativeConsoleWidget.h"
+
+#include "core/PKApp.h"
+#include "platform/PAFont.h"
+#include "platform/qtTexts.h"
+#include "widgets/PKWidgetBase.h"
+
+#include <QKeyEvent>
+#include <QMimeData>
+#include <QTextBlock>
+
+#include <utility>
+
+PAConsoleWindow::PAConsoleWindow(PANativeConsoleWidget& peer, QWidget* parent)
+    : QPlainTextEdit(parent)
+    , _peer(peer)
+{
+    setFrameShape(NoFrame);
+    setUndoRedoEnabled(false); // it would take back output, too
+    setAcceptDrops(false);
+    setFocusPolicy(Qt::StrongFocus);
+    connect(this, &QPlainTextEdit::cursorPositionChanged, this, [this] { protectOutput(); });
+    connect(this, &QPlainTextEdit::selectionChanged, this, [this] { protectOutput(); });
+}
+
+void PAConsoleWindow::protectOutput()
+{
+    const bool isOutput = textCursor().selectionStart() < _commandStart;
+    if (isOutput == isReadOnly())
+        return;
+    setTextInteractionFlags(
+        isOutput ? Qt::TextSelectableByMouse | Qt::TextSelectableByKeyboard : Qt::TextEditorInteraction);
+    setAttribute(Qt::WA_InputMethodEnabled); // what is composed goes to the command, like any key
+}
+
+void PAConsoleWindow::goToCommand()
+{
+    if (textCursor().selectionStart() < _commandStart)
+        moveCursor(QTextCursor::End);
+}
+
+void PAConsoleWindow::appendText(const QString& text)
+{
+    moveCursor(QTextCursor::End);
+    insertPlainText(text);
+    _commandStart = textCursor().position();
+    ensureCursorVisible();
+}
+
+void PAConsoleWindow::showPrompt()
+{
+    const bool isLineOpen = document()->isEmpty() || !document()->lastBlock().text().isEmpty();
+    appendText(isLineOpen ? "\n# " : "# ");
+    _isPrompting = true;
+}
+
+void PAConsoleWindow::clearText()
+{
+    _commandStart = 0;
+    clear();
+}
+
+void PAConsoleWindow::keyPressEvent(QKeyEvent* event)
+{
+    const bool isReturn = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+    if (isReturn && _isPrompting)
+        return runCommand();
+    if (event->matches(QKeySequence::DeleteStartOfWord))
+        return deleteBackwards(QTextCursor::PreviousWord);
+    if (event->key() == Qt::Key_Backspace)
+        return deleteBackwards(QTextCursor::PreviousCharacter);
+    if (event->matches(QKeySequence::Paste) || (!event->text().isEmpty() && event->text()[0].isPrint())
+        || isReturn)
+        goToCommand();
+    QPlainTextEdit::keyPressEvent(event);
+}
+
+void PAConsoleWindow::deleteBackwards(QTextCursor::MoveOperation step)
+{
+    goToCommand();
+    QTextCursor cursor = textCursor();
+    if (!cursor.hasSelection())
+        cursor.movePosition(step, QTextCursor::KeepAnchor);
+    if (cursor.position() < _commandStart)
+        cursor.setPosition(_commandStart, QTextCursor::KeepAnchor);
+    cursor.removeSelectedText();
+    setTextCursor(cursor);
+}
+
+void PAConsoleWindow::runCommand()
+{
+    const QString command = toPlainText().mid(_commandStart);
+    _isPrompting = false;
+    appendText("\n");
+    if (_peer)
+        _peer->owner()->raise("command", command.toStdString());
+}
+
+void PAConsoleWindow::inputMethodEvent(QInputMethodEvent* event)
+{
+    goToCommand();
+    QPlainTextEdit::inputMethodEvent(event);
+}
+
+bool PAConsoleWindow::canInsertFromMimeData(const QMimeData* data) const
+{
+    return data->hasText();
+}
+
+void PAConsoleWindow::insertFromMimeData(const QMimeData* data)
+{
+    goToCommand();
+    // A command is one line.
+    insertPlainText(data->text().simplified());
+}
+
+PAConsoleWindow* PANativeConsoleWidget::makeWindow(QWidget& parent)
+{
+    auto* const window = new PAConsoleWindow(*this, &parent);
+    window->setFont(qtFont(PKApp::current()->font(100, false, false, true))); // results are tables
+    return window;
+}
+
+void PANativeConsoleWidget::setTextColor(const PKColor& color)
+{
+    setWindowColor(control(), QPalette::Text, color);
+}
+
+void PANativeConsoleWidget::setBackgroundColor(const PKColor& color)
+{
+    setWindowColor(control(), QPalette::Base, color);
+}
+
+void PANativeConsoleWidget::appendText(std::string_view text)
+{
+    if (control())
+        control()->appendText(toQString(text));
+}
+
+void PANativeConsoleWidget::showPrompt()
+{
+    if (control())
+        control()->showPrompt();
+}
+
+void PANativeConsoleWidget::clear()
+{
+    if (control())
+        control()->clearText();
+}
+
+void PANativeConsoleWidget::copySelection()
+{
+    if (control())
+        control()->copy();
+}
+
+void PANativeConsoleWidget::invalidate(const PKRect& rect)
+{
+    if (control())
+        control()->viewport()->update(pixelRect(rect));
+}

@@ -1,0 +1,47 @@
+#pragma once
+
+#include "platform/controls/PANativePeer.h"
+
+#include <QPlainTextEdit>
+
+class PANativeConsoleWidget;
+
+// Output, and after the last prompt a command. Where the selection reaches into the output, the text cannot
+// be changed, whatever key, menu or mouse tries to.
+class PAConsoleWindow : public QPlainTextEdit {
+public:
+    PAConsoleWindow(PANativeConsoleWidget&, QWidget* parent);
+    void appendText(const QString&);
+    void showPrompt();
+    void clearText();
+
+protected:
+    void keyPressEvent(QKeyEvent*) override;
+    void inputMethodEvent(QInputMethodEvent*) override;
+    void insertFromMimeData(const QMimeData*) override;
+    bool canInsertFromMimeData(const QMimeData*) const override;
+
+private:
+    void protectOutput();
+    void goToCommand();
+    void deleteBackwards(QTextCursor::MoveOperation);
+    void runCommand();
+
+    PAPeerPointer<PANativeConsoleWidget> _peer;
+    int _commandStart = 0;
+    bool _isPrompting = false;
+};
+
+class PANativeConsoleWidget : public PANativePeer<PKNativeConsoleWidget, PAConsoleWindow> {
+public:
+    void setTextColor(const PKColor&) override;
+    void setBackgroundColor(const PKColor&) override;
+    void appendText(std::string_view) override;
+    void showPrompt() override;
+    void clear() override;
+    void copySelection() override;
+    void invalidate(const PKRect&) override;
+
+protected:
+    PAConsoleWindow* makeWindow(QWidget& parent) override;
+};

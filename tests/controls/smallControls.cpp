@@ -1,0 +1,142 @@
+#include "platform/controls/PANativePeer.h"
+#include "support/TestWindowApp.h"
+#include "widgets/PKDateTimeWidget.h"
+#include "widgets/PKProgressWidget.h"
+
+#include <gtest/gtest.h>
+#include <QClipboard>
+#include <QDateTimeEdit>
+#include <QPlainTextEdit>
+#include <QProgressBar>
+#include <QTest>
+
+using Actions = std::vector<std::string>;
+
+TEST(DateTime, KeepsAMomentThatNoLocalClockShows)
+{
+    if (!inPlace("de_DE.UTF-8", "Europe/Berlin"))
+        return;
+    ShownWindow window;
+    ASSERT_TRUE(QTest::qWaitForWindowActive(windowOf(window)));
+    auto& picker = window.make<PKDateTimeWidget>("start");
+    picker.setMode(PKDateTimeWidget::date | PKDateTimeWidget::time);
+    picker.setFrame({ 10, 10, 200, 0 });
+    const PKDateTime start(2021, 3, 28, 2, 30, 15, 250);
+    picker.setDateTime(start);
+    EXPECT_EQ(window.actions, Actions { "start changed" });
+    auto& field = *static_cast<QDateTimeEdit*>(windowOf(picker));
+    EXPECT_EQ(field.text(), "28.03.2021  02:30:15");
+
+    window.actions.clear();
+    field.setFocus();
+    QTest::qWait(50);
+    field.clearFocus();
+    picker.refresh();
+    EXPECT_EQ(picker.dateTime(), start);
+    EXPECT_TRUE(window.actions.empty());
+
+    field.setFocus();
+    field.setSelectedSection(QDateTimeEdit::MinuteSection);
+    QTest::keyClick(&field, Qt::Key_Up);
+    EXPECT_EQ(window.actions, Actions { "start changed" });
+    field.clearFocus();
+    EXPECT_EQ(window.actions, (Actions { "start changed", "start completed" }));
+    EXPECT_EQ(picker.dateTime(), PKDateTime(2021, 3, 28, 2, 31, 15, 250));
+
+    picker.setDateTime({});
+    EXPECT_EQ(picker.dateTime(), PKDateTime());
+}
+
+TEST(Progress, ShowsWholeStepsAndStandsStillWithoutALength)
+{
+    ShownWindow window;
+    auto& progress = *window.make<PKProgressWidget>("progress").nativeWidget();
+    progress.setRange(0, 100);
+    progress.setValue(42.6);
+    EXPECT_EQ(progress.value(), 43);
+    progress.setRange(0, 0);
+    EXPECT_EQ(progress.value(), 0);
+    const auto& bar = *static_cast<QProgressBar*>(progress.window());
+    EXPECT_LT(bar.minimum(), bar.maximum());
+}
+
+namespace {
+class ConsoleWidget : public PKWidgetBase {
+public:
+    explicit ConsoleWidget(PKCustomWidget* parent)
+        : PKWidgetBase("PANativeConsoleWidget", parent)
+    {
+        setFrame({ 0, 0, 300, 200 });
+    }
+    PKNativeConsoleWidget& peer() { return dynamic_cast<PKNativeConsoleWidget&>(*nativeWidget()); }
+};
+
+struct Console : testing::Test {
+    Console()
+    {
+        console.appendText("Sum of tss\n");
+        console.showPrompt();
+    }
+    std::string text() { return view.toPlainText().toStdString(); }
+    void select(int start, int end)
+    {
+        QTextCursor cursor = view.textCursor();
+        cursor.setPosition(start);
+        cursor.setPosition(end, QTextCursor::KeepAnchor);
+        view.setTextCursor(cursor);
+    }
+
+    ShownWindow window;
+    PKNativeConsoleWidget& console = window.make<ConsoleWidget>("console").peer();
+    QPlainTextEdit& view = *static_cast<QPlainTextEdit*>(console.window());
+};
+} // namespace
+
+TEST_F(Console, HandsOverWhatWasTypedAfterThePrompt)
+{
+    QTest::keyClicks(&view, "sum(tss)");
+    QTest::keyClick(&view, Qt::Key_Return);
+    EXPECT_EQ(window.actions, Actions { "console command sum(tss)" });
+    console.appendText("285");
+    console.showPrompt();
+    EXPECT_EQ(text(), "Sum of tss\n# sum(tss)\n285\n# ");
+    console.clear();
+    console.showPrompt();
+    EXPECT_EQ(text(), "\n# ");
+    QTest::keyClick(&view, Qt::Key_Return);
+    EXPECT_EQ(window.actions.back(), "console command");
+}
+
+TEST_F(Console, ChangesNothingBeforeThePromptsEnd)
+{
+    const std::string output = "Sum of tss\n# ";
+    QTest::keyClicks(&view, "a b");
+    const int end = int(output.size()) + 3;
+    QApplication::clipboard()->setText("1\n2");
+    const struct {
+        int start, end;
+        std::function<void()> act;
+        const char* command;
+    } cases[] = {
+        { 3, 3, [&] { QTest::keyClicks(&view, "c"); }, "a bc" },
+        { 3, 6, [&] { QTest::keyClick(&view, Qt::Key_Delete); }, "a b" },
+        { 3, end, [&] { QTest::keyClick(&view, Qt::Key_Delete); }, "a b" },
+        { 3, end, [&] { view.cut(); }, "a b" },
+        { 3, end, [&] { QTest::keyClick(&view, Qt::Key_V, Qt::ControlModifier); }, "a b1 2" },
+        { 0, 5, [&] { QTest::keyClick(&view, Qt::Key_Backspace); }, "a " },
+        { end - 3, end - 3, [&] { QTest::keyClick(&view, Qt::Key_Backspace); }, "a b" },
+        { end - 3, end, [&] { QTest::keyClick(&view, Qt::Key_Backspace); }, "" },
+        { end - 3, end - 3, [&] { QTest::keyClick(&view, Qt::Key_Backspace, Qt::ControlModifier); }, "a b" },
+        { end, end, [&] { QTest::keyClick(&view, Qt::Key_Backspace, Qt::ControlModifier); }, "a " },
+        { end, end, [&] { QTest::keyClick(&view, Qt::Key_Z, Qt::ControlModifier); }, "a b" },
+    };
+    for (size_t i = 0; i < std::size(cases); ++i) {
+        console.clear();
+        console.appendText("Sum of tss\n");
+        console.showPrompt();
+        QTest::keyClicks(&view, "a b");
+        select(cases[i].start, cases[i].end);
+        cases[i].act();
+        EXPECT_EQ(text(), output + cases[i].command) << i;
+    }
+}

@@ -11,6 +11,7 @@
 #include "platform/controls/PANativeDialogWidget.h"
 #include "platform/controls/PANativeGridWidget.h"
 #include "platform/controls/PANativeImageWidget.h"
+#include "platform/controls/PANativeMenubarWidget.h"
 #include "platform/controls/PANativePopupMenu.h"
 #include "platform/controls/PANativeProgressWidget.h"
 #include "platform/controls/PANativePullDownWidget.h"
@@ -36,5 +37,6 @@ void registerControls()
     registerClass<PANativeDateTimeWidget>("PANativeDateTimeWidget");
     registerClass<PANativeConsoleWidget>("PANativeConsoleWidget");
     registerClass<PANativeProgressWidget>("PANativeProgressWidget");
+    registerClass<PANativeMenubarWidget>("PANativeMenubarWidget");
     registerClass<PANativePopupMenu>("PANativePopupMenu");
 }

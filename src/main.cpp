@@ -13,6 +13,7 @@
 
 int main(int argc, char** argv)
 {
+    QCoreApplication::setAttribute(Qt::AA_ShareOpenGLContexts); // for pages of the web
     QCoreApplication qtApp(argc, argv);
     PACoreApp app;
     registerSettingsDocumentKind();

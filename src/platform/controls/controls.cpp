@@ -16,6 +16,7 @@
 #include "platform/controls/PANativeProgressWidget.h"
 #include "platform/controls/PANativePullDownWidget.h"
 #include "platform/controls/PANativeRootWidget.h"
+#include "platform/controls/PANativeWebWidget.h"
 
 void registerControls()
 {
@@ -38,5 +39,6 @@ void registerControls()
     registerClass<PANativeConsoleWidget>("PANativeConsoleWidget");
     registerClass<PANativeProgressWidget>("PANativeProgressWidget");
     registerClass<PANativeMenubarWidget>("PANativeMenubarWidget");
+    registerClass<PANativeWebWidget>("PANativeWebWidget");
     registerClass<PANativePopupMenu>("PANativePopupMenu");
 }

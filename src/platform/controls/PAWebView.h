@@ -1,0 +1,14 @@
+#pragma once
+
+#include <QWidget>
+
+// The browser. It is larger than the whole program, so it lives in a library of its own, which is loaded when
+// the first page is to be shown.
+class PAWebView : public QWidget {
+public:
+    using QWidget::QWidget;
+    virtual void load(const QUrl&) = 0;
+    virtual void setHtml(const QString&) = 0;
+};
+
+extern "C" PAWebView* makeWebView(QWidget* parent);

@@ -1,0 +1,78 @@
+#include "platform/controls/PAWebView.h"
+
+#include <QCoreApplication>
+#include <QPointer>
+#include <QVBoxLayout>
+#include <QWebEngineNewWindowRequest>
+#include <QWebEnginePage>
+#include <QWebEngineView>
+
+#include <unistd.h>
+
+namespace {
+class Page : public QWebEnginePage {
+public:
+    explicit Page(QObject* parent)
+        : QWebEnginePage(parent)
+    {
+        connect(this, &QWebEnginePage::newWindowRequested, this,
+            [this](const QWebEngineNewWindowRequest& request) { setUrl(request.requestedUrl()); });
+    }
+    void showText(const QString& html)
+    {
+        _isOwnText = true;
+        setHtml(html);
+    }
+
+protected:
+    // Qt turns a text into an address of the scheme "data", which a page must not lead to.
+    bool acceptNavigationRequest(const QUrl& url, NavigationType, bool isMainFrame) override
+    {
+        if (url.scheme() == "http" || url.scheme() == "https" || (!isMainFrame && url.scheme() == "about"))
+            return true;
+        return url.scheme() == "data" && isMainFrame && std::exchange(_isOwnText, false);
+    }
+
+private:
+    bool _isOwnText = false;
+};
+
+class WebView : public PAWebView {
+public:
+    explicit WebView(QWidget* parent)
+        : PAWebView(parent)
+        , _view(*new QWebEngineView(this))
+        , _page(new Page(&_view))
+    {
+        _view.setPage(_page);
+        _view.setContextMenuPolicy(Qt::NoContextMenu);
+        auto* const layout = new QVBoxLayout(this);
+        layout->setContentsMargins({});
+        layout->addWidget(&_view);
+        // The browser's own data end with the program, and no page may outlive them.
+        connect(qApp, &QCoreApplication::aboutToQuit, this, [this] { delete _page; });
+    }
+    void load(const QUrl& url) override
+    {
+        if (_page)
+            _page->setUrl(url);
+    }
+    void setHtml(const QString& html) override
+    {
+        if (_page)
+            _page->showText(html);
+    }
+
+private:
+    QWebEngineView& _view;
+    QPointer<Page> _page;
+};
+} // namespace
+
+PAWebView* makeWebView(QWidget* parent)
+{
+    // The browser's sandbox refuses to work for root.
+    if (geteuid() == 0)
+        qputenv("QTWEBENGINE_DISABLE_SANDBOX", "1");
+    return new WebView(parent);
+}

@@ -1,34 +1,83 @@
 #include "harness.h"
 
-#include "support/RecordingDrawing.h"
-#include "support/RecordingPeers.h"
+#include "support/TestWindowApp.h"
 #include "widgets/PKVirtualGridWidget.h"
 #include "widgets/textExtent.h"
 
 namespace {
 
-constexpr int rowCount = 21600;
-constexpr int columnCount = 15;
+constexpr int rideSeconds = 21600;
+constexpr int workoutCount = 5000;
 
-// A ride of 6 h as a table. Real windows are used where the program has registered them before.
+// Never deleted: the application goes before the statics do.
+PKGridWidget& makeTable(int columns)
+{
+    auto& window = *std::make_unique<ShownWindow>(PKSize { 1000, 800 }).release();
+    auto& grid = window.make<PKGridWidget>("grid");
+    grid.setFrame({ 0, 0, 1000, 800 });
+    for (int column = 0; column < columns; ++column)
+        grid.addColumn("channel" + std::to_string(column), ColumnKind::Text, "Channel", 10);
+    return grid;
+}
+
+void list(PKGridWidget& grid, int rows)
+{
+    const int columns = grid.nativeWidget()->columnCount();
+    grid.dataSource()->removeAllRows();
+    for (int row = 0; row < rows; ++row) {
+        grid.dataSource()->addRow(std::to_string(row));
+        for (int column = 0; column < columns; ++column)
+            grid.dataSource()->setCellText(
+                row, "channel" + std::to_string(column), std::to_string(row * column));
+    }
+    grid.reloadData();
+}
+
+// The 6 h of a ride
 PKGridWidget& rideTable()
 {
-    static const auto grid = [] {
-        registerClass<RecordingGridPeer>("PANativeGridWidget");
-        auto grid = std::make_unique<PKGridWidget>(nullptr);
-        for (int column = 0; column < columnCount; ++column)
-            grid->addColumn("channel" + std::to_string(column), ColumnKind::Text, "Channel", 10);
-        for (int row = 0; row < rowCount; ++row) {
-            grid->dataSource()->addRow(std::to_string(row));
-            for (int column = 0; column < columnCount; ++column)
-                grid->dataSource()->setCellText(
-                    row, "channel" + std::to_string(column), std::to_string(row * column));
-        }
-        grid->reloadData();
+    static PKGridWidget& grid = []() -> PKGridWidget& {
+        PKGridWidget& grid = makeTable(15);
+        list(grid, rideSeconds);
         return grid;
     }();
-    return *grid;
+    return grid;
 }
+
+PKGridWidget& workoutList()
+{
+    static PKGridWidget& grid = makeTable(5);
+    return grid;
+}
+
+void paint(const PKGridWidget& grid)
+{
+    grid.parent()->nativeWidget()->updateNow();
+}
+
+const Benchmark relistGrid({
+    .name = "grid-relist",
+    .what = "list 5,000 workouts again and paint them",
+    .measured =
+        [] {
+            list(workoutList(), workoutCount);
+            paint(workoutList());
+        },
+    .milliseconds = 50,
+});
+
+const Benchmark scrollGrid({
+    .name = "grid-scroll",
+    .what = "paint the next page of a table of 21,600 rows",
+    .measured =
+        [] {
+            static float top = 0;
+            top = top < 400000 ? top + 700 : 0;
+            rideTable().nativeWidget()->setScrollOffset({ 0, top });
+            paint(rideTable());
+        },
+    .milliseconds = 16,
+});
 
 const Benchmark copyGrid({
     .name = "grid-copy",
@@ -42,7 +91,6 @@ const Benchmark measureAgain({
     .what = "measure 1,000 texts that were measured before",
     .measured =
         [] {
-            registerClass<RecordingDrawingContext>("PADrawingContext");
             const PKFont* font = PKApp::current()->font(100, false, false, false);
             for (int i = 0; i < 1000; ++i)
                 keep(textExtent(font, TextWrap::SingleLine, unlimitedSize, "Label " + std::to_string(i)));

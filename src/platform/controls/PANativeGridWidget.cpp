@@ -239,11 +239,12 @@ void PANativeGridWidget::sendSelectionChanged()
 
 void PANativeGridWidget::setColor(QColor PAGridColors::*part, const PKColor& color)
 {
-    if (!control())
+    PAGridWindow* const window = control();
+    if (!window)
         return;
-    control()->colors.*part = qtColor(color);
-    control()->viewport()->update();
-    control()->horizontalHeader()->viewport()->update();
+    window->colors.*part = qtColor(color);
+    window->viewport()->update();
+    window->horizontalHeader()->viewport()->update();
 }
 
 void PANativeGridWidget::setHeaderBackgroundColor(const PKColor& color)

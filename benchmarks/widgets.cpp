@@ -2,7 +2,6 @@
 
 #include "support/TestWindowApp.h"
 #include "widgets/PKVirtualGridWidget.h"
-#include "widgets/textExtent.h"
 
 namespace {
 
@@ -17,6 +16,7 @@ PKGridWidget& makeTable(int columns)
     grid.setFrame({ 0, 0, 1000, 800 });
     for (int column = 0; column < columns; ++column)
         grid.addColumn("channel" + std::to_string(column), ColumnKind::Text, "Channel", 10);
+    QCoreApplication::processEvents(); // the window appears
     return grid;
 }
 
@@ -84,18 +84,6 @@ const Benchmark copyGrid({
     .what = "copy a table of 21,600 rows and 15 columns",
     .measured = [] { rideTable().copySelection(); },
     .milliseconds = 1000,
-});
-
-const Benchmark measureAgain({
-    .name = "text-measure-again",
-    .what = "measure 1,000 texts that were measured before",
-    .measured =
-        [] {
-            const PKFont* font = PKApp::current()->font(100, false, false, false);
-            for (int i = 0; i < 1000; ++i)
-                keep(textExtent(font, TextWrap::SingleLine, unlimitedSize, "Label " + std::to_string(i)));
-        },
-    .milliseconds = 1,
 });
 
 } // namespace

@@ -14,7 +14,7 @@
 
 TEST(Gallery, Buttons)
 {
-    writeGalleryPicture("buttons", { 420, 190 }, [](ShownWindow& window) {
+    writeGalleryPicture("buttons", { 560, 180 }, [](ShownWindow& window) {
         const struct {
             ButtonStyle style;
             const char* title;
@@ -29,10 +29,10 @@ TEST(Gallery, Buttons)
                 button.setText(kind.title);
                 button.nativeWidget()->setChecked(state & 1);
                 button.setEnabled(state < 2);
-                button.setFrame({ x, y, 95, 0 });
+                button.setFrame({ x, y, 130, 0 });
                 y += 28;
             }
-            x += 102;
+            x += 137;
         }
         x = 10;
         for (const char* image : { "gridadd", "griddelete", "ChartPicker" }) {

@@ -160,3 +160,18 @@ TEST(PopupMenu, GivesTheKeyThatWasChosenThreeLevelsDown)
         return picture;
     });
 }
+
+TEST(Gallery, OpenList)
+{
+    writeGalleryPicture("list", [] {
+        ShownWindow window;
+        auto& list = window.make<PKPullDownWidget>("list");
+        for (const char* label : { "Geschwindigkeit", "Leistung", "Herzfrequenz" })
+            list.addItem(label, label);
+        list.setFrame({ 10, 10, 130, 0 });
+        auto& box = *static_cast<QComboBox*>(windowOf(list));
+        box.showPopup();
+        QCoreApplication::processEvents();
+        return box.view()->window()->grab();
+    });
+}

@@ -140,3 +140,18 @@ TEST_F(Console, ChangesNothingBeforeThePromptsEnd)
         EXPECT_EQ(text(), output + cases[i].command) << i;
     }
 }
+
+TEST(Gallery, Consoles)
+{
+    writeGalleryPicture("console", { 420, 150 }, [](ShownWindow& window) {
+        auto& widget = window.make<ConsoleWidget>("console");
+        widget.setFrame({ 10, 10, 400, 130 });
+        PKNativeConsoleWidget& console = widget.peer();
+        console.setBackgroundColor(PKApp::current()->paletteColor(12));
+        console.setTextColor(PKApp::current()->paletteColor(0));
+        console.appendText("Sum of tss\n");
+        console.showPrompt();
+        console.appendText("tss\nx\ty\n01.05.2019\t285.3\n02.05.2019\t97.1\n(2 rows)\n");
+        console.showPrompt();
+    });
+}

@@ -252,7 +252,7 @@ bool PKDialogPageBase::sendAction(std::string_view sender, std::string_view acti
     const std::string ownSender(sender);
     const std::string ownAction(action);
     // With the window of a cancelled dialog goes the keyboard focus, which ends the edit.
-    if (ownAction == "completed" && dialogFrame() && dialogFrame()->isCancelled() && entryNamed(ownSender))
+    if (dialogFrame() && dialogFrame()->isCancelled() && entryNamed(ownSender))
         return false;
 
     const auto alive = life().watch();

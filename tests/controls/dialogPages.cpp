@@ -1,9 +1,11 @@
+#include "platform/controls/PANativePeer.h"
 #include "support/TestWindowApp.h"
 #include "widgets/PKDialogFrameBase.h"
 #include "widgets/PKGroupBoxWidget.h"
 
 #include <gtest/gtest.h>
 #include <QApplication>
+#include <QTest>
 #include <QTimer>
 #include <QWidget>
 
@@ -54,4 +56,89 @@ TEST(Gallery, LabelsAndWizards)
         group.setTitle(1, "3");
         group.setImage(2, "PullDown");
     });
+}
+
+namespace {
+constexpr const char* fields[] = { "name", "notes", "tags", "sport" };
+constexpr const char* fieldTable = "name, PKTextFieldWidget, 1, 1, 20, 1\n"
+                                   "notes, PKTextEditWidget, 1, 3, 20, 3\n"
+                                   "tags, PKTokenFieldWidget, 1, 7, 20, 1\n"
+                                   "sport, PKComboWidget, 1, 9, 20, 1\n"
+                                   "close, PKButtonWidget, 1, 11, 10, 1, , Close\n"
+                                   "cancel, PKButtonWidget, 12, 11, 10, 1, , Cancel\n";
+
+// What the user has finished goes to a text that outlives the page.
+class FieldPage : public PKDialogPageBase {
+public:
+    FieldPage(PKCustomWidget* parent, std::string& finished)
+        : PKDialogPageBase(parent, fieldTable)
+        , _finished(finished)
+    {
+    }
+    const PKActionMap& actionMap() const override
+    {
+        static constexpr PKActionEntry entries[] = {
+            { "name", "completed", actionHandler<&FieldPage::store<0>> },
+            { "notes", "completed", actionHandler<&FieldPage::store<1>> },
+            { "tags", "tokenchanged", actionHandler<&FieldPage::store<2>> },
+            { "sport", "completed", actionHandler<&FieldPage::store<3>> },
+        };
+        static const PKActionMap map { &PKDialogPageBase::actionMap(), entries };
+        return map;
+    }
+
+private:
+    template <int field> void store(std::string_view) { _finished = textForName(fields[field]); }
+    std::string& _finished;
+};
+} // namespace
+
+TEST(DialogPages, ReportWhatWasTypedJustBeforeTheEnd)
+{
+    const struct {
+        const char* what;
+        void (*end)(PKModalDialog&);
+        const char* finished;
+    } ends[] = {
+        { "next page",
+            [](PKModalDialog& dialog) {
+                dialog.showPage(dialog.pages().back());
+                dialog.endDialog("cancel");
+            },
+            "Ann" },
+        { "page built anew",
+            [](PKModalDialog& dialog) {
+                dialog.currentPage()->create();
+                dialog.endDialog("cancel");
+            },
+            "Ann" },
+        { "close",
+            [](PKModalDialog& dialog) {
+                QTest::mouseClick(windowOf(*dialog.descendantNamed("close")), Qt::LeftButton);
+            },
+            "Ann" },
+        { "close box", [](PKModalDialog& dialog) { windowOf(dialog)->close(); }, "" },
+        { "program", [](PKModalDialog&) { QCoreApplication::exit(); }, "Ann" },
+    };
+    for (const char* field : fields) {
+        for (const auto& end : ends) {
+            std::string finished;
+            QTimer::singleShot(0, qApp, [&] {
+                PKModalDialog dialog("Fields", nullptr);
+                for (const char* name : { "one", "two" })
+                    dialog.make<FieldPage>(name, finished);
+                QTimer::singleShot(0, qApp, [&] {
+                    ASSERT_TRUE(QTest::qWaitForWindowActive(windowOf(dialog)));
+                    QWidget* const window = windowOf(*dialog.descendantNamed(field));
+                    window->setFocus();
+                    QTest::keyClicks(window, "Ann");
+                    end.end(dialog);
+                });
+                dialog.runModal();
+                QCoreApplication::exit();
+            });
+            QApplication::exec();
+            EXPECT_EQ(finished, end.finished) << field << ", " << end.what;
+        }
+    }
 }

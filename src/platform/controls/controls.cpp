@@ -17,6 +17,10 @@
 #include "platform/controls/PANativePullDownWidget.h"
 #include "platform/controls/PANativeRootWidget.h"
 #include "platform/controls/PANativeWebWidget.h"
+#include "platform/controls/PANativeSliderWidget.h"
+#include "platform/controls/PANativeTextEditWidget.h"
+#include "platform/controls/PANativeTextFieldWidget.h"
+#include "platform/controls/PANativeTokenFieldWidget.h"
 
 void registerControls()
 {
@@ -41,4 +45,9 @@ void registerControls()
     registerClass<PANativeMenubarWidget>("PANativeMenubarWidget");
     registerClass<PANativeWebWidget>("PANativeWebWidget");
     registerClass<PANativePopupMenu>("PANativePopupMenu");
+    registerClass<PANativeTextFieldWidget>("PANativeTextFieldWidget");
+    registerClass<PANativeSecureTextWidget>("PANativeSecureTextWidget");
+    registerClass<PANativeTextEditWidget>("PANativeTextEditWidget");
+    registerClass<PANativeTokenFieldWidget>("PANativeTokenFieldWidget");
+    registerClass<PANativeSliderWidget>("PANativeSliderWidget");
 }

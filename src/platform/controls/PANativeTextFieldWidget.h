@@ -1,0 +1,53 @@
+#pragma once
+
+#include "platform/controls/PANativePeer.h"
+
+#include <QLineEdit>
+
+// Leaves out what is typed against its filter. Pasted text comes in as it is: whoever reads it checks it.
+class PATextFieldWindow : public QLineEdit {
+public:
+    explicit PATextFieldWindow(QWidget* parent);
+
+    InputFilter filter = InputFilter::None;
+
+protected:
+    void keyPressEvent(QKeyEvent*) override;
+    void inputMethodEvent(QInputMethodEvent*) override;
+
+private:
+    bool accepts(const QString& typed) const;
+};
+
+class PANativeTextFieldWidget : public PANativePeer<PKNativeTextFieldWidget, PATextFieldWindow> {
+public:
+    int lengthLimit() const override { return _lengthLimit; }
+    void setLengthLimit(int) override;
+    InputFilter inputFilter() const override { return control() ? control()->filter : InputFilter::None; }
+    void setInputFilter(InputFilter) override;
+    std::string text() const override;
+    void setText(std::string_view) override;
+    std::string placeholder() const override;
+    void setPlaceholder(std::string_view) override;
+    void setFont(const PKFont*) override;
+    void setTextColor(const PKColor&) override;
+    void setBackgroundColor(const PKColor&) override;
+    void setPlaceholderColor(const PKColor&) override;
+    void setEnabled(bool) override; // a disabled field can still be read and copied
+    void commitPending() override;
+
+protected:
+    PATextFieldWindow* makeWindow(QWidget& parent) override;
+    HeightRule heightRule() const override { return HeightRule::Standard; }
+
+private:
+    void reportCompleted();
+
+    int _lengthLimit = 0;
+    bool _isEdited = false; // by the user, and no "completed" has followed
+};
+
+class PANativeSecureTextWidget : public PANativeTextFieldWidget {
+protected:
+    PATextFieldWindow* makeWindow(QWidget& parent) override;
+};

@@ -1,0 +1,242 @@
+#include "platform/controls/PATextEditWindow.h"
+
+#include "core/PKApp.h"
+#include "platform/controls/PANativeTextEditWidget.h"
+#include "platform/qtTexts.h"
+
+#include <QFontMetricsF>
+#include <QKeyEvent>
+#include <QScopedValueRollback>
+#include <QSignalBlocker>
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+using Tab = QTextOption::Tab;
+
+// Where the cells behind the tabs of each line begin or, in columns that line up on the right, end.
+QList<Tab> tabStops(const QString& text, const QFontMetricsF& metrics, const std::vector<int>& alignments)
+{
+    std::vector<double> widths;
+    for (const QStringView line : QStringView(text).split('\n')) {
+        const QList<QStringView> cells = line.split('\t');
+        if (cells.size() < 2)
+            continue;
+        widths.resize(std::max(widths.size(), size_t(cells.size())));
+        for (qsizetype i = 0; i < cells.size(); ++i)
+            widths[i] = std::max(widths[i], std::ceil(metrics.horizontalAdvance(cells[i].toString())));
+    }
+
+    const double gap = std::ceil(metrics.averageCharWidth() * 6);
+    const QString decimalPoint = toQString(PKApp::current()->decimalPoint());
+    QList<Tab> tabs;
+    double left = 0;
+    for (size_t i = 1; i < widths.size(); ++i) {
+        left += widths[i - 1] + gap;
+        switch (i <= alignments.size() ? alignments[i - 1] : 0) {
+        case 1:
+            tabs.append(Tab(left + widths[i], QTextOption::RightTab));
+            break;
+        case 2:
+            tabs.append(Tab(left + widths[i] / 2, QTextOption::CenterTab));
+            break;
+        case 3:
+            tabs.append(Tab(left + widths[i], QTextOption::DelimiterTab, decimalPoint.front()));
+            break;
+        default:
+            tabs.append(Tab(left, QTextOption::LeftTab));
+        }
+    }
+    return tabs;
+}
+} // namespace
+
+PATextEditWindow::PATextEditWindow(PANativeTextEditWidget& peer, QWidget* parent)
+    : QTextEdit(parent)
+    , _peer(peer)
+{
+    setFrameShape(QFrame::NoFrame);
+    setAcceptRichText(false);
+    setTabChangesFocus(true);
+    setAcceptDrops(false); // files that are dropped here are meant for the window around
+    connect(this, &QTextEdit::cursorPositionChanged, this, &PATextEditWindow::updateEditable);
+    connect(this, &QTextEdit::selectionChanged, this, &PATextEditWindow::updateEditable);
+    // Before the look is asked for: that reads the runs.
+    connect(document(), &QTextDocument::contentsChange, this, &PATextEditWindow::follow);
+    _look = new Look(*this);
+}
+
+QString PATextEditWindow::text() const
+{
+    QString text = document()->toRawText(); // keeps blanks that don't break
+    for (const QChar lineEnd : { QChar::ParagraphSeparator, QChar::LineSeparator })
+        text.replace(lineEnd, '\n');
+    return text;
+}
+
+template <class Operation> void PATextEditWindow::change(Operation operation)
+{
+    const QSignalBlocker notByUser(this);
+    const auto before = selection();
+    const QScopedValueRollback byUser(_isChanged); // and perhaps not reported yet
+    operation();
+    if (selection() != before)
+        _selection = selection();
+    updateEditable();
+}
+
+void PATextEditWindow::clearText()
+{
+    change([this] {
+        _runs.clear();
+        _rangeFormats.clear();
+        clear();
+    });
+}
+
+void PATextEditWindow::appendMarkup(std::string_view markup, const std::vector<int>& columnAlignments)
+{
+    change([&] {
+        QTextCursor end(document());
+        end.movePosition(QTextCursor::End);
+        const int start = end.position();
+        const QString text = _runs.append(markup, start);
+        const QScopedValueRollback runsAreRight(_isAppending, true);
+        end.insertText(text);
+
+        QTextBlockFormat format;
+        format.setTabPositions(tabStops(text, QFontMetricsF(font()), columnAlignments));
+        end.setPosition(start, QTextCursor::KeepAnchor);
+        end.mergeBlockFormat(format);
+        document()->clearUndoRedoStacks();
+        end.movePosition(QTextCursor::End);
+        setTextCursor(end);
+    });
+}
+
+void PATextEditWindow::insertText(const QString& text)
+{
+    change([&] { textCursor().insertText(text); });
+}
+
+void PATextEditWindow::select(int start, int length)
+{
+    change([&] {
+        const int end = document()->characterCount() - 1;
+        QTextCursor cursor = textCursor();
+        cursor.setPosition(std::clamp(start, 0, end));
+        cursor.setPosition(std::clamp(start + length, 0, end), QTextCursor::KeepAnchor);
+        setTextCursor(cursor);
+    });
+}
+
+void PATextEditWindow::setStyle(char style, const QTextCharFormat& format)
+{
+    _styles[style] = format;
+    change([this] { _look->rehighlight(); });
+}
+
+void PATextEditWindow::setRangeFormat(int start, int last, const QTextCharFormat& format)
+{
+    const PATextSpan span { std::max(start, 0), std::min(last + 1, document()->characterCount() - 1) };
+    if (span.end <= span.start)
+        return;
+    std::erase_if(_rangeFormats, [&](const RangeFormat& old) {
+        return span.start <= old.span.start && old.span.end <= span.end
+            && old.format.properties().keys() == format.properties().keys();
+    });
+    _rangeFormats.push_back({ span, format });
+    change([&] {
+        for (QTextBlock block = document()->findBlock(span.start);
+             block.isValid() && block.position() < span.end; block = block.next())
+            _look->rehighlightBlock(block);
+    });
+}
+
+void PATextEditWindow::Look::highlightBlock(const QString& text)
+{
+    const int start = currentBlock().position();
+    const int end = start + int(text.size());
+    for (auto run = _window._runs.from(start); run != _window._runs.end() && run->span.start < end; ++run) {
+        const auto style = _window._styles.find(run->style);
+        if (style != _window._styles.end())
+            setFormat(std::max(run->span.start - start, 0), run->span.overlap(start, end), style->second);
+    }
+    for (const RangeFormat& range : _window._rangeFormats) {
+        for (int i = std::max(range.span.start, start); i < std::min(range.span.end, end); ++i) {
+            QTextCharFormat look = format(i - start);
+            look.merge(range.format);
+            setFormat(i - start, 1, look);
+        }
+    }
+}
+
+void PATextEditWindow::follow(int position, int removed, int added)
+{
+    if (_isAppending || (removed == 0 && added == 0))
+        return;
+    // When a whole text is replaced, the end of its last paragraph is counted too.
+    const int excess = std::max(0, position + added - (document()->characterCount() - 1));
+    const PATextChange change { position, removed - excess, added - excess };
+    _runs.follow(change);
+    for (RangeFormat& range : _rangeFormats)
+        range.span.follow(change, false);
+    _isChanged = true;
+}
+
+bool PATextEditWindow::isProtected(const QTextCursor& cursor) const
+{
+    return _runs.isProtected(cursor.selectionStart(), cursor.selectionEnd());
+}
+
+void PATextEditWindow::setEditable(bool editable)
+{
+    _isEditable = editable;
+    updateEditable();
+}
+
+// Where the selection touches protected text, nothing at all can be edited.
+void PATextEditWindow::updateEditable()
+{
+    setTextInteractionFlags(_isEditable && !isProtected(textCursor())
+            ? Qt::TextEditorInteraction
+            : Qt::TextSelectableByMouse | Qt::TextSelectableByKeyboard);
+}
+
+void PATextEditWindow::keyPressEvent(QKeyEvent* event)
+{
+    if (!wantsReturn && (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter))
+        return event->ignore();
+
+    // These reach beyond the caret.
+    const bool byWord = event->modifiers() & Qt::ControlModifier;
+    QTextCursor reach = textCursor();
+    auto target = QTextCursor::NoMove;
+    if (event->key() == Qt::Key_Backspace)
+        target = byWord ? QTextCursor::PreviousWord : QTextCursor::PreviousCharacter;
+    else if (event->key() == Qt::Key_Delete)
+        target = byWord ? QTextCursor::NextWord : QTextCursor::NextCharacter;
+    else if (event->matches(QKeySequence::DeleteEndOfLine))
+        target = reach.atBlockEnd() ? QTextCursor::NextCharacter : QTextCursor::EndOfBlock;
+    if (target != QTextCursor::NoMove && !reach.hasSelection()) {
+        reach.movePosition(target, QTextCursor::KeepAnchor);
+        if (isProtected(reach))
+            return;
+    }
+    QTextEdit::keyPressEvent(event);
+}
+
+void PATextEditWindow::focusOutEvent(QFocusEvent* event)
+{
+    QTextEdit::focusOutEvent(event);
+    if (_peer && event->reason() != Qt::PopupFocusReason)
+        _peer->commitPending();
+}
+
+// The middle button pastes where it is pressed, before the caret is known to be there.
+void PATextEditWindow::insertFromMimeData(const QMimeData* data)
+{
+    if (!isProtected(textCursor()))
+        QTextEdit::insertFromMimeData(data);
+}

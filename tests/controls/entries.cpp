@@ -1,0 +1,230 @@
+#include "platform/controls/PANativePeer.h"
+#include "support/TestWindowApp.h"
+#include "widgets/PKSliderWidget.h"
+#include "widgets/PKTextEditWidget.h"
+#include "widgets/PKTextFieldWidget.h"
+#include "widgets/PKTokenFieldWidget.h"
+
+#include <gtest/gtest.h>
+#include <QAbstractItemView>
+#include <QLineEdit>
+#include <QTest>
+
+using Actions = std::vector<std::string>;
+
+namespace {
+struct Entries : testing::Test {
+    Entries() { EXPECT_TRUE(QTest::qWaitForWindowActive(windowOf(window))); }
+
+    struct Step {
+        std::function<void()> act;
+        Actions actions;
+    };
+    void take(const std::vector<Step>& steps)
+    {
+        for (size_t i = 0; i < steps.size(); ++i) {
+            window.actions.clear();
+            steps[i].act();
+            EXPECT_EQ(window.actions, steps[i].actions) << i;
+        }
+    }
+    std::function<void()> type(const PKWidgetBase& widget, const char* text)
+    {
+        return [&widget, text] { QTest::keyClicks(windowOf(widget), text); };
+    }
+    std::function<void()> press(const PKWidgetBase& widget, Qt::Key key, Qt::KeyboardModifiers modifiers = {})
+    {
+        return [&widget, key, modifiers] { QTest::keyClick(windowOf(widget), key, modifiers); };
+    }
+    std::function<void()> enter(const PKWidgetBase& widget)
+    {
+        return [&widget] { windowOf(widget)->setFocus(); };
+    }
+
+    ShownWindow window;
+};
+} // namespace
+
+TEST_F(Entries, FieldTakesWhatItsFilterAllows)
+{
+    const struct {
+        InputFilter filter;
+        const char* before;
+        const char* typed;
+        const char* after;
+    } cases[] = {
+        { InputFilter::None, "", "a-1.5/?", "a-1.5/?" },
+        { InputFilter::Whole, "", "1,2 a-3.4*(5)", "1,2-34*(5)" },
+        { InputFilter::Integer, "", "-12", "-12" },
+        { InputFilter::Integer, "5", "-3", "5-" },
+        { InputFilter::NonNegative, "", "a1.5:", "1.5" },
+        { InputFilter::Real, "-1.5", ".2", "-1.5." },
+        { InputFilter::Time, "", "1:02:03.5", "1:02:035" },
+        { InputFilter::Time, "1:2:3", ":4", "1:2:3:" },
+        { InputFilter::FileName, "", "Ride <1>:\"a\\b/c|d?e*f`ü", "Ride 1abcdefü" },
+    };
+    for (const auto& test : cases) {
+        auto& field = window.make<PKTextFieldWidget>("field");
+        field.nativeWidget()->setInputFilter(test.filter);
+        field.setText(test.before);
+        for (const QChar key : QString(test.typed))
+            QTest::sendKeyEvent(QTest::Click, windowOf(field), Qt::Key_unknown, QString(key), {});
+        EXPECT_EQ(field.text(), test.after) << test.before << " + " << test.typed;
+        // What went wrong can be typed over.
+        static_cast<QLineEdit*>(windowOf(field))->selectAll();
+        QTest::keyClicks(windowOf(field), "7");
+        EXPECT_EQ(field.text(), "7");
+    }
+}
+
+TEST_F(Entries, FieldReportsEachEditOnce)
+{
+    auto& name = window.make<PKTextFieldWidget>("name");
+    auto& next = window.make<PKSecureTextWidget>("next");
+    name.setFrame({ 10, 10, 100, 200 });
+    EXPECT_EQ(name.frame(), PKRect(10, 10, 100, 23));
+    take({
+        { [&] { name.setText("Ann"); }, { "name changed Ann" } },
+        { [&] { name.setText("Ann"); }, {} },
+        { enter(name), {} },
+        { enter(next), {} },
+        { enter(name), {} },
+        { type(name, "a"), { "name changed Anna" } },
+        { press(name, Qt::Key_Return), { "name completed" } },
+        { enter(next), {} },
+        { type(next, "x"), { "next changed x" } },
+        { enter(name), { "next completed" } },
+        { press(name, Qt::Key_Backspace), { "name changed Ann" } },
+        { [&] { window.commitPending(); }, { "name completed" } },
+        { [&] { name.nativeWidget()->setLengthLimit(2); }, {} },
+        { type(name, "e"), {} },
+        { [&] { name.setText("Annabel"); }, { "name changed Annabel" } },
+        { [&] { name.setEnabled(false); }, {} },
+        { press(name, Qt::Key_Backspace), {} },
+    });
+}
+
+TEST_F(Entries, TokensAreAddedAndDeletedWhole)
+{
+    auto& tags = window.make<PKTokenFieldWidget>("tags");
+    auto& next = window.make<PKTextFieldWidget>("next");
+    tags.setFrame({ 10, 10, 300, 0 });
+    const auto expectTokens
+        = [&](const char* tokens) { return [&, tokens] { EXPECT_EQ(tags.text(), tokens); }; };
+    const Actions added { "tags changed", "tags tokenchanged" };
+    const Actions removed { "tags tokenchanged", "tags changed" };
+    take({
+        { [&] {
+             tags.nativeWidget()->setTokens({ "b", "A" });
+         },
+            { "tags changed" } },
+        { [&] {
+             tags.nativeWidget()->setTokens({ "b", "A" });
+         },
+            {} },
+        { enter(tags), {} },
+        { type(tags, " r"),
+            { "tags changed", "tags autocomplete  ", "tags changed", "tags autocomplete  r" } },
+        { press(tags, Qt::Key_Return), added },
+        { expectTokens("A\tb\tr"), {} },
+        { type(tags, "R"), { "tags changed", "tags autocomplete R" } },
+        { press(tags, Qt::Key_Return), { "tags changed" } },
+        { type(tags, "c"), { "tags changed", "tags autocomplete c" } },
+        { enter(next), added },
+        { expectTokens("A\tb\tc\tr"), {} },
+        { enter(tags), {} },
+        { press(tags, Qt::Key_Backspace), removed }, // the one added last
+        { expectTokens("A\tb\tr"), {} },
+        { press(tags, Qt::Key_Left), {} },
+        { press(tags, Qt::Key_Left, Qt::ShiftModifier), {} },
+        { press(tags, Qt::Key_Delete), removed },
+        { expectTokens("A"), {} },
+        { [&] {
+             QTest::mouseClick(windowOf(tags), Qt::LeftButton, {}, { 8, 10 });
+         },
+            {} },
+        { type(tags, "z"), { "tags tokenchanged", "tags changed", "tags changed", "tags autocomplete z" } },
+        { [&] { window.commitPending(); }, added },
+        { expectTokens("z"), {} },
+        { [&] { tags.setEnabled(false); }, {} },
+        { press(tags, Qt::Key_Backspace), {} },
+        { expectTokens("z"), {} },
+    });
+
+    const float oneRow = tags.contentSize().height;
+    EXPECT_EQ(oneRow, 23);
+    tags.nativeWidget()->setTokens({ "a long ride through the hills", "another token that needs its room" });
+    EXPECT_GT(tags.contentSize().height, oneRow);
+}
+
+TEST_F(Entries, TokensAreCompletedFromAList)
+{
+    auto& tags = window.make<PKTokenFieldWidget>("tags");
+    tags.setFrame({ 10, 10, 300, 0 });
+    tags.nativeWidget()->setCompletions({ "Race", "Ramp test", "Rest" });
+    enter(tags)();
+    type(tags, "ra")();
+    QWidget* const list = QApplication::activePopupWidget();
+    ASSERT_TRUE(list);
+    EXPECT_EQ(static_cast<QAbstractItemView*>(list)->model()->rowCount(), 2);
+    QTest::keyClick(list, Qt::Key_Down);
+    QTest::keyClick(list, Qt::Key_Down);
+    QTest::keyClick(list, Qt::Key_Return);
+    QCoreApplication::processEvents();
+    EXPECT_EQ(tags.text(), "Ramp test");
+    EXPECT_FALSE(QApplication::activePopupWidget());
+}
+
+TEST_F(Entries, SliderReportsTheUserOnly)
+{
+    auto& slider = window.make<PKSliderWidget>("slider");
+    slider.setFrame({ 10, 10, 100, 0 });
+    const auto expectValue
+        = [&](double value) { return [&, value] { EXPECT_EQ(slider.nativeWidget()->value(), value); }; };
+    take({
+        { [&] { slider.setRange(0.5, 9.5); }, {} },
+        { expectValue(1), {} },
+        { [&] { slider.nativeWidget()->setValue(2.5); }, {} },
+        { expectValue(3), {} },
+        { press(slider, Qt::Key_Right), { "slider changed" } },
+        { press(slider, Qt::Key_End), { "slider changed" } },
+        { expectValue(10), {} },
+    });
+}
+
+TEST(Gallery, Entries)
+{
+    writeGalleryPicture("entries", { 430, 360 }, [](ShownWindow& window) {
+        for (const bool isEnabled : { true, false }) {
+            PKRect place { isEnabled ? 10.f : 220.f, 10, 200, 0 };
+            const auto add = [&](PKWidgetBase& widget, float height = 23) {
+                widget.setFrame(PKRect(place.origin(), { place.width, height }));
+                widget.setEnabled(isEnabled);
+                place.y += height + 5;
+            };
+            auto& name = window.make<PKTextFieldWidget>("");
+            name.setText("Größe und Gewicht");
+            add(name);
+            auto& search = window.make<PKTextFieldWidget>("");
+            search.nativeWidget()->setPlaceholder("Search");
+            add(search);
+            auto& password = window.make<PKSecureTextWidget>("");
+            password.setText("secret");
+            add(password);
+            auto& tags = window.make<PKTokenFieldWidget>("");
+            tags.nativeWidget()->setTokens({ "Race", "Intervalle", "long ride", "Höhentraining" });
+            add(tags, 44);
+            auto& slider = window.make<PKSliderWidget>("");
+            slider.nativeWidget()->setValue(40);
+            add(slider);
+            auto& notes = window.make<PKTextEditWidget>("");
+            notes.setText("\33RAnn wrote:\n\33NHeadwind, and \33Hmany\33N hills on the way back home.\n"
+                          "\33RBob wrote:\n\33NTake it easy.\n\33RMe wrote just now:\n");
+            add(notes, 112);
+            auto& report = window.make<PKTextEditWidget>("");
+            report.nativeWidget()->setColumnAlignment(1, 1);
+            report.setText("\33H\tRange\tPower\n\33A\tWhole ride\t210\n\33N\tSprint\t1,024\n");
+            add(report, 68);
+        }
+    });
+}

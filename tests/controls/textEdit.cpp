@@ -1,0 +1,183 @@
+#include "platform/controls/PANativePeer.h"
+#include "support/TestWindowApp.h"
+#include "widgets/PKTextEditWidget.h"
+#include "widgets/PKTextFieldWidget.h"
+
+#include <gtest/gtest.h>
+#include <QClipboard>
+#include <QScrollBar>
+#include <QTest>
+#include <QTextEdit>
+
+using Actions = std::vector<std::string>;
+
+namespace {
+// Notes as a workout shows them: under each header that nobody may change, what its author wrote.
+constexpr const char* notes = "\33R\33<id1>Ann wrote:\n\33<>\33N"
+                              "Headwind\n"
+                              "\33R\33<id2>\nBob wrote:\n\33<>\33N";
+constexpr int firstBody = 11;
+constexpr int secondHeader = 20;
+constexpr int secondBody = 32;
+
+// Colours the text whenever the caret moves, as expressions are shown.
+struct ColoringWindow : ShownWindow {
+    bool sendAction(std::string_view sender, std::string_view action, std::string_view argument) override
+    {
+        if (action == "caretmoved")
+            dynamic_cast<PKTextEditWidget*>(childNamed(sender))
+                ->nativeWidget()
+                ->setRangeUnderline(0, 5, true);
+        return ShownWindow::sendAction(sender, action, argument);
+    }
+};
+
+struct TextEdit : testing::Test {
+    TextEdit()
+    {
+        EXPECT_TRUE(QTest::qWaitForWindowActive(windowOf(window)));
+        edit.setFrame({ 10, 10, 300, 100 });
+        next.setFrame({ 10, 120, 300, 0 });
+        control().setFocus();
+    }
+    QTextEdit& control() { return *static_cast<QTextEdit*>(windowOf(edit)); }
+    std::string segments() { return segments(edit); }
+    static std::string segments(const PKTextEditWidget& edit)
+    {
+        std::string text;
+        for (const PKTextSegment& segment : edit.segments())
+            text += '[' + segment.tag + '|' + segment.text + ']';
+        return text;
+    }
+
+    ColoringWindow window;
+    PKTextEditWidget& edit = window.make<PKTextEditWidget>("notes");
+    PKTextFieldWidget& next = window.make<PKTextFieldWidget>("next");
+};
+} // namespace
+
+TEST_F(TextEdit, KeepsWhatIsTypedThroughNewColors)
+{
+    edit.setText(notes);
+    edit.moveCaret(secondBody);
+    EXPECT_TRUE(window.actions.empty());
+    QTest::keyClicks(&control(), "Me");
+    EXPECT_EQ(window.actions,
+        (Actions { "notes caretmoved", "notes changed", "notes caretmoved", "notes changed" }));
+    window.actions.clear();
+
+    PKApp::current()->loadColorScheme(1);
+    window.refresh();
+    PKApp::current()->loadColorScheme(0);
+    window.refresh();
+    edit.nativeWidget()->setWrapLines(false);
+    EXPECT_TRUE(window.actions.empty());
+    QTest::keyClicks(&control(), " too");
+    window.actions.clear();
+    windowOf(next)->setFocus();
+    EXPECT_EQ(window.actions, (Actions { "notes completed" }));
+    EXPECT_EQ(segments(), "[id1|Ann wrote:\n][|Headwind\n][id2|\nBob wrote:\n][|Me too]");
+    control().undo();
+    EXPECT_EQ(edit.text(), "Ann wrote:\nHeadwind\n\nBob wrote:\n");
+}
+
+TEST_F(TextEdit, NoKeyChangesProtectedText)
+{
+    QGuiApplication::clipboard()->setText("X");
+    const struct {
+        int start;
+        int length;
+        Qt::Key key;
+        Qt::KeyboardModifiers modifiers;
+        const char* body; // the first one, afterwards
+    } cases[] = {
+        { firstBody, 0, Qt::Key_Backspace, {}, "Headwind\n" },
+        { firstBody, 0, Qt::Key_Backspace, Qt::ControlModifier, "Headwind\n" },
+        { secondHeader, 0, Qt::Key_Delete, {}, "Headwind\n" },
+        { 5, 0, Qt::Key_A, {}, "Headwind\n" },
+        { 5, 0, Qt::Key_V, Qt::ControlModifier, "Headwind\n" },
+        { 5, 10, Qt::Key_A, {}, "Headwind\n" },
+        { 5, 10, Qt::Key_X, Qt::ControlModifier, "Headwind\n" },
+        { 0, 99, Qt::Key_Delete, {}, "Headwind\n" },
+        { firstBody, 0, Qt::Key_V, Qt::ControlModifier, "XHeadwind\n" },
+        { firstBody, 0, Qt::Key_Delete, {}, "eadwind\n" },
+        { firstBody, 9, Qt::Key_A, {}, "a" },
+        { firstBody, 9, Qt::Key_Backspace, {}, "" },
+        { secondHeader, 0, Qt::Key_Backspace, {}, "Headwind" },
+        { secondHeader, 0, Qt::Key_A, {}, "Headwind\na" },
+    };
+    for (const auto& test : cases) {
+        edit.nativeWidget()->setMarkup(notes);
+        edit.nativeWidget()->setSelection(test.start, test.length);
+        QTest::keyClick(&control(), test.key, test.modifiers);
+        EXPECT_EQ(segments(), std::string("[id1|Ann wrote:\n][|") + test.body + "][id2|\nBob wrote:\n][|]")
+            << test.start << " + " << test.length << ", key " << test.key;
+    }
+}
+
+TEST_F(TextEdit, ReadsMarkup)
+{
+    const struct {
+        const char* markup;
+        const char* segments;
+    } cases[] = {
+        { "a\33Hb\33<x>c", "[|ab][x|c][|]" },
+        { "\33Na\33", "[|a]" },
+        { "a\33<x", "[|a]" },
+        { "a\r\nb\rc\u00a0d", "[|a\nb\nc\u00a0d]" },
+    };
+    for (const auto& test : cases) {
+        auto& edit = window.make<PKTextEditWidget>("");
+        edit.setText(test.markup);
+        EXPECT_EQ(segments(edit), test.segments);
+    }
+}
+
+TEST_F(TextEdit, LinesUpColumns)
+{
+    auto& peer = *edit.nativeWidget();
+    peer.setColumnAlignment(1, 1);
+    edit.setText("\tMean\t7\n\tMaximum\t1,234\n");
+    const auto x = [&](int position) {
+        peer.setSelection(position, 0);
+        return control().cursorRect().x();
+    };
+    EXPECT_EQ(x(1), x(9)); // both words begin there
+    EXPECT_EQ(x(7), x(22)); // both numbers end there
+    EXPECT_GT(x(17), x(16) + 20);
+}
+
+TEST_F(TextEdit, RangesCombineTheirLooks)
+{
+    auto& peer = *edit.nativeWidget();
+    edit.setText("WWWWWWWW");
+    for (const char* color : { "#112233", "#00FF00" }) {
+        peer.setRangeBackgroundColor(0, 99, PKColor::fromHex(color));
+        peer.setRangeTextColor(2, 3, PKColor::fromHex("#FF0000"));
+    }
+    const QRect third = [&] {
+        peer.setSelection(2, 0);
+        return control().cursorRect();
+    }();
+    const QImage picture = control().grab().toImage();
+    EXPECT_EQ(picture.pixelColor(third.x() + 1, third.top() + 1), QColor("#00FF00"));
+    bool isRed = false;
+    for (int x = third.x(); x < third.x() + 10; ++x)
+        isRed |= picture.pixelColor(x, third.center().y()).red() > 200;
+    EXPECT_TRUE(isRed);
+    EXPECT_TRUE(window.actions.empty());
+}
+
+TEST_F(TextEdit, NeedsNoScrollBarAtItsContentSize)
+{
+    std::string text;
+    for (int i = 0; i < 40; ++i)
+        text += "Headwind and hills ";
+    edit.setText(text);
+    edit.setFrame(PKRect({ 10, 10 }, { 200, edit.contentSize().height }));
+    edit.setFrame(PKRect({ 10, 10 }, { 200, edit.contentSize().height }));
+    EXPECT_FALSE(control().verticalScrollBar()->isVisible());
+    EXPECT_GT(edit.frame().height, 100);
+    edit.setText("");
+    EXPECT_EQ(edit.contentSize().height, 23);
+}

@@ -2,6 +2,7 @@
 #include "support/TestWindowApp.h"
 #include "widgets/PKDialogFrameBase.h"
 #include "widgets/PKGroupBoxWidget.h"
+#include "widgets/PKNativeColorPage.h"
 
 #include <gtest/gtest.h>
 #include <QApplication>
@@ -141,4 +142,18 @@ TEST(DialogPages, ReportWhatWasTypedJustBeforeTheEnd)
             EXPECT_EQ(finished, end.finished) << field << ", " << end.what;
         }
     }
+}
+
+TEST(DialogPages, AreAlikeInEveryLanguage)
+{
+    checkPageLayouts([](ShownWindow& window) {
+        window.make<PKNativeColorPage>("colors");
+        // Coordinates with decimals, in a table and made at run time
+        window.make<PKDialogPageBase>("settings",
+            "heading, PKStaticWidget, 1, 0.5, 40, 2, , \"These settings belong to the athlete.\"\n"
+            "bornlabel, PKStaticTextFieldWidget, 1, 2.75, 12.5, 1, right, \"Date of birth\"\n"
+            "born, PKDateTimeWidget, 14.5, 2.75, 20, 1, date, 1945-06-17\n"
+                + layoutRow("weight", "PKTextFieldWidget", { 14.5f, 4.25f, 10, 1 }, "real")
+                + "close, PKButtonWidget, 14.5, 6.5, 12, 1, , Close\n");
+    });
 }

@@ -104,6 +104,28 @@ TEST_F(Entries, FieldReportsEachEditOnce)
     });
 }
 
+TEST(Entry, CompletesWhatWasTidiedWhileItWasTyped)
+{
+    struct TidyingWindow : ShownWindow {
+        bool sendAction(std::string_view sender, std::string_view action, std::string_view argument) override
+        {
+            if (action == "changed")
+                childNamed(sender)->setText("\"km\"");
+            return ShownWindow::sendAction(sender, action, argument);
+        }
+    } window;
+    ASSERT_TRUE(QTest::qWaitForWindowActive(windowOf(window)));
+    auto& next = window.make<PKTextFieldWidget>("next");
+    for (PKWidgetBase* widget : std::initializer_list<PKWidgetBase*> {
+             &window.make<PKTextFieldWidget>("field"), &window.make<PKTextEditWidget>("edit") }) {
+        windowOf(*widget)->setFocus();
+        QTest::keyClicks(windowOf(*widget), "k");
+        windowOf(next)->setFocus();
+        EXPECT_EQ(widget->text(), "\"km\"");
+        EXPECT_EQ(window.actions.back(), widget->name() + " completed");
+    }
+}
+
 TEST_F(Entries, TokensAreAddedAndDeletedWhole)
 {
     auto& tags = window.make<PKTokenFieldWidget>("tags");
@@ -214,6 +236,7 @@ TEST(Gallery, Entries)
             auto& tags = window.make<PKTokenFieldWidget>("");
             tags.nativeWidget()->setTokens({ "Race", "Intervalle", "long ride", "Höhentraining" });
             add(tags, 44);
+            QTest::mouseClick(windowOf(tags), Qt::LeftButton, {}, { 8, 10 });
             auto& slider = window.make<PKSliderWidget>("");
             slider.nativeWidget()->setValue(40);
             add(slider);

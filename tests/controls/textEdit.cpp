@@ -181,3 +181,11 @@ TEST_F(TextEdit, NeedsNoScrollBarAtItsContentSize)
     edit.setText("");
     EXPECT_EQ(edit.contentSize().height, 23);
 }
+
+TEST_F(TextEdit, ShowsTheBeginningOfALongReport)
+{
+    for (int i = 0; i < 100; ++i)
+        edit.appendMarkup("\tWhole ride\t210\n");
+    EXPECT_GT(control().verticalScrollBar()->maximum(), 0);
+    EXPECT_EQ(control().verticalScrollBar()->value(), 0);
+}

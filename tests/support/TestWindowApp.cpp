@@ -1,7 +1,11 @@
 #include "support/TestWindowApp.h"
 
+#include "core/formatString.h"
 #include "platform/controls/PANativePeer.h"
 #include "platform/qtTexts.h"
+#include "widgets/PKButtonWidget.h"
+#include "widgets/PKDialogPageBase.h"
+#include "widgets/PKStaticWidget.h"
 
 #include <gtest/gtest.h>
 #include <QDir>
@@ -49,6 +53,48 @@ void ShownWindow::refresh()
 {
     rootContent()->setFillColor(PKApp::current()->paletteColor(15));
     PKCustomWidget::refresh();
+}
+
+namespace {
+std::string layoutOf(PKDialogPageBase& page)
+{
+    page.create();
+    std::string frames;
+    for (const PKWidgetBase* child : page.children()) {
+        const PKRect frame = child->frame();
+        const QRect pixels = pixelRect(frame);
+        frames += formatString("%s/%s: %d %d %d %d\n", page.name(), child->name(), pixels.x(), pixels.y(),
+            pixels.width(), pixels.height());
+        PKSize needed;
+        if (const auto* label = dynamic_cast<const PKStaticWidget*>(child))
+            needed = label->rootContent()->titleSize(frame.size()).size();
+        else if (const auto* button = dynamic_cast<const PKButtonWidget*>(child);
+                 button && button->nativeWidget())
+            needed = PKApp::current()->measureText(button->text(), button->nativeWidget()->font(), {}).size();
+        EXPECT_TRUE(needed.width <= frame.width && needed.height <= frame.height)
+            << page.name() << ": \"" << child->text() << "\" needs " << needed.width << " x " << needed.height
+            << " of " << frame.width << " x " << frame.height;
+    }
+    return frames;
+}
+} // namespace
+
+void checkPageLayouts(const std::function<void(ShownWindow&)>& makePages)
+{
+    ShownWindow window;
+    makePages(window);
+    std::string frames;
+    for (PKWidgetBase* child : window.children())
+        frames += layoutOf(dynamic_cast<PKDialogPageBase&>(*child));
+
+    constexpr const char* englishFrames = "ZEQ_TEST_FRAMES";
+    if (qEnvironmentVariableIsSet(englishFrames)) {
+        EXPECT_EQ(frames, qgetenv(englishFrames).toStdString());
+        return;
+    }
+    qputenv(englishFrames, QByteArray::fromStdString(frames));
+    inPlace("de_DE.UTF-8");
+    qunsetenv(englishFrames);
 }
 
 std::string colorAt(const PKWidgetBase& widget, PKPoint point)

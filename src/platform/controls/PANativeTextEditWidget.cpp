@@ -38,8 +38,10 @@ void PANativeTextEditWidget::reportChange()
 {
     if (!control()->takeChange())
         return;
-    _isEdited = true;
+    const PAPeerPointer alive(*this);
     owner()->raise("changed");
+    if (alive)
+        _isEdited = true; // also when somebody has tidied the text up meanwhile
 }
 
 void PANativeTextEditWidget::reportCaret()

@@ -74,11 +74,19 @@ PATextFieldWindow* PANativeTextFieldWidget::makeWindow(QWidget& parent)
 {
     auto* const window = new PATextFieldWindow(&parent);
     QObject::connect(window, &QLineEdit::textEdited, context(), [this] { _isEdited = true; });
-    QObject::connect(
-        window, &QLineEdit::textChanged, context(), [this] { owner()->raise("changed", text()); });
+    QObject::connect(window, &QLineEdit::textChanged, context(), [this] { reportChange(); });
     QObject::connect(window, &QLineEdit::returnPressed, context(), [this] { reportCompleted(); });
     QObject::connect(window, &QLineEdit::editingFinished, context(), [this] { commitPending(); });
     return window;
+}
+
+void PANativeTextFieldWidget::reportChange()
+{
+    const PAPeerPointer alive(*this);
+    const bool isByUser = _isEdited;
+    owner()->raise("changed", text());
+    if (alive)
+        _isEdited = isByUser; // also when somebody has tidied the text up meanwhile
 }
 
 void PANativeTextFieldWidget::reportCompleted()

@@ -41,6 +41,7 @@ protected:
     HeightRule heightRule() const override { return HeightRule::Standard; }
 
 private:
+    void reportChange();
     void reportCompleted();
 
     int _lengthLimit = 0;

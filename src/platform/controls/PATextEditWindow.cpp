@@ -7,6 +7,7 @@
 #include <QFontMetricsF>
 #include <QKeyEvent>
 #include <QScopedValueRollback>
+#include <QScrollBar>
 #include <QSignalBlocker>
 
 #include <algorithm>
@@ -111,7 +112,9 @@ void PATextEditWindow::appendMarkup(std::string_view markup, const std::vector<i
         end.mergeBlockFormat(format);
         document()->clearUndoRedoStacks();
         end.movePosition(QTextCursor::End);
+        const int scrolled = verticalScrollBar()->value(); // a report is read from its beginning
         setTextCursor(end);
+        verticalScrollBar()->setValue(scrolled);
     });
 }
 

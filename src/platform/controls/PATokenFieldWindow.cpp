@@ -107,7 +107,7 @@ void PATokenFieldWindow::layOut()
         return QRect(corner, QSize(std::min(needed, room), rowHeight));
     };
     for (Token& token : _tokens) {
-        token.place = place(2 * blankWidth() + metrics.horizontalAdvance(token.text));
+        token.place = place(2 * blankWidth() + metrics.horizontalAdvance(token.text) + 1);
         corner.rx() += token.place.width();
     }
     QRect line = place(metrics.horizontalAdvance(text()) + roomForTyping);

@@ -115,7 +115,8 @@ void PATokenFieldWindow::layOut()
 
     // What the user works on is in sight.
     const QRect focus = _selected >= 0 ? _tokens[_selected].place : line;
-    _scrollOffset = std::clamp(_scrollOffset, focus.bottom() + 1 + top - height(), focus.top() - top);
+    _scrollOffset = std::min(_scrollOffset, focus.top() - top);
+    _scrollOffset = std::max(_scrollOffset, focus.bottom() + 1 + top - height());
     _scrollOffset = std::clamp(_scrollOffset, 0, std::max(0, _contentHeight - height()));
     line.translate(0, -_scrollOffset);
     setTextMargins(line.left(), line.top(), margin, height() - line.bottom() - 1);

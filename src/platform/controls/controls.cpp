@@ -16,11 +16,11 @@
 #include "platform/controls/PANativeProgressWidget.h"
 #include "platform/controls/PANativePullDownWidget.h"
 #include "platform/controls/PANativeRootWidget.h"
-#include "platform/controls/PANativeWebWidget.h"
 #include "platform/controls/PANativeSliderWidget.h"
 #include "platform/controls/PANativeTextEditWidget.h"
 #include "platform/controls/PANativeTextFieldWidget.h"
 #include "platform/controls/PANativeTokenFieldWidget.h"
+#include "platform/controls/PANativeWebWidget.h"
 
 void registerControls()
 {

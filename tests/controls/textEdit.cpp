@@ -159,6 +159,7 @@ TEST_F(TextEdit, RangesCombineTheirLooks)
         peer.setSelection(2, 0);
         return control().cursorRect();
     }();
+    QCoreApplication::processEvents();
     const QImage picture = control().grab().toImage();
     EXPECT_EQ(picture.pixelColor(third.x() + 1, third.top() + 1), QColor("#00FF00"));
     bool isRed = false;

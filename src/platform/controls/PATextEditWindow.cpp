@@ -145,16 +145,20 @@ void PATextEditWindow::setRangeFormat(int start, int last, const QTextCharFormat
     const PATextSpan span { std::max(start, 0), std::min(last + 1, document()->characterCount() - 1) };
     if (span.end <= span.start)
         return;
+    const int property = format.properties().firstKey();
     std::erase_if(_rangeFormats, [&](const RangeFormat& old) {
-        return span.start <= old.span.start && old.span.end <= span.end
-            && old.format.properties().keys() == format.properties().keys();
+        return old.property == property && span.start <= old.span.start && old.span.end <= span.end;
     });
-    _rangeFormats.push_back({ span, format });
-    change([&] {
-        for (QTextBlock block = document()->findBlock(span.start);
-             block.isValid() && block.position() < span.end; block = block.next())
-            _look->rehighlightBlock(block);
-    });
+    _rangeFormats.push_back({ span, property, format });
+    // An expression is coloured in hundreds of steps.
+    if (!std::exchange(_isLookPending, true))
+        QMetaObject::invokeMethod(
+            this,
+            [this] {
+                _isLookPending = false;
+                change([this] { _look->rehighlight(); });
+            },
+            Qt::QueuedConnection);
 }
 
 void PATextEditWindow::Look::highlightBlock(const QString& text)

@@ -56,6 +56,7 @@ private:
     };
     struct RangeFormat {
         PATextSpan span;
+        int property; // what the format says
         QTextCharFormat format;
     };
 
@@ -73,5 +74,6 @@ private:
     std::pair<int, int> _selection;
     bool _isEditable = true;
     bool _isAppending = false;
+    bool _isLookPending = false;
     bool _isChanged = false;
 };

@@ -1,7 +1,7 @@
 #include "platform/controls/PAGridWindow.h"
 
+#include "platform/controls/PANativeDateTimeWidget.h"
 #include "platform/controls/PANativeGridWidget.h"
-#include "platform/formats.h"
 #include "platform/PADrawingContext.h"
 #include "platform/qtTexts.h"
 #include "widgets/PKVirtualGridWidget.h"
@@ -60,10 +60,7 @@ public:
     explicit DateEditor(QWidget* parent)
         : QDateTimeEdit(parent)
     {
-        setLocale(userFormats().locale);
-        setTimeSpec(Qt::UTC);
-        setDisplayFormat(userFormats().shortDate);
-        setFrame(false);
+        prepareDateField(*this);
     }
     bool isModified = false;
 };

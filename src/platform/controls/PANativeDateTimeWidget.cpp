@@ -8,14 +8,20 @@
 
 #include <utility>
 
+void prepareDateField(QDateTimeEdit& field)
+{
+    // Local time lacks the hour in which summer begins, and a workout recorded elsewhere may lie in it.
+    field.setTimeSpec(Qt::UTC);
+    field.setLocale(userFormats().locale);
+    field.setDisplayFormat(userFormats().shortDate);
+    field.setDateRange({ 1901, 1, 1 }, { 2099, 12, 31 }); // the calendar of PKDate
+    field.setFrame(false);
+}
+
 QDateTimeEdit* PANativeDateTimeWidget::makeWindow(QWidget& parent)
 {
     auto* const window = new QDateTimeEdit(&parent);
-    // Local time lacks the hour in which summer begins, and a workout recorded elsewhere may lie in it.
-    window->setTimeSpec(Qt::UTC);
-    window->setLocale(userFormats().locale);
-    window->setDisplayFormat(userFormats().shortDate);
-    window->setFrame(false);
+    prepareDateField(*window);
     window->setBackgroundRole(QPalette::Base); // also behind the arrows
     window->setAutoFillBackground(true);
     window->setFocusPolicy(Qt::StrongFocus);

@@ -4,6 +4,9 @@
 
 #include <QDateTimeEdit>
 
+// Without a frame, in the user's own order of day and month.
+void prepareDateField(QDateTimeEdit&);
+
 class PANativeDateTimeWidget : public PANativePeer<PKNativeDateTimeWidget, QDateTimeEdit> {
 public:
     void setMode(int) override;

@@ -27,6 +27,12 @@ static Value* valueOf(void* value)
     return static_cast<Value*>(value);
 }
 
+// An empty view may lie nowhere in memory, which the library takes for a mistake.
+static rapidjson::Value::StringRefType textOf(std::string_view text)
+{
+    return { text.empty() ? "" : text.data(), rapidjson::SizeType(text.size()) };
+}
+
 // The text before its first zero byte, as the callers take it for names and messages.
 std::string PKJsonMember::stringValue() const
 {
@@ -71,7 +77,7 @@ PKJsonMember PKJsonMember::lookupMember(std::string_view name) const
     auto* value = valueOf(_value);
     if (!value || !value->IsObject())
         return {};
-    const auto found = value->FindMember(Value(name.data(), rapidjson::SizeType(name.size())));
+    const auto found = value->FindMember(Value(textOf(name)));
     return found == value->MemberEnd() ? PKJsonMember() : PKJsonMember(&found->value, _tree);
 }
 
@@ -90,7 +96,7 @@ void PKJsonMember::setNull()
 void PKJsonMember::setString(std::string_view text)
 {
     if (_value)
-        valueOf(_value)->SetString(text.data(), rapidjson::SizeType(text.size()), _tree->GetAllocator());
+        valueOf(_value)->SetString(textOf(text), _tree->GetAllocator());
 }
 
 void PKJsonMember::setDouble(double number)
@@ -115,7 +121,7 @@ PKJsonMember PKJsonMember::member(std::string_view name)
     if (const auto found = lookupMember(name); found._value)
         return found;
     auto& allocator = _tree->GetAllocator();
-    value->AddMember(Value(name.data(), rapidjson::SizeType(name.size()), allocator), Value(), allocator);
+    value->AddMember(Value(textOf(name), allocator), Value(), allocator);
     return { &(value->MemberEnd() - 1)->value, _tree };
 }
 

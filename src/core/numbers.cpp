@@ -67,6 +67,8 @@ double roundToDecimals(Exponent exponent, double value)
     if (isMissingValue(value))
         return value;
     const double scale = scaleOf(exponent);
+    if (!std::isfinite(value * scale)) // so large that it has no decimals
+        return value;
     const double rounded = roundHalfAway(value * scale) / scale;
     return nearlyEqual(rounded, 0) ? 0.0 : rounded; // no negative zero
 }

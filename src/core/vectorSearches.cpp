@@ -23,7 +23,7 @@ uint32_t PKVector::findValueSorted(double x) const
 
 uint32_t PKVector::findNearestSorted(double x) const
 {
-    if (isEmpty())
+    if (isEmpty() || std::isnan(x)) // nothing is near a NaN, and the search for it would not end
         return noIndex;
     const PKVectorLock lock(*this);
     const PKVectorReader values(*this);

@@ -47,6 +47,7 @@ TEST(Json, AbsentAndOddlyTypedValuesReadAsNothing)
     EXPECT_EQ(json.lookupMember("list").at(2).intValue(), INT_MAX);
     EXPECT_EQ(json.lookupMember("absent").lookupMember("deeper").stringValue(), "");
     EXPECT_EQ(json.lookupMember("text").at(0).size(), 0u);
+    EXPECT_FALSE(json.hasMember({}));
 }
 
 TEST(Json, BuildsObjectsInTheOrderOfTheirMembers)
@@ -57,7 +58,8 @@ TEST(Json, BuildsObjectsInTheOrderOfTheirMembers)
     json.member("list").append().setInt(7);
     json.member("list").append().member("deep");
     json.member("z").setDouble(2.5);
-    EXPECT_EQ(json.stringify(), R"({"z":2.5,"a":"\"quoted\"","list":[7,{"deep":null}]})");
+    json.member({}).setString({});
+    EXPECT_EQ(json.stringify(), R"({"z":2.5,"a":"\"quoted\"","list":[7,{"deep":null}],"":""})");
 
     json.member("list").setDouble(std::nan(""));
     PKJson again = parsed(json.stringify());

@@ -32,6 +32,7 @@ TEST(Numbers, RoundToDecimals)
     EXPECT_EQ(roundToDecimals(Exponent(-9), 1.23456789051), 1.234567891);
     EXPECT_FALSE(std::signbit(roundToDecimals(Exponent(-2), -0.004)));
     EXPECT_EQ(roundToDecimals(Exponent(0), missingValue), missingValue);
+    EXPECT_EQ(roundToDecimals(Exponent(-2), 1e307), 1e307);
     EXPECT_EQ(roundToDecimalsFloat(Exponent(-1), 0.25f), 0.3f);
     EXPECT_EQ(roundToDecimalsFloat(Exponent(-1), missingFloat), missingFloat);
     EXPECT_EQ(ceilKeepMissing(1.2), 2);

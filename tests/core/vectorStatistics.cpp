@@ -77,7 +77,7 @@ TEST(VectorSearches, AscendingValues)
         { "value", &PKVector::findValueSorted, { 1, 2, 3, 4 },
             { { 3, 2 }, { 2.5, none }, { 0, none }, { 5, none } } },
         { "nearest", &PKVector::findNearestSorted, { 1, 2, 3, 4 },
-            { { 2.5, 2 }, { 9, 3 }, { -9, 0 }, { 3.4, 2 }, { 1.5, 0 } } },
+            { { 2.5, 2 }, { 9, 3 }, { -9, 0 }, { 3.4, 2 }, { 1.5, 0 }, { NAN, none } } },
         { "at or above", &PKVector::findFirstAtOrAbove, repeated,
             { { 2, 1 }, { 3, 4 }, { 0, 0 }, { 6, none }, { 5, 4 }, { missing, none } } },
         { "above", &PKVector::findFirstAbove, repeated, { { 2, 4 }, { 1, 1 }, { 0, 0 }, { 5, none } } },

@@ -235,6 +235,7 @@ TEST(Vector, DamagedFieldsClaimNothing)
         { "more elements than counted", storageFields(0, 2, 1, "\x0A\x04\x01"), { 5, 7 } },
         { "fewer elements than counted", storageFields(0, 0xFFFFFFFF, 1, "\x0A\x04\x01"), { 5, 7, 6 } },
         { "no scale", storageFields(0, 3, 0, "\x0A\x04\x01"), { 5, 7, 6 } },
+        { "a scale that leads to infinity", storageFields(0, 3, 1e-320, "\x0A\x04\x01"), { 5, 7, 6 } },
         { "another kind", storageFields(9, 3, 1, "\x0A\x04\x01"), {} },
         { "half a number", storageFields(1, 1, 1, "\x0A\x04\x01"), {} },
         { "a count without elements", storageFields(0, 2, 1, "\x0A\x04").substr(0, 5), {} },

@@ -202,7 +202,15 @@ void PKDocumentBase::setPath(std::string_view path)
 {
     if (!_host)
         return;
-    _host->setPath(path);
+    _host->setPath(path, false);
+    setName(path);
+}
+
+void PKDocumentBase::setNewPath(std::string_view path)
+{
+    if (!_host)
+        return;
+    _host->setPath(path, true);
     setName(path);
 }
 

@@ -1,13 +1,32 @@
 #include "import/registerImport.h"
 
+#include "core/PKApp.h"
+#include "core/PKClassRegistry.h"
 #include "core/PKCoreHooks.h"
 #include "core/PKDevice.h"
 #include "import/dateSniffers.h"
 #include "import/fitFiles.h"
+#include "import/PKImportFilesThread.h"
+#include "import/PKScanFilesThread.h"
+#include "import/workoutFileNames.h"
 #include "workout/PKWorkoutDocument.h"
+
+// Workouts of this program come in, too: from another library, say.
+static bool nativeWorkoutDateTime(PKReader& reader, PKDateTime& start)
+{
+    PKWorkoutDocument workout;
+    std::string error;
+    if (!workout.loadDocument(reader, workoutExtension, error))
+        return false;
+    start = workout.startDateTime();
+    return start.isSet();
+}
 
 void registerImport()
 {
+    registerClass<PAImportFilesThread>("PAImportFilesThread");
+    registerClass<PAScanFilesThread>("PAScanFilesThread");
+
     registerWorkoutReader("fit", &PKWorkoutDocument::loadFIT);
     registerWorkoutReader("csv", &PKWorkoutDocument::loadCSV);
     registerWorkoutReader("json", &PKWorkoutDocument::loadJSON);
@@ -23,6 +42,8 @@ void registerImport()
     hooks.workoutDateSniffers["pwx"] = pwxWorkoutDateTime;
     hooks.workoutDateSniffers["srm"] = srmWorkoutDateTime;
     hooks.workoutDateSniffers["tcx"] = tcxWorkoutDateTime;
+    hooks.workoutDateSniffers[std::string(workoutExtension)] = nativeWorkoutDateTime;
+    hooks.parseWorkoutFileName = parseWorkoutFileName;
     hooks.readDeviceFile = [](std::string_view path, PKDevice& device) {
         const auto identity = garminDeviceinfo(path);
         if (identity)

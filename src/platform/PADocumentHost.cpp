@@ -63,7 +63,7 @@ std::string PADocumentHost::file() const
     return _file;
 }
 
-void PADocumentHost::setPath(std::string_view path)
+void PADocumentHost::setPath(std::string_view path, bool mustBeNew)
 {
     auto& app = *PKApp::current();
     std::string error;
@@ -73,6 +73,7 @@ void PADocumentHost::setPath(std::string_view path)
     std::lock_guard lock(_mutex);
     _path = path;
     _file = std::move(file);
+    _mustBeNew = mustBeNew;
 }
 
 void PADocumentHost::setModified(bool modified)
@@ -223,11 +224,11 @@ bool PADocumentHost::write(std::string& error, Write when)
             return true;
         const uint64_t request = _requested;
         const std::string path = _path, file = _file;
-        const bool isBlank = _isBlank;
+        const bool isBlank = _isBlank, mustBeNew = _mustBeNew;
         lock.unlock();
 
         const uint64_t changes = _changes;
-        error = writeFile(path, file, isBlank);
+        error = writeFile(path, file, isBlank, mustBeNew);
         _store.noteWrite(file);
 
         lock.lock();
@@ -235,8 +236,10 @@ bool PADocumentHost::write(std::string& error, Write when)
         if (error.empty()) {
             _isBlank = false;
             // One that moved on meanwhile has not been written where it is now.
-            if (_file == file)
+            if (_file == file) {
                 _savedChanges = changes;
+                _mustBeNew = false;
+            }
         } else if (!isModified()) {
             ++_changes; // who asks for a save has something to save
         }
@@ -262,7 +265,8 @@ void PADocumentHost::tellParent()
 }
 
 // Answers what went wrong.
-std::string PADocumentHost::writeFile(const std::string& path, const std::string& file, bool isBlank)
+std::string PADocumentHost::writeFile(
+    const std::string& path, const std::string& file, bool isBlank, bool mustBeNew)
 {
     try {
         PKMemoryWriter writer(path);
@@ -274,7 +278,9 @@ std::string PADocumentHost::writeFile(const std::string& path, const std::string
             && std::filesystem::exists(std::filesystem::symlink_status(file, ignored)))
             return "There is another file of that name, which could not be read.";
         std::string error;
-        return replaceFile(file, writer.bytes(), error) ? std::string() : error;
+        const bool isWritten = mustBeNew ? writeNewFile(file, writer.bytes(), error)
+                                         : replaceFile(file, writer.bytes(), error);
+        return isWritten ? std::string() : error;
     } catch (const std::exception& exception) {
         return formatString("Unable to write the contents: %s.", exception.what());
     }

@@ -16,7 +16,7 @@ public:
     ~PADocumentHost() override;
 
     std::string path() const override;
-    void setPath(std::string_view path) override;
+    void setPath(std::string_view path, bool mustBeNew) override;
     bool isModified() const override { return _changes != _savedChanges; }
     void setModified(bool) override;
     std::string reasonAgainstWriting() const override;
@@ -41,7 +41,7 @@ private:
     void tellParent();
     enum Write { InAnyCase, WhenStillDue };
     bool write(std::string& error, Write);
-    std::string writeFile(const std::string& path, const std::string& file, bool isBlank);
+    std::string writeFile(const std::string& path, const std::string& file, bool isBlank, bool mustBeNew);
 
     PADocumentStore& _store;
     PKDocumentBase& _document;
@@ -56,6 +56,7 @@ private:
     std::string _path;
     std::string _file;
     bool _isBlank;
+    bool _mustBeNew = false; // until the first save has made the file
     bool _isSaving = false;
     uint64_t _requested = 0;
     uint64_t _served = 0;

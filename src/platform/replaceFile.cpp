@@ -17,6 +17,8 @@ namespace fs = std::filesystem;
 
 namespace {
 
+enum class Existing { Goes, Stays };
+
 // The new contents beside their target. Until it gets its place the file has no name where the file system
 // can do that, so that a killed program leaves no litter behind.
 class NewFile {
@@ -61,12 +63,19 @@ public:
     void setMode(mode_t mode) { (void)!fchmod(_descriptor, mode); }
     bool sync() { return fsync(_descriptor) == 0 || errno == EINVAL || errno == ENOTSUP; }
 
-    bool moveTo(const fs::path& target)
+    bool moveTo(const fs::path& target, Existing existing)
     {
         _cannotBeNamed = _name.empty() && !giveName();
         if (_cannotBeNamed)
             return false;
-        if (rename(_name.c_str(), target.c_str()) != 0)
+        if (existing == Existing::Stays
+            && renameat2(AT_FDCWD, _name.c_str(), AT_FDCWD, target.c_str(), RENAME_NOREPLACE) != 0) {
+            // Some file systems cannot do that, but give a second name only where there is none yet.
+            if (errno != EINVAL || link(_name.c_str(), target.c_str()) != 0)
+                return false;
+            unlink(_name.c_str());
+        }
+        if (existing == Existing::Goes && rename(_name.c_str(), target.c_str()) != 0)
             return false;
         _name.clear();
         return true;
@@ -135,12 +144,15 @@ std::string resolvedPath(std::string_view path)
     return resolved;
 }
 
-bool replaceFile(std::string_view path, std::string_view bytes, std::string& error)
+static bool writeWholeFile(
+    std::string_view path, std::string_view bytes, Existing existing, std::string& error)
 {
     const fs::path target = resolvedPath(path);
     struct stat old;
     bool exists;
     int reason = reasonAgainstReplacing(target, old, exists);
+    if (!reason && exists && existing == Existing::Stays)
+        reason = EEXIST;
     if (reason) {
         error = std::strerror(reason);
         return false;
@@ -149,7 +161,7 @@ bool replaceFile(std::string_view path, std::string_view bytes, std::string& err
         NewFile file(target.parent_path(), naming);
         if (file.isOpen() && exists)
             file.setMode(old.st_mode & 07777);
-        if (file.isOpen() && file.write(bytes) && file.sync() && file.moveTo(target)) {
+        if (file.isOpen() && file.write(bytes) && file.sync() && file.moveTo(target, existing)) {
             syncFolder(target.parent_path());
             return true;
         }
@@ -159,4 +171,14 @@ bool replaceFile(std::string_view path, std::string_view bytes, std::string& err
     }
     error = std::strerror(reason);
     return false;
+}
+
+bool replaceFile(std::string_view path, std::string_view bytes, std::string& error)
+{
+    return writeWholeFile(path, bytes, Existing::Goes, error);
+}
+
+bool writeNewFile(std::string_view path, std::string_view bytes, std::string& error)
+{
+    return writeWholeFile(path, bytes, Existing::Stays, error);
 }

@@ -10,3 +10,6 @@ std::string resolvedPath(std::string_view path);
 // holds either all of its old bytes or all of the new ones. A link stays a link, and a replaced file keeps
 // its mode.
 [[nodiscard]] bool replaceFile(std::string_view path, std::string_view bytes, std::string& error);
+
+// The same for a file that must not be there yet, also when somebody makes one of that name meanwhile.
+[[nodiscard]] bool writeNewFile(std::string_view path, std::string_view bytes, std::string& error);

@@ -40,7 +40,7 @@ bool PKWorkoutDocument::saveDocumentAsNew(std::string& handle)
             handle = formatString("Unable to generate a unique filename for %s.", stem);
             return false;
         }
-        setPath(path);
+        setNewPath(path);
         handle = addHandleToTree({});
     }
     std::string error;

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "core/PKDateTime.h"
+#include "core/PKDevice.h"
+#include "core/PKNotices.h"
+#include "core/PKThread.h"
+
+// Copies recordings into the library's Import folder under dated names that begin with the athlete's, and has
+// them imported. Of a device's files only those that it has not copied before: her document remembers them.
+class PKCopyFilesThread final : public PKThread {
+public:
+    // The name is that of the athlete's folder.
+    PKCopyFilesThread(std::string_view athleteName, std::set<std::string> paths, const PKDevice& = {});
+    void run() override;
+
+private:
+    bool isForDevice() const { return !_device.compareObjects(PKDevice()); }
+    std::string deviceText() const;
+    bool copyFile(const std::string& source);
+
+    std::string _athleteName;
+    std::set<std::string> _paths;
+    PKDevice _device;
+    PKProgressHint _progress;
+};
+
+// Copies a recording of that start into the Import folder. The file appears there whole, and never takes the
+// place of another one.
+[[nodiscard]] bool copyToImportFolder(std::string_view source, std::string_view athleteName,
+    const PKDateTime& start, std::string& destination, std::string& error);

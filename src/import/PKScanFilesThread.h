@@ -1,0 +1,20 @@
+#pragma once
+
+#include "core/PKNotices.h"
+#include "core/PKThread.h"
+
+// Brings the library's lists up to date with the files that are there: athletes and workouts may have been
+// copied into it by hand, or restored from a backup.
+class PKScanFilesThread : public PKThread {
+public:
+    PKScanFilesThread();
+    void run() override;
+
+private:
+    void scanAthlete(const std::string& path);
+
+    PKProgressHint _progress;
+};
+
+// The name by which the queue and its users know it.
+class PAScanFilesThread final : public PKScanFilesThread { };

@@ -1,0 +1,40 @@
+#pragma once
+
+#include "core/PKApp.h"
+#include "core/PKNotices.h"
+
+#include <chrono>
+
+// What the long jobs of the queue have in common while they run: the computer stays awake, and the status
+// line has an entry. At its end, also a sudden one, the main window hears of it.
+class QueuedJob {
+public:
+    QueuedJob(const PKThread& thread, std::string_view name, PKProgressHint& progress)
+        : _name(name)
+        , _progress(progress)
+    {
+        PKApp::current()->keepAwake(false);
+        progress.reportingThread = &thread;
+    }
+    ~QueuedJob()
+    {
+        auto& app = *PKApp::current();
+        _progress.value = _progress.maximum;
+        _progress.reportingThread = nullptr;
+        app.postProgressHint(_progress);
+        app.keepAwake(true);
+        app.forwardToRootWidget(_name, "completed", {});
+    }
+    QueuedJob(const QueuedJob&) = delete;
+    QueuedJob& operator=(const QueuedJob&) = delete;
+
+    double seconds() const
+    {
+        return std::chrono::duration<double>(std::chrono::steady_clock::now() - _start).count();
+    }
+
+private:
+    std::string_view _name;
+    PKProgressHint& _progress;
+    std::chrono::steady_clock::time_point _start = std::chrono::steady_clock::now();
+};

@@ -1,0 +1,19 @@
+#pragma once
+
+#include <functional>
+#include <string>
+
+// What became of a file on its way into the library. It gets two reports: when it has come into the Import
+// folder, and when it has left that.
+struct PKImportReport {
+    enum class Result { Copied, NotCopied, Imported, Duplicate, Failed };
+    Result result;
+    std::string source = {}; // where it was copied from; empty in the second report
+    std::string importName = {}; // its name in the Import folder
+    std::string reason = {};
+    std::string path = {}; // of the workout, or of the file where it lies now
+};
+
+// The listener is called on the threads that copy and import, one call at a time. Null takes it away.
+void setImportListener(std::function<void(const PKImportReport&)>);
+void reportImport(const PKImportReport&);

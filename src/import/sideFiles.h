@@ -1,0 +1,15 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+class PKDateTime;
+class PKWorkoutDocument;
+
+// A file in the Import folder may have another one beside it, "NAME.meta", with what is known of the workout
+// from elsewhere: its local start, its number at the online service, its training stress.
+
+std::string sideFilePath(std::string_view path);
+[[nodiscard]] bool writeSideFile(std::string_view path, const PKDateTime& start, std::string& error);
+// Without a side file, or with one that says nothing useful, the workout stays as its reader left it.
+void applySideFile(std::string_view path, PKWorkoutDocument&);

@@ -1,0 +1,117 @@
+#include "platform/PASession.h"
+
+#include "athlete/PKHomeDocument.h"
+#include "athlete/PKSettingsDocument.h"
+#include "core/PKApp.h"
+#include "platform/crashReport.h"
+#include "platform/qtTexts.h"
+
+#include <QLockFile>
+
+#include <algorithm>
+
+namespace {
+
+void countStart(PKSettingsDocument& settings)
+{
+    settings.setCrashCounter(settings.crashCounter() + 1); // a clean exit sets it back
+    std::string error;
+    if (!settings.saveDocumentNow(error))
+        PKApp::current()->log("Error saving %s: %s", settings.path(), error);
+}
+
+void logOpenDocuments()
+{
+    auto& app = *PKApp::current();
+    PKSharedLock lock("logOpenDocuments", app.documentMutex());
+    const auto documents = app.openDocuments();
+    std::string text = formatString("There are %u open documents:\n", unsigned(documents.size()));
+    for (const auto* document : documents) {
+        text += formatString("  %u: %s\n", unsigned(document->handleCount()), document->documentTitle());
+        for (const auto& [handle, opener] : document->handles())
+            text += formatString("      %s (%s line %u)\n", handle, opener.file, opener.line);
+    }
+    app.log("%s", text);
+}
+
+bool hasOtherDocuments()
+{
+    auto& app = *PKApp::current();
+    PKSharedLock lock("hasOtherDocuments", app.documentMutex());
+    return std::ranges::any_of(app.openDocuments(), [&](const PKDocumentBase* document) {
+        return document != app.homeBase() && document != app.settingsBase();
+    });
+}
+
+} // namespace
+
+PASession::PASession() = default;
+
+bool PASession::start(std::string& error)
+{
+    auto& app = *PKApp::current();
+    const std::string folder = app.dataFolder();
+    if (!app.makeFolder(folder, error)) {
+        error = formatString("Unable to create %s. %s", folder, error);
+        return false;
+    }
+    auto lock = std::make_unique<QLockFile>(toQString(app.joinPath(folder, "zeq4.lock")));
+    lock->setStaleLockTime(
+        0); // however long the program runs; a lock whose process is gone is free all the same
+    if (!lock->tryLock(0)) {
+        error = lock->error() == QLockFile::LockFailedError ? std::string("ZEQ4 is already running.")
+                                                            : formatString("Unable to write to %s.", folder);
+        return false;
+    }
+    _dataFolderLock = std::move(lock);
+
+    if (!app.openSettingsDocument()) {
+        error = "Unable to open the ZEQ4 settings file.";
+        return false;
+    }
+    auto& settings = *app.settingsDocument();
+    installCrashReport(app.joinPath(folder, "zeq4-crashes.txt"), app.versionString());
+    countStart(settings);
+
+    // An empty library in its place would hide the one on a disk that is not there today.
+    const std::string library = settings.dataLocation();
+    if (!app.fileExists(library) && app.comparePaths(library, app.newLibraryFolder()) != 0) {
+        error = formatString("The library folder %s is not there. Is its disk connected?", library);
+        return false;
+    }
+    if (app.openHomeDocument())
+        app.homeDocument()->addUsageRecord();
+    else if (app.fileExists(settings.homeDocumentPath())) {
+        error = formatString("Unable to open the library %s.", settings.homeDocumentPath());
+        return false;
+    }
+    return true;
+}
+
+PASession::~PASession()
+{
+    if (!_dataFolderLock)
+        return;
+    auto& app = *PKApp::current();
+    constexpr float pause = 0.05f;
+    const auto stopThreads = [&] {
+        const bool areJobsDone = app.quitBackgroundThreads();
+        return app.stopDocumentThreads() && areJobsDone;
+    };
+    while (!stopThreads())
+        app.waitSeconds(pause);
+
+    // A document whose last save failed is still open: this is its last chance.
+    app.finishSaves();
+    constexpr float longestWait = 10;
+    for (float waited = 0; hasOtherDocuments() && waited < longestWait; waited += pause)
+        app.waitSeconds(pause);
+    if (hasOtherDocuments()) {
+        logOpenDocuments();
+        return;
+    }
+    app.closeHomeDocument();
+    app.finishSaves();
+    app.closeSettingsDocument();
+    app.finishSaves();
+}

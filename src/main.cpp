@@ -5,6 +5,7 @@
 #include "athlete/PKSettingsDocument.h"
 #include "core/PKClassRegistry.h"
 #include "core/text.h"
+#include "core/waitUntilIdle.h"
 #include "import/importReport.h"
 #include "import/PKCopyFilesThread.h"
 #include "import/registerImport.h"
@@ -87,7 +88,7 @@ private:
             print(file, formatString("imported as %s", report.path));
             break;
         case PKImportReport::Result::Duplicate:
-            print(file, formatString("already there. %s, now %s", report.reason, report.path));
+            print(file, formatString("already in the library. The file is kept as %s", report.path));
             break;
         case PKImportReport::Result::Failed:
             fail(file, formatString("%s It is kept as %s", report.reason, report.path));
@@ -124,7 +125,7 @@ bool importFiles(PKApp& app, const QStringList& files, std::string_view athleteN
     if (!paths.empty())
         app.queueThread(std::make_unique<PKCopyFilesThread>(athleteName, std::move(paths)));
     app.queueThread(createByName<PKThread>("PAImportFilesThread"));
-    app.waitUntilIdle();
+    waitUntilIdle();
     return !lines.hasFailed();
 }
 

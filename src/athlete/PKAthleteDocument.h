@@ -161,7 +161,7 @@ public:
     void updateDocument(PKThread*) override;
     void updateFromChildDocument(PKDocumentBase&) override;
     bool quitThreadsNoWait() override;
-    bool isUpdating() const override { return !_updates.isIdle(); }
+    bool isUpdating() const { return !_updates.isIdle(); }
 
     std::unique_ptr<PKDataFrame> evaluateExpression(PKThread*, const PKRangeItemBase*,
         const std::vector<std::string>& selection, std::string_view text) override;

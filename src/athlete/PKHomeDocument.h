@@ -121,7 +121,6 @@ public:
     void updateDocument(PKThread*) override;
     void updateFromChildDocument(PKDocumentBase&) override;
     bool quitThreadsNoWait() override;
-    bool isUpdating() const override { return !_updates.isIdle(); }
 
 private:
     struct Choices {

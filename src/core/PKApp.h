@@ -78,8 +78,6 @@ public:
     void queueThread(std::unique_ptr<PKThread>);
     void threadFinished(PKThread*); // starts the next one; a body may leave the call to its thread
     bool hasQueuedThreads() const;
-    // Until no job is left, and every document that they changed is up to date and saved.
-    void waitUntilIdle() const;
 
     // The log (log.cpp)
     template <class... Values> void log(std::string_view format, const Values&... values)

@@ -202,15 +202,7 @@ void PKDocumentBase::setPath(std::string_view path)
 {
     if (!_host)
         return;
-    _host->setPath(path, false);
-    setName(path);
-}
-
-void PKDocumentBase::setNewPath(std::string_view path)
-{
-    if (!_host)
-        return;
-    _host->setPath(path, true);
+    _host->setPath(path);
     setName(path);
 }
 

@@ -54,7 +54,6 @@ public:
     // The file behind the document; an in-memory document has none.
     std::string path() const;
     virtual void setPath(std::string_view path);
-    void setNewPath(std::string_view path); // its first save fails when there is such a file by then
     bool isModified() const;
     virtual void setModified(bool); // after the change: a save may run at the same time
     bool isReadOnly() const { return _readOnly; }
@@ -87,7 +86,6 @@ public:
     virtual void startUpdateDocument() { }
     virtual void updateDocument(PKThread*) { }
     virtual bool quitThreadsNoWait() { return true; } // true when none is left
-    virtual bool isUpdating() const { return false; }
     void holdUpdates(bool hold);
     virtual void updateFromChildDocument(PKDocumentBase&) { }
     void updateFromChildPath(std::string_view relativePath);

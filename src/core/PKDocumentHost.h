@@ -10,8 +10,9 @@ class PKDocumentHost {
 public:
     virtual ~PKDocumentHost() = default;
     virtual std::string path() const = 0;
-    // One that must be new is never written over a file that is there by then.
-    virtual void setPath(std::string_view path, bool mustBeNew) = 0;
+    virtual void setPath(std::string_view path) = 0;
+    // The next save makes the file of this path, and fails when somebody else has made one by then.
+    virtual void expectNewFile() = 0;
     virtual bool isModified() const = 0;
     virtual void setModified(bool) = 0;
     // Why the document has no file that it may write, or nothing when it has one.

@@ -2,6 +2,9 @@
 
 #include "core/PKApp.h"
 #include "core/PKDocumentHost.h"
+#include "core/waitUntilIdle.h"
+
+static std::atomic<int> runningUpdates;
 
 class PKUpdateThread final : public PKThread {
 public:
@@ -21,6 +24,7 @@ public:
         }
         _updates.startNext();
         document.closeDocument(_handle); // from here on the document may be gone, and its updates with it
+        --runningUpdates;
     }
 
 private:
@@ -51,9 +55,12 @@ void PKDocumentUpdates::startNext()
         return;
     const std::string handle = _document.addHandleToTree({});
     _thread.reset(new PKUpdateThread(_threadName, *this, handle));
+    ++runningUpdates;
     _thread->start();
     // It cannot end before this lock does, so one that has ended never began.
     _isRunning = !_thread->isFinished();
+    if (!_isRunning)
+        --runningUpdates;
     for (auto* open = _isRunning ? nullptr : &_document; open; open = open->parentDocument())
         open->removeHandle(handle);
 }
@@ -85,4 +92,19 @@ bool PKDocumentUpdates::isIdle() const
 {
     std::lock_guard lock(_mutex);
     return !_isRunning && (!_thread || _thread->isFinished());
+}
+
+void waitUntilIdle()
+{
+    auto& app = *PKApp::current();
+    const auto isIdle = [&] {
+        // Jobs change documents. Updates start saves and saves start updates, both under the document mutex,
+        // each before it ends itself.
+        if (app.hasQueuedThreads())
+            return false;
+        PKUniqueLock lock("waitUntilIdle", app.documentMutex());
+        return runningUpdates == 0 && !app.hasPendingSaves();
+    };
+    while (!isIdle())
+        app.waitSeconds(0.02f);
 }

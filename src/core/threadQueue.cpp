@@ -79,20 +79,6 @@ bool PKApp::hasQueuedThreads() const
     return !_threadQueue.empty();
 }
 
-void PKApp::waitUntilIdle() const
-{
-    const auto isIdle = [this] {
-        // Jobs change documents. Updates start saves and saves start updates, both under the document mutex,
-        // each before it ends itself.
-        if (hasQueuedThreads())
-            return false;
-        PKUniqueLock lock("PKApp::waitUntilIdle", &_documentMutex);
-        return !hasPendingSaves() && std::ranges::none_of(openDocuments(), &PKDocumentBase::isUpdating);
-    };
-    while (!isIdle())
-        waitSeconds(0.02f);
-}
-
 void PKApp::releaseThreads()
 {
     std::vector<PKRunningThread> threads;

@@ -1,4 +1,5 @@
 #include "athlete/PKAthleteDocument.h"
+#include "core/PKDocumentHost.h"
 #include "core/PKDocumentKind.h"
 #include "core/PKReader.h"
 #include "core/PKWriter.h"
@@ -73,7 +74,8 @@ bool saveAsNewWorkout(
         const std::string path = app.joinPath(folder, numberedFileName(stem, number, workoutExtension));
         if (app.fileExists(path) || app.findOpenDocument(path))
             continue;
-        workout.setNewPath(path);
+        workout.setPath(path);
+        workout.host()->expectNewFile();
         if (workout.saveDocumentNow(error))
             return true;
         if (!app.fileExists(path))
@@ -132,7 +134,7 @@ std::optional<PKImportReport> PKImportFilesThread::importWorkoutFile(
     if (test == DuplicateTest::Interrupted)
         return {};
     if (test == DuplicateTest::Duplicate)
-        return refuse(formatString("Skipped DUPLICATE file %s", workout->title()), Duplicate);
+        return refuse(formatString("Skipped DUPLICATE file %s", workout->documentTitle()), Duplicate);
 
     const auto plan = openPlanFor(athlete, *workout);
     const bool isSaved = plan ? saveIntoPlan(*plan, *workout, error)

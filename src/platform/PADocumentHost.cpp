@@ -63,7 +63,7 @@ std::string PADocumentHost::file() const
     return _file;
 }
 
-void PADocumentHost::setPath(std::string_view path, bool mustBeNew)
+void PADocumentHost::setPath(std::string_view path)
 {
     auto& app = *PKApp::current();
     std::string error;
@@ -73,7 +73,13 @@ void PADocumentHost::setPath(std::string_view path, bool mustBeNew)
     std::lock_guard lock(_mutex);
     _path = path;
     _file = std::move(file);
-    _mustBeNew = mustBeNew;
+    _mustBeNew = false;
+}
+
+void PADocumentHost::expectNewFile()
+{
+    std::lock_guard lock(_mutex);
+    _mustBeNew = true;
 }
 
 void PADocumentHost::setModified(bool modified)

@@ -16,7 +16,8 @@ public:
     ~PADocumentHost() override;
 
     std::string path() const override;
-    void setPath(std::string_view path, bool mustBeNew) override;
+    void setPath(std::string_view path) override;
+    void expectNewFile() override;
     bool isModified() const override { return _changes != _savedChanges; }
     void setModified(bool) override;
     std::string reasonAgainstWriting() const override;

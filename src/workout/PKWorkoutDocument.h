@@ -197,7 +197,6 @@ public:
     void updateDocument(PKThread*) override;
     void fastUpdateDocument(); // what lists need of it at once
     bool quitThreadsNoWait() override;
-    bool isUpdating() const override { return !_updates.isIdle(); }
 
     std::unique_ptr<PKDataFrame> evaluateExpression(PKThread*, const PKRangeItemBase*,
         const std::vector<std::string>& selection, std::string_view text) override;

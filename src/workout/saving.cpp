@@ -40,7 +40,9 @@ bool PKWorkoutDocument::saveDocumentAsNew(std::string& handle)
             handle = formatString("Unable to generate a unique filename for %s.", stem);
             return false;
         }
-        setNewPath(path);
+        setPath(path);
+        if (host())
+            host()->expectNewFile();
         handle = addHandleToTree({});
     }
     std::string error;

@@ -1,0 +1,142 @@
+#include "harness.h"
+
+#include "athlete/PKAthleteDocument.h"
+#include "core/PKClassRegistry.h"
+#include "core/PKReader.h"
+#include "core/waitUntilIdle.h"
+#include "import/duplicates.h"
+#include "import/fit/FitEncoder.h"
+#include "import/registerImport.h"
+#include "import/workoutFileNames.h"
+#include "support/TestLibrary.h"
+
+#include <cmath>
+#include <fstream>
+
+namespace {
+
+using enum FitType;
+
+std::string makeRide(PKDateTime start, uint32_t seconds, double watts)
+{
+    constexpr double firstDay = 32506; // 1989-12-31, where these files count from
+    const double from = (start.fractionalDayNumber() - firstDay) * 86400;
+    FitEncoder file;
+    for (uint32_t t = 1; t <= seconds; ++t)
+        file.add(FitMessageNumber::record,
+            { { fitTimestamp, UInt32, std::round(from) + t },
+                { FitRecord::power, UInt16,
+                    std::floor(watts + 90 * std::sin(t / 240.) + std::fmod(t * 7.3, 11)) },
+                { FitRecord::heartRate, UInt8, std::floor(140 + 20 * std::sin(t / watts)) } });
+    return file.finish();
+}
+
+// A new athlete in the library that is open, or in one of our own.
+class Rider {
+public:
+    Rider()
+    {
+        registerImport();
+        auto& app = *PKApp::current();
+        if (!app.homeDocument())
+            std::make_unique<TestLibrary>().release(); // its documents need the application, as do globals
+        _athlete = app.homeDocument()->addAthlete("Rider", {}, _handle);
+    }
+    ~Rider()
+    {
+        _athlete->closeDocument(_handle);
+        waitUntilIdle();
+    }
+    PKAthleteDocument& athlete() const { return *_athlete; }
+
+    void putIntoImport(const PKDateTime& start, const std::string& ride)
+    {
+        const std::string stem = workoutFileStem(_athlete->relativeDirectory(), start);
+        std::ofstream(PKApp::current()->homeDocument()->importFolder() + '/' + stem + ".fit") << ride;
+    }
+    void import()
+    {
+        PKApp::current()->queueThread(createByName<PKThread>("PAImportFilesThread"));
+        waitUntilIdle();
+    }
+
+private:
+    PKAthleteDocument* _athlete;
+    std::string _handle;
+};
+
+void importDays(unsigned count)
+{
+    Rider rider;
+    for (unsigned ride = 0; ride < count; ++ride) {
+        const PKDateTime start(PKDate(2021, 1, 1) + int(ride / 4), PKTime(6 + ride % 4 * 4, 0, 0));
+        rider.putIntoImport(start, makeRide(start, 60, 100 + ride % 97));
+    }
+    rider.import();
+    if (rider.athlete().countWorkouts() != count)
+        std::abort();
+}
+
+const Benchmark batch({
+    .name = "import-batch",
+    .what = "1,000 files at once, beside 100 of them",
+    .baseline = [] { importDays(100); },
+    .measured = [] { importDays(1000); },
+    .timesBaseline = 13,
+});
+
+// A ride of six hours, and the other one of that day, on its way in.
+struct SecondRide {
+    SecondRide()
+    {
+        const PKDateTime morning(2021, 6, 1, 6, 0, 0), afternoon(2021, 6, 1, 14, 0, 0);
+        rider.putIntoImport(morning, makeRide(morning, 6 * 3600, 210));
+        rider.import();
+        const std::string next = makeRide(afternoon, 6 * 3600, 190);
+        PKMemoryReader reader(next, "next.fit");
+        std::string error;
+        if (!workout.loadDocument(reader, {}, error))
+            std::abort();
+    }
+    Rider rider;
+    PKWorkoutDocument workout;
+};
+SecondRide& secondRide()
+{
+    static SecondRide* const ride = std::make_unique<SecondRide>().release();
+    return *ride;
+}
+
+void decodeOriginal(const PKWorkoutDocument& workout)
+{
+    const std::string bytes = workout.originalFileData();
+    PKMemoryReader reader(bytes, "original.fit");
+    PKWorkoutDocument decoded;
+    std::string error;
+    keep(decoded.loadDocument(reader, {}, error));
+}
+
+const Benchmark duplicate({
+    .name = "import-duplicate",
+    .what = "is a 6 h ride that of the same day? Beside opening that one and decoding both",
+    .baseline =
+        [] {
+            auto& athlete = secondRide().rider.athlete();
+            std::string handle;
+            auto* known = dynamic_cast<PKWorkoutDocument*>(PKApp::current()->openDocument(
+                PKApp::current()->joinPath(athlete.folderPath(), athlete.workouts()[0]->path), handle));
+            decodeOriginal(*known);
+            decodeOriginal(secondRide().workout);
+            known->closeDocument(handle);
+        },
+    .measured =
+        [] {
+            const PKThread thread;
+            if (findDuplicate(secondRide().rider.athlete(), secondRide().workout, thread)
+                != DuplicateTest::New)
+                std::abort();
+        },
+    .timesBaseline = 1.5,
+});
+
+} // namespace

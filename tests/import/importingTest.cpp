@@ -353,7 +353,7 @@ TEST_F(Importing, ThreadsLoseNothing)
     reports.clear();
     for (int drop = 0; drop < drops; ++drop) {
         const std::string path
-            = addFile(formatString("%d.fit", drop), fitRide(1, 400, drop, fitStart + drop * 7200.));
+            = addFile(formatString("%d.fit", drop), fitRide(1, 400, drop, fitStart + drop * 2 * 86400.));
         auto& app = *PKApp::current();
         app.queueThread(std::make_unique<PKCopyFilesThread>("Rider_One", std::set { path }));
         app.queueThread(createByName<PKThread>("PAScanFilesThread"));

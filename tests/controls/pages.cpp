@@ -1,6 +1,7 @@
 #include "platform/controls/PANativePeer.h"
 #include "support/TestWindowApp.h"
 #include "widgets/PKButtonWidget.h"
+#include "widgets/PKDialogFrameBase.h"
 #include "widgets/PKDialogPageBase.h"
 
 #include <gtest/gtest.h>
@@ -45,4 +46,28 @@ TEST(Pages, ReportWhatWasTypedWhenTheyClose)
     window.actions.clear();
     page.setVisible(false);
     EXPECT_EQ(window.actions, std::vector<std::string> { "sport completed Ski" });
+}
+
+TEST(Gallery, Pages)
+{
+    writeGalleryPicture("page", { 460, 250 }, [](ShownWindow& window) {
+        auto& dialog = window.make<PKViewDialog>("dialog", "Athlet");
+        dialog.setFrame({ 0, 0, 460, 250 });
+        auto& page = dialog.make<PKDialogPageBase>("page",
+            "namelabel, PKStaticTextFieldWidget, 2, 2, 16, 1, right, Name\n"
+            "name, PKTextFieldWidget, 19, 2, 34, 1\n"
+            "sportlabel, PKStaticTextFieldWidget, 2, 3.5, 16, 1, right, Sportart\n"
+            "sport, PKComboWidget, 19, 3.5, 16, 1, , Radfahren|Laufen\n"
+            "units, PKPullDownWidget, 37, 3.5, 16, 1, , km|Kilometer|mi|Meilen\n"
+            "bornlabel, PKStaticTextFieldWidget, 2, 5, 16, 1, right, Geburtstag\n"
+            "born, PKDateTimeWidget, 19, 5, 16, 1, , 1985-06-17\n"
+            "color, PKColorPickerWidget, 37, 5, 16, 1\n"
+            "mail, PKButtonWidget, 19, 6.5, 34, 1, check, \"Neue Trainings melden\"\n"
+            "box, PKGroupBoxWidget, 1, 0.5, 54, 7.5, , \"Persönliche Angaben\"\n"
+            "close, PKButtonWidget, 29, 9, 12, 1, , Speichern\n"
+            "cancel, PKButtonWidget, 43, 9, 12, 1, , Abbrechen\n");
+        dialog.prepare();
+        page.setTextForName("name", "Jörg Großmann");
+        page.setTextForName("sport", "Radfahren");
+    });
 }

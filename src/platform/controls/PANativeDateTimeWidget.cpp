@@ -4,6 +4,7 @@
 #include "platform/PAFont.h"
 #include "widgets/PKDateTimeWidget.h"
 
+#include <QLineEdit>
 #include <QSignalBlocker>
 
 #include <utility>
@@ -22,6 +23,7 @@ QDateTimeEdit* PANativeDateTimeWidget::makeWindow(QWidget& parent)
 {
     auto* const window = new QDateTimeEdit(&parent);
     prepareDateField(*window);
+    window->findChild<QLineEdit*>()->setTextMargins(2, 0, 2, 0); // in line with text fields
     window->setBackgroundRole(QPalette::Base); // also behind the arrows
     window->setAutoFillBackground(true);
     window->setFocusPolicy(Qt::StrongFocus);

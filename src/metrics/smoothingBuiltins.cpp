@@ -11,6 +11,20 @@ using Value = PKExpressionValue;
 
 // --- Filter
 
+// The taps of a slope add up to nothing, but for what rounding leaves; nobody may divide by that.
+double leastWeight(const std::vector<double>& taps)
+{
+    double total = 0;
+    bool canCancel = false;
+    for (double tap : taps) {
+        if (std::isfinite(tap)) {
+            total += std::fabs(tap);
+            canCancel = canCancel || tap < 0;
+        }
+    }
+    return canCancel ? 1e-12 * total : DBL_MIN;
+}
+
 // Adds the products of some taps to some outputs. All outputs take one tap after the other, so that several
 // are computed at once, and each still adds its products in the order of the taps.
 PK_WIDE_LOOPS void addTap(
@@ -56,13 +70,14 @@ std::optional<std::vector<double>> convolve(
                     uint32_t(end - first), &sums[size_t(first)], &weights[size_t(first)]);
         }
     }
+    const double least = leastWeight(taps);
     for (int64_t i = 0; i < count; ++i) {
         const int64_t first = std::clamp<int64_t>(i - lead, 0, count);
         const int64_t end = std::clamp<int64_t>(i - lead + tapCount, 0, count);
         double& result = sums[size_t(i)];
         if (presentBefore[size_t(first)] == presentBefore[size_t(end)])
             result = missingValue;
-        else if (!nearlyEqual(weights[size_t(i)], 0)) // the taps of a difference add up to nothing
+        else if (std::fabs(weights[size_t(i)]) >= least)
             result /= weights[size_t(i)];
     }
     return sums;
@@ -93,27 +108,30 @@ template <class WeightAt> Value makeKernel(P& parser, const PKDataFrame& width, 
 class Resampler {
 public:
     Resampler(double origin, double step)
-        : _position(origin)
+        : _origin(origin)
         , _step(step)
     {
     }
 
     void add(double length, double value)
     {
-        while (_filled + length >= _step) {
-            const double part = _step - _filled;
+        while (_filled + length > _step - _sliver) {
+            const double part = std::min(_step - _filled, length);
             addToSum(part, value);
-            emit(_step, roundToDecimals(Exponent(-3), _position + _step));
+            // Counted from the origin: a third of a second must not lose a second in every thousand.
+            emit(_step, roundToDecimals(Exponent(-3), _origin + double(x.size() + 1) * _step));
             length -= part;
         }
-        addToSum(length, value);
-        _filled += length;
+        if (length > _sliver) {
+            addToSum(length, value);
+            _filled += length;
+        }
     }
 
     void finish()
     {
         if (_filled > 0)
-            emit(_filled, _position + _filled);
+            emit(_filled, _origin + double(x.size()) * _step + _filled);
     }
 
     std::vector<double> x;
@@ -130,13 +148,14 @@ private:
     {
         y.push_back(isMissingValue(_sum) ? missingValue : _sum / length);
         x.push_back(position);
-        _position = position;
         _filled = 0;
         _sum = missingValue;
     }
 
-    double _position;
+    double _origin;
     double _step;
+    // What rounding leaves of a sample is none: it would give a step within a pause a value of almost 0.
+    double _sliver = 1e-7 * _step;
     double _filled = 0; // of the current step
     double _sum = missingValue;
 };

@@ -17,6 +17,8 @@ TEST(Smoothing, FiltersAndDifferences)
             { "filter({1, 2, 3, 4}, {1, 1, 1}, 2)", { 1.5, 2, 3, 3.5 } },
             { "filter({1, 2, 3, 4}, {1, 1, 1}, 1)", { 1, 1.5, 2, 3 } },
             { "filter({1, 2, 6, 8}, {1, -2, 1}, 2)", { 0, 3, -2, 10 } },
+            // The slope over five samples: its taps add up to nothing but for the last digits.
+            { "last(first(filter({1, 2, 3, 4, 5}, {-0.2, -0.1, 0, 0.1, 0.2}, 2), 3), 1)", { 1 } },
             { "filter({1, na, na, na, 5}, {1, 3, 1}, 2)", { 1, 1, na, 5, 5 } },
             { "filter({1, 2}, {}, 2)", { na, na } },
             { "filter({1, 2, 3}, {na, 1}, 1)", { 1, na, na } },
@@ -92,6 +94,7 @@ TEST(Smoothing, Resamples)
     parser.give("ride", { 100, 200 }, "WATTS", { 1, 2 });
     parser.give("gap", { 100, na, 200 }, "WATTS", { 1, 2, 3 });
     parser.give("lost", { 100, 200, 300 }, "WATTS", { 1, na, 3 });
+    parser.give("pause", { 200, na }, "WATTS", { 0.4, 0.7 });
     parser.give("endless", { 1, 2 }, "WATTS", { 1, 1e12 });
     const struct {
         const char* text;
@@ -102,6 +105,8 @@ TEST(Smoothing, Resamples)
         { "resample(ride, 2)", { 150 }, { 2 } },
         { "resample(ride, 1.5)", { (100 + 0.5 * 200) / 1.5, 200 }, { 1.5, 2 } },
         { "resample(ride, 0.5)", { 100, 100, 200, 200 }, { 0.5, 1, 1.5, 2 } },
+        { "resample(ride, 1/3)", { 100, 100, 100, 200, 200, 200 }, { 0.333, 0.667, 1, 1.333, 1.667, 2 } },
+        { "resample(pause, 0.1)", { 200, 200, 200, 200, na, na, na }, { 0.1, 0.2, 0.3, 0.4, 0.5, 0.6, 0.7 } },
         { "resample(gap, 1)", { 100, na, 200 }, { 1, 2, 3 } },
         { "resample(lost, 1)", { 100 }, { 1 } },
     };

@@ -214,7 +214,7 @@ Value PKAthleteExpressionParser::evaluateFunctionCall(std::vector<std::string>& 
     const auto isCalled = [&](std::string_view name) { return equalsIgnoreCase(name, call->name); };
     if (call->arguments.size() == 2 && std::ranges::any_of(modelParameters, isCalled))
         return evaluateRollingPowerDuration(
-            toLowerCase(call->name), argumentTexts.front(), *call->arguments[1], *units);
+            toLowerCase(call->name), argumentTexts.front(), *call->arguments[0], *call->arguments[1], *units);
     return evaluateBuiltinFunction(call->name, call->arguments);
 }
 

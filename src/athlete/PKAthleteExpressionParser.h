@@ -43,7 +43,7 @@ private:
     Value evaluateSampledCall(const Call&, const PKDataFrame& units);
     std::string withVariables(const std::string& source) const;
     Value evaluateRollingPowerDuration(std::string_view function, std::string_view curveSource,
-        const PKDataFrame& window, const PKDataFrame& units);
+        const PKDataFrame& powers, const PKDataFrame& window, const PKDataFrame& units);
 
     PKAthleteDocument* _athlete = nullptr; // of this evaluation
     std::string _sampledName; // the samples that an enclosing call must bring down

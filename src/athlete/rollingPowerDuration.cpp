@@ -109,13 +109,15 @@ DailyModel fitDay(std::span<const EffortCurve> curves, std::string stamp)
     return day;
 }
 
-double parameterOf(std::string_view function, const DailyModel& day, std::string_view unitsKey)
+double parameterOf(std::string_view function, const DailyModel& day, bool isPerKilogram)
 {
     if (isMissingValue(day.ftp))
         return missingValue;
     if (function == "frc")
-        return unitsKey == UnitsKey::kj ? day.frc / 1000 : day.frc;
+        return isPerKilogram ? day.frc : day.frc / 1000;
     if (function == "vo2max") {
+        if (isPerKilogram)
+            return missingValue; // litres a minute follow from watts alone
         PKPowerDuration model;
         model.frc = day.frc;
         model.ftp = day.ftp;
@@ -129,7 +131,8 @@ double parameterOf(std::string_view function, const DailyModel& day, std::string
 
 // One row for each day with a workout: the model of the best efforts in the days up to then.
 Value PKAthleteExpressionParser::evaluateRollingPowerDuration(std::string_view function,
-    std::string_view curveSource, const PKDataFrame& window, const PKDataFrame& units)
+    std::string_view curveSource, const PKDataFrame& powers, const PKDataFrame& window,
+    const PKDataFrame& units)
 {
     const double windowDays = std::floor(singleNumber(window));
     if (isMissingValue(windowDays) || windowDays < 1)
@@ -179,6 +182,7 @@ Value PKAthleteExpressionParser::evaluateRollingPowerDuration(std::string_view f
     size_t begin = 0;
     size_t end = 0;
     uint64_t sum = 0;
+    const bool isPerKilogram = unitsText(powers) == UnitsKey::wattskg;
     std::vector<double> x, y;
     for (const uint32_t day : days) {
         for (; end < workouts.size() && dayOf(end) <= day; ++end)
@@ -192,7 +196,7 @@ Value PKAthleteExpressionParser::evaluateRollingPowerDuration(std::string_view f
         if (model.stamp != stamp)
             model = fitted[day] = fitDay(std::span(curves).subspan(begin, end - begin), stamp);
         x.push_back(day);
-        y.push_back(parameterOf(function, model, unitsText(units)));
+        y.push_back(parameterOf(function, model, isPerKilogram));
     }
 
     // Also what was done before somebody lost his patience.

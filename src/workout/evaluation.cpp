@@ -10,7 +10,7 @@
 bool needsOtherWorkouts(std::string_view text)
 {
     const std::string lower = toLowerCase(text);
-    constexpr std::string_view openers[] = { "vantreloptimized", "findintervals", "athleterange" };
+    constexpr std::string_view openers[] = { "vantreloptimized", "ilevels", "findintervals", "athleterange" };
     return std::ranges::any_of(
         openers, [&](std::string_view opener) { return lower.find(opener) != lower.npos; });
 }

@@ -136,6 +136,9 @@ TEST_F(AthleteExpressions, ModelsRollThroughTheCalendar)
     expectValues("ftp(meanmax(bikepower), 4*7)", { 269.5, 245 }, 0.2);
     expectValues("ftp(meanmax(bikepower))", { 245 }, 0.2);
     expectValues("vo2max(meanmax(bikepower), 5)", { 3.932, 3.932 }, 0.01);
+    athlete->setDatedValue(70, AthleteSetting::weight, { 2020, 1, 1 });
+    expectValues("frc(meanmax(bikepower/weight), 5)", { 267.8, 267.8 }, 0.5);
+    expectValues("vo2max(meanmax(bikepower/weight), 5)", { missingValue, missingValue }, 0);
     EXPECT_EQ(evaluate("ftp(meanmax(bikepower), 0)"), "Rolling window must be non-zero.");
 }
 

@@ -148,7 +148,12 @@ PKExpressionValue PKExpressionParser::run(std::string_view text, PKDocumentBase*
 
     Value value = evaluateStatements();
     _symbols.clear(); // the samples would live as long as the parser
-    if (checkEnd && value && _currentToken && !hasFailed() && !shouldQuit())
+    if (shouldQuit()) {
+        // Whatever gave up on the way may have left a value with rows missing, or complaints about them.
+        _errorText.clear();
+        return nullptr;
+    }
+    if (checkEnd && value && _currentToken && !hasFailed())
         return fail("Unexpected '%s' at end.", _currentToken->text);
     return value;
 }
@@ -409,6 +414,7 @@ PKExpressionValue PKExpressionParser::parseIndexing(Value value)
         const auto numbers = source->isText() ? std::vector<double>() : source->values();
         const auto texts = source->isText() ? source->texts() : std::vector<std::string>();
         int first = -1;
+        size_t bytes = 0;
         for (double position : chosen) {
             if (isMissingValue(position))
                 continue;
@@ -419,10 +425,14 @@ PKExpressionValue PKExpressionParser::parseIndexing(Value value)
             }
             if (!selected.count())
                 first = index;
-            if (source->isText())
-                selected.appendText(texts[index]);
-            else
+            if (!source->isText()) {
                 selected.append(numbers[index]);
+                continue;
+            }
+            bytes += texts[index].size();
+            if (!allowsElements(double(bytes)))
+                return nullptr;
+            selected.appendText(texts[index]);
         }
         PKVector result = selected.take();
         if (first >= 0 && !source->isText())
@@ -588,7 +598,8 @@ bool PKExpressionParser::parseRepetition(const PKDataFrame& repeated, ChannelBui
     }
     if (number <= 0 || (source->isText() && source->count() != 1))
         return true;
-    if (!allowsElements(double(y.count()) + number))
+    const size_t bytes = source->isText() ? source->textAt(0).size() : 0;
+    if (!allowsElements(double(y.count()) + number) || !allowsElements(number * double(bytes)))
         return false;
     const uint32_t count = uint32_t(number);
     y.appendAll(source->isText() ? PKVector::makeFilledText(count, source->textAt(0))

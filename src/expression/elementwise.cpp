@@ -320,16 +320,19 @@ PKExpressionValue PKExpressionParser::li(const PKDataFrame& series, const PKData
             foundY[index] = previousY;
     });
     const uint32_t count = std::min(x->count(), y->count());
+    size_t bytes = 0;
     for (uint32_t i = 0; i < count; ++i) {
         const double nextX = dataX[i];
         const double nextY = isText ? missingValue : dataY[i];
         takePoint(nextX, [&](uint32_t index, double) {
             foundX[index] = nextX;
-            if (isText)
-                foundTexts[index] = dataTexts[i];
-            else
+            if (!isText)
                 foundY[index] = nextY;
+            else if (allowsElements(double(bytes += dataTexts[i].size())))
+                foundTexts[index] = dataTexts[i];
         });
+        if (bytes > maximumElements)
+            return nullptr;
         if (!isMissingValue(previousX) && !isMissingValue(nextX)) {
             const double low = std::min(previousX, nextX);
             const double high = std::max(previousX, nextX);

@@ -34,7 +34,7 @@ std::optional<PKExpressionParser::Call> PKExpressionParser::readCall(std::vector
             argumentTexts.push_back(characterText(start, _position - start - 1));
         }
         if (!argument) {
-            if (!hasFailed() && !shouldQuit())
+            if (!hasFailed())
                 fail("Invalid parameter #%u to '%s'. ", unsigned(call.arguments.size() + 1), call.name);
             return std::nullopt;
         }

@@ -211,8 +211,8 @@ bool computeMeanMaxWindows(const PKVector& span, const PKVector& value, const PK
     return true;
 }
 
-bool computeMeanMaxWindowsByStep(
-    std::span<const double> days, std::span<const double> values, std::vector<PKMeanMaxEntry>& windows)
+bool computeMeanMaxWindowsByStep(std::span<const double> days, std::span<const double> values,
+    std::vector<PKMeanMaxEntry>& windows, const PKThread* thread)
 {
     double firstDay = lastDayNumber;
     double lastDay = 0;
@@ -235,6 +235,8 @@ bool computeMeanMaxWindowsByStep(
     const PKMeanMaxSweep::Positions steps { calendar, firstDay - 1 };
     const PKMeanMaxSweep sweep(steps, sums, steps);
     for (PKMeanMaxEntry& window : windows) {
+        if (thread && thread->shouldQuit())
+            return false;
         PKMeanMaxEntry wholeDays(std::ceil(window.targetSpan));
         sweep.findBest(wholeDays, GapMode::CountsAsZero);
         wholeDays.targetSpan = window.targetSpan;

@@ -64,6 +64,6 @@ private:
     GapMode, std::vector<PKMeanMaxEntry>&, const PKThread* = nullptr);
 
 // The same over calendar days: the values of a day are added up, a day without any counts as zero. False when
-// there are none, or when they leave the calendar.
-[[nodiscard]] bool computeMeanMaxWindowsByStep(
-    std::span<const double> days, std::span<const double> values, std::vector<PKMeanMaxEntry>&);
+// there are none, when they leave the calendar, or when the thread was asked to quit.
+[[nodiscard]] bool computeMeanMaxWindowsByStep(std::span<const double> days, std::span<const double> values,
+    std::vector<PKMeanMaxEntry>&, const PKThread* = nullptr);

@@ -98,14 +98,14 @@ bool sweep(P& parser, const Series& series, GapMode gaps, std::vector<PKMeanMaxE
 {
     if (series.unitsX == UnitsKey::date) {
         if (!windows.empty()
-            && !computeMeanMaxWindowsByStep(series.x->values(), series.y->values(), windows)) {
+            && !computeMeanMaxWindowsByStep(
+                series.x->values(), series.y->values(), windows, parser.thread())) {
             parser.fail("Expecting dates from 1901 to 2099 in first parameter to meanmax.");
             return false;
         }
     } else if (!computeMeanMaxWindows(*series.x, *series.y, series.secondX ? *series.secondX : *series.x,
                    gaps, windows, parser.thread())) {
-        if (!parser.shouldQuit())
-            parser.fail("Internal error.");
+        parser.fail("Internal error.");
         return false;
     }
     std::erase_if(windows, [](auto& window) { return isMissingValue(window.bestMean); });

@@ -98,8 +98,11 @@ Value evaluateTargets(P& parser, const PKDataFrame& codes, const PKDataFrame& cu
         return nullptr;
     const Targets targets(parser, curve);
     std::vector<double> values;
-    for (unsigned code : *numbers)
+    for (unsigned code : *numbers) {
+        if (parser.shouldQuit())
+            return nullptr;
         values.push_back((targets.*value)(code));
+    }
     return makeValue(PKVector(std::move(values)), units);
 }
 

@@ -138,6 +138,13 @@ TEST(Expression, OutsideInputIsKeptWithinLimits)
         EXPECT_FALSE(parser.evaluate(text, nullptr, nullptr)) << text;
         EXPECT_NE(parser.errorText(), "") << text;
     }
+    // A long text repeated in a million rows.
+    parser.series["long"] = *makeText(std::string(1000, 'a'));
+    for (const char* text : { "{long;1000000}", "long[{0;1000000}]", "long = {0;1000000}",
+             "li(({1, 2}, {long, long}), {2;1000000})" }) {
+        EXPECT_FALSE(parser.evaluate(text, nullptr, nullptr)) << text;
+        EXPECT_EQ(parser.errorText(), "The result is too large.") << text;
+    }
 }
 
 TEST(Expression, EditorsSeeTokensAndBrackets)

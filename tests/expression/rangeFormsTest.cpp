@@ -1,3 +1,4 @@
+#include "core/PKThread.h"
 #include "expression/documents.h"
 
 namespace {
@@ -63,6 +64,32 @@ TEST_F(RangeForms, AthleteRangeGivesOneElementARange)
     }
     parser.evaluate("athleterange(1, 2, tss)", nullptr, nullptr);
     EXPECT_EQ(parser.errorText(), "Unable to get athlete document.");
+}
+
+TEST_F(RangeForms, GivenUpTheyHaveNeitherResultNorError)
+{
+    // Its thread is asked to quit when it reads "stop".
+    class StoppedParser : public SeriesParser {
+    public:
+        using SeriesParser::SeriesParser;
+
+    protected:
+        Value evaluateSymbol(std::string_view name) override
+        {
+            if (name == "stop" && !unitsOnly())
+                thread()->requestQuit();
+            return SeriesParser::evaluateSymbol(name == "stop" ? "pi" : name);
+        }
+    };
+    const auto make = [](PKThread* thread) { return std::make_unique<StoppedParser>(thread); };
+    expressionHooks() = { make, make };
+    for (const char* text : { "workoutrange({0, 10}, {5, 15}, stop)",
+             "athleterange({42850, 42852}, {42851, 42852}, stop)", "repeat({1:3}, stop)", "stop + nosuch" }) {
+        PKThread thread;
+        StoppedParser stopped(&thread);
+        EXPECT_FALSE(stopped.evaluate(text, &workout, nullptr)) << text;
+        EXPECT_EQ(stopped.errorText(), "") << text;
+    }
 }
 
 TEST_F(RangeForms, NestingIsCountedThroughTheirParsers)

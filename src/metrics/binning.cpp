@@ -38,7 +38,7 @@ std::optional<Bins> binsOfWidth(
         lowest = std::min(lowest, 0.0);
     } else {
         lowest = std::floor(lowest / width) * width;
-        count += std::floor((highest - lowest) / width);
+        count += floorToInt((highest - lowest) / width);
     }
     if (!(count <= maximumBins)) {
         parser.fail("A series has at most %u bins.", maximumBins);
@@ -50,7 +50,8 @@ std::optional<Bins> binsOfWidth(
         bins.labels.push_back(formatString("%s - %s", units.format(from), units.format(from + width)));
         bins.numbers.push_back(from);
     }
-    bins.find = [=](double value) { return size_t((value - lowest) / width); };
+    // The quotient of 0.3 and 0.1 is a last digit below 3.
+    bins.find = [=](double value) { return size_t(floorToInt((value - lowest) / width)); };
     return bins;
 }
 

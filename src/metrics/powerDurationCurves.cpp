@@ -128,7 +128,8 @@ PKExpressionValue PKExpressionParser::pdcurve(const PKDataFrame& curve)
 
     // A single value names a standard, for the athlete's own gender.
     const PKAthleteDocumentBase* athlete = athleteDocument();
-    if (curve.findVector("y")->count() != 1 || (!athlete && !_unitsOnly))
+    const uint32_t count = curve.findVector("y")->count();
+    if (_unitsOnly ? count > 1 : count != 1 || !athlete)
         return nullptr;
     return pdcurve(curve, *makeText(athlete ? athlete->gender() : std::string()));
 }

@@ -252,10 +252,12 @@ bool PKAthleteDocument::updateWorkoutCache(PKThread* thread, PKProgressHint& hin
         if (auto* workout = dynamic_cast<PKWorkoutDocument*>(document)) {
             workout->updateDocument(nullptr); // to its end, or the list would keep half of it
             std::string error;
-            if (workout->isModified() && !workout->saveDocumentNow(error))
+            const bool isModified = workout->isModified();
+            if (isModified && !workout->saveDocumentNow(error))
                 app.log("Error saving %s: %s", workout->path(), error);
-            cacheWorkout(*workout);
-            keepSampledResults(*workout, thread);
+            // Of one that was saved the athlete has heard by now.
+            if (cacheWorkout(*workout) || !isModified)
+                keepSampledResults(*workout, thread);
         }
         document->closeDocument(handle);
     }

@@ -206,25 +206,14 @@ bool SampledResults::isCurrent(const PKExprCacheItem* item, const PKWorkoutCache
     });
 }
 
-void SampledResults::keep(PKWorkoutDocument& document, const PKWorkoutCacheItem& workout, PKThread* thread)
-{
-    {
-        PKSharedLock lock("SampledResults::keep", _cache->updateMutex());
-        if (isCurrent(_cache->findItem(workout.path), workout))
-            return;
-    }
-    keepResult(document, workout, thread);
-}
-
-// Answers why there is no result.
-std::string SampledResults::keepResult(
+std::string SampledResults::keep(
     PKWorkoutDocument& document, const PKWorkoutCacheItem& workout, PKThread* thread)
 {
     PKWorkoutExpressionParser parser(thread);
     const auto value = parser.evaluate(_expression, &document, document.entireRange().get());
     if (parser.shouldQuit())
         return {};
-    PKUniqueLock lock("SampledResults::keepResult", _cache->updateMutex());
+    PKUniqueLock lock("SampledResults::keep", _cache->updateMutex());
     PKExprCacheItem& item = _cache->itemForKey(workout.path);
     item.dateTime = workout.fields.start;
     item.universalDateTime = workout.fileTime;
@@ -282,7 +271,7 @@ bool SampledResults::evaluate(const PKWorkouts::Items& workouts, PKThread* threa
             if (!document)
                 continue;
             if (auto* opened = dynamic_cast<PKWorkoutDocument*>(document)) {
-                const std::string reason = keepResult(*opened, workout, thread);
+                const std::string reason = keep(*opened, workout, thread);
                 std::lock_guard lock(errorMutex);
                 failures += !reason.empty();
                 if (!reason.empty())

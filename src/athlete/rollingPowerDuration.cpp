@@ -79,8 +79,10 @@ PKDataFrame frameOf(const DailyModels& models)
 // Another number for every state of a workout's file, and of the settings when they matter.
 uint64_t fingerprint(const PKWorkoutCacheItem& workout, bool withSettings)
 {
-    std::string text = workout.path + workout.fileTime.isoString() + workout.fields.sport
-        + std::to_string(workout.fileTime.millisecondsSinceStart());
+    // File times have whole seconds: other samples show in the metrics.
+    std::string text = workout.path + workout.fields.sport
+        + formatStringLocale(" %lld %.17g %.17g", (long long)workout.fileTime.millisecondsSinceStart(),
+            workout.metricValue(Metric::np), workout.metricValue(Metric::work));
     if (withSettings)
         for (const auto name : AthleteSetting::dated) {
             PKAthleteValues values = workout.fields.athleteValues;

@@ -20,14 +20,14 @@ public:
     // quit, or with a text when there is no answer for any of them.
     [[nodiscard]] bool evaluate(
         const PKWorkouts::Items&, PKThread*, std::vector<PKDataFrame>& results, std::string& error);
-    // For a workout that is open anyway.
-    void keep(PKWorkoutDocument&, const PKWorkoutCacheItem&, PKThread* = nullptr);
+    // For a workout that is open, whatever was kept of it before: a file that is written twice within a
+    // second does not look changed. Answers why there is no result.
+    std::string keep(PKWorkoutDocument&, const PKWorkoutCacheItem&, PKThread*);
     // Whether results change when the athlete's settings do.
     bool dependsOnSettings() const { return _dependsOnSettings; }
 
 private:
     bool isCurrent(const PKExprCacheItem*, const PKWorkoutCacheItem&) const;
-    std::string keepResult(PKWorkoutDocument&, const PKWorkoutCacheItem&, PKThread*);
 
     PKAthleteDocument& _athlete;
     std::string _expression;

@@ -110,6 +110,7 @@ bool PKWorkoutDocument::refreshComputedRanges(PKThread* thread)
         if (old != _ranges.end()) {
             (*old)->setStart(range->start());
             (*old)->setLength(range->length());
+            (*old)->setDisplayName(range->displayName());
         }
         kept.push_back(old != _ranges.end() ? *old : range);
     }

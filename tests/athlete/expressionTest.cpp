@@ -142,6 +142,49 @@ TEST_F(AthleteExpressions, ModelsRollThroughTheCalendar)
     EXPECT_EQ(evaluate("ftp(meanmax(bikepower), 0)"), "Rolling window must be non-zero.");
 }
 
+// File times have whole seconds, and an update often saves a workout right after its owner did.
+TEST_F(AthleteExpressions, SamplesChangedWithinASecondAreReadAnew)
+{
+    std::string handle;
+    auto* workout = addRide({ 2020, 5, 1, 10, 0, 0 }, handle, everythingOfARider());
+    for (const double scale : { 1.1, 0.9, 1.2 }) {
+        workout->editFrames([&](PKDataFrameList& frames) {
+            *frames.findFrameWithChannel(Channel::power)->findVector(Channel::power)
+                = PKVector(everythingOfARider(scale));
+        });
+        workout->updateDocument(nullptr);
+        std::string error;
+        ASSERT_TRUE(workout->saveDocumentNow(error)) << error;
+        for (const auto* text : { "ftp(meanmax(bikepower))", "ftp(meanmax(bikepower), 5)" }) {
+            evaluate(text);
+            ASSERT_TRUE(value) << text;
+            EXPECT_NEAR(value->findVector("y")->valueAt(0), 245 * scale, 0.2) << text;
+        }
+    }
+    workout->closeDocument(handle);
+}
+
+TEST_F(AthleteExpressions, AFilterShowsExactlyTheRidesItNames)
+{
+    const PKDate today = PKDate::today();
+    const std::pair<uint32_t, double> rides[]
+        = { { 30, 300 }, { 29, 300 }, { 3, 250 }, { 2, 251 }, { 0, 300 } };
+    for (const auto& [daysAgo, power] : rides)
+        closeRide(PKDateTime(today - daysAgo, PKTime(8, 0, 0)), power);
+    athlete->startUpdateDocument();
+    ASSERT_TRUE(waitUntil([&] { return isQuiet(); }));
+    const auto lastDays = athlete->findRangeByName("Last 30 Days");
+    ASSERT_TRUE(lastDays);
+    range = lastDays->clone();
+    evaluate("if(tss>100, filepath)");
+    std::vector<std::string> shown = value->findVector("y")->texts(), expected;
+    std::erase(shown, "");
+    std::erase(shown, missingText);
+    for (const auto daysAgo : { 29u, 2u, 0u })
+        expected.push_back(athlete->findWorkoutByDateTime({ today - daysAgo, PKTime(8, 0, 0) })->path);
+    EXPECT_EQ(shown, expected);
+}
+
 // Nothing but the caches can answer once the workouts are gone.
 TEST_F(AthleteExpressions, AWorkoutIsOpenedOnceForEachExpression)
 {

@@ -192,5 +192,15 @@ TEST(WorkoutRanges, IntervalsOfARide)
     EXPECT_TRUE(interval->hasTag("Intervals"));
     EXPECT_NEAR(interval->metricValue("power:avg"), 245, 1);
     EXPECT_FALSE(workout.findRange("interval_2"));
+
+    // Harder work is of another level, and the interval is named after it.
+    const std::string level = interval->displayName();
+    std::fill(power.begin() + 600, power.begin() + 1200, 400);
+    workout.editFrames([&](PKDataFrameList& frames) {
+        *frames.findFrameWithChannel(Channel::power)->findVector(Channel::power) = PKVector(power);
+    });
+    workout.updateDocument(nullptr);
+    EXPECT_EQ(workout.findRange("interval_1"), interval);
+    EXPECT_NE(interval->displayName(), level);
     athlete.removeChildDocument(workout);
 }

@@ -170,9 +170,12 @@ void PKAthleteDocument::keepSampledResults(PKWorkoutDocument& workout, PKThread*
     {
         PKSharedLock lock("PKAthleteDocument::keepSampledResults", PKApp::current()->documentMutex());
         for (const auto& kept : _contents->keptDocuments)
-            if (const auto* cache = dynamic_cast<const PKExprCacheDocument*>(kept.document))
-                if (!std::ranges::count(expressions, cache->expression()))
+            if (const auto* cache = dynamic_cast<const PKExprCacheDocument*>(kept.document)) {
+                PKSharedLock items("PKAthleteDocument::keepSampledResults", cache->updateMutex());
+                // Those of rolling models hold no results of workouts, and their texts are no expressions.
+                if (!cache->items().empty() && !std::ranges::count(expressions, cache->expression()))
                     expressions.push_back(cache->expression());
+            }
     }
     for (const std::string& expression : expressions)
         SampledResults(*this, expression).keep(workout, *item, thread);

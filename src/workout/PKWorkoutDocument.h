@@ -205,6 +205,7 @@ private:
     template <class Value> Value field(Value PKWorkoutFields::*member) const;
     template <class Value> void setField(Value PKWorkoutFields::*member, Value value);
     void insertText(PKTagSet PKWorkoutFields::*member, std::string_view text);
+    void dropRangeStamps(); // the caller holds the update mutex
     bool refreshAthleteValues();
     bool refreshHiddenChannels();
     bool refreshComputedRanges(PKThread*);

@@ -52,11 +52,23 @@ void PKWorkoutDocument::fastUpdateDocument()
     setModified(true);
 }
 
+void PKWorkoutDocument::dropRangeStamps()
+{
+    for (const auto& range : _ranges)
+        range->dropStamp();
+    if (_transientRange)
+        _transientRange->dropStamp();
+}
+
 bool PKWorkoutDocument::refreshAthleteValues()
 {
     const PKAthleteValues values = currentAthleteValues();
     PKUniqueLock lock("PKWorkoutDocument::refreshAthleteValues", updateMutex());
-    return std::exchange(_fields.athleteValues, values) != values;
+    if (_fields.athleteValues == values)
+        return false;
+    _fields.athleteValues = values;
+    dropRangeStamps(); // their texts may name the values
+    return true;
 }
 
 bool PKWorkoutDocument::refreshHiddenChannels()
@@ -78,8 +90,7 @@ bool PKWorkoutDocument::refreshHiddenChannels()
         return false;
     _frames = std::move(derived);
     _hiddenChannelStamp = stamp;
-    for (const auto& range : _ranges)
-        range->dropStamp();
+    dropRangeStamps();
     return true;
 }
 

@@ -90,6 +90,38 @@ TEST(WorkoutRanges, TextsAndNumbersSayTheSame)
     EXPECT_FALSE(copy.updateMetrics(*workout));
 }
 
+TEST(WorkoutRanges, FollowWhatTheyAreMadeOf)
+{
+    DatedAthlete athlete;
+    athlete.values["sftp"] = 50;
+    const auto workout = makeRide();
+    athlete.addChildDocument(*workout);
+    const auto range = std::make_shared<PKWorkoutRangeItem>("Lap", "range20", Kind::User, 0, 10);
+    range->setToText("sftp");
+    ASSERT_TRUE(workout->addRange(range));
+    workout->setTransientRange(0, 50);
+    const auto selection = std::static_pointer_cast<PKWorkoutRangeItem>(workout->transientRange());
+    workout->updateDocument(nullptr);
+    selection->updateMetrics(*workout);
+    EXPECT_EQ(range->length(), 50);
+    EXPECT_DOUBLE_EQ(selection->metricValue(Metric::np), 100);
+
+    athlete.values["sftp"] = 80;
+    workout->updateDocument(nullptr);
+    EXPECT_EQ(range->length(), 80);
+
+    workout->editFrames([](PKDataFrameList& frames) {
+        *frames.findFrameWithChannel(Channel::power)->findVector(Channel::power)
+            = PKVector(std::vector<double>(100, 300));
+    });
+    // Charts measure the selection at once, before the update has smoothed the new power.
+    selection->updateMetrics(*workout);
+    workout->updateDocument(nullptr);
+    selection->updateMetrics(*workout);
+    EXPECT_DOUBLE_EQ(selection->metricValue(Metric::np), 300);
+    athlete.removeChildDocument(*workout);
+}
+
 TEST(WorkoutRanges, AreFoundByIdAndNamedApart)
 {
     const auto workout = makeRide();

@@ -126,6 +126,41 @@ TEST(Entry, CompletesWhatWasTidiedWhileItWasTyped)
     }
 }
 
+TEST(Entry, MayBeDeletedByWhomItCalls)
+{
+    struct ClosingWindow : ShownWindow {
+        bool sendAction(std::string_view sender, std::string_view action, std::string_view argument) override
+        {
+            const bool isHandled = ShownWindow::sendAction(sender, action, argument);
+            if (action == last)
+                delete childNamed("entry");
+            return isHandled;
+        }
+        std::string last;
+    } window;
+    ASSERT_TRUE(QTest::qWaitForWindowActive(windowOf(window)));
+    const auto typeInto = [&](PKWidgetBase& entry) {
+        QWidget* const field = windowOf(entry);
+        field->setFocus();
+        QTest::keyClick(field, Qt::Key_A);
+        if (window.childNamed("entry"))
+            QTest::keyClick(field, Qt::Key_Return);
+        if (window.childNamed("entry"))
+            field->clearFocus();
+        EXPECT_FALSE(window.childNamed("entry")) << window.last;
+        QCoreApplication::processEvents();
+    };
+    for (const char* action : { "changed", "completed" }) {
+        window.last = action;
+        typeInto(window.make<PKTextFieldWidget>("entry"));
+        typeInto(window.make<PKTextEditWidget>("entry"));
+    }
+    for (const char* action : { "changed", "autocomplete", "tokenchanged" }) {
+        window.last = action;
+        typeInto(window.make<PKTokenFieldWidget>("entry"));
+    }
+}
+
 TEST_F(Entries, TokensAreAddedAndDeletedWhole)
 {
     auto& tags = window.make<PKTokenFieldWidget>("tags");

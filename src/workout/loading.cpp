@@ -47,8 +47,14 @@ bool PKWorkoutDocument::loadDocument(PKReader& reader, std::string_view fileType
         error = "Unknown document type.";
         return false;
     }
-    if (!found->second(*this, reader, error))
+    try {
+        if (!found->second(*this, reader, error))
+            return false;
+    } catch (const std::exception& exception) { // no memory for what a damaged file asks for
+        clearDocument();
+        error = exception.what();
         return false;
+    }
     addEntireWorkoutRange();
     return true;
 }

@@ -1,8 +1,5 @@
 #include "import/SampleColumns.h"
 
-#include "core/keys.h"
-#include "workout/PKWorkoutDocument.h"
-
 SampleColumns::Column& SampleColumns::add(
     std::string_view name, std::string_view channel, size_t expectedRows)
 {
@@ -30,22 +27,8 @@ std::unique_ptr<PKDataFrame> SampleColumns::makeFrame() const
     for (const auto& [name, entry] : _columns) {
         const auto rows = uint32_t(entry.values.size());
         PKVector* vector = frame->createVector(entry.channel, rows, rows);
-        if (!vector) // two of the file's names for one channel: the first one counts
-            continue;
-        vector->setValues(entry.values);
-        if (entry.channel == Channel::elapsedtime || entry.channel == Channel::elapseddistance)
-            vector->setPreviousValue(0);
+        if (vector) // else two of the file's names for one channel: the first one counts
+            vector->setValues(entry.values);
     }
     return frame;
-}
-
-void addRecording(PKWorkoutDocument& document, std::unique_ptr<PKDataFrame> recording)
-{
-    document.editFrames([&](PKDataFrameList& frames) {
-        // A list refuses channels that it holds already, so the frame joins empty.
-        auto frame = std::make_unique<PKDataFrame>();
-        PKDataFrame& joined = *frame;
-        if (frames.addFrame(frame))
-            joined = std::move(*recording);
-    });
 }

@@ -7,6 +7,10 @@
 #include <string>
 #include <vector>
 
+// Files name as many columns as they like; no workout needs more.
+inline constexpr size_t mostColumns = 1000;
+inline constexpr size_t mostCells = 50'000'000;
+
 // The columns of a text file on their way to becoming a data frame: by the file's own names, filled row by
 // row.
 class SampleColumns {
@@ -40,8 +44,3 @@ private:
     std::map<std::string, Entry, std::less<>> _columns;
     size_t _rows = 0;
 };
-
-class PKWorkoutDocument;
-
-// Files with several sports hold the same channels several times. Each recording keeps a frame of its own.
-void addRecording(PKWorkoutDocument&, std::unique_ptr<PKDataFrame>);

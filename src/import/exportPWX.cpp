@@ -160,7 +160,8 @@ bool PKWorkoutDocument::exportPWX(PKWriter& writer) const
         all && !isMissingValue(all->length()) && !nearlyEqual(all->length(), 0))
         addSummary(workout, *all);
     for (const auto& range : ranges()) {
-        if (!range->hasTag(RangeTag::user) && !range->hasTag(RangeTag::device))
+        const bool isKept = range->hasTag(RangeTag::user) || range->hasTag(RangeTag::device);
+        if (!isKept || isMissingValue(range->end())) // its formula may say nothing here
             continue;
         XMLElement& segment = *workout.InsertNewChildElement("segment");
         addText(segment, "name", range->displayName());

@@ -2,6 +2,7 @@
 #include "core/PKApp.h"
 #include "core/PKReader.h"
 #include "core/text.h"
+#include "import/fillWorkout.h"
 #include "import/SampleColumns.h"
 #include "import/xmlValues.h"
 #include "workout/PKWorkoutDocument.h"
@@ -9,9 +10,6 @@
 #include <algorithm>
 
 namespace {
-
-constexpr size_t mostColumns = 1000;
-constexpr size_t mostCells = 50'000'000;
 
 struct HeaderName {
     std::string_view name;
@@ -43,14 +41,14 @@ struct Column {
     void append(std::string_view cell)
     {
         if (isText)
-            texts.emplace_back(cell);
+            texts.emplace_back(cell.empty() ? missingText : cell);
         else
             numbers.push_back(outsideNumber(outsideNumber(cell) * factor));
     }
     void appendMissing()
     {
         if (isText)
-            texts.emplace_back();
+            texts.emplace_back(missingText);
         else
             numbers.push_back(missingValue);
     }
@@ -91,12 +89,13 @@ std::string_view trimmedLine(std::string_view line, char delimiter)
                               : line.substr(first, line.find_last_not_of(blanks) - first + 1);
 }
 
-std::vector<std::string> cellsOf(std::string_view line, char delimiter)
+// No more than so many, however long the line is.
+std::vector<std::string> cellsOf(std::string_view line, char delimiter, size_t most)
 {
     enum { Outside, Inside, Closed } state = Outside;
     std::vector<std::string> cells;
     std::string cell;
-    for (size_t i = 0; i < line.size(); ++i) {
+    for (size_t i = 0; i < line.size() && cells.size() < most; ++i) {
         const bool isPair = line.substr(i, 2) == "\"\"";
         if (line[i] == delimiter && state != Inside) {
             cells.push_back(std::exchange(cell, {}));
@@ -113,7 +112,7 @@ std::vector<std::string> cellsOf(std::string_view line, char delimiter)
             cell += line[i];
         }
     }
-    if (!cell.empty())
+    if (!cell.empty()) // a delimiter at the end begins no cell
         cells.push_back(std::move(cell));
     return cells;
 }
@@ -126,7 +125,9 @@ bool PKWorkoutDocument::loadCSV(PKReader& reader, std::string& error)
     reader.readAll(bytes);
     setOriginalFile("csv", bytes);
     setSportType(Sport::roadBike);
-    PKMemoryReader lines(bytes);
+    // Spreadsheets begin their files with a mark of the encoding.
+    constexpr std::string_view byteOrderMark = "\xEF\xBB\xBF";
+    PKMemoryReader lines(std::string_view(bytes).substr(bytes.starts_with(byteOrderMark) ? 3 : 0));
     std::string line;
     if (!lines.readLine(line))
         return true;
@@ -137,19 +138,18 @@ bool PKWorkoutDocument::loadCSV(PKReader& reader, std::string& error)
     }
 
     std::vector<Column> columns;
-    for (const std::string& header : cellsOf(trimmedLine(line, delimiter), delimiter)) {
-        if (columns.size() == mostColumns) {
-            PKApp::current()->log("%s: only the first %u columns were read.", reader.path(), mostColumns);
-            break;
-        }
+    for (const std::string& header : cellsOf(trimmedLine(line, delimiter), delimiter, mostColumns)) {
         Column column = columnFor(header);
         if (std::ranges::find(columns, column.channel, &Column::channel) != columns.end())
             column.channel.clear();
         columns.push_back(std::move(column));
     }
+    if (columns.size() == mostColumns)
+        PKApp::current()->log("%s: no more than %u columns are read.", reader.path(), mostColumns);
     size_t rows = 0;
     while (lines.readLine(line)) {
-        const std::vector<std::string> cells = cellsOf(trimmedLine(line, delimiter), delimiter);
+        const std::vector<std::string> cells
+            = cellsOf(trimmedLine(line, delimiter), delimiter, columns.size());
         if (cells.empty())
             continue;
         if (++rows * columns.size() > mostCells) {
@@ -175,12 +175,8 @@ bool PKWorkoutDocument::loadCSV(PKReader& reader, std::string& error)
             continue;
         }
         const auto count = uint32_t(column.numbers.size());
-        PKVector& vector = *frame->createVector(column.channel, count, count);
-        vector.setValues(column.numbers);
-        if (column.channel == Channel::elapsedtime || column.channel == Channel::elapseddistance)
-            vector.setPreviousValue(0);
+        frame->createVector(column.channel, count, count)->setValues(column.numbers);
     }
-    frame->sortAscending(Channel::elapsedtime);
     addRecording(*this, std::move(frame));
     return true;
 }

@@ -1,7 +1,7 @@
 #include "core/PKReader.h"
 #include "import/ByteCursor.h"
 #include "import/dateSniffers.h"
-#include "import/SampleColumns.h"
+#include "import/fillWorkout.h"
 #include "workout/PKWorkoutDocument.h"
 
 #include <algorithm>
@@ -79,10 +79,7 @@ double numberAt(const char* bytes, size_t width)
 void addChannel(PKDataFrame& frame, std::string_view channel, const std::vector<double>& values)
 {
     const auto count = uint32_t(values.size());
-    PKVector& vector = *frame.createVector(channel, count, count);
-    vector.setValues(values);
-    if (channel == Channel::elapsedtime || channel == Channel::elapseddistance)
-        vector.setPreviousValue(0);
+    frame.createVector(channel, count, count)->setValues(values);
 }
 
 std::vector<double> distancesOf(const std::vector<const char*>& records)
@@ -141,7 +138,6 @@ bool PKWorkoutDocument::loadFactorLog(PKReader& reader, std::string& error)
             = (double(numberFromBytes<uint32_t>(records[i] + 4)) - numberFromBytes<uint32_t>(records[0] + 4))
                 * 0.001
             + 1;
-    const bool isAscending = std::ranges::is_sorted(seconds);
     for (const Rate& rate : rates) {
         auto frame = std::make_unique<PKDataFrame>();
         std::vector<double> values(records.size() * rate.perSecond);
@@ -158,8 +154,6 @@ bool PKWorkoutDocument::loadFactorLog(PKReader& reader, std::string& error)
             }
             addChannel(*frame, field.channel, values);
         }
-        if (!isAscending)
-            frame->sortAscending(Channel::elapsedtime);
         addRecording(*this, std::move(frame));
     }
     return true;

@@ -4,6 +4,7 @@
 #include "core/PKReader.h"
 #include "core/text.h"
 #include "import/dateSniffers.h"
+#include "import/fillWorkout.h"
 #include "import/SampleColumns.h"
 #include "import/xmlValues.h"
 #include "workout/PKWorkoutDocument.h"
@@ -65,20 +66,14 @@ double convertedValue(std::string_view channel, double value)
 
 double dominantStep(const std::vector<double>& offsets)
 {
-    constexpr double dominantShare = 0.95;
-    std::map<int64_t, size_t> steps;
+    SampleSteps steps;
     double previous = 0;
-    for (const double offset : offsets) {
-        if (isMissingValue(offset))
-            continue;
-        if (offset > previous)
-            ++steps[std::llround(offset - previous)];
-        previous = offset;
-    }
-    for (const auto& [milliseconds, count] : steps)
-        if (double(count) / double(offsets.size()) > dominantShare)
-            return double(milliseconds) / 1000;
-    return missingValue;
+    for (const double offset : offsets)
+        if (!isMissingValue(offset)) {
+            steps.add((offset - previous) / 1000);
+            previous = offset;
+        }
+    return steps.dominant(0.95, offsets.size());
 }
 
 bool readStart(const PKJson& json, PKDateTime& start)
@@ -160,15 +155,7 @@ void addLaps(PKWorkoutDocument& document, const PKJsonMember& laps, double offse
         const double to = outsideNumber(lap.lookupMember("end").doubleValue());
         if (name.empty() || isMissingValue(from) || isMissingValue(to))
             continue;
-        const double start = (from + offset) / 1000;
-        const double length = std::min((to + offset) / 1000, end) - start;
-        if (start < 0 || start >= end || nearlyEqual(start, end) || length <= 0 || nearlyEqual(length, 0))
-            continue;
-        auto range = std::make_shared<PKWorkoutRangeItem>(
-            name, document.newRangeId(), PKWorkoutRangeItem::Kind::Device, start, length);
-        if (startsWith(name, "Lap "))
-            range->addTag(RangeTag::device);
-        document.addRange(std::move(range));
+        addLap(document, name, (from + offset) / 1000, (to - from) / 1000, end);
     }
 }
 

@@ -3,6 +3,7 @@
 #include "core/PKReader.h"
 #include "core/text.h"
 #include "import/dateSniffers.h"
+#include "import/fillWorkout.h"
 #include "import/pwxFormat.h"
 #include "import/SampleColumns.h"
 #include "import/xmlValues.h"
@@ -137,8 +138,8 @@ std::vector<PwxWorkout::Entry> PwxWorkout::sortedElements(const XMLElement& work
 
 void PwxWorkout::survey(const std::vector<Entry>& entries)
 {
-    std::map<int64_t, size_t> steps;
-    size_t stepCount = 0, sampleCount = 0;
+    SampleSteps steps;
+    size_t sampleCount = 0;
     double largest = 0, previous = 0, segmentEnd = 0;
     for (const Entry& entry : entries) {
         if (isNamed(*entry.element, "segment")) {
@@ -157,19 +158,13 @@ void PwxWorkout::survey(const std::vector<Entry>& entries)
             if (!isNamed(*value, "extension"))
                 _names[value->Name()];
         largest = std::max(largest, entry.time);
-        if (entry.time > previous && !nearlyEqual(entry.time, previous)) {
-            ++steps[std::llround((entry.time - previous) * 1000)];
-            ++stepCount;
-            previous = entry.time;
-        }
+        steps.add(entry.time - previous);
+        previous = std::max(previous, entry.time);
     }
 
-    constexpr double dominantShare = 0.9;
-    for (const auto& [milliseconds, count] : steps)
-        if (double(count) / double(stepCount) > dominantShare) {
-            _gapThreshold = _interval = double(milliseconds) / 1000;
-            break;
-        }
+    _interval = steps.dominant(0.9, steps.count());
+    if (!isMissingValue(_interval))
+        _gapThreshold = _interval;
     _document.setRecordingInterval(_interval);
     if (isMissingValue(_totals.duration) || _totals.duration < largest)
         _totals.duration = largest + (isMissingValue(_interval) ? 0 : _interval);
@@ -352,7 +347,7 @@ bool PwxWorkout::read(const XMLElement& workout)
     const std::vector<Entry> entries = sortedElements(workout);
     survey(entries);
     if (!hasSamples())
-        _document.setCompletedTotals(_totals);
+        setTotalsWithoutSamples(_document, _totals);
     for (const Entry& entry : entries)
         if (!dispatch(*entry.element))
             return false;
@@ -364,18 +359,8 @@ bool PwxWorkout::read(const XMLElement& workout)
 
 void PwxWorkout::addSegments()
 {
-    for (const Segment& segment : _segments) {
-        if (segment.start < 0 || segment.start >= _lastTime || nearlyEqual(segment.start, _lastTime))
-            continue;
-        const double length = std::min(segment.length, _lastTime - segment.start);
-        if (length <= 0 || nearlyEqual(length, 0))
-            continue;
-        auto range = std::make_shared<PKWorkoutRangeItem>(
-            segment.name, _document.newRangeId(), PKWorkoutRangeItem::Kind::Device, segment.start, length);
-        if (startsWith(segment.name, "Lap "))
-            range->addTag(RangeTag::device);
-        _document.addRange(std::move(range));
-    }
+    for (const Segment& segment : _segments)
+        addLap(_document, segment.name, segment.start, segment.length, _lastTime);
 }
 
 const XMLElement* pwxRoot(const tinyxml2::XMLDocument& xml)

@@ -3,6 +3,7 @@
 #include "core/PKReader.h"
 #include "import/ByteCursor.h"
 #include "import/dateSniffers.h"
+#include "import/fillWorkout.h"
 #include "import/SampleColumns.h"
 #include "workout/PKWorkoutDocument.h"
 
@@ -117,15 +118,16 @@ bool PKWorkoutDocument::loadSRM(PKReader& reader, std::string& error)
     size_t block = 0;
     unsigned usedRecords = 0;
     for (unsigned record = 0; record < recordCount && !cursor.hasFailed(); ++record) {
-        if (block < blocks.size() && ++usedRecords > blocks[block].records) {
+        while (block < blocks.size() && usedRecords == blocks[block].records) {
             ++block;
-            usedRecords = 1;
-            if (block < blocks.size() && blocks[block].start > time) {
+            usedRecords = 0;
+            if (block < blocks.size() && blocks[block].records && blocks[block].start > time) {
                 time = blocks[block].start;
                 columns.appendRow();
                 vectors[0]->back() = time;
             }
         }
+        ++usedRecords;
         starts.push_back(time);
         time += interval;
         const double power = cursor.readNumber<uint16_t>();

@@ -1,6 +1,7 @@
 #include "core/PKApp.h"
 #include "core/PKReader.h"
 #include "import/dateSniffers.h"
+#include "import/fillWorkout.h"
 #include "import/SampleColumns.h"
 #include "import/xmlValues.h"
 #include "workout/PKWorkoutDocument.h"
@@ -84,10 +85,8 @@ template <class Visit> void forEachExtensionValue(const XMLElement& trackpoint, 
     forEachChild(child(trackpoint, "Extensions"), nullptr, [&](const XMLElement& extension) {
         if (localName(extension) == "TPX")
             forEachChild(&extension, nullptr, [&](const XMLElement& value) {
-                std::string name(localName(value));
-                trimText(name);
-                if (!name.empty())
-                    visit(name, value);
+                if (!localName(value).empty())
+                    visit(localName(value), value);
             });
         else if (localName(extension) == "ROWX")
             forEachChild(&extension, nullptr, [&](const XMLElement& value) {
@@ -109,6 +108,7 @@ public:
 private:
     void readLap(const XMLElement&);
     void survey();
+    void createColumns();
     void useTotals();
     bool writeLaps();
     bool write(const Trackpoint&);
@@ -132,8 +132,8 @@ private:
     double _totalMetres = 0;
 
     std::map<std::string, bool, std::less<>> _names; // that trackpoints use
-    std::map<int64_t, size_t> _steps; // in milliseconds, and how often
-    size_t _stepCount = 0;
+    size_t _trackpointCount = 0;
+    SampleSteps _steps;
     double _gapThreshold = 30000;
 
     SampleColumns _columns;
@@ -170,6 +170,7 @@ void Activity::readLap(const XMLElement& element)
             lap.trackpoints.push_back({ &point, time, distance ? valueOf(distance) : -1 });
         });
     });
+    _trackpointCount += lap.trackpoints.size();
     std::ranges::stable_sort(
         lap.trackpoints, {}, [](const Trackpoint& point) { return std::pair(point.time, point.distance); });
     _laps.push_back(std::move(lap));
@@ -187,10 +188,8 @@ void Activity::survey()
                 _start = point.time;
             isFirst = false;
             const double time = elapsed(point.time);
-            if (time >= 0 && time > previous && !nearlyEqual(time, previous)) {
-                ++_steps[std::llround((time - previous) * 1000)];
-                ++_stepCount;
-            }
+            if (time >= 0)
+                _steps.add(time - previous);
             previous = time;
 
             for (const char* name : plainNames)
@@ -205,6 +204,26 @@ void Activity::survey()
         }
 }
 
+void Activity::createColumns()
+{
+    const size_t expectedRows = _trackpointCount + _trackpointCount / 5;
+    size_t freeColumns = std::min(mostColumns, mostCells / std::max<size_t>(expectedRows, 1));
+    for (const auto& [name, unused] : _names) {
+        const std::string channel = channelOf(name);
+        if (name == "Cadence" && _names.contains("RunCadence"))
+            continue;
+        if (channel.starts_with(foreignChannelPrefix)) {
+            if (!freeColumns)
+                continue;
+            --freeColumns;
+        }
+        _columns.add(name, channel, expectedRows);
+    }
+    _time = _columns.find("Time");
+    _distance = _columns.find("DistanceMeters");
+    _runCadence = _columns.find("RunCadence");
+}
+
 void Activity::useTotals()
 {
     PKWorkoutTotals totals = _document.completedTotals();
@@ -212,7 +231,7 @@ void Activity::useTotals()
         totals.duration = toMilliseconds(_totalTime);
     if (_totalMetres > 0)
         totals.distance = toMilliseconds(_totalMetres / 1000);
-    _document.setCompletedTotals(totals);
+    setTotalsWithoutSamples(_document, totals);
 }
 
 void Activity::writeDistance(double metres, double time)
@@ -242,7 +261,7 @@ bool Activity::write(const Trackpoint& point)
         }
         if (time > longestWorkout)
             return false;
-        if (time - previous > _gapThreshold)
+        if (toMilliseconds(time - previous) > _gapThreshold)
             appendRow(time - _gapThreshold);
         appendRow(time);
     }
@@ -295,10 +314,7 @@ bool Activity::writeLaps()
             write(point);
         const double end = _columns.rowCount() ? SampleColumns::last(_time) : 0;
         if (end > previousEnd) {
-            auto range = std::make_shared<PKWorkoutRangeItem>(formatString("Lap %u", ++number),
-                _document.newRangeId(), PKWorkoutRangeItem::Kind::Device, previousEnd, end - previousEnd);
-            range->addTag(RangeTag::device);
-            _document.addRange(std::move(range));
+            addLap(_document, formatString("Lap %u", ++number), previousEnd, end - previousEnd, end);
             previousEnd = end;
         }
     }
@@ -313,7 +329,6 @@ void Activity::read(const XMLElement& element)
             : sportName == "Running"             ? Sport::run
                                                  : Sport::other);
 
-    size_t trackpointCount = 0;
     forEachChild(&element, nullptr, [&](const XMLElement& part) {
         const std::string_view name = part.Name();
         if (name == "Id") {
@@ -329,34 +344,22 @@ void Activity::read(const XMLElement& element)
             _document.setDescription(description.append(elementText(&part)));
         } else if (name == "Lap") {
             readLap(part);
-            trackpointCount += _laps.back().trackpoints.size();
         }
     });
     survey();
 
-    constexpr double dominantShare = 0.9;
-    const auto dominant = std::ranges::find_if(
-        _steps, [&](const auto& step) { return double(step.second) / double(_stepCount) > dominantShare; });
-    const double interval = dominant == _steps.end() ? missingValue : double(dominant->first) / 1000;
+    const double interval = _steps.dominant(0.9, _steps.count());
     _document.setRecordingInterval(interval);
     if (!isMissingValue(interval))
         _gapThreshold = interval;
 
     const bool hasSamples = _names.size() >= 2 && _names.contains("Time");
-    if (hasSamples) {
-        const size_t expectedRows = trackpointCount + trackpointCount / 5;
-        for (const auto& [name, unused] : _names)
-            if (name != "Cadence" || !_names.contains("RunCadence"))
-                _columns.add(name, channelOf(name), expectedRows);
-        _time = _columns.find("Time");
-        _distance = _columns.find("DistanceMeters");
-        _runCadence = _columns.find("RunCadence");
-    }
-    if (_names.empty() || !_stepCount) {
+    if (_names.empty() || !_steps.count()) {
         useTotals();
     } else {
         if (!hasSamples)
             return;
+        createColumns();
         const bool isWorkout = writeLaps();
         if (_columns.rowCount())
             addRecording(_document, _columns.makeFrame());
@@ -369,6 +372,30 @@ void Activity::read(const XMLElement& element)
         _document.setSportType(_document.guessSportType());
 }
 
+// Null unless the file is of this kind.
+const XMLElement* tcxRoot(const tinyxml2::XMLDocument& xml)
+{
+    const XMLElement* root = xml.RootElement();
+    return root && equalsIgnoreCase(root->Name(), "TrainingCenterDatabase") ? root : nullptr;
+}
+
+template <class Visit> void forEachActivity(const XMLElement& root, Visit visit)
+{
+    forEachChild(&root, "Activities", [&](const XMLElement& activities) {
+        forEachChild(&activities, nullptr, [&](const XMLElement& entry) {
+            const std::string_view name = entry.Name();
+            if (name == "Activity")
+                visit(entry);
+            else if (name == "MultiSportSession")
+                forEachChild(&entry, nullptr, [&](const XMLElement& part) {
+                    if (part.Name() == std::string_view("FirstSport")
+                        || part.Name() == std::string_view("NextSport"))
+                        forEachChild(&part, "Activity", visit);
+                });
+        });
+    });
+}
+
 } // namespace
 
 bool PKWorkoutDocument::loadTCX(PKReader& reader, std::string& error)
@@ -379,26 +406,13 @@ bool PKWorkoutDocument::loadTCX(PKReader& reader, std::string& error)
     tinyxml2::XMLDocument xml;
     if (!parseXml(bytes, xml, error))
         return false;
-    const XMLElement* root = xml.RootElement();
-    if (!root || !equalsIgnoreCase(root->Name(), "TrainingCenterDatabase")) {
+    const XMLElement* root = tcxRoot(xml);
+    if (!root) {
         error = "Missing TrainingCenterDatabase root.";
         return false;
     }
     setDevice("TCX", "TCX");
-    const auto read = [this](const XMLElement& activity) { Activity(*this).read(activity); };
-    forEachChild(root, "Activities", [&](const XMLElement& activities) {
-        forEachChild(&activities, nullptr, [&](const XMLElement& entry) {
-            const std::string_view name = entry.Name();
-            if (name == "Activity")
-                read(entry);
-            else if (name == "MultiSportSession")
-                forEachChild(&entry, nullptr, [&](const XMLElement& part) {
-                    if (part.Name() == std::string_view("FirstSport")
-                        || part.Name() == std::string_view("NextSport"))
-                        forEachChild(&part, "Activity", read);
-                });
-        });
-    });
+    forEachActivity(*root, [this](const XMLElement& activity) { Activity(*this).read(activity); });
     addEntireWorkoutRange();
     return true;
 }
@@ -410,10 +424,14 @@ bool tcxWorkoutDateTime(PKReader& reader, PKDateTime& start)
     tinyxml2::XMLDocument xml;
     if (!parseXml(bytes, xml, error))
         return false;
-    const XMLElement* root = xml.RootElement();
-    const XMLElement* activities = root && equalsIgnoreCase(root->Name(), "TrainingCenterDatabase")
-        ? child(*root, "Activities")
-        : nullptr;
-    const XMLElement* activity = activities ? child(*activities, "Activity") : nullptr;
-    return activity && start.parseISO8601(elementText(child(*activity, "Id")), true);
+    const XMLElement* root = tcxRoot(xml);
+    bool isFound = false;
+    if (root)
+        forEachActivity(*root, [&](const XMLElement& activity) {
+            const XMLElement* lap = child(activity, "Lap");
+            const char* lapStart = lap ? lap->Attribute("StartTime") : nullptr;
+            isFound = isFound || start.parseISO8601(elementText(child(activity, "Id")), true)
+                || (lapStart && start.parseISO8601(lapStart, true));
+        });
+    return isFound;
 }

@@ -2,6 +2,8 @@
 
 #include "core/text.h"
 
+#include <algorithm>
+
 #include <tinyxml2.h>
 
 std::string_view elementText(const tinyxml2::XMLElement* element)
@@ -19,7 +21,12 @@ double outsideNumber(double value)
 
 double outsideNumber(std::string_view text)
 {
-    return outsideNumber(parseDouble(text));
+    const double value = parseDouble(text);
+    if (value != 0)
+        return outsideNumber(value);
+    // What devices write without a reading: words as any other to parseDouble, and so 0.
+    const std::string_view word = text.substr(std::min(text.find_first_not_of(" \t\r\n+-"), text.size()), 3);
+    return equalsIgnoreCase(word, "nan") || equalsIgnoreCase(word, "inf") ? missingValue : value;
 }
 
 bool parseXml(const std::string& bytes, tinyxml2::XMLDocument& document, std::string& error)

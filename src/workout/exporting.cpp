@@ -103,14 +103,14 @@ std::string quoted(std::string text)
 bool PKWorkoutDocument::exportCSV(PKWriter& writer) const
 {
     SampleTable table(*frames());
-    std::string text;
     auto cells = table.names();
     do {
         for (std::string& cell : cells)
             cell = quoted(std::move(cell));
-        text += joinStrings(",", cells) + '\n';
+        if (!writer.writeString(joinStrings(",", cells) + '\n'))
+            return false;
     } while (table.readRow(cells));
-    return writer.writeString(text);
+    return true;
 }
 
 bool PKWorkoutDocument::exportText(PKWriter& writer) const
@@ -118,9 +118,9 @@ bool PKWorkoutDocument::exportText(PKWriter& writer) const
     constexpr size_t leastWidth = 12;
     SampleTable table(*frames());
     const auto names = table.names();
-    std::string text;
     auto cells = names;
     do {
+        std::string text;
         for (size_t column = 0; column < cells.size(); ++column) {
             const size_t width = std::max(leastWidth, names[column].size());
             if (column)
@@ -129,6 +129,8 @@ bool PKWorkoutDocument::exportText(PKWriter& writer) const
             text += cells[column];
         }
         text += '\n';
+        if (!writer.writeString(text))
+            return false;
     } while (table.readRow(cells));
-    return writer.writeString(text);
+    return true;
 }

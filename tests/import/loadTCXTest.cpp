@@ -1,5 +1,6 @@
 #include "LoadedWorkout.h"
 
+#include "import/dateSniffers.h"
 #include "support/TestApp.h"
 
 #include <cstdlib>
@@ -84,6 +85,37 @@ TEST(LoadTCX, LapsPausesAndExtensions)
     EXPECT_TRUE(lap->hasTag("\tdevice"));
 }
 
+// 2.123 - 1.123 is a little more than 1.
+TEST(LoadTCX, FractionsOfSecondsMakeNoPauses)
+{
+    std::string track = "<Lap StartTime=\"2021-10-31T00:50:00Z\"><Track>";
+    for (int second = 0; second < 60; ++second)
+        track += formatString(
+            "<Trackpoint><Time>2021-10-31T00:50:%02d.123Z</Time><Cadence>80</Cadence></Trackpoint>", second);
+    EXPECT_EQ(Loaded(activity(track + "</Track></Lap>")).channel("elapsedtime").size(), 60u);
+}
+
+TEST(LoadTCX, SeveralSportsOfOneSession)
+{
+    const std::string session = formatString(
+        "<TrainingCenterDatabase><Activities><MultiSportSession><Id>2021-10-31T00:50:00Z</Id><FirstSport>"
+        "<Activity Sport=\"Other\"><Id>2021-10-31T00:50:00</Id><Lap StartTime=\"2021-10-31T00:50:00\">"
+        "<TotalTimeSeconds>600</TotalTimeSeconds></Lap></Activity></FirstSport><NextSport>"
+        "<Activity Sport=\"Running\"><Lap StartTime=\"2021-10-31T01:00:00Z\"><Track>%s%s</Track></Lap>"
+        "</Activity></NextSport></MultiSportSession></Activities></TrainingCenterDatabase>",
+        point(3600, "<Cadence>80</Cadence>"), point(3601, "<Cadence>81</Cadence>"));
+    const Loaded race(session);
+    ASSERT_TRUE(race.succeeded) << race.error;
+    EXPECT_EQ(race.channel("cadence"), (std::vector<double> { 80, 81 }));
+    EXPECT_TRUE(isMissingValue(race.document.completedTotals().duration)); // the swim's is not the race's
+
+    // The road into the library needs the date.
+    PKMemoryReader reader(session);
+    PKDateTime start;
+    ASSERT_TRUE(tcxWorkoutDateTime(reader, start));
+    EXPECT_EQ(start.isoString(), "2021-10-31T00:50:00");
+}
+
 TEST(LoadTCX, WithoutSamplesTheTotalsCount)
 {
     const Loaded ride(
@@ -119,6 +151,8 @@ TEST(LoadTCX, ReadsARealRecording)
     ASSERT_TRUE(tour.succeeded) << tour.error;
     EXPECT_EQ(tour.document.startDateTime().isoString(), "2022-07-16T16:08:25");
     EXPECT_EQ(tour.channel("elapsedtime").back(), 1112);
+    const std::vector<double> heartRates = tour.channel("heartrate");
+    EXPECT_EQ(heartRates.size() - std::ranges::count(heartRates, missingValue), 111);
     size_t laps = 0;
     for (const auto& range : tour.document.ranges())
         laps += range->hasTag("\tdevice");

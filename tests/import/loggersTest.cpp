@@ -4,9 +4,10 @@
 TEST(LoadSRM, BlocksMarkersAndComment)
 {
     const uint32_t morning = 10 * 360000;
-    const LoadedWorkout ride(srmFile({ { "Warm \xF8up", 1, 10 }, { "", 301, 400 } },
-                                 { { morning, 300 }, { morning + 60000, 100 } }, "Windy"),
-        "srm");
+    std::string bytes = srmFile({ { "Warm \xF8up", 1, 10 }, { "", 301, 400 } },
+        { { morning, 300 }, { morning + 40000, 0 }, { morning + 60000, 100 } }, "Windy");
+    bytes[15] = char(255); // the comment claims to be longer than its field
+    const LoadedWorkout ride(bytes, "srm");
     ASSERT_TRUE(ride.succeeded) << ride.error;
     EXPECT_EQ(ride.document.startDateTime().isoString(), "2020-01-31T10:00:00");
     const std::vector<double> times = ride.channel("elapsedtime");

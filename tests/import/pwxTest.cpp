@@ -1,6 +1,9 @@
 #include "LoadedWorkout.h"
 
 #include "core/PKWriter.h"
+#include "core/text.h"
+
+#include <gmock/gmock.h>
 
 namespace {
 
@@ -68,6 +71,67 @@ TEST(PWX, ComesBackAsItWasWritten)
         EXPECT_EQ(again.channel(channel), ride.channel(channel)) << channel;
 }
 
+TEST(PWX, WritesWhatOtherProgramsRead)
+{
+    const auto addFrame
+        = [](PKWorkoutDocument& workout, std::vector<double> times,
+              std::initializer_list<std::pair<std::string_view, std::vector<double>>> channels) {
+              auto frame = std::make_unique<PKDataFrame>();
+              const auto rows = uint32_t(times.size());
+              frame->createVector("elapsedtime", rows, rows)->setValues(times);
+              for (const auto& [name, values] : channels)
+                  frame->createVector(name, rows, rows)->setValues(values);
+              ASSERT_TRUE(workout.addDataFrame(std::move(frame)));
+          };
+    PKWorkoutDocument ride;
+    ride.setStartDateTime(PKDateTime(2017, 5, 1, 7, 30, 0, 250));
+    ride.setSportType("Row");
+    ride.setTitle("Up & down");
+    ride.setDevice("A", "B");
+    addFrame(ride, { 1, 2, 3, 4 },
+        { { "heartrate", { 120, missingValue, 122, missingValue } },
+            { "speed", { 36, missingValue, 18, missingValue } },
+            { "power", { 301, missingValue, 300, missingValue } },
+            { "balance", { 0.5, missingValue, missingValue, missingValue } },
+            { "smoothnessleft", { 0.25, missingValue, missingValue, missingValue } } });
+    addFrame(ride, { 3 }, { { "latitude", { -48.1234567 } }, { "@gear", { 2 } } });
+    ride.addEntireWorkoutRange();
+    const auto addRange = [&](std::string_view name, double start, std::string_view tag) {
+        auto range = std::make_shared<PKWorkoutRangeItem>(
+            name, ride.newRangeId(), PKWorkoutRangeItem::Kind::User, start, 2);
+        range->addTag(tag);
+        range->setMetricValue("duration", 1.5);
+        range->setMetricValue("distance", 0.02);
+        ride.addRange(range);
+    };
+    addRange("Hill", 1, "\tuser");
+    addRange("Not mine", 1, "other");
+    addRange("Nowhere", missingValue, "\tuser");
+
+    PKMemoryWriter writer;
+    ASSERT_TRUE(ride.exportPWX(writer));
+    std::string text = writer.bytes();
+    EXPECT_THAT(text,
+        testing::StartsWith(
+            "<pwx xmlns:xsi=\"http://www.w3.org/2001/XMLSchema-instance\" xsi:schemaLocation=\""));
+    EXPECT_THAT(text, testing::HasSubstr("/PWX/1/0/pwx.xsd\" version=\"1.0\" creator=\"ZEQ\" xmlns=\""));
+    text.erase(0, text.find("<workout>"));
+    std::erase(text, '\n');
+    replaceAll(text, "  ", "");
+    EXPECT_EQ(text,
+        "<workout><athlete><name> </name></athlete><sportType>Rowing</sportType><title>Up &amp; down</title>"
+        "<code></code><device id=\"\"><make>A</make><model>B</model></device>"
+        "<time>2017-05-01T07:30:00.250</time>"
+        "<summarydata><beginning>0.000000</beginning><duration>4.000000</duration>"
+        "<durationstopped>0.000000</durationstopped></summarydata>"
+        "<segment><name>Hill</name><summarydata><beginning>1.000000</beginning><duration>2.000000</duration>"
+        "<durationstopped>0.500000</durationstopped><dist>20.000000</dist></summarydata></segment>"
+        "<sample><timeoffset>0.000000</timeoffset><hr>120</hr><spd>10.000000</spd><pwr>301</pwr>"
+        "<pwrright>151.000000</pwrright><pedal_smoothness_left>25.000000</pedal_smoothness_left></sample>"
+        "<sample><timeoffset>2.000000</timeoffset><hr>122</hr><spd>5.000000</spd><pwr>300</pwr>"
+        "<lat>-48.1234567</lat></sample></workout></pwx>");
+}
+
 TEST(PWX, SamplesHoldUntilTheNextOne)
 {
     EXPECT_EQ(timesOf({ 0, 1, 2 }), (std::vector<double> { 1, 2, 3 }));
@@ -107,8 +171,18 @@ TEST(PWX, SaysWhatIsWrong)
     EXPECT_EQ(Loaded("").error, "File is empty.");
     EXPECT_EQ(Loaded("<tcx/>").error, "Missing pwx root.");
     EXPECT_FALSE(Loaded("<pwx><workout><time>yesterday</time></workout></pwx>").succeeded);
-    // Two workouts, the second one without samples.
-    EXPECT_TRUE(Loaded("<pwx><workout>" + sample(0, "<hr>100</hr>") + sample(1, "<hr>100</hr>")
-        + "</workout><workout><title>Rest</title></workout></pwx>")
-                    .succeeded);
+}
+
+// Either may come first.
+TEST(PWX, APartWithoutSamplesHidesNothing)
+{
+    const std::string ridden
+        = "<workout>" + sample(0, "<hr>100</hr>") + sample(1, "<hr>nan</hr>") + "</workout>";
+    const std::string rest = "<workout><title>Rest</title></workout>";
+    for (const std::string& parts : { ridden + rest, rest + ridden }) {
+        const Loaded both("<pwx>" + parts + "</pwx>");
+        ASSERT_TRUE(both.succeeded) << both.error;
+        EXPECT_EQ(both.channel("heartrate"), (std::vector<double> { 100, missingValue }));
+        EXPECT_TRUE(isMissingValue(both.document.completedTotals().duration));
+    }
 }

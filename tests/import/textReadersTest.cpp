@@ -43,6 +43,30 @@ TEST(LoadCSV, TabsAndOrder)
     EXPECT_TRUE(LoadedWorkout("", "csv").succeeded);
 }
 
+TEST(LoadCSV, WhatIsNoNumber)
+{
+    const std::pair<const char*, double> cases[]
+        = { { "", 0 }, { "n/a", 0 }, { " 7 W", 7 }, { "0", 0 }, { "NaN", missingValue },
+              { "-inf", missingValue }, { "1e308", missingValue }, { "1e999", missingValue } };
+    for (const auto& [cell, stored] : cases)
+        EXPECT_EQ(
+            LoadedWorkout(formatString("\xEF\xBB\xBFwatts,seconds\n%s,1", cell), "csv").channel("power"),
+            Values { stored })
+            << cell;
+}
+
+TEST(LoadCSV, NoMoreColumnsThanAnybodyNeeds)
+{
+    std::string header = "seconds", line = "1";
+    for (int column = 0; column < 5000; ++column) {
+        header += formatString(",c%d", column);
+        line += ",5";
+    }
+    const LoadedWorkout wide(header + '\n' + line, "csv");
+    ASSERT_TRUE(wide.succeeded);
+    EXPECT_EQ(wide.document.allChannelNames().size(), 1000u);
+}
+
 TEST(LoadJSON, PausesDistancesAndLaps)
 {
     Values times, power, metres;

@@ -1,0 +1,56 @@
+#include "import/fillWorkout.h"
+
+#include "core/text.h"
+#include "workout/PKWorkoutDocument.h"
+#include "workout/repairFrames.h"
+
+#include <algorithm>
+
+void SampleSteps::add(double seconds)
+{
+    if (const int64_t milliseconds = std::llround(seconds * 1000); milliseconds > 0) {
+        ++_counts[milliseconds];
+        ++_count;
+    }
+}
+
+double SampleSteps::dominant(double share, size_t ofSteps) const
+{
+    for (const auto& [milliseconds, count] : _counts)
+        if (double(count) / double(ofSteps) > share)
+            return double(milliseconds) / 1000;
+    return missingValue;
+}
+
+void addRecording(PKWorkoutDocument& document, std::unique_ptr<PKDataFrame> recording)
+{
+    repairFrame(*recording);
+    document.editFrames([&](PKDataFrameList& frames) {
+        // A list refuses channels that it holds already, so the frame joins empty.
+        auto frame = std::make_unique<PKDataFrame>();
+        PKDataFrame& joined = *frame;
+        if (frames.addFrame(frame))
+            joined = std::move(*recording);
+    });
+    document.setCompletedTotals({});
+}
+
+void setTotalsWithoutSamples(PKWorkoutDocument& document, const PKWorkoutTotals& totals)
+{
+    if (document.frames()->frames().empty())
+        document.setCompletedTotals(totals);
+}
+
+void addLap(
+    PKWorkoutDocument& document, std::string_view name, double start, double length, double samplesEnd)
+{
+    constexpr double shortest = 0.001;
+    length = std::min(length, samplesEnd - start);
+    if (start < 0 || length < shortest)
+        return;
+    auto lap = std::make_shared<PKWorkoutRangeItem>(
+        name, document.newRangeId(), PKWorkoutRangeItem::Kind::Device, start, length);
+    if (startsWith(name, "Lap "))
+        lap->addTag(RangeTag::device);
+    document.addRange(std::move(lap));
+}

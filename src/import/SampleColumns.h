@@ -20,7 +20,6 @@ public:
     // The channel of the workout that the column becomes.
     Column& add(std::string_view name, std::string_view channel, size_t expectedRows);
     Column* find(std::string_view name);
-    bool isEmpty() const { return _columns.empty(); }
 
     size_t rowCount() const { return _rows; }
     void appendRow(); // of missing values

@@ -4,8 +4,6 @@
 #include "workout/PKWorkoutDocument.h"
 
 #include <algorithm>
-#include <map>
-#include <optional>
 
 #include <tinyxml2.h>
 
@@ -41,51 +39,54 @@ void addSummary(XMLElement& parent, const PKWorkoutRangeItem& range)
 
 // A channel and how far its samples have been written.
 struct Track {
+    const PwxValue* value;
     std::vector<double> times;
-    std::vector<double> values;
+    std::vector<double> samples;
     std::vector<double> power; // beside the balance, which is written in watts
-    std::vector<const PwxValue*> elements;
     size_t next = 0;
 
     double time() const { return next < times.size() ? times[next] : missingValue; }
 };
 
-std::map<std::string, Track> tracksOf(const PKWorkoutDocument& document)
+std::vector<double> samplesOf(const PKDataFrame& frame, std::string_view channel, size_t count)
 {
-    std::map<std::string, Track> tracks;
-    for (const auto& frame : document.frames()) {
-        const PKVector* times = frame->findVector(Channel::elapsedtime);
+    const PKVector* vector = frame.findVector(channel);
+    std::vector<double> samples = vector ? vector->values() : std::vector<double>();
+    samples.resize(count, missingValue);
+    return samples;
+}
+
+// Only of what is written: the moments of heartbeats, say, must not part the samples.
+std::vector<Track> tracksOf(const PKWorkoutDocument& document)
+{
+    const auto frames = document.frames();
+    std::vector<Track> tracks;
+    for (const PwxValue& value : pwxValues()) {
+        const PKDataFrame* frame = frames->findFrameWithChannel(value.channel);
+        const PKVector* times = frame ? frame->findVector(Channel::elapsedtime) : nullptr;
         if (!times)
             continue;
-        for (const auto& [name, vector] : frame->channels()) {
-            if (name == Channel::elapsedtime || vector.isText() || tracks.contains(name))
-                continue;
-            Track track { times->values(), vector.values(), {}, {}, 0 };
-            track.values.resize(track.times.size(), missingValue);
-            for (const PwxValue& value : pwxValues())
-                if (value.channel == name)
-                    track.elements.push_back(&value);
-            if (name == Channel::balance) {
-                if (const PKVector* power = frame->findVector(Channel::power))
-                    track.power = power->values();
-                track.power.resize(track.times.size(), missingValue);
-            }
-            tracks.emplace(name, std::move(track));
-        }
+        Track track { &value, times->values(), samplesOf(*frame, value.channel, times->count()), {} };
+        if (value.channel == Channel::balance)
+            track.power = samplesOf(*frame, Channel::power, times->count());
+        tracks.push_back(std::move(track));
     }
     return tracks;
 }
 
-std::string textOf(const PwxValue& value, const Track& track)
+// Empty when there is nothing to write.
+std::string nextText(const Track& track)
 {
-    const double stored = track.values[track.next];
-    if (value.channel == Channel::balance) {
+    const double stored = track.samples[track.next];
+    if (isMissingValue(stored))
+        return {};
+    if (track.value->channel == Channel::balance) {
         const double power = track.power[track.next];
         return isMissingValue(power) ? std::string()
                                      : formatStringLocale("%f", roundToDecimals(Exponent(0), power * stored));
     }
-    const double written = stored / value.stored;
-    switch (value.form) {
+    const double written = stored / track.value->stored;
+    switch (track.value->form) {
     case PwxValue::Form::Whole:
         return formatString("%u", roundToUnsigned(written));
     case PwxValue::Form::Rounded:
@@ -101,31 +102,26 @@ std::string textOf(const PwxValue& value, const Track& track)
 // A row's time ends its interval, a sample's offset begins it: each is written with the instant before.
 void addSamples(XMLElement& workout, const PKWorkoutDocument& document)
 {
-    std::map<std::string, Track> tracks = tracksOf(document);
+    std::vector<Track> tracks = tracksOf(document);
     double previous = 0;
-    std::vector<std::pair<const PwxValue*, std::string>> texts;
     while (true) {
         double instant = missingValue;
-        for (const auto& [name, track] : tracks)
+        for (const Track& track : tracks)
             instant = std::min(instant, track.time());
         if (isMissingValue(instant))
             return;
-        texts.clear();
-        for (auto& [name, track] : tracks) {
+        XMLElement* sample = nullptr;
+        for (Track& track : tracks) {
             if (!nearlyEqual(track.time(), instant))
                 continue;
-            if (!isMissingValue(track.values[track.next]))
-                for (const PwxValue* value : track.elements)
-                    if (std::string text = textOf(*value, track); !text.empty())
-                        texts.emplace_back(value, std::move(text));
+            if (const std::string text = nextText(track); !text.empty()) {
+                if (!sample) {
+                    sample = workout.InsertNewChildElement("sample");
+                    addNumber(*sample, "timeoffset", previous);
+                }
+                addText(*sample, track.value->element, text);
+            }
             ++track.next;
-        }
-        if (!texts.empty()) {
-            std::ranges::sort(texts, {}, [](const auto& text) { return text.first; });
-            XMLElement& sample = *workout.InsertNewChildElement("sample");
-            addNumber(sample, "timeoffset", previous);
-            for (const auto& [value, text] : texts)
-                addText(sample, value->element, text);
         }
         previous = instant;
     }

@@ -6,6 +6,22 @@
 
 #include <algorithm>
 
+double outsideNumber(double value)
+{
+    constexpr double largest = 1e15;
+    return std::isfinite(value) && std::fabs(value) <= largest ? value : missingValue;
+}
+
+double outsideNumber(std::string_view text)
+{
+    const double value = parseDouble(text);
+    if (value != 0)
+        return outsideNumber(value);
+    // What devices write without a reading: words as any other to parseDouble, and so 0.
+    const std::string_view word = text.substr(std::min(text.find_first_not_of(" \t\r\n+-"), text.size()), 3);
+    return equalsIgnoreCase(word, "nan") || equalsIgnoreCase(word, "inf") ? missingValue : value;
+}
+
 void SampleSteps::add(double seconds)
 {
     if (const int64_t milliseconds = std::llround(seconds * 1000); milliseconds > 0) {
@@ -46,7 +62,7 @@ void addLap(
 {
     constexpr double shortest = 0.001;
     length = std::min(length, samplesEnd - start);
-    if (start < 0 || length < shortest)
+    if (start < 0 || length < shortest || document.ranges().size() >= mostLaps)
         return;
     auto lap = std::make_shared<PKWorkoutRangeItem>(
         name, document.newRangeId(), PKWorkoutRangeItem::Kind::Device, start, length);

@@ -10,6 +10,16 @@ struct PKWorkoutTotals;
 
 // What readers of different formats put into a workout in the same way.
 
+// A number from outside: what is not finite, or larger than any measurement, counts as absent.
+double outsideNumber(double);
+double outsideNumber(std::string_view text);
+
+// Three decimals, as times are kept.
+inline double toMilliseconds(double seconds)
+{
+    return roundToDecimals(Exponent(-3), seconds);
+}
+
 // How long the steps between samples are, and how many of each there were.
 class SampleSteps {
 public:
@@ -28,6 +38,8 @@ void addRecording(PKWorkoutDocument&, std::unique_ptr<PKDataFrame>);
 
 // Totals stand in for samples. Those of one sport must not hide what was measured in the others.
 void setTotalsWithoutSamples(PKWorkoutDocument&, const PKWorkoutTotals&);
+
+inline constexpr size_t mostLaps = 5000; // more are no laps, and a workout looks through all its ranges
 
 // What of a lap lies beyond the end of the samples is cut.
 void addLap(PKWorkoutDocument&, std::string_view name, double start, double length, double samplesEnd);

@@ -4,7 +4,6 @@
 #include "core/text.h"
 #include "import/fillWorkout.h"
 #include "import/SampleColumns.h"
-#include "import/xmlValues.h"
 #include "workout/PKWorkoutDocument.h"
 
 #include <algorithm>

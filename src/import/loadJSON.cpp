@@ -6,7 +6,6 @@
 #include "import/dateSniffers.h"
 #include "import/fillWorkout.h"
 #include "import/SampleColumns.h"
-#include "import/xmlValues.h"
 #include "workout/PKWorkoutDocument.h"
 
 #include <algorithm>
@@ -136,7 +135,7 @@ double fillRows(SampleColumns& columns, std::vector<Column>& sources, const std:
         columns.appendRow();
         times->back() = time;
         for (Column& column : sources) {
-            if (!column.values || column.values == times)
+            if (column.values == times)
                 continue;
             const double sample = row < column.samples.size() ? column.samples[row] : missingValue;
             column.values->back()
@@ -184,12 +183,16 @@ bool PKWorkoutDocument::loadJSON(PKReader& reader, std::string&)
     SampleColumns columns;
     for (size_t i = 0; i < channels.size(); ++i) {
         const PKJsonMember channel = channels.at(i);
-        Column column { channelOf(channel.lookupMember("name").stringValue()), samplesOf(channel), nullptr };
-        if (column.channel == Channel::elapsedtime && !column.samples.empty())
-            offsets = column.samples;
-        if (!column.channel.empty() && !columns.find(column.channel))
-            column.values = &columns.add(column.channel, column.channel, column.samples.size() + 1);
-        sources.push_back(std::move(column));
+        const std::string_view key = channelOf(channel.lookupMember("name").stringValue());
+        if (key.empty())
+            continue;
+        std::vector<double> samples = samplesOf(channel);
+        if (key == Channel::elapsedtime && !samples.empty())
+            offsets = samples;
+        if (columns.find(key)) // a second one of that name
+            continue;
+        SampleColumns::Column& values = columns.add(key, key, samples.size() + 1);
+        sources.push_back({ key, std::move(samples), &values });
     }
     if (offsets.empty())
         return true;

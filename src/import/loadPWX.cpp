@@ -10,6 +10,7 @@
 #include "workout/PKWorkoutDocument.h"
 
 #include <algorithm>
+#include <set>
 
 #include <tinyxml2.h>
 
@@ -93,7 +94,7 @@ private:
     PKWorkoutDocument& _document;
     PKWorkoutTotals _totals;
     std::vector<Segment> _segments;
-    std::map<std::string, bool, std::less<>> _names;
+    std::set<std::string, std::less<>> _names;
     double _interval = missingValue;
     double _gapThreshold = 30;
 
@@ -156,7 +157,7 @@ void PwxWorkout::survey(const std::vector<Entry>& entries)
         for (const XMLElement* value = entry.element->FirstChildElement(); value;
              value = value->NextSiblingElement())
             if (!isNamed(*value, "extension"))
-                _names[value->Name()];
+                _names.emplace(value->Name());
         largest = std::max(largest, entry.time);
         steps.add(entry.time - previous);
         previous = std::max(previous, entry.time);
@@ -177,7 +178,7 @@ void PwxWorkout::createColumns(size_t sampleCount)
 {
     const size_t expectedRows = sampleCount + sampleCount / 5;
     _columns.add("timeoffset", Channel::elapsedtime, expectedRows);
-    for (const auto& [name, unused] : _names)
+    for (const std::string& name : _names)
         if (const PwxValue* value = pwxValueForElement(name))
             _columns.add(name, value->channel, expectedRows);
     _time = _columns.find("timeoffset");

@@ -89,7 +89,7 @@ bool PKWorkoutDocument::loadSRM(PKReader& reader, std::string& error)
         cursor.skip(markerSize - markerNameSize - 5);
         if (marker.name.empty())
             marker.name = formatString("Marker %u", number);
-        if (number && !cursor.hasFailed()) // the first one is the whole ride
+        if (number && markers.size() < mostLaps && !cursor.hasFailed()) // the first one is the whole ride
             markers.push_back(std::move(marker));
     }
     std::vector<Block> blocks;

@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <set>
 
 #include <tinyxml2.h>
 
@@ -131,7 +132,7 @@ private:
     double _totalTime = 0;
     double _totalMetres = 0;
 
-    std::map<std::string, bool, std::less<>> _names; // that trackpoints use
+    std::set<std::string, std::less<>> _names; // that trackpoints use
     size_t _trackpointCount = 0;
     SampleSteps _steps;
     double _gapThreshold = 30000;
@@ -194,13 +195,13 @@ void Activity::survey()
 
             for (const char* name : plainNames)
                 if (child(*point.element, name))
-                    _names[name];
+                    _names.emplace(name);
             if (const XMLElement* position = child(*point.element, "Position"))
                 for (const char* name : { "LatitudeDegrees", "LongitudeDegrees" })
                     if (child(*position, name))
-                        _names[name];
+                        _names.emplace(name);
             forEachExtensionValue(
-                *point.element, [&](std::string_view name, const XMLElement&) { _names[std::string(name)]; });
+                *point.element, [&](std::string_view name, const XMLElement&) { _names.emplace(name); });
         }
 }
 
@@ -208,7 +209,7 @@ void Activity::createColumns()
 {
     const size_t expectedRows = _trackpointCount + _trackpointCount / 5;
     size_t freeColumns = std::min(mostColumns, mostCells / std::max<size_t>(expectedRows, 1));
-    for (const auto& [name, unused] : _names) {
+    for (const std::string& name : _names) {
         const std::string channel = channelOf(name);
         if (name == "Cadence" && _names.contains("RunCadence"))
             continue;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/numbers.h"
+#include "import/fillWorkout.h"
 
 #include <string>
 #include <string_view>
@@ -13,19 +13,10 @@ class XMLElement;
 // The text that an element begins with; empty for null and for elements that begin with another one.
 std::string_view elementText(const tinyxml2::XMLElement*);
 
-// A number from outside: what is not finite, or larger than any measurement, counts as absent.
-double outsideNumber(double);
-double outsideNumber(std::string_view text);
 inline double numberOf(const tinyxml2::XMLElement* element)
 {
     return outsideNumber(elementText(element));
 }
 
-// Parses a whole file. Null, or a text for the user.
+// Parses a whole file. False and a text for the user when it is none.
 bool parseXml(const std::string& bytes, tinyxml2::XMLDocument&, std::string& error);
-
-// Three decimals, as times are kept.
-inline double toMilliseconds(double seconds)
-{
-    return roundToDecimals(Exponent(-3), seconds);
-}

@@ -67,3 +67,21 @@ TEST(LoadFactorLog, StopsAtADamagedRecord)
     EXPECT_EQ(LoadedWorkout(bytes, "log").channel("power").size(), 1u);
     EXPECT_EQ(LoadedWorkout("hello", "log").error, "Contents of file not recognized.");
 }
+
+// The logger's clock trembles, so the last samples of a second may come after the first ones of the next.
+TEST(LoadFactorLog, SamplesStandInTheOrderOfTheirTime)
+{
+    std::string bytes = factorFile({ 1, 2 });
+    std::string second = bytes.substr(32 + 2209);
+    put<uint32_t>(second, 4, 5950);
+    put<uint16_t>(second, 8, 32768 + 7);
+    seal(second);
+    bytes.replace(32 + 2209, second.size(), second);
+    const LoadedWorkout ride(bytes, "log");
+    const auto frame = ride.document.findDataFrame("torqueleft");
+    ASSERT_TRUE(frame);
+    const std::vector<double> times = frame->findVector("elapsedtime")->values();
+    EXPECT_TRUE(std::is_sorted(times.begin(), times.end()));
+    EXPECT_EQ(times[191], 1.95);
+    EXPECT_EQ(frame->findVector("torqueleft")->valueAt(191), 7); // it moved along with its time
+}

@@ -44,10 +44,9 @@ TEST(PWX, ComesBackAsItWasWritten)
                              "torque_effectiveness_left>"
                              "<stance_time>0.25</stance_time>",
                     200 + second, 100 + second / 2));
-    const Loaded ride(
-        workout("<sportType>bike</sportType><title> Morning </title><segment><name/><summarydata>"
-                "<beginning>5</beginning><duration>10</duration></summarydata></segment>"
-            + samples));
+    Loaded ride(workout("<sportType>bike</sportType><title> Morning </title><segment><name/><summarydata>"
+                        "<beginning>5</beginning><duration>10</duration></summarydata></segment>"
+        + samples));
     ASSERT_TRUE(ride.succeeded) << ride.error;
     EXPECT_EQ(ride.document.title(), "Morning");
     EXPECT_EQ(ride.document.startDateTime().isoString(), "2017-05-01T07:30:00");
@@ -61,6 +60,10 @@ TEST(PWX, ComesBackAsItWasWritten)
     ASSERT_TRUE(ride.document.findRange("range13"));
     EXPECT_EQ(ride.document.findRange("range13")->displayName(), "Lap 1");
 
+    auto heartbeats = std::make_unique<PKDataFrame>();
+    heartbeats->createVector("elapsedtime", 3, 3)->setValues({ 0.8, 1.6, 2.4 });
+    heartbeats->createVector("hrv", 3, 3)->setValues({ 0.8, 0.8, 0.8 });
+    ASSERT_TRUE(ride.document.addDataFrame(std::move(heartbeats)));
     PKMemoryWriter writer;
     ASSERT_TRUE(ride.document.exportPWX(writer));
     const Loaded again(writer.bytes());

@@ -82,7 +82,7 @@ private:
             _sources[report.importName] = report.source;
             break;
         case PKImportReport::Result::NotCopied:
-            fail(file, report.reason + adviceFor(file));
+            fail(file, sentence(report.reason) + adviceFor(file));
             break;
         case PKImportReport::Result::Imported:
             print(file, formatString("imported as %s", report.path));
@@ -91,9 +91,14 @@ private:
             print(file, formatString("already in the library. The file is kept as %s", report.path));
             break;
         case PKImportReport::Result::Failed:
-            fail(file, formatString("%s It is kept as %s", report.reason, report.path));
+            fail(file, formatString("%s It is kept as %s", sentence(report.reason), report.path));
             break;
         }
+    }
+    // What the system says ends without a full stop.
+    static std::string sentence(const std::string& reason)
+    {
+        return reason.ends_with('.') ? reason : reason + '.';
     }
     std::string adviceFor(std::string_view file) const
     {

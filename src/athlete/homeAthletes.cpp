@@ -18,6 +18,11 @@ bool lessByName(const Item& a, const Item& b)
     return byLastName ? byLastName < 0 : compareNoCase(a->firstName, b->firstName) < 0;
 }
 
+std::string athleteFile(std::string_view folder, std::string_view name)
+{
+    return PKApp::current()->joinPath(folder, formatString("%s.%s", name, athleteExtension));
+}
+
 auto findFolder(const PKHomeDocument::Athletes& athletes, std::string_view folder)
 {
     return std::ranges::find_if(athletes, [folder](const Item& athlete) {
@@ -135,11 +140,19 @@ std::string PKHomeDocument::assignUniqueAthleteDirectory(
 {
     constexpr int mostTries = 100;
     const auto& app = *PKApp::current();
+    // An empty folder is what a program leaves that was killed, or found the disk full, before it had saved
+    // her.
+    const auto isFree = [&](const std::string& folder, const std::string& name) {
+        PKFileAttributes attributes;
+        return !app.fileAttributes(folder, attributes)
+            || (attributes.isFolder() && app.listFolder(folder, {}, 0, ListKinds::Both).empty()
+                && !app.findOpenDocument(athleteFile(folder, name)));
+    };
     const std::string stem = makeFileNameStem(lastName, firstName);
     for (int number = 1; number <= mostTries; ++number) {
         const std::string name = number == 1 ? stem : formatString("%s_%d", stem, number);
         if (!isReservedFolderName(name) && athletePathFromUniqueName(name).empty()
-            && !app.fileExists(app.joinPath(folderPath(), name)))
+            && isFree(app.joinPath(folderPath(), name), name))
             return name;
     }
     return {};
@@ -172,8 +185,7 @@ PKAthleteDocument* PKHomeDocument::addAthlete(
             handle = formatString("Unable to create a unique athlete name for %s %s", firstName, lastName);
             return nullptr;
         }
-        athlete->setPath(
-            app.joinPath(app.joinPath(folderPath(), folder), folder + '.' + std::string(athleteExtension)));
+        athlete->setPath(athleteFile(app.joinPath(folderPath(), folder), folder));
         handle = athlete->addHandleToTree({});
     }
     athlete->editFields([&](PKAthleteFields& fields) {

@@ -149,6 +149,10 @@ bool PKApp::workoutDateTimeFromFile(std::string_view path, PKDateTime& dateTime)
     auto sniffer = sniffers.find(toLowerCase(fileExtension(path)));
     if (sniffer == sniffers.end())
         return false;
-    PKFileReader reader(path);
-    return sniffer->second(reader, dateTime);
+    try {
+        PKFileReader reader(path);
+        return sniffer->second(reader, dateTime);
+    } catch (const std::exception&) { // one file must not keep the others from being copied
+        return false;
+    }
 }

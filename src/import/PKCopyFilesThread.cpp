@@ -33,23 +33,14 @@ bool copyToImportFolder(std::string_view source, std::string_view athleteName, c
         error = "There is no Import folder.";
         return false;
     }
-    // Whoever lists the folder never sees half a file. What a killed program has left there makes room.
-    const std::string unfinished = app.joinPath(folder, ".unfinished");
-    std::string ignored;
-    app.deleteFile(unfinished, ignored);
-    if (!app.copyFile(source, unfinished, error))
-        return false;
     const std::string stem = workoutFileStem(athleteName, start);
     for (unsigned number = 1; number <= mostNames; ++number) {
         destination = app.joinPath(folder, numberedFileName(stem, number, app.fileExtension(source)));
-        if (app.moveFile(unfinished, destination, error))
+        if (app.copyFile(source, destination, error))
             return true;
-        if (!app.fileExists(destination)) {
-            app.deleteFile(unfinished, ignored);
+        if (!app.fileExists(destination))
             return false;
-        }
     }
-    app.deleteFile(unfinished, ignored);
     error = formatString("Unable to generate a unique filename for %s.", source);
     return false;
 }

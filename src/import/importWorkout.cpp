@@ -129,7 +129,7 @@ std::optional<PKImportReport> PKImportFilesThread::importWorkoutFile(
     const std::string folder = app.joinPath(athlete.folderPath(), formatString("%04u", day.year()));
     std::string error;
     if (!app.makeFolder(folder, error))
-        return refuse(error);
+        return refuse(formatString("Unable to create %s. %s", folder, error));
     const DuplicateTest test = findDuplicate(athlete, *workout, *this);
     if (test == DuplicateTest::Interrupted)
         return {};

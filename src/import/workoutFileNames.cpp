@@ -15,8 +15,8 @@ std::string workoutFileStem(std::string_view athleteName, const PKDateTime& star
 
 std::string numberedFileName(std::string_view stem, unsigned number, std::string_view extension)
 {
-    return number == 1 ? formatString("%s.%s", stem, extension)
-                       : formatString("%s#%u.%s", stem, number, extension);
+    const std::string name = number == 1 ? std::string(stem) : formatString("%s#%u", stem, number);
+    return extension.empty() ? name : formatString("%s.%s", name, extension);
 }
 
 // What follows the digits does not count: "30#2.fit" is 30.

@@ -35,8 +35,6 @@ public:
     Descriptor& operator=(const Descriptor&) = delete;
 
     operator int() const { return _number; }
-    // Some file systems tell only now that the disk is full.
-    bool close() { return ::close(std::exchange(_number, -1)) == 0; }
 
 private:
     int _number;
@@ -73,55 +71,41 @@ template <class Consumer> bool readPieces(int descriptor, Consumer consume)
     return true;
 }
 
-bool writeAll(int descriptor, std::string_view bytes)
-{
-    while (!bytes.empty()) {
-        const ssize_t written = write(descriptor, bytes.data(), bytes.size());
-        if (written >= 0)
-            bytes.remove_prefix(size_t(written));
-        else if (errno != EINTR)
-            return false;
-    }
-    return true;
-}
-
-// The target must be new; when anything fails nothing of it stays.
-bool copyToNewFile(const std::string& from, const std::string& to, bool sync)
+// A copy is there whole or not at all, and on the disk: its source may be a device that goes away.
+bool copyToNewFile(const std::string& from, const std::string& to, std::string& error)
 {
     const Descriptor source(openToRead(from));
-    if (source < 0)
-        return false;
     struct stat status;
-    fstat(source, &status);
-    Descriptor target(open(to.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600));
-    if (target < 0)
-        return false;
-    const timespec times[] = { status.st_atim, status.st_mtim };
-    if (readPieces(source, [&](std::string_view piece) { return writeAll(target, piece); })
-        && (futimens(target, times), !sync || fsync(target) == 0) && target.close())
-        return true;
-    const int reason = errno;
-    unlink(to.c_str());
-    errno = reason;
-    return false;
+    if (source < 0 || fstat(source, &status) != 0)
+        return failWith(errno, error);
+    return writeNewFile(
+        to,
+        [&](int target) {
+            const timespec times[] = { status.st_atim, status.st_mtim };
+            return lseek(source, 0, SEEK_SET) == 0
+                && readPieces(source, [&](std::string_view piece) { return writeAll(target, piece); })
+                && (futimens(target, times), true);
+        },
+        error);
 }
 
-bool moveToNewPlace(const std::string& from, const std::string& to)
+bool moveToNewPlace(const std::string& from, const std::string& to, std::string& error)
 {
     if (renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE) == 0)
         return true;
     const bool isLinked = errno == EINVAL && link(from.c_str(), to.c_str()) == 0;
     // Another disk, or one that knows neither way.
     const bool mayCopy = errno == EXDEV || errno == EINVAL || errno == EPERM || errno == ENOTSUP;
-    if (!isLinked && !(mayCopy && copyToNewFile(from, to, true)))
+    if (!isLinked && !mayCopy)
+        return failWith(errno, error);
+    if (!isLinked && !copyToNewFile(from, to, error))
         return false;
     if (unlink(from.c_str()) == 0)
         return true;
     // What cannot leave its place, as on a write-protected card, must not be in two.
     const int reason = errno;
     unlink(to.c_str());
-    errno = reason;
-    return false;
+    return failWith(reason, error);
 }
 
 PKFileAttributes attributesOf(std::string_view path, const struct stat& status)
@@ -217,8 +201,7 @@ bool PACoreApp::makeFolder(std::string_view path, std::string& error) const
 
 bool PACoreApp::copyFile(std::string_view from, std::string_view to, std::string& error) const
 {
-    const std::string target = existingPath(to);
-    return copyToNewFile(existingPath(from), target, false) || failWith(errno, error);
+    return copyToNewFile(existingPath(from), existingPath(to), error);
 }
 
 bool PACoreApp::moveFile(std::string_view from, std::string_view to, std::string& error) const
@@ -232,7 +215,7 @@ bool PACoreApp::moveFile(std::string_view from, std::string_view to, std::string
     std::error_code ignored;
     if (there != target && !fs::equivalent(there, source, ignored))
         return failWith(EEXIST, error);
-    return moveToNewPlace(source, target) || failWith(errno, error);
+    return moveToNewPlace(source, target, error);
 }
 
 bool PACoreApp::deleteFile(std::string_view path, std::string& error) const

@@ -6,12 +6,12 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
-#include <atomic>
 #include <cerrno>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
 #include <filesystem>
+#include <mutex>
 
 namespace fs = std::filesystem;
 
@@ -46,18 +46,7 @@ public:
     NewFile& operator=(const NewFile&) = delete;
 
     bool isOpen() const { return _descriptor >= 0; }
-
-    bool write(std::string_view bytes)
-    {
-        while (!bytes.empty()) {
-            const ssize_t written = ::write(_descriptor, bytes.data(), bytes.size());
-            if (written >= 0)
-                bytes.remove_prefix(size_t(written));
-            else if (errno != EINTR)
-                return false;
-        }
-        return true;
-    }
+    int descriptor() const { return _descriptor; }
 
     // Some file systems know no modes, some no syncing: neither is a reason to lose the contents.
     void setMode(mode_t mode) { (void)!fchmod(_descriptor, mode); }
@@ -65,9 +54,8 @@ public:
 
     bool moveTo(const fs::path& target, Existing existing)
     {
-        _cannotBeNamed = _name.empty() && !giveName();
-        if (_cannotBeNamed)
-            return false;
+        if (_name.empty())
+            return existing == Existing::Stays ? giveName(target) : giveNameOf(target);
         if (existing == Existing::Stays
             && renameat2(AT_FDCWD, _name.c_str(), AT_FDCWD, target.c_str(), RENAME_NOREPLACE) != 0) {
             // Some file systems cannot do that, but give a second name only where there is none yet.
@@ -85,18 +73,30 @@ public:
     bool cannotBeNamed() const { return _cannotBeNamed; }
 
 private:
-    bool giveName()
+    bool giveName(const fs::path& name)
     {
-        static std::atomic<unsigned> counter;
         const std::string self = "/proc/self/fd/" + std::to_string(_descriptor);
-        std::string name;
-        do {
-            name = _folder / (".zeq4-" + std::to_string(getpid()) + '-' + std::to_string(++counter));
-            if (linkat(AT_FDCWD, self.c_str(), AT_FDCWD, name.c_str(), AT_SYMLINK_FOLLOW) == 0) {
-                _name = name;
-                return true;
-            }
-        } while (errno == EEXIST);
+        const bool isNamed = linkat(AT_FDCWD, self.c_str(), AT_FDCWD, name.c_str(), AT_SYMLINK_FOLLOW) == 0;
+        _cannotBeNamed = !isNamed && errno != EEXIST;
+        return isNamed;
+    }
+
+    // A name can be taken over from another file only by a file that has one, too. It is always the same one
+    // for a target: should the program be killed in between, the next save takes that away.
+    bool giveNameOf(const fs::path& target)
+    {
+        static std::mutex mutex;
+        std::lock_guard lock(mutex);
+        const fs::path name
+            = _folder / (".zeq4-" + std::to_string(std::hash<std::string>()(target.filename())));
+        unlink(name.c_str());
+        if (!giveName(name))
+            return false;
+        if (rename(name.c_str(), target.c_str()) == 0)
+            return true;
+        const int reason = errno;
+        unlink(name.c_str());
+        errno = reason;
         return false;
     }
 
@@ -144,14 +144,26 @@ std::string resolvedPath(std::string_view path)
     return resolved;
 }
 
+bool writeAll(int descriptor, std::string_view bytes)
+{
+    while (!bytes.empty()) {
+        const ssize_t written = write(descriptor, bytes.data(), bytes.size());
+        if (written >= 0)
+            bytes.remove_prefix(size_t(written));
+        else if (errno != EINTR)
+            return false;
+    }
+    return true;
+}
+
 static bool writeWholeFile(
-    std::string_view path, std::string_view bytes, Existing existing, std::string& error)
+    std::string_view path, const FileContents& write, Existing existing, std::string& error)
 {
     const fs::path target = resolvedPath(path);
     struct stat old;
     bool exists;
     int reason = reasonAgainstReplacing(target, old, exists);
-    if (!reason && exists && existing == Existing::Stays)
+    if (exists && existing == Existing::Stays)
         reason = EEXIST;
     if (reason) {
         error = std::strerror(reason);
@@ -161,7 +173,7 @@ static bool writeWholeFile(
         NewFile file(target.parent_path(), naming);
         if (file.isOpen() && exists)
             file.setMode(old.st_mode & 07777);
-        if (file.isOpen() && file.write(bytes) && file.sync() && file.moveTo(target, existing)) {
+        if (file.isOpen() && write(file.descriptor()) && file.sync() && file.moveTo(target, existing)) {
             syncFolder(target.parent_path());
             return true;
         }
@@ -175,10 +187,17 @@ static bool writeWholeFile(
 
 bool replaceFile(std::string_view path, std::string_view bytes, std::string& error)
 {
-    return writeWholeFile(path, bytes, Existing::Goes, error);
+    return writeWholeFile(
+        path, [bytes](int file) { return writeAll(file, bytes); }, Existing::Goes, error);
 }
 
 bool writeNewFile(std::string_view path, std::string_view bytes, std::string& error)
 {
-    return writeWholeFile(path, bytes, Existing::Stays, error);
+    return writeNewFile(
+        path, [bytes](int file) { return writeAll(file, bytes); }, error);
+}
+
+bool writeNewFile(std::string_view path, const FileContents& write, std::string& error)
+{
+    return writeWholeFile(path, write, Existing::Stays, error);
 }

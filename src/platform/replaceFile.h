@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <string>
 #include <string_view>
 
@@ -13,3 +14,10 @@ std::string resolvedPath(std::string_view path);
 
 // The same for a file that must not be there yet, also when somebody makes one of that name meanwhile.
 [[nodiscard]] bool writeNewFile(std::string_view path, std::string_view bytes, std::string& error);
+
+// The same for contents that come piece by piece. They may be asked for twice, each time from the start; who
+// cannot write them answers false and leaves the reason in errno.
+using FileContents = std::function<bool(int descriptor)>;
+[[nodiscard]] bool writeNewFile(std::string_view path, const FileContents&, std::string& error);
+
+bool writeAll(int descriptor, std::string_view bytes); // the reason is in errno

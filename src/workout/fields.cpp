@@ -219,9 +219,11 @@ int PKWorkoutDocument::serviceWorkoutId() const
     return field(&PKWorkoutFields::serviceWorkoutId);
 }
 
+// How older files, and JSON without the number, say that there is none.
+constexpr int olderNone = 2147483647;
+
 void PKWorkoutDocument::setServiceWorkoutId(int id)
 {
-    constexpr int olderNone = 2147483647;
     setField(&PKWorkoutFields::serviceWorkoutId, id == olderNone || id < 0 ? 0 : id);
 }
 
@@ -232,7 +234,7 @@ int PKWorkoutDocument::serviceAthleteId() const
 
 void PKWorkoutDocument::setServiceAthleteId(int id)
 {
-    setField(&PKWorkoutFields::serviceAthleteId, id);
+    setField(&PKWorkoutFields::serviceAthleteId, id == olderNone ? 0 : id);
 }
 
 std::string PKWorkoutDocument::createdBuild() const

@@ -188,5 +188,7 @@ bool PKWorkoutDocument::decodeRecord(std::string_view bytes)
         }
         }
     }
+    setServiceWorkoutId(serviceWorkoutId()); // older files have another way to say that there is none
+    setServiceAthleteId(serviceAthleteId());
     return !root.isDamaged();
 }

@@ -40,7 +40,11 @@ TEST_F(LibraryTest, EveryAthleteGetsAFolderOfHerOwn)
         { "Import", "", "Import_2" },
         { "../Trash", "", "___Trash" },
         { "", "", "Athlete" },
+        { "Adams", "Eve", "Eve_Adams" },
+        { "Baker", "Eve", "Eve_Baker_2" },
     };
+    fs::create_directory(library.path("Eve_Adams")); // as a killed program leaves it
+    fs::create_directories(library.path("Eve_Baker/Pictures"));
     for (const auto& [last, first, folder] : cases) {
         auto* athlete = library.addAthlete(last, first);
         ASSERT_TRUE(athlete);
@@ -48,7 +52,8 @@ TEST_F(LibraryTest, EveryAthleteGetsAFolderOfHerOwn)
         EXPECT_TRUE(app.fileExists(athlete->path()));
     }
     EXPECT_EQ(home.athleteNames(),
-        (std::vector<std::string> { "", "Trash", "../Trash", "Import", "Ann Smith", "ANN smith" }));
+        (std::vector<std::string> {
+            "", "Trash", "../Trash", "Eve Adams", "Eve Baker", "Import", "Ann Smith", "ANN smith" }));
 }
 
 TEST_F(LibraryTest, AnAthleteWithAStrangeNameKeepsHerWorkouts)

@@ -175,7 +175,7 @@ TEST_F(Importing, ARideComesInOnce)
     EXPECT_EQ(athlete->countWorkouts(), 1u);
 }
 
-TEST_F(Importing, APlanTakesOneOfTwoRidesOfAMinute)
+TEST_F(Importing, APlanTakesOneOfTheRidesOfAMinute)
 {
     auto* plan = athlete->newWorkoutDocument({ 2021, 9, 8, 12, 0, 0 });
     plan->setSportType(Sport::roadBike);
@@ -191,9 +191,10 @@ TEST_F(Importing, APlanTakesOneOfTwoRidesOfAMinute)
     for (int second = 1; second <= 60; ++second)
         fit.record(second, { { FitRecord::power, UInt16, 100. + second } });
     fit.activity(7200);
-    const std::string rides[] = { fit.finish(), tcxRide(300) };
-    ASSERT_EQ(copyAndImport({ addFile("a.fit", rides[0]), addFile("b.tcx", rides[1]) }),
-        std::vector(2, Result::Imported));
+    const std::string rides[] = { fit.finish(), tcxRide(300), tcxRide(700) };
+    ASSERT_EQ(
+        copyAndImport({ addFile("a.fit", rides[0]), addFile("b.tcx", rides[1]), addFile("c.tcx", rides[2]) }),
+        std::vector(3, Result::Imported));
     std::set<std::string> paths, originals;
     for (const auto& report : reports)
         if (report.source.empty())
@@ -203,7 +204,7 @@ TEST_F(Importing, APlanTakesOneOfTwoRidesOfAMinute)
                 EXPECT_EQ(workout.startDateTime().time.minute(), 46u);
                 EXPECT_EQ(workout.title() == "Hills", report.path == planPath);
             });
-    EXPECT_EQ(paths.size(), 2u);
+    EXPECT_EQ(paths.size(), 3u);
     EXPECT_TRUE(paths.contains(planPath));
     EXPECT_EQ(originals, std::set<std::string>(std::begin(rides), std::end(rides)));
 }
@@ -246,6 +247,7 @@ TEST_F(Importing, FilesThatAreNoneGoAside)
     const Case cases[] = {
         { "x.fit", "1", "Unable to match x.fit to an existing athlete." },
         { "x.fit", "2", "Unable to match x.fit to an existing athlete." },
+        { "x", "3", "Unable to match x to an existing athlete." },
         { "Nobody_2018_04_27_10_30.fit", "3", "Unable to match Nobody_2018_04_27_10_30.fit to an existing" },
         { "Rider_One_2018_04_27_10_30.fit", "4", "Unable to load contents of" },
         { "Rider_One_2018_04_27_10_30.zeq4athlete", "5", "is not a recognized workout file." },
@@ -261,6 +263,29 @@ TEST_F(Importing, FilesThatAreNoneGoAside)
         EXPECT_EQ(filesInImport(), 0u) << name;
     }
     EXPECT_EQ(readAll(inImport("fail/x.fit")), "1"); // the second one did not take its place
+    EXPECT_EQ(readAll(inImport("fail/x")), "3");
+}
+
+TEST_F(Importing, WhatHasToStayIsTriedOnce)
+{
+    std::string handle;
+    auto* bea = library.home->addAthlete("Two", "Bea", handle);
+    const std::string beasFile = bea->path();
+    bea->closeDocument(handle);
+    waitUntilIdle();
+    std::ofstream(beasFile) << "damaged";
+    fs::remove(beasFile + ".1");
+
+    const std::pair<const char*, const char*> files[] = {
+        { "Bea_Two_2018_04_27_10_30.fit", "1" },
+        { "x.fit", "2" },
+        { "fail", "a file in the folder's place" },
+    };
+    for (const auto& [name, bytes] : files)
+        putIntoImport(name, bytes);
+    EXPECT_EQ(import(), std::vector(3, Result::Failed));
+    for (const auto& [name, bytes] : files)
+        EXPECT_EQ(readAll(inImport(name)), bytes) << name;
 }
 
 TEST_F(Importing, ItsNameAndItsSideFileTellOfARecording)
@@ -268,7 +293,7 @@ TEST_F(Importing, ItsNameAndItsSideFileTellOfARecording)
     putIntoImport("Rider_One_2018_04_27_10_30.csv", "secs,power\n1,200\n2,210\n3,220\n");
     putIntoImport("Rider_One_2019_04_27_10_30.fit", fitRide(1, 40));
     putIntoImport("Rider_One_2019_04_27_10_30.fit.meta",
-        R"({"dateTime":"2019-05-01T07:00:01","cobaltMeadowsId":12,"cobaltMeadowsAthleteId":null,"tssOverride":55.5})");
+        R"({"dateTime":"2019-05-01T07:00:01","cobaltMeadowsId":12,"cobaltMeadowsAthleteId":"","tssOverride":55.5})");
     ASSERT_EQ(import(), std::vector(2, Result::Imported));
     withWorkout(reports[0].path, [](const PKWorkoutDocument& workout) {
         EXPECT_EQ(workout.startDateTime().isoString(), "2019-05-01T07:00:01");

@@ -52,6 +52,17 @@ void fill(PKWorkoutDocument& workout)
 
 } // namespace
 
+TEST(WorkoutFile, OlderOnesSayOtherwiseThatNoServiceKnowsThem)
+{
+    PKWorkoutDocument older, read;
+    older.editFields(
+        [](PKWorkoutFields& fields) { fields.serviceWorkoutId = fields.serviceAthleteId = 2147483647; });
+    std::string error;
+    ASSERT_TRUE(load(read, write(older), error)) << error;
+    EXPECT_EQ(read.serviceWorkoutId(), 0);
+    EXPECT_EQ(read.serviceAthleteId(), 0);
+}
+
 TEST(WorkoutFile, KeepsEverythingAndIsWrittenAlike)
 {
     PKWorkoutDocument original, copy, third;

@@ -94,18 +94,24 @@ PKButtonWidget* PKDialogFrameBase::button(std::string_view stepName, std::string
     return dynamic_cast<PKButtonWidget*>(button);
 }
 
+// A page may find out at once that there is nothing to ask, and end the dialog.
 void PKDialogFrameBase::prepare()
 {
+    const auto alive = life().watch();
     const auto pages = this->pages();
     if (pages.size() > 1 && !childNamed("next"))
         makeStepControls();
     for (PKDialogPageBase* page : pages) {
         page->create();
+        if (!alive)
+            return;
         page->setVisible(false);
     }
     _currentPage = nullptr;
     if (!pages.empty())
         showPage(pages.front());
+    if (!alive)
+        return;
     setVisible(true);
     if (auto* peer = nativeWidget()) {
         peer->setCancelButton(button("cancel", "cancel"));
@@ -187,7 +193,7 @@ bool PKDialogFrameBase::closeWindow(std::string_view result)
         return false;
     nativeWidget()->setCancelButton(nullptr);
     nativeWidget()->close();
-    return true;
+    return bool(alive);
 }
 
 void PKDialogFrameBase::refresh()
@@ -292,7 +298,7 @@ std::string PKModalDialog::runModal()
     _hasEnded = false;
     _result.clear();
     prepare();
-    if (!_hasEnded) // a page may find out at once that there is nothing to ask
+    if (!_hasEnded)
         nativeWidget()->activate();
     return _result;
 }

@@ -65,6 +65,17 @@ struct Page : testing::Test {
     PersonPage& page = window.make<PersonPage>("page", log);
 };
 
+// Finds out at once that there is nothing to ask.
+struct DonePage : PKDialogPageBase {
+    using PKDialogPageBase::PKDialogPageBase;
+    bool sendAction(std::string_view sender, std::string_view action, std::string_view argument) override
+    {
+        if (action == "initialupdate")
+            return raise("enddialog", "done");
+        return PKDialogPageBase::sendAction(sender, action, argument);
+    }
+};
+
 void whenDialogRuns(std::function<void()> action)
 {
     QTimer::singleShot(0, std::move(action));
@@ -237,15 +248,6 @@ TEST(ModalDialog, EndsWhenItsParentGoesOrAPageHasNothingToAsk)
     EXPECT_EQ(dialog.runModal(), "cancel");
     EXPECT_EQ(dialog.parent(), nullptr);
 
-    struct DonePage : PKDialogPageBase {
-        using PKDialogPageBase::PKDialogPageBase;
-        bool sendAction(std::string_view sender, std::string_view action, std::string_view argument) override
-        {
-            if (action == "initialupdate")
-                raise("enddialog", "done");
-            return PKDialogPageBase::sendAction(sender, action, argument);
-        }
-    };
     PKModalDialog quick("Quick", nullptr);
     quick.make<DonePage>("page");
     EXPECT_EQ(quick.runModal(), "done");
@@ -283,6 +285,11 @@ TEST(ModelessDialog, DeletesItselfOnce)
     EXPECT_FALSE(dialog);
     EXPECT_THAT(window.children(), IsEmpty());
     EXPECT_THAT(window.actions, IsEmpty()) << "actions end at the dialog";
+
+    auto quick = std::make_unique<PKModelessDialog>("Quick", &window);
+    quick->make<DonePage>("page");
+    PKModelessDialog::open(std::move(quick));
+    EXPECT_THAT(window.children(), IsEmpty());
 }
 
 TEST(Wizard, StepsThroughItsPages)

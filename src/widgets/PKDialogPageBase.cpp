@@ -61,6 +61,7 @@ void PKDialogPageBase::parseLayout()
 
 void PKDialogPageBase::buildWidgets()
 {
+    _isBuilding = true;
     deleteChildren();
     const PKFont& font = *PKApp::current()->font(100, false, false, false);
     _columnUnit = font.averageCharacterWidth();
@@ -76,6 +77,7 @@ void PKDialogPageBase::buildWidgets()
         if (item.widget)
             item.frame = item.widget->frame();
     }
+    _isBuilding = false;
     relayout();
 }
 
@@ -249,6 +251,9 @@ PKEntryWidget* PKDialogPageBase::entryNamed(std::string_view name) const
 
 bool PKDialogPageBase::sendAction(std::string_view sender, std::string_view action, std::string_view argument)
 {
+    // A date that a layout table gives is no edit, and a handler would find half a page.
+    if (_isBuilding)
+        return false;
     const std::string ownSender(sender);
     const std::string ownAction(action);
     // With the window of a cancelled dialog goes the keyboard focus, which ends the edit.

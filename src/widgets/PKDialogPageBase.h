@@ -64,6 +64,7 @@ private:
     void completePending();
 
     int _pageNumber;
+    bool _isBuilding = false;
     int _fillDepth = 0;
     PKWeakPointer<PKEntryWidget> _edited; // by the user, since its last "completed"
 };

@@ -158,6 +158,7 @@ TEST_F(BuiltPage, FlagsAndCaptionsSetTheWidgetsUp)
     EXPECT_EQ(label.horizontalAlignment(), HorizontalAlignment::Center) << "the last word counts";
 
     EXPECT_EQ(page.dateForName("born"), PKDate(1945, 6, 17));
+    EXPECT_THAT(window.actions, ElementsAre("page initialupdate")) << "nobody has changed anything yet";
     EXPECT_EQ(peer<RecordingDateTimePeer>(page, "born").mode, 3);
     EXPECT_EQ(peer<RecordingDateTimePeer>(page, "when").mode, 1);
 

@@ -179,8 +179,20 @@ void PKCustomWidget::setFrame(const PKRect& rect)
 void PKCustomWidget::setVisible(bool visible)
 {
     PKWidgetBase::setVisible(visible);
-    if (visible && _needsLayout)
-        relayout();
+    if (visible)
+        layoutWhatWaits();
+}
+
+// A widget may have been told to lay itself out while one of its ancestors was hidden.
+void PKCustomWidget::layoutWhatWaits()
+{
+    if (_needsLayout)
+        return relayout();
+    for (PKWidgetBase* child : _children) {
+        auto* container = dynamic_cast<PKCustomWidget*>(child);
+        if (container && container->isVisible())
+            container->layoutWhatWaits();
+    }
 }
 
 void PKCustomWidget::refresh()
@@ -193,7 +205,7 @@ void PKCustomWidget::refresh()
 
 void PKCustomWidget::setBusy(bool busy)
 {
-    _hoverContent = nullptr;
+    hover(nullptr);
     _pressedContent = nullptr;
     PKWidgetBase::setBusy(busy);
 }
@@ -286,11 +298,11 @@ void PKCustomWidget::hover(PKContent* content)
 {
     if (content == hoverContent())
         return;
+    const auto left = std::exchange(_hoverContent, content);
+    if (left)
+        unhighlightContent(*left.get());
     if (_hoverContent)
-        unhighlightContent(*_hoverContent.get());
-    _hoverContent = content;
-    if (content)
-        highlightContent(*content);
+        highlightContent(*_hoverContent.get());
 }
 
 void PKCustomWidget::highlightContent(PKContent& content)

@@ -96,6 +96,7 @@ protected:
 
 private:
     void adopt(std::unique_ptr<PKWidgetBase>);
+    void layoutWhatWaits();
     void redraw(std::string_view);
     void hover(PKContent*);
     template <class Operation> void forEachChild(Operation);

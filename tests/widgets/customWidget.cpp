@@ -175,6 +175,10 @@ TEST(CustomWidget, LaysItselfOutOnceItCanBeSeen)
     window.setVisible(false);
     EXPECT_TRUE(page.isVisible());
     EXPECT_FALSE(page.isVisibleInTree());
+    page.relayout();
+    const int before = page.layouts;
+    window.setVisible(true);
+    EXPECT_EQ(page.layouts, before + 1) << "as it was told to while its parent was hidden";
 }
 
 TEST(CustomWidget, AResizedTreeIsLaidOutOncePerLevel)
@@ -221,6 +225,10 @@ TEST(CustomWidget, ClicksGoToThePressedContentUnlessItHasGone)
     EXPECT_FALSE(left.isHighlighted());
     EXPECT_TRUE(right.isHighlighted());
     EXPECT_THAT(calls, ElementsAre("invalidate 0 0 50 50", "invalidate 100 0 50 50"));
+
+    page.setBusy(true);
+    EXPECT_FALSE(right.isHighlighted()) << "the pointer is on the overlay now";
+    page.setBusy(false);
 
     page.clicked = nullptr;
     page.mouseDown({ 120, 10 }, 0);

@@ -26,7 +26,7 @@ PKButtonWidget& PKSplitButtonWidget::makeButton(std::string_view name)
 bool PKSplitButtonWidget::sendAction(
     std::string_view sender, std::string_view action, std::string_view argument)
 {
-    if (action == "clicked" && descendantNamed(sender)) {
+    if (action == "clicked" && sender != name() && descendantNamed(sender)) {
         raise(sender == _primary.name() ? "clicked" : "altclicked");
         return true;
     }

@@ -24,7 +24,7 @@ PKVirtualGridWidget::PKVirtualGridWidget(PKCustomWidget* parent)
         peer->setFont(_font);
     setEmptyText("This table is empty.");
     if (this->parent()) {
-        _buttonBar = &parent->make<PKGridButtonBarWidget>({});
+        _buttonBar = &parent->make<PKGridButtonBarWidget>("gridbar");
         _buttonBar->setVisible(false);
     }
     refresh();
@@ -188,6 +188,7 @@ void PKVirtualGridWidget::enableGridButton(std::string_view name, bool enabled)
         _buttons.emplace_back(&button);
         button.setForwardTarget(this);
         button.setImage(name);
+        button.setVisible(isVisible());
         if (auto* peer = button.nativeWidget())
             peer->setBorderEdges(BorderEdge::top | BorderEdge::right);
         setFrame(_frame);
@@ -195,7 +196,7 @@ void PKVirtualGridWidget::enableGridButton(std::string_view name, bool enabled)
     }
     wanted->setEnabled(enabled);
     if (_buttonBar)
-        _buttonBar->setVisible(true);
+        _buttonBar->setVisible(isVisible());
     if (auto* peer = wanted->nativeWidget())
         peer->bringToFront();
 }

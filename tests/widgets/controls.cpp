@@ -171,6 +171,12 @@ TEST_F(Grid, ButtonsSpeakForTheSelectedRow)
 
     grid.setFrame({ 0, 0, 200, 20 });
     EXPECT_EQ(peer().frame().height, 20);
+
+    grid.setVisible(false);
+    grid.enableGridButton("gridadd", true);
+    grid.enableGridButton("gridup", true);
+    for (const char* part : { "gridbar", "gridadd", "gridup" })
+        EXPECT_FALSE(window.childNamed(part)->isVisible()) << part;
 }
 
 TEST_F(Grid, CopiesAllRowsAsTheyAreShown)

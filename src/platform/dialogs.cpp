@@ -47,29 +47,32 @@ int PAApp::alert(std::string_view title, std::string_view text, std::string_view
         titles.emplace_back("OK");
     titles.resize(std::min(titles.size(), mostButtons));
 
-    QMessageBox box(QApplication::activeWindow());
-    box.setWindowTitle(ownButtons ? toQString(title) : QCoreApplication::applicationName());
-    box.setTextFormat(Qt::PlainText); // names of people and files are no markup
-    box.setText(toQString(text));
+    // The window in front may close meanwhile, and takes the box with it.
+    const QPointer<QMessageBox> box = new QMessageBox(QApplication::activeWindow());
+    box->setWindowTitle(ownButtons ? toQString(title) : QCoreApplication::applicationName());
+    box->setTextFormat(Qt::PlainText); // names of people and files are no markup
+    box->setText(toQString(text));
     PAImage picture;
     picture.loadNamedImage(titles.size() > 1 ? "question" : "attention", paletteColor(0));
-    const double scale = box.devicePixelRatioF();
+    const double scale = box->devicePixelRatioF();
     QPixmap icon
         = QPixmap::fromImage(picture.pixels(QSizeF(picture.width(), picture.height()).toSize() * scale));
     icon.setDevicePixelRatio(scale);
-    box.setIconPixmap(icon);
+    box->setIconPixmap(icon);
     std::vector<QAbstractButton*> choices;
     for (const std::string& button : titles) {
         // One role for all keeps them in this order on every desktop.
         QPushButton* const choice
-            = box.addButton(toQString(button).replace('&', "&&"), QMessageBox::AcceptRole);
+            = box->addButton(toQString(button).replace('&', "&&"), QMessageBox::AcceptRole);
         choices.push_back(choice);
         // The last one changes least.
-        box.setDefaultButton(choice);
-        box.setEscapeButton(choice);
+        box->setDefaultButton(choice);
+        box->setEscapeButton(choice);
     }
-    box.exec();
-    const auto chosen = std::ranges::find(choices, box.clickedButton());
+    box->exec();
+    const auto chosen = std::ranges::find(choices, box ? box->clickedButton() : nullptr);
+    if (box)
+        box->deleteLater();
     return int((chosen == choices.end() ? choices.end() - 1 : chosen) - choices.begin());
 }
 

@@ -56,12 +56,24 @@ void PKBusyWidget::showMessage()
     auto message = std::make_unique<PKContent>();
     message->setFillColor(app->paletteColor(veilColor));
     message->setTitle("Working on it...");
-    message->setFont(app->font(200, false, false, false));
     message->setHorizontalAlignment(HorizontalAlignment::Center);
     message->setVerticalAlignment(VerticalAlignment::Middle);
     message->setTextColor(app->paletteColor(messageColor));
-    message->setFrame(bounds());
     setRootContent(std::move(message));
+    layoutContent();
+}
+
+// The message is large, but never wider than a narrow pane.
+void PKBusyWidget::layoutContent()
+{
+    if (rootContent()) {
+        for (const float size : { 200, 150, 100 }) {
+            rootContent()->setFont(PKApp::current()->font(size, false, false, false));
+            if (rootContent()->titleSize(unlimitedSize).width <= bounds().width)
+                break;
+        }
+    }
+    PKCustomWidget::layoutContent();
 }
 
 void PKBusyWidget::showSpinner(std::string_view)

@@ -13,6 +13,7 @@ public:
 
     const PKActionMap& actionMap() const override;
     void refresh() override;
+    void layoutContent() override;
 
 private:
     void showMessage();

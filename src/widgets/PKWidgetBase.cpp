@@ -185,7 +185,7 @@ void PKWidgetBase::layoutBusyOverlay()
 
 void PKWidgetBase::copyImage()
 {
-    copyImageToClipboard(bounds());
+    copyImageToClipboard({}); // all of it, also what is scrolled out of sight
 }
 
 void PKWidgetBase::copyImageToClipboard(const PKRect& rect)
@@ -207,12 +207,16 @@ std::unique_ptr<PKImage> PKWidgetBase::snapshotImage(const PKRect& rect)
 
 std::unique_ptr<PKImage> PKWidgetBase::renderImage()
 {
+    if (!_peer)
+        return nullptr;
     const PKRect shown = frame();
+    const PKPoint offset = _peer->scrollOffset();
     const PKRect large(0, 0, 1024, 576);
     setFrame(large);
     layoutForImage();
     const auto snapshot = snapshotImage(large);
     setFrame(shown);
     layoutForImage();
+    _peer->setScrollOffset(offset);
     return snapshot ? snapshot->scaledToFit({ 256, 144 }) : nullptr;
 }

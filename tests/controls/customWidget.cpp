@@ -115,7 +115,7 @@ TEST(CustomWindow, PicturesShowWhatIsOnTheScreen)
     EXPECT_EQ(copied.size(), QSize(40, 10));
     EXPECT_EQ(copied.pixelColor(5, 5).name(), "#7f0080");
     EXPECT_EQ(copied.pixelColor(30, 5).name(), "#00ff00");
-    label.copyImageToClipboard({});
+    label.copyImage();
     EXPECT_EQ(clipboard.image().size(), QSize(100, 20));
 
     // Also what is scrolled away, on the background of its pane
@@ -132,6 +132,9 @@ TEST(CustomWindow, PicturesShowWhatIsOnTheScreen)
     copied = clipboard.image();
     EXPECT_EQ(copied.pixelColor(5, 5).name(), "#7f0080");
     EXPECT_EQ(copied.pixelColor(15, 5).name(), "#ff0000");
+
+    pane.copyImage();
+    EXPECT_EQ(clipboard.image().size(), QSize(80, 500));
 
     // A snapshot is the widget alone.
     const auto snapshot = label.snapshotImage({ 10, 0, 30, 20 });

@@ -233,6 +233,14 @@ TEST(Alerts, AnswerWithTheButtonChosen)
     }
 }
 
+TEST(Alerts, EndWithTheWindowInFront)
+{
+    auto window = std::make_unique<ShownWindow>();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(windowOf(*window)));
+    meanwhile([&] { window.reset(); });
+    EXPECT_EQ(PKApp::current()->alert("Sure?", "Drop it?", "Continue|Cancel"), 1);
+}
+
 TEST(Alerts, Look)
 {
     const auto write = [](const char* name, const char* text, const char* buttons) {

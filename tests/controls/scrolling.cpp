@@ -79,6 +79,9 @@ TEST(ScrollPane, ShowsBarsOnlyWhenNeededAndFollowsBothWays)
     const auto* peer = pane.nativeWidget();
     pane.nativeWidget()->setScrollOffset({ 0, 250 });
     EXPECT_EQ(peer->scrollOffset(), PKPoint(0, 250));
+    pane.nativeWidget()->setScrollOffset({ 0, 600 });
+    pane.renderImage(); // larger than the pane
+    EXPECT_EQ(peer->scrollOffset(), PKPoint(0, 600));
     pane.canvas = { 0, 500 };
     pane.relayout();
     EXPECT_EQ(peer->scrollOffset(), PKPoint(0, 100));

@@ -141,6 +141,9 @@ TEST(BusyWidget, ShowsAMessageOrTurnsASpinner)
     RecordingDrawingContext message({ 0, 0, 400, 300 });
     busy.paint(message);
     EXPECT_THAT(message.calls, ElementsAre("fillRect 0 0 200 100", "drawText 0 0 200 100 Working on it..."));
+    busy.setFrame({ 0, 0, 130, 100 });
+    EXPECT_LE(busy.rootContent()->titleSize(unlimitedSize).width, 130);
+    busy.setFrame({ 0, 0, 200, 100 });
 
     busy.clearContent();
     busy.raise("busytimer");

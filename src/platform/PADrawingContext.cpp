@@ -184,7 +184,7 @@ void PADrawingContext::drawLineThrough(const std::vector<PKPoint>& points, float
     // Coordinates name pixels, whose middle the pen follows.
     const auto penStart = [this](double coordinate, int width) {
         constexpr double farthest = PixelLine::farthest;
-        const double pixel = std::clamp(coordinate * _scale, -farthest, farthest);
+        const double pixel = std::max(-farthest, std::min(farthest, coordinate * _scale)); // NaN too
         return int(pixel + farthest + 0.5) - PixelLine::farthest // rounds, and is fast
             + int(std::ceil((_scale - width - 1) / 2));
     };
@@ -254,8 +254,11 @@ void PADrawingContext::fillRect(float x, float y, float width, float height)
     };
     rect = { std::round(rect.x() * _scale) / _scale, std::round(rect.y() * _scale) / _scale,
         reachPixel(rect.x(), width), reachPixel(rect.y(), height) };
+    // The painter drops what does not fit into whole numbers, as a band without an end.
+    const QRect pixels = visiblePixels();
+    const QRectF visible = rect & QRectF(QPointF(pixels.topLeft()) / _scale, QSizeF(pixels.size()) / _scale);
     if (_gradientAngle < 0) {
-        _painter->fillRect(rect, _fillColor);
+        _painter->fillRect(visible, _fillColor);
         return;
     }
     // The two colours lie where lines across the direction touch the corners.
@@ -266,7 +269,7 @@ void PADrawingContext::fillRect(float x, float y, float width, float height)
     QLinearGradient gradient(rect.center() - direction * reach, rect.center() + direction * reach);
     gradient.setColorAt(0, _fillColor);
     gradient.setColorAt(1, _gradientEndColor);
-    _painter->fillRect(rect, gradient);
+    _painter->fillRect(visible, gradient);
 }
 
 void PADrawingContext::strokeRect(float x, float y, float width, float height)

@@ -202,6 +202,12 @@ TEST(Drawing, FarAwayPointsAndStrangeNumbersCostNothing)
         });
         EXPECT_FALSE(canvas.isEmpty());
     }
+    const Canvas band(20, 20, [&](PKDrawingContext& context) {
+        context.drawLine(nan, 5, 10, nan);
+        context.fillRect(nan, 0, 5, 5);
+        context.fillRect(-missingFloat / 2, 5, missingFloat, 3);
+    });
+    EXPECT_EQ(band.drawn(), QRect(0, 5, 20, 3));
 }
 
 TEST(Drawing, Fills)

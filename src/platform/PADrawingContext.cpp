@@ -3,6 +3,7 @@
 #include "platform/PAImage.h"
 #include "platform/PixelLine.h"
 #include "platform/qtTexts.h"
+#include "widgets/textExtent.h"
 
 #include <QPainter>
 #include <QPainterPath>
@@ -127,13 +128,19 @@ void PADrawingContext::drawText(const PKRect& rect, std::string_view text, float
         box = { 0, 0, bottom - top, right - left };
     }
     QString shown = toQString(text);
-    if (_textWrap == TextWrap::Ellipsis)
-        shown = typeface.metrics.elidedText(shown, Qt::ElideRight, box.width());
-    else if (_textWrap == TextWrap::PathEllipsis && typeface.metrics.horizontalAdvance(shown) > box.width())
-        shown = elidedPath(typeface.metrics, shown, box.width());
+    const PKSize needed = textExtent(_font, _textWrap, { float(box.width()), missingFloat }, text);
+    bool fits = needed.width <= float(box.width());
+    if (!fits && (_textWrap == TextWrap::Ellipsis || _textWrap == TextWrap::PathEllipsis)) {
+        shown = _textWrap == TextWrap::Ellipsis
+            ? typeface.metrics.elidedText(shown, Qt::ElideRight, box.width())
+            : elidedPath(typeface.metrics, shown, box.width());
+        fits = true;
+    }
+    // The dots of an "Ä" reach a little beyond the space that a text takes.
+    const int clipping = fits && needed.height <= float(box.height()) ? Qt::TextDontClip : 0;
     _painter->setFont(typeface.font);
     _painter->setPen(_textColor);
-    _painter->drawText(box, textFlags(), shown);
+    _painter->drawText(box, textFlags() | clipping, shown);
     if (turned)
         _painter->restore();
 }

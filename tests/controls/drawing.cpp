@@ -279,6 +279,22 @@ TEST(Drawing, MeasuresTexts)
         context.measureText(unlimitedSize, "a").height * 2);
 }
 
+TEST(Drawing, TextsShowWholeInTheSpaceThatTheyTake)
+{
+    for (const float size : { 92, 100, 108, 117, 133 }) {
+        for (const char* text : { "Ärger über Öl", "half" }) {
+            const auto draw = [&](float spare) {
+                return Canvas(200, 60, [&](PKDrawingContext& context) {
+                    context.setFont(PKApp::current()->font(size, false, false, false));
+                    const PKSize needed = context.measureText(unlimitedSize, text).size();
+                    context.drawText({ 20, 20, needed.width + spare, needed.height + spare }, text);
+                }).rows();
+            };
+            EXPECT_EQ(draw(0), draw(20)) << size << ' ' << text;
+        }
+    }
+}
+
 TEST(Drawing, PlacesTexts)
 {
     struct Case {

@@ -60,9 +60,9 @@ double gear(const FitMessage& event, uint8_t field, unsigned byteOfData)
 void FitRiderState::update(const FitMessage& event)
 {
     constexpr double frontGearChange = 42, rearGearChange = 43, positionChange = 44, marker = 3;
-    const double kind = event.value(FitEvent::event);
-    if (event.value(FitEvent::eventType) != marker)
+    if (event.definition->message != FitMessageNumber::event || event.value(FitEvent::eventType) != marker)
         return;
+    const double kind = event.value(FitEvent::event);
     if (kind == frontGearChange || kind == rearGearChange) {
         // Without fields of their own they share the data: rear number, rear teeth, front number, front
         // teeth.
@@ -315,6 +315,9 @@ void FitSamples::fillLastRow(const FitMessage& record, const FitRiderState& ride
             storeCompressed(record, target);
             continue;
         }
+        if (target.secondColumn)
+            if (const double second = record.value(*target.field, 1); !std::isnan(second))
+                target.secondColumn->values.back() = second;
         const double value = record.value(*target.field);
         if (std::isnan(value))
             continue;
@@ -322,9 +325,6 @@ void FitSamples::fillLastRow(const FitMessage& record, const FitRiderState& ride
         switch (target.rule) {
         case Rule::Number:
             cell = target.convert ? target.convert(value) : value;
-            if (target.secondColumn)
-                if (const double second = record.value(*target.field, 1); !std::isnan(second))
-                    target.secondColumn->values.back() = second;
             break;
         case Rule::Balance:
             cell = balanceOf(value);

@@ -12,7 +12,7 @@ struct FitRiderState {
     double rearGear = missingValue;
     double position = missingValue; // 0 seated, 1 standing
 
-    void update(const FitMessage& event);
+    void update(const FitMessage&);
 };
 
 // The rows that the records of a FIT file become. First every kind of record is announced, then rows are

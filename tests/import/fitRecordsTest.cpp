@@ -147,6 +147,7 @@ TEST(FitRecords, FieldsBecomeChannelsInTheirUnits)
         { { { balance, UInt8, 0x80 | 47 } }, Channel::balance, 0.47 },
         { { { balance, UInt8, 0x80 | 101 } }, Channel::balance, missingValue },
         { { { 69, UInt8, { 64, 128 } } }, Channel::leftppend, 180 },
+        { { { 69, UInt8, { 0xFF, 128 } } }, Channel::leftppend, 180 }, // no start, but an end
         { { { 9, Int16, 450 } }, "@grade", 4.5 },
         // 0x123 hundredths of a metre a second; 0x234 sixteenths of a metre more than before
         { { { compressedSpeedDistance, Byte, { 0x23, 0x41, 0x24 } } }, Channel::speed, 10.5 },

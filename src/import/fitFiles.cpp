@@ -128,8 +128,3 @@ std::optional<FitDeviceIdentity> garminDeviceinfo(std::string_view path)
         return {};
     return device;
 }
-
-bool isFitBuffer(std::string_view bytes)
-{
-    return hasFitHeader(bytes);
-}

@@ -30,7 +30,6 @@ bool dateTimeFromDeviceFileName(std::string_view path, PKDateTime&);
 // The local start of a recording, without loading it.
 bool garminWorkoutDateTime(PKReader&, PKDateTime&);
 std::optional<FitDeviceIdentity> garminDeviceinfo(std::string_view path);
-bool isFitBuffer(std::string_view bytes);
 
 // Puts the zones where a bike computer looks for new settings when it is switched on.
 [[nodiscard]] bool writePowerZones(std::string_view mountPath, const PKPowerZones&, std::string& error);

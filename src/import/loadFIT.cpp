@@ -96,9 +96,10 @@ bool PKWorkoutDocument::loadFIT(PKReader& reader, std::string& error)
     FitData data;
     reader.readAll(data.bytes);
     setOriginalFile("fit", data.bytes);
-    const bool isDecoded = decodeFitFile(data, reader.path());
     bool isLoaded = false;
-    if (isDecoded) {
+    if (!decodeFitFile(data, reader.path())) {
+        error = data.decoder->error();
+    } else {
         setDevice(data.manufacturerName, data.productName);
         for (const std::string& tag : { makeAndModel(data.manufacturerName, data.productName),
                  makeAndModel(data.powerMeterMake, data.powerMeterModel) })

@@ -106,44 +106,34 @@ FitSamples::Column* FitSamples::findColumn(std::string_view name)
     return found == _columns.end() ? nullptr : &*found;
 }
 
-FitSamples::Column* FitSamples::addColumn(std::string_view name, bool holdsText)
-{
-    Column& column = _columns.emplace_back();
-    column.name = name;
-    // What the program computes with stays a number, whatever an app puts into it.
-    column.isText = storageForChannel(name).kind == ElementKind::Text || (holdsText && name.starts_with('@'));
-    return &column;
-}
-
 void FitSamples::createColumns(uint32_t expectedRows)
 {
     const size_t most = std::clamp(mostCells / std::max<size_t>(expectedRows, 1), fewestColumns, mostColumns);
     size_t ignored = 0;
-    const auto findOrAdd = [&](std::string_view name, bool holdsText) -> Column* {
-        if (Column* column = findColumn(name))
-            return column;
+    const auto add = [&](std::string_view name, bool holdsText) -> Column* {
         if (_columns.size() >= most) {
             ++ignored;
             return nullptr;
         }
-        return addColumn(name, holdsText);
+        // What the program computes with stays a number, whatever an app puts into it.
+        const bool isText
+            = storageForChannel(name).kind == ElementKind::Text || (holdsText && name.starts_with('@'));
+        return &_columns.emplace_back(Column { std::string(name), isText, {}, {} });
     };
 
-    findOrAdd(Channel::elapsedtime, false);
+    add(Channel::elapsedtime, false);
     for (const auto& [name, holdsText] : _fields) {
         // The first is a sum of what "power" says, the second is never stored.
         if (name == "accumulated_power" || name == "speed_1s")
             continue;
         for (const std::string& channel : channelNamesForFitField(name))
-            findOrAdd(channel, holdsText);
+            if (!findColumn(channel))
+                add(channel, holdsText);
     }
-    for (const auto& [name, holdsText] : _developerFields) {
-        // The device's own sensor comes before an app's.
-        const std::string channel = channelNameForDeveloperField(name);
-        if (!findColumn(channel))
-            if (Column* column = findOrAdd(channel, holdsText))
-                _developerColumns[name] = column;
-    }
+    // These stand behind the device's own columns, some for the same channel: makeFrame chooses.
+    for (const auto& [name, holdsText] : _developerFields)
+        if (Column* column = add(channelNameForDeveloperField(name), holdsText))
+            _developerColumns[name] = column;
     if (ignored)
         PKApp::current()->log("[FIT] %u fields are left out: the file has too many.", unsigned(ignored));
     _elapsedDistance = findColumn(Channel::elapseddistance);
@@ -380,8 +370,8 @@ std::unique_ptr<PKDataFrame> FitSamples::makeFrame()
     // A pedal that always says the same measures nothing.
     constexpr std::string_view pedalChannels[] = { Channel::effectivenessleft, Channel::effectivenessright,
         Channel::balance, Channel::smoothnessleft, Channel::smoothnessright, Channel::smoothness };
-    const auto isFlat = [](const Column& column) {
-        const auto isValid = [](double value) { return !isMissingValue(value); };
+    const auto isValid = [](double value) { return !isMissingValue(value); };
+    const auto isFlat = [&](const Column& column) {
         const auto first = std::ranges::find_if(column.values, isValid);
         return first != column.values.end() && std::all_of(first, column.values.end(), [&](double value) {
             return value == *first || isMissingValue(value);
@@ -391,6 +381,12 @@ std::unique_ptr<PKDataFrame> FitSamples::makeFrame()
     auto frame = std::make_unique<PKDataFrame>();
     for (Column& column : _columns) {
         if (std::ranges::find(pedalChannels, column.name) != std::end(pedalChannels) && isFlat(column))
+            continue;
+        if (frame->findVector(column.name))
+            continue; // the device's own sensor comes before an app's
+        // But some devices write fields for sensors that they do not have.
+        const bool hasRival = std::ranges::count(_columns, column.name, &Column::name) > 1;
+        if (hasRival && !column.isText && std::ranges::none_of(column.values, isValid))
             continue;
         if (column.isText) {
             frame->addVector(column.name, PKVector(std::move(column.texts)));

@@ -61,7 +61,6 @@ private:
     };
 
     Column* findColumn(std::string_view name);
-    Column* addColumn(std::string_view name, bool holdsText);
     const std::vector<Target>& targetsOf(const FitDefinition&);
     void appendValues(double elapsedTime);
     double balanceOf(double stored) const;

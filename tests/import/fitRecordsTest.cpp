@@ -245,7 +245,7 @@ TEST(FitRecords, AppsAddChannelsButDoNotReplaceSensors)
 
     FitRecording ride;
     ride.timer(0, 0);
-    const std::string_view fieldNames[] = { "Ground Time", "Power",
+    const std::string_view fieldNames[] = { "Ground Time", "Power", "Cadence",
         "Stra\xDF"
         "e" }; // the last in Windows-1252
     std::vector<FitStoredField> values;
@@ -257,12 +257,14 @@ TEST(FitRecords, AppsAddChannelsButDoNotReplaceSensors)
                 { FitDescription::fieldName, fieldNames[number] } });
         values.emplace_back(number, Float32, 250);
     }
-    ride.record(1, { { FitRecord::power, UInt16, 200 } }, values);
-    ride.record(2, { { FitRecord::power, UInt16, 201 } }, values);
+    const FitStoredField noCadence(FitRecord::cadence, UInt8, 0xFF); // the device has no sensor for it
+    ride.record(1, { { FitRecord::power, UInt16, 200 }, noCadence }, values);
+    ride.record(2, { { FitRecord::power, UInt16, 201 }, noCadence }, values);
     PKWorkoutDocument workout;
     ASSERT_TRUE(loadFit(workout, ride.finish()));
     EXPECT_THAT(valuesOf(workout, Channel::stancetime), ElementsAre(0.25, 0.25));
     EXPECT_THAT(valuesOf(workout, Channel::power), ElementsAre(200, 201));
+    EXPECT_THAT(valuesOf(workout, Channel::cadence), ElementsAre(250, 250));
     EXPECT_THAT(valuesOf(workout, "@straße"), ElementsAre(250, 250));
 }
 
@@ -286,15 +288,23 @@ TEST(FitRecords, SensorsAndTheirMakersAreListed)
     EXPECT_THAT(workout.tags(), testing::UnorderedElementsAre("Unknown FIT", "Garmin VECTOR_2"));
 }
 
-TEST(FitRecords, AFileWithoutRecordsSaysSo)
+TEST(FitRecords, AFileWithoutARideSaysWhy)
 {
     FitRecording empty;
     empty.fileId(1, 2067, 77);
-    const std::string bytes = empty.finish();
-    PKMemoryReader reader(bytes, "empty.fit");
-    PKWorkoutDocument workout;
-    std::string error;
-    EXPECT_FALSE(workout.loadFIT(reader, error));
-    EXPECT_EQ(error, "No records found in FIT file.");
-    EXPECT_EQ(workout.originalFileData(), bytes);
+    const std::string noRecords = empty.finish();
+    std::string damaged = noRecords;
+    damaged.back() ^= 1;
+    const std::pair<std::string, std::string_view> cases[] = {
+        { noRecords, "No records found in FIT file." },
+        { damaged, "The checksum does not match." },
+    };
+    for (const auto& [bytes, reason] : cases) {
+        PKMemoryReader reader(bytes, "empty.fit");
+        PKWorkoutDocument workout;
+        std::string error;
+        EXPECT_FALSE(workout.loadFIT(reader, error));
+        EXPECT_EQ(error, reason);
+        EXPECT_EQ(workout.originalFileData(), bytes);
+    }
 }

@@ -2,6 +2,7 @@
 #include "core/PKReader.h"
 #include "core/text.h"
 #include "workout/PKWorkoutDocument.h"
+#include "workout/repairFrames.h"
 
 namespace {
 
@@ -55,6 +56,11 @@ bool PKWorkoutDocument::loadDocument(PKReader& reader, std::string_view fileType
         error = exception.what();
         return false;
     }
+    // A watch that set its clock while it recorded leaves rows out of order.
+    editFrames([](PKDataFrameList& frames) {
+        for (const auto& frame : frames.frames())
+            repairFrame(*frame);
+    });
     addEntireWorkoutRange();
     return true;
 }

@@ -36,6 +36,25 @@ TEST(WorkoutLoading, TheFileTypeChoosesTheReader)
     }
 }
 
+TEST(WorkoutLoading, RowsOfAnyFileGetInOrder)
+{
+    registerWorkoutReader("jumbled", [](PKWorkoutDocument& workout, PKReader&, std::string&) {
+        workout.editFrames([](PKDataFrameList& frames) {
+            auto frame = std::make_unique<PKDataFrame>();
+            frame->addVector(Channel::elapsedtime, PKVector(std::vector<double> { 1, 4, 2, 3 }));
+            frame->addVector(Channel::power, PKVector(std::vector<double> { 100, 400, 200 }));
+            EXPECT_TRUE(frames.addFrame(frame));
+        });
+        return true;
+    });
+    PKWorkoutDocument workout;
+    PKMemoryReader reader("", "ride.jumbled");
+    std::string error;
+    ASSERT_TRUE(workout.loadDocument(reader, {}, error)) << error;
+    EXPECT_EQ(valuesOf(workout, Channel::power), (std::vector<double> { 100, 200, missingValue, 400 }));
+    EXPECT_EQ(workout.entireRange()->length(), 4);
+}
+
 TEST(WorkoutLoading, FirstBytesTellTheType)
 {
     const std::pair<std::string_view, std::string_view> cases[] = {

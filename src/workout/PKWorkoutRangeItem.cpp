@@ -5,6 +5,7 @@
 #include "core/fieldNumbers.h"
 #include "core/keys.h"
 #include "core/PKApp.h"
+#include "core/PKThread.h"
 #include "core/text.h"
 #include "core/textLists.h"
 #include "core/timeUnits.h"
@@ -83,6 +84,7 @@ void PKWorkoutRangeItem::setExtent(double start, double length)
     const double end = hasEnd ? _start + _length : missingValue;
     _from = { timeLiteral(_start), _start };
     _to = { timeLiteral(end), end };
+    ++_boundaryVersion;
 }
 
 void PKWorkoutRangeItem::setStart(double start)
@@ -115,6 +117,7 @@ void PKWorkoutRangeItem::setText(Boundary PKWorkoutRangeItem::*boundary, std::st
     trimText(trimmed);
     std::lock_guard lock(_mutex);
     this->*boundary = { std::move(trimmed), {} };
+    ++_boundaryVersion;
 }
 
 void PKWorkoutRangeItem::setFromText(std::string_view text)
@@ -127,27 +130,30 @@ void PKWorkoutRangeItem::setToText(std::string_view text)
     setText(&PKWorkoutRangeItem::_to, text);
 }
 
-double PKWorkoutRangeItem::evaluate(
-    Boundary PKWorkoutRangeItem::*boundary, const PKWorkoutDocument& workout, bool holdsNoLock)
+double PKWorkoutRangeItem::evaluate(Boundary PKWorkoutRangeItem::*boundary, const PKWorkoutDocument& workout,
+    bool holdsNoLock, PKThread* thread)
 {
     std::unique_lock lock(_mutex);
     const Boundary known = this->*boundary;
+    const unsigned version = _boundaryVersion;
     lock.unlock();
     if (known.value)
         return *known.value;
     if (!holdsNoLock && needsOtherWorkouts(known.text))
         return missingValue;
-    const double value = evaluateWorkoutTime(workout, known.text);
+    const double value = evaluateWorkoutTime(workout, known.text, thread);
+    if (thread && thread->shouldQuit())
+        return missingValue; // what was broken off says nothing
     lock.lock();
-    if ((this->*boundary).text == known.text)
+    if (version == _boundaryVersion)
         (this->*boundary).value = value;
     return value;
 }
 
-void PKWorkoutRangeItem::evaluateTexts(const PKWorkoutDocument& workout)
+void PKWorkoutRangeItem::evaluateTexts(const PKWorkoutDocument& workout, PKThread* thread)
 {
-    evaluate(&PKWorkoutRangeItem::_from, workout, true);
-    evaluate(&PKWorkoutRangeItem::_to, workout, true);
+    evaluate(&PKWorkoutRangeItem::_from, workout, true, thread);
+    evaluate(&PKWorkoutRangeItem::_to, workout, true, thread);
 }
 
 static bool isInside(const PKWorkoutDocument& workout, double seconds)
@@ -313,6 +319,7 @@ void PKWorkoutRangeItem::forgetValues()
     const double end = isMissingValue(_start) || isMissingValue(_length) ? missingValue : _start + _length;
     _from.value = _from.text == timeLiteral(_start) ? std::optional(_start) : std::nullopt;
     _to.value = _to.text == timeLiteral(end) ? std::optional(end) : std::nullopt;
+    ++_boundaryVersion;
 }
 
 // The four of them differ in what they answer only.

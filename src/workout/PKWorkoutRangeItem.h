@@ -6,6 +6,7 @@
 #include <map>
 #include <optional>
 
+class PKThread;
 class PKWorkoutDocument;
 
 struct PKMinMaxAvg {
@@ -45,7 +46,7 @@ public:
     bool evaluateToText(const PKWorkoutDocument&);
     // For updates, which hold no lock: also texts that need the athlete's other workouts. Without it, such a
     // text says nothing yet.
-    void evaluateTexts(const PKWorkoutDocument&);
+    void evaluateTexts(const PKWorkoutDocument&, PKThread*);
 
     // True when the range is valid and something was computed anew since the last call.
     bool updateMetrics(const PKWorkoutDocument&);
@@ -64,7 +65,8 @@ private:
         std::string text;
         std::optional<double> value;
     };
-    double evaluate(Boundary PKWorkoutRangeItem::*, const PKWorkoutDocument&, bool holdsNoLock = false);
+    double evaluate(Boundary PKWorkoutRangeItem::*, const PKWorkoutDocument&, bool holdsNoLock = false,
+        PKThread* = nullptr);
     void setText(Boundary PKWorkoutRangeItem::*, std::string_view);
     // The caller holds the mutex.
     void setExtent(double start, double length);
@@ -75,6 +77,7 @@ private:
     double _length = missingValue;
     Boundary _from;
     Boundary _to;
+    unsigned _boundaryVersion = 0; // another one for other texts, and for other samples behind them
     std::map<std::string, double, std::less<>> _metrics;
     std::string _stamp;
 };

@@ -15,7 +15,7 @@ bool needsOtherWorkouts(std::string_view text)
         openers, [&](std::string_view opener) { return lower.find(opener) != lower.npos; });
 }
 
-double evaluateWorkoutTime(const PKWorkoutDocument& workout, std::string_view text)
+double evaluateWorkoutTime(const PKWorkoutDocument& workout, std::string_view text, PKThread* thread)
 {
     if (text.empty())
         return missingValue;
@@ -25,7 +25,7 @@ double evaluateWorkoutTime(const PKWorkoutDocument& workout, std::string_view te
         return seconds;
     // Evaluating changes nothing, but parsers take any document that charts may edit.
     auto& document = const_cast<PKWorkoutDocument&>(workout);
-    PKWorkoutExpressionParser parser;
+    PKWorkoutExpressionParser parser(thread);
     const auto value = parser.evaluate(text, &document, workout.entireRange().get());
     return value ? singleNumber(*value) : missingValue;
 }

@@ -36,7 +36,7 @@ void PKWorkoutDocument::updateDocument(PKThread* thread)
     for (const auto& range : ranges()) {
         if (shouldQuit())
             break;
-        range->evaluateTexts(*this);
+        range->evaluateTexts(*this, thread);
         isChanged |= range->updateMetrics(*this);
     }
     if (isChanged)

@@ -236,3 +236,26 @@ TEST(WorkoutRanges, IntervalsOfARide)
     EXPECT_NE(interval->displayName(), level);
     athlete.removeChildDocument(workout);
 }
+
+// Opening documents while one is locked ends in a deadlock.
+TEST(WorkoutRanges, TextsThatNeedOtherWorkoutsWaitForAnUpdate)
+{
+    LeveledAthlete athlete;
+    const auto workout = makeRide();
+    athlete.addChildDocument(*workout);
+    for (const char* text : { "levelto(\"iLevels\", 3) / 10", "levelto(\"vantreloptimized\", 3) / 10" }) {
+        const auto range = std::make_shared<PKWorkoutRangeItem>("", "range20", Kind::User, 0, 90);
+        range->setFromText(text);
+        athlete.evaluations.clear();
+        ++athlete.stamp;
+        EXPECT_FALSE(range->evaluateFromText(*workout)) << text;
+        EXPECT_FALSE(range->updateMetrics(*workout)) << text;
+        EXPECT_TRUE(athlete.evaluations.empty()) << text;
+        workout->addRange(range);
+        workout->updateDocument(nullptr);
+        EXPECT_TRUE(range->evaluateFromText(*workout)) << text;
+        EXPECT_GT(range->start(), 0) << text;
+        workout->removeRange("range20");
+    }
+    athlete.removeChildDocument(*workout);
+}

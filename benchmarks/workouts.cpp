@@ -3,6 +3,7 @@
 #include "core/keys.h"
 #include "core/PKReader.h"
 #include "core/PKWriter.h"
+#include "metrics/levelSupport.h"
 #include "workout/PKWorkoutDocument.h"
 
 #include <cmath>
@@ -35,6 +36,7 @@ std::string makeRide()
     add(Channel::longitude, [](double t) { return 11 + t * 1e-5; });
     add(Channel::balance, [](double t) { return 0.5 + 0.02 * std::sin(t); });
     PKWorkoutDocument workout;
+    workout.setStartDateTime({ 2018, 4, 27, 10, 30, 0 });
     workout.setSportType(Sport::roadBike);
     (void)workout.addDataFrame(std::move(frame));
     for (int lap = 0; lap < 36; ++lap)
@@ -54,10 +56,19 @@ void load(PKWorkoutDocument& workout)
     keep(workout.loadDocument(reader, {}, error));
 }
 
+// Intervals are found by the training levels of its athlete.
+struct Ride {
+    LeveledAthlete athlete;
+    PKWorkoutDocument workout;
+
+    Ride() { athlete.addChildDocument(workout); }
+    ~Ride() { athlete.removeChildDocument(workout); }
+};
+
 PKWorkoutDocument& ride()
 {
-    static PKWorkoutDocument workout;
-    return workout;
+    static Ride ride;
+    return ride.workout;
 }
 
 const Benchmark loading({
@@ -69,7 +80,7 @@ const Benchmark loading({
 
 const Benchmark updating({
     .name = "workout-update",
-    .what = "its first update, with 36 laps and all peaks",
+    .what = "its first update, with 36 laps, all peaks and intervals",
     .measured = [] { ride().updateDocument(nullptr); },
     .prepare = [] { load(ride()); },
     .milliseconds = 300,

@@ -4,6 +4,7 @@
 #include "core/PKApp.h"
 #include "core/text.h"
 #include "metrics/PKMeanMaxSweep.h"
+#include "workout/rows.h"
 
 namespace {
 
@@ -71,7 +72,7 @@ PKWorkoutDocument::Ranges findComputedRanges(
     PKWorkoutDocument::Ranges ranges;
     const std::string sport = workout.sportType();
     findPeaks(frames, sport, thread, ranges);
-    if (sportGroup(sport) == SportGroup::bike && frames.findFrameWithChannel(Channel::power))
+    if (sportGroup(sport) == SportGroup::bike && findRecorded(frames, Channel::power))
         findIntervals(workout, thread, ranges);
     return ranges;
 }

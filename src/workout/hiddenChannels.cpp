@@ -175,7 +175,7 @@ std::vector<double> fourthPower(std::vector<double> values)
 void deriveHiddenChannels(PKDataFrameList& frames, std::string_view sport)
 {
     const auto findTimed = [&](std::string_view channel) {
-        PKDataFrame* frame = frames.findFrameWithChannel(channel);
+        PKDataFrame* frame = findRecorded(frames, channel);
         return frame && frame->findVector(Channel::elapsedtime) ? frame : nullptr;
     };
 

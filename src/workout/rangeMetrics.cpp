@@ -50,19 +50,23 @@ public:
 
     double mean(std::string_view channel) const { return cut(channel).timeWeightedMean(channel).valueAt(0); }
 
-    // Over the rows that have a value: step(value, seconds).
+    // Over the rows that have a value: step(value, seconds). False when none has.
     template <class Step> bool forEachRow(std::string_view channel, Step step) const
     {
         const PKDataFrame frame = cut(channel);
         const PKVector* vector = frame.findVector(channel);
-        if (!vector || vector->isEmpty())
+        if (!vector)
             return false;
         const auto values = vector->values();
         const auto seconds = rowDurations(frame);
-        for (size_t row = 0; row < std::min(values.size(), seconds.size()); ++row)
-            if (!isMissingValue(values[row]))
-                step(values[row], seconds[row]);
-        return true;
+        bool hasValues = false;
+        for (size_t row = 0; row < std::min(values.size(), seconds.size()); ++row) {
+            if (isMissingValue(values[row]))
+                continue;
+            step(values[row], seconds[row]);
+            hasValues = true;
+        }
+        return hasValues;
     }
 
     // How long the channel stood above a limit.

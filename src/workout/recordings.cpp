@@ -2,6 +2,7 @@
 #include "core/compression.h"
 #include "workout/PKWorkoutDocument.h"
 #include "workout/repairFrames.h"
+#include "workout/rows.h"
 
 #include <algorithm>
 
@@ -91,7 +92,7 @@ std::string PKWorkoutDocument::guessSportType() const
     };
     const auto frames = this->frames();
     for (const auto& [channel, sport] : hints)
-        if (frames->findFrameWithChannel(channel))
+        if (findRecorded(*frames, channel))
             return std::string(sport);
 
     const PKWorkoutTotals totals = completedTotals();

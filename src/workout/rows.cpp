@@ -9,6 +9,12 @@ bool isSensorChannel(std::string_view name)
     return name != Channel::elapsedtime && name != Channel::elapseddistance && !name.starts_with('_');
 }
 
+PKDataFrame* findRecorded(const PKDataFrameList& frames, std::string_view channel)
+{
+    PKDataFrame* frame = frames.findFrameWithChannel(channel);
+    return frame && frame->findVector(channel)->countValid().valueAt(0) > 0 ? frame : nullptr;
+}
+
 std::string recordingStamp(const PKDataFrameList& frames, std::string_view sport)
 {
     std::string versions(sport);

@@ -7,6 +7,9 @@
 // Neither time and distance nor what the workout computes for itself.
 bool isSensorChannel(std::string_view name);
 
+// The frame of a channel that has values. Head units also write the channels of sensors that nobody has.
+PKDataFrame* findRecorded(const PKDataFrameList&, std::string_view channel);
+
 // Another one after every change of a recorded sample, and for another sport.
 std::string recordingStamp(const PKDataFrameList&, std::string_view sport);
 

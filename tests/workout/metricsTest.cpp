@@ -32,3 +32,24 @@ TEST(WorkoutMetrics, AnHourAtThreshold)
     for (const auto& [metric, expected] : cases)
         EXPECT_DOUBLE_EQ(all->metricValue(metric), expected) << metric;
 }
+
+// Head units write the channels of sensors that are not there. A ride without a power meter was not easy.
+TEST(WorkoutMetrics, ChannelsWithoutValuesSayNothing)
+{
+    DatedAthlete athlete;
+    athlete.values["sftp"] = 250;
+    PKWorkoutDocument workout;
+    athlete.addChildDocument(workout);
+    workout.setSportType(Sport::roadBike);
+    const std::vector<double> nothing(600, missingValue);
+    ASSERT_TRUE(workout.addDataFrame(makeFrame({ { Channel::power, nothing }, { Channel::cadence, nothing },
+        { Channel::balance, nothing }, { Channel::heartrate, std::vector<double>(600, 125) },
+        { Channel::elapseddistance, std::vector<double>(600, 1) } })));
+    workout.updateDocument(nullptr);
+    const auto all = workout.entireRange();
+    EXPECT_EQ(all->metricValue(Metric::duration), 600);
+    for (const auto metric : { Metric::np, Metric::if_, Metric::tss, Metric::work, Metric::ef,
+             Metric::pedalingduration, Metric::movingduration })
+        EXPECT_EQ(all->metricValue(metric), missingValue) << metric;
+    EXPECT_EQ(workout.guessSportType(), Sport::run) << "6 km/h";
+}

@@ -16,10 +16,12 @@ void ChannelBuilder::append(double number)
 
 void ChannelBuilder::appendText(std::string_view text)
 {
-    if (_isText)
+    if (_isText) {
         _texts.emplace_back(text);
-    else
+        _characters += text.size();
+    } else {
         _numbers.push_back(missingValue);
+    }
 }
 
 void ChannelBuilder::appendMissing(size_t count)
@@ -30,13 +32,19 @@ void ChannelBuilder::appendMissing(size_t count)
         _numbers.resize(_numbers.size() + count, missingValue);
 }
 
+void ChannelBuilder::extendTo(size_t count)
+{
+    if (count > this->count())
+        appendMissing(count - this->count());
+}
+
 void ChannelBuilder::appendAll(const PKVector& vector)
 {
     if (vector.isText() != _isText) {
         appendMissing(vector.count());
     } else if (_isText) {
-        const auto texts = vector.texts();
-        _texts.insert(_texts.end(), texts.begin(), texts.end());
+        for (const std::string& text : vector.texts())
+            appendText(text);
     } else {
         const auto numbers = vector.values();
         _numbers.insert(_numbers.end(), numbers.begin(), numbers.end());

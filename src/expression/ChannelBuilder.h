@@ -9,11 +9,14 @@ public:
     bool isStarted() const { return _started; }
     bool isText() const { return _isText; }
     size_t count() const { return _isText ? _texts.size() : _numbers.size(); }
+    // The room that it takes, in elements: a long text takes that of several.
+    size_t weight() const { return count() + _characters / sizeof(std::string); }
 
     void start(bool isText);
     void append(double);
     void appendText(std::string_view);
     void appendMissing(size_t count = 1);
+    void extendTo(size_t count); // with missing elements
     void appendAll(const PKVector&);
     // The only element, or a missing one when there are none or several.
     void appendSingle(const PKVector*);
@@ -25,4 +28,5 @@ private:
     bool _isText = false;
     std::vector<double> _numbers;
     std::vector<std::string> _texts;
+    size_t _characters = 0;
 };

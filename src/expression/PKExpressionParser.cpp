@@ -2,6 +2,7 @@
 
 #include "core/PKApp.h"
 #include "core/PKThread.h"
+#include "core/PKVectorReader.h"
 #include "core/text.h"
 #include "expression/ChannelBuilder.h"
 #include "expression/PKAthleteDocumentBase.h"
@@ -148,6 +149,7 @@ PKExpressionValue PKExpressionParser::run(std::string_view text, PKDocumentBase*
 
     Value value = evaluateStatements();
     _symbols.clear(); // the samples would live as long as the parser
+    _indexes.reset();
     if (shouldQuit()) {
         // Whatever gave up on the way may have left a value with rows missing, or complaints about them.
         _errorText.clear();
@@ -380,6 +382,29 @@ struct PKExpressionParser::IndexDefaults {
     double position(double value) const { return value < 0 ? value + high + 1 : value; }
 };
 
+namespace {
+// The elements at these positions; missing ones where there are none.
+PKVector elementsAt(const PKVector& source, const std::vector<double>& positions)
+{
+    const auto pick = [&](const auto& elements, const auto& missing) {
+        std::vector picked(positions.size(), missing);
+        for (size_t i = 0; i < positions.size(); ++i)
+            if (const int index = roundToInt(positions[i]); index >= 0 && uint32_t(index) < source.count())
+                picked[i] = elements[uint32_t(index)];
+        return picked;
+    };
+    const PKVectorLock lock(source);
+    if (source.isText())
+        return PKVector(pick(PKTextReader(source), std::string()));
+    const PKVectorReader numbers(source);
+    const int first = positions.empty() ? -1 : roundToInt(positions.front());
+    const double previous = first == 0                  ? source.previousValue()
+        : first > 0 && uint32_t(first) < source.count() ? numbers[uint32_t(first) - 1]
+                                                        : missingValue;
+    return PKVector(pick(numbers, missingValue), previous);
+}
+} // namespace
+
 PKExpressionValue PKExpressionParser::parseIndexing(Value value)
 {
     const int open = int(_tokenStart);
@@ -390,7 +415,10 @@ PKExpressionValue PKExpressionParser::parseIndexing(Value value)
     ++_bracketDepth;
     Value list;
     if (const PKVector* y = value->findVector("y")) {
-        _indexStack.push_back(longest ? PKVector::makeRange(0, longest - 1, 1) : PKVector());
+        // An expression that repeats indexes the same series again and again.
+        if (_indexes.count() != longest)
+            _indexes = longest ? PKVector::makeRange(0, longest - 1, 1) : PKVector();
+        _indexStack.push_back(_indexes);
         const IndexDefaults defaults { 0, int(std::max(y->count(), 1u)) - 1 };
         list = parseList(TokenKind::CloseBracket, &defaults);
         _indexStack.pop_back();
@@ -404,40 +432,14 @@ PKExpressionValue PKExpressionParser::parseIndexing(Value value)
     if (!positions)
         return nullptr;
 
-    const auto chosen = positions->values();
+    auto chosen = positions->values();
+    std::erase(chosen, missingValue);
     for (std::string_view name : { "y", "x" }) {
         const PKVector* source = value->findVector(name);
-        if (!source)
-            continue;
-        ChannelBuilder selected;
-        selected.start(source->isText());
-        const auto numbers = source->isText() ? std::vector<double>() : source->values();
-        const auto texts = source->isText() ? source->texts() : std::vector<std::string>();
-        int first = -1;
-        size_t bytes = 0;
-        for (double position : chosen) {
-            if (isMissingValue(position))
-                continue;
-            const int index = roundToInt(position);
-            if (index < 0 || uint32_t(index) >= source->count()) {
-                selected.appendMissing();
-                continue;
-            }
-            if (!selected.count())
-                first = index;
-            if (!source->isText()) {
-                selected.append(numbers[index]);
-                continue;
-            }
-            bytes += texts[index].size();
-            if (!allowsElements(double(bytes)))
-                return nullptr;
-            selected.appendText(texts[index]);
-        }
-        PKVector result = selected.take();
-        if (first >= 0 && !source->isText())
-            result.setPreviousValue(first ? numbers[first - 1] : source->previousValue());
-        replaceVector(*value, name, std::move(result));
+        if (source && !allowsRepeating(*source, double(chosen.size())))
+            return nullptr;
+        if (source)
+            replaceVector(*value, name, elementsAt(*source, chosen));
     }
     return value;
 }
@@ -489,6 +491,8 @@ PKExpressionValue PKExpressionParser::parseList(TokenKind close, const IndexDefa
         if (!succeeded)
             return nullptr;
     }
+    if (x.count())
+        x.extendTo(y.count());
     if (y.isStarted())
         list->addVector("y", y.take());
     if (x.isStarted())
@@ -501,8 +505,10 @@ bool PKExpressionParser::appendElement(const PKVector* elementY, const PKVector*
 {
     const uint32_t countY = elementY ? elementY->count() : 0;
     const uint32_t countX = elementX ? elementX->count() : 0;
-    if (!allowsElements(double(y.count()) + std::max(countY, countX)))
+    if (!allowsElements(double(y.weight()) + std::max(countY, countX)))
         return false;
+    if (countX) // behind what has none, like a range
+        x.extendTo(y.count());
     if (!elementY || elementY->isText() != y.isText()) {
         y.appendMissing(countX);
     } else if (defaults && !y.isText()) {
@@ -511,12 +517,8 @@ bool PKExpressionParser::appendElement(const PKVector* elementY, const PKVector*
     } else {
         y.appendAll(*elementY);
     }
-    if (x.isStarted()) {
-        if (elementX && elementX->isText() == x.isText())
-            x.appendAll(*elementX);
-        else
-            x.appendMissing(countY);
-    }
+    if (countX)
+        x.appendAll(*elementX);
     return true;
 }
 
@@ -598,8 +600,7 @@ bool PKExpressionParser::parseRepetition(const PKDataFrame& repeated, ChannelBui
     }
     if (number <= 0 || (source->isText() && source->count() != 1))
         return true;
-    const size_t bytes = source->isText() ? source->textAt(0).size() : 0;
-    if (!allowsElements(double(y.count()) + number) || !allowsElements(number * double(bytes)))
+    if (!allowsRepeating(*source, double(y.weight()) + number))
         return false;
     const uint32_t count = uint32_t(number);
     y.appendAll(source->isText() ? PKVector::makeFilledText(count, source->textAt(0))

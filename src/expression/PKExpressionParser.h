@@ -37,7 +37,8 @@ public:
     // A new parser of the same class, with the same x channel and thread.
     virtual std::unique_ptr<PKExpressionParser> clone() const;
 
-    // Null or a text in errorText means failure; a request to quit gives null without a text.
+    // Null or a text in errorText means failure. There is no text after a request to quit, and where a
+    // document has nothing that a function could work with.
     virtual Value evaluate(std::string_view text, PKDocumentBase*, const PKRangeItemBase*,
         const std::vector<std::string>& selection = {});
     // Only the units: "y" and "x" stay empty, nothing is computed.
@@ -95,6 +96,8 @@ public:
     bool hasFailed() const { return !_errorText.empty(); }
     // Fails when a result would be larger than any series has reason to be.
     [[nodiscard]] bool allowsElements(double count);
+    // The same for so many of a vector's elements, which may be long texts.
+    [[nodiscard]] bool allowsRepeating(const PKVector&, double count);
     // Fails when a value lacks "y" or "unitsy".
     [[nodiscard]] bool requireSeries(const PKDataFrame&);
 
@@ -378,8 +381,10 @@ private:
     std::unique_ptr<PKExpressionParser> makeSubParser(bool athlete) const;
     std::optional<SubExpression> readSubExpression(
         bool athlete, PKDocumentBase*, const PKRangeItemBase*, std::vector<std::string>& argumentTexts);
+    Value joinRanges(RangeResults&, SubExpression&);
 
     unsigned _nesting = 0;
+    PKVector _indexes; // 0, 1, 2 ... for the series that was indexed last
     struct SymbolUse {
         std::string name;
         const PKRangeItemBase* rangeItem;

@@ -152,6 +152,8 @@ PKExpressionValue PKExpressionParser::formatdate(const PKDataFrame& dates, const
         return fail("Invalid format.");
     if (!days->isNumeric() || days->isEmpty())
         return fail("Invalid date.");
+    if (!allowsRepeating(*patterns, days->count()))
+        return nullptr;
     const auto formatter = createByName<PKDateTimeFormatter>("PADateTimeFormatter");
     if (!formatter)
         return nullptr;

@@ -78,19 +78,15 @@ std::vector<Element> choose(const std::vector<Decision>& decisions, const std::v
     return chosen;
 }
 
-// Where each row of an ascending x finds its partner in another one; noIndex where there is none.
-std::vector<uint32_t> partners(const PKVector& rows, const PKVector& others)
+// The merge keeps the rows whose x both sides have, in their order: which of them each row became, or
+// noIndex.
+template <class X> std::vector<uint32_t> keptRows(const X& x, const X& keptX)
 {
-    const auto x = rows.values();
-    const auto otherX = others.values();
-    std::vector<uint32_t> found(x.size(), noIndex);
-    for (uint32_t i = 0, j = 0; i < x.size(); ++i) {
-        while (j < otherX.size() && otherX[j] < x[i] && !nearlyEqual(otherX[j], x[i]))
-            ++j;
-        if (j < otherX.size() && nearlyEqual(otherX[j], x[i]))
-            found[i] = j++;
-    }
-    return found;
+    std::vector<uint32_t> rows(x.size(), noIndex);
+    for (uint32_t i = 0, kept = 0; i < x.size() && kept < keptX.size(); ++i)
+        if (x[i] == keptX[kept])
+            rows[i] = kept++;
+    return rows;
 }
 
 PKVector rearranged(const PKVector& source, const std::vector<uint32_t>& rows)
@@ -119,11 +115,10 @@ std::optional<PKVector> alignElse(
         return std::nullopt;
     const PKVector* x = rows.findVector("x");
     const PKVector* mergedX = merged->findVector("x");
-    // Where both have an x the merge keeps common rows only; the others have no else-value.
-    if (!x || !mergedX || !hasRows(elseValue) || x->isText() || y->count() != mergedX->count()
-        || (x->count() == mergedX->count() && x->equals(*mergedX)))
+    if (!x || !mergedX || y->count() != mergedX->count() || x->count() == mergedX->count())
         return *y;
-    return rearranged(*y, partners(*x, *mergedX));
+    return rearranged(
+        *y, x->isText() ? keptRows(x->texts(), mergedX->texts()) : keptRows(x->values(), mergedX->values()));
 }
 } // namespace
 
@@ -189,10 +184,11 @@ PKExpressionValue PKExpressionParser::ifThenElse(
             y.setPreviousValue(nearlyEqual(decisive, 0) ? elseY->previousValue() : thenY.previousValue());
         result->addVector("y", std::move(y));
     }
-    if (!wantsLinks())
-        rows->deleteVector("link");
-    for (std::string_view name : { "x", "x'", "link" })
-        if (const PKVector* channel = rows->findVector(name); channel && channel->count() == decisions.size())
-            result->addVector(name, *channel);
+    const PKDataFrame* const sources[] = { rowsOf == &elseValue ? &elseValue : rows.get(), rows.get() };
+    for (const PKDataFrame* source : sources)
+        for (std::string_view name : { "x", "x'", "link" })
+            if (const PKVector* channel = source->findVector(name);
+                channel && channel->count() == decisions.size() && (name != "link" || wantsLinks()))
+                result->addVector(name, *channel);
     return result;
 }

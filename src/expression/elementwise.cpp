@@ -170,16 +170,15 @@ PKExpressionValue PKExpressionParser::atan2(const PKDataFrame& ordinate, const P
     if (!y1 || !y2)
         return fail("Internal error: Missing y.");
 
-    const auto sharedUnits = [&](std::string_view channel) {
-        const PKVector* first = ordinate.findVector(channel);
-        const PKVector* second = abscissa.findVector(channel);
-        return first && second && first->equals(*second) ? *first : unitsVector(UnitsKey::none);
-    };
     auto result = std::make_unique<PKDataFrame>();
-    result->addVector("unitsy", sharedUnits("unitsy"));
+    const std::string units = unitsText(ordinate);
+    result->addVector(
+        "unitsy", unitsVector(!units.empty() && units == unitsText(abscissa) ? units : UnitsKey::none));
     if (const PKVector* x = merged->findVector("x")) {
         result->addVector("x", _unitsOnly ? PKVector() : *x);
-        result->addVector("unitsx", sharedUnits("unitsx"));
+        for (const PKDataFrame* side : { &ordinate, &abscissa })
+            if (const PKVector* unitsx = side->findVector("unitsx"))
+                result->addVector("unitsx", *unitsx);
     }
     if (_unitsOnly) {
         result->addEmptyVector("y");
@@ -296,6 +295,8 @@ PKExpressionValue PKExpressionParser::li(const PKDataFrame& series, const PKData
         result->addEmptyVector("x");
         return result;
     }
+    if (!allowsRepeating(*y, searched->count()))
+        return nullptr;
 
     const bool isText = y->isText();
     const auto dataX = x->values();
@@ -320,19 +321,16 @@ PKExpressionValue PKExpressionParser::li(const PKDataFrame& series, const PKData
             foundY[index] = previousY;
     });
     const uint32_t count = std::min(x->count(), y->count());
-    size_t bytes = 0;
     for (uint32_t i = 0; i < count; ++i) {
         const double nextX = dataX[i];
         const double nextY = isText ? missingValue : dataY[i];
         takePoint(nextX, [&](uint32_t index, double) {
             foundX[index] = nextX;
-            if (!isText)
-                foundY[index] = nextY;
-            else if (allowsElements(double(bytes += dataTexts[i].size())))
+            if (isText)
                 foundTexts[index] = dataTexts[i];
+            else
+                foundY[index] = nextY;
         });
-        if (bytes > maximumElements)
-            return nullptr;
         if (!isMissingValue(previousX) && !isMissingValue(nextX)) {
             const double low = std::min(previousX, nextX);
             const double high = std::max(previousX, nextX);

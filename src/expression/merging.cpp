@@ -121,7 +121,7 @@ PKExpressionValue PKExpressionParser::mergeDataFrames(const PKDataFrame& left, c
         const bool repeatsLeft = a.isSingle();
         const Side& single = repeatsLeft ? a : b;
         const Side& series = repeatsLeft ? b : a;
-        if (single.y->isText() && !allowsElements(double(single.y->textAt(0).size()) * series.count()))
+        if (!allowsRepeating(*single.y, series.count()))
             return nullptr;
         merged->addVector(repeatsLeft ? "y1" : "y2", repeated(*single.y, series.count()));
         add(repeatsLeft ? "y2" : "y1", series.y);

@@ -1,11 +1,22 @@
 #include "expression/PKExpressionParser.h"
 
+#include <algorithm>
+
 bool PKExpressionParser::allowsElements(double count)
 {
     if (count <= maximumElements)
         return true;
     fail("The result is too large.");
     return false;
+}
+
+bool PKExpressionParser::allowsRepeating(const PKVector& vector, double count)
+{
+    size_t longest = 0;
+    if (vector.isText())
+        for (const std::string& text : vector.texts())
+            longest = std::max(longest, text.size());
+    return allowsElements(count * double(1 + longest / sizeof(std::string)));
 }
 
 bool PKExpressionParser::requireSeries(const PKDataFrame& value)

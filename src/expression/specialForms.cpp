@@ -73,8 +73,15 @@ public:
         }
     }
 
-    size_t count() const { return _y.count(); }
     bool isEmpty() const { return !_y.isStarted(); }
+    // The room that the rows take, in elements.
+    double weight() const
+    {
+        double weight = double(_y.weight());
+        for (const Optional& channel : _others)
+            weight = std::max(weight, double(channel.builder.weight()));
+        return weight;
+    }
 
     Value take()
     {
@@ -112,10 +119,12 @@ private:
     PKDataFrame _units;
 };
 
-// The last argument of a range form: its text, and its value without any numbers.
+// The last argument of a range form: its text, its value without any numbers, and why the latest evaluation
+// gave none.
 struct PKExpressionParser::SubExpression {
     std::string text;
     Value units;
+    std::string error;
 };
 
 std::unique_ptr<PKExpressionParser> PKExpressionParser::makeSubParser(bool athlete) const
@@ -160,12 +169,11 @@ std::optional<PKExpressionParser::SubExpression> PKExpressionParser::readSubExpr
         characterText(offset, uint32_t(_characters.size()) - offset), document, range);
     for (const PKExpressionToken& span : parser->_spans)
         _spans.emplace_back(span.name(), span.first + int(offset), span.last + int(offset));
-    if (!parser->currentIs(TokenKind::CloseParenthesis)) {
-        fail("Expected ')'.");
-        return std::nullopt;
-    }
-    if (!expression.units && _unitsOnly) {
-        _errorText = parser->errorText();
+    expression.error = parser->errorText();
+    const bool isClosed = parser->currentIs(TokenKind::CloseParenthesis);
+    if (!isClosed || (!expression.units && _unitsOnly)) {
+        // An expression that fails ends wherever it fails.
+        _errorText = isClosed || parser->hasFailed() ? expression.error : "Expected ')'.";
         return std::nullopt;
     }
     expression.text = characterText(offset, parser->_tokenStart);
@@ -174,6 +182,14 @@ std::optional<PKExpressionParser::SubExpression> PKExpressionParser::readSubExpr
     advance(); // to the parenthesis
     advance();
     return expression;
+}
+
+// Without a range the answer is empty; where every range failed there is none.
+PKExpressionValue PKExpressionParser::joinRanges(RangeResults& results, SubExpression& expression)
+{
+    if (!results.isEmpty())
+        return results.take();
+    return expression.error.empty() ? std::move(expression.units) : fail("%s", expression.error);
 }
 
 PKExpressionValue PKExpressionParser::evaluateAthleteRange(std::vector<std::string>& argumentTexts)
@@ -207,15 +223,19 @@ PKExpressionValue PKExpressionParser::evaluateAthleteRange(std::vector<std::stri
         const auto range = athlete->makeRange(stretch.start, stretch.length);
         const auto parser = makeSubParser(true);
         Value value = parser->evaluate(expression->text, athlete, range.get(), _selection);
+        if (parser->hasFailed())
+            expression->error = parser->errorText();
         if (count == 1) {
-            if (!value || parser->hasFailed())
-                _errorText = parser->errorText();
+            if (parser->hasFailed())
+                _errorText = expression->error;
             return value;
         }
         if (value)
             results.appendSingle(*value);
+        if (!allowsElements(results.weight()))
+            return nullptr;
     }
-    return results.take();
+    return joinRanges(results, *expression);
 }
 
 PKExpressionValue PKExpressionParser::evaluateWorkoutRange(std::vector<std::string>& argumentTexts)
@@ -254,13 +274,14 @@ PKExpressionValue PKExpressionParser::evaluateWorkoutRange(std::vector<std::stri
         const auto parser = makeSubParser(false);
         parser->setRangeDateTimes(rangeStartDateTime(), rangeEndDateTime());
         const Value value = parser->evaluate(expression->text, workout, range.get());
-        const PKVector* y = value ? value->findVector("y") : nullptr;
-        if (!allowsElements(double(results.count()) + (y ? y->count() : 0)))
-            return nullptr;
+        if (parser->hasFailed())
+            expression->error = parser->errorText();
         if (value)
             results.appendWhole(*value);
+        if (!allowsElements(results.weight()))
+            return nullptr;
     }
-    return results.isEmpty() ? std::move(expression->units) : results.take();
+    return joinRanges(results, *expression);
 }
 
 PKExpressionValue PKExpressionParser::evaluateRepeat(std::vector<std::string>& argumentTexts)
@@ -308,11 +329,13 @@ PKExpressionValue PKExpressionParser::evaluateRepeat(std::vector<std::string>& a
         _repeatStack.pop_back();
         if (value)
             results.appendSingle(*value);
+        if (!allowsElements(results.weight()))
+            return nullptr;
         _spans.erase(_spans.begin() + ptrdiff_t(spans), _spans.end());
         _bracketPairs.resize(pairs);
     }
     _position = close;
     advance(); // to the parenthesis
     advance();
-    return results.take();
+    return results.isEmpty() ? std::move(units) : results.take();
 }

@@ -28,6 +28,7 @@ TEST(Builtins, ElementwiseMath)
                 { 3.141592653589793, 180, 100, 90 } },
             { "{atan2(1, -1), atan2(1, 0)}", { 2.356194490192345, 1.5707963267948966 } },
             { "atan2(1 \"m\", 1 \"m\")", { 0.7853981633974483 }, "METERS" },
+            { "atan2(speed, 0) * 0 + speed", { -3, miss, 2.5 }, "KPH" }, // over the same x
             { "{log(8, 2), log(8, 1), log(0, 2), log(8, 0), ln(e), log10(100)}",
                 { 3, miss, miss, miss, 1, 2 } },
         });

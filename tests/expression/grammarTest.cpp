@@ -68,6 +68,10 @@ TEST(Expression, Lists)
             { "power[], 1:00:00", { 3600 }, "HHMMSS" },
         });
     EXPECT_EQ(parser.evaluate("power[1]", nullptr, nullptr)->findVector("y")->previousValue(), 100);
+    // Samples keep their x whatever stands between them.
+    parser.give("lap", { 5, 6 }, "WATTS", { 1, 2 });
+    expectNumbers(numbers(parser.evaluate("{0, lap, 0;2, lap, 1:2}", nullptr, nullptr), "x"),
+        { miss, 1, 2, miss, miss, 1, 2, miss, miss }, "x of a list");
     EXPECT_EQ(texts(parser.evaluate("{\"a\";2}", nullptr, nullptr)), (std::vector<std::string> { "a", "a" }));
 }
 
@@ -139,9 +143,10 @@ TEST(Expression, OutsideInputIsKeptWithinLimits)
         EXPECT_NE(parser.errorText(), "") << text;
     }
     // A long text repeated in a million rows.
-    parser.series["long"] = *makeText(std::string(1000, 'a'));
+    parser.series["long"] = *makeText(std::string(100'000, 'a'));
     for (const char* text : { "{long;1000000}", "long[{0;1000000}]", "long = {0;1000000}",
-             "li(({1, 2}, {long, long}), {2;1000000})" }) {
+             "li(({1, 2}, {long, long}), {2;1000000})", "formatdate({0;1000000}, long)",
+             "repeat({1:1000000}, long)" }) {
         EXPECT_FALSE(parser.evaluate(text, nullptr, nullptr)) << text;
         EXPECT_EQ(parser.errorText(), "The result is too large.") << text;
     }
@@ -186,6 +191,7 @@ TEST(Expression, RepeatGivesOneElementAnIndex)
         {
             { "repeat({1:3}, r * 2)", { 2, 4, 6 } },
             { "repeat({1, 2}, {r, r})", { miss, miss } },
+            { "length(repeat({1:0}, r))", { 0 } },
             { "repeat({1, 2}, repeat({10, 20}, r)[0] + r)", { 11, 12 } },
             { "repeat({1, 2}, round(12.34, -r))", { 12.3, 12.34 } },
             { "@sum := 0, repeat({1:4}, @sum := @sum + r), @sum", { 10 } },

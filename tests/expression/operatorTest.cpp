@@ -93,7 +93,7 @@ TEST(Operators, SeriesAreLinedUpOnTheirX)
     runs = *makeNumber(100);
     runs.addVector("x", PKVector(std::vector<std::string> { "run" }));
     runs.addVector("unitsx", unitsVector("SECONDS"));
-    check(parser, { { "sports + runs", { 108 } } });
+    check(parser, { { "sports + runs", { 108 } }, { "if(sports < 0, 0, runs)", { miss, 100 } } });
 }
 
 TEST(Conditionals, ChooseRowByRow)
@@ -114,6 +114,8 @@ TEST(Conditionals, ChooseRowByRow)
             { "if(0, power, 0)", { 0, 0, 0 }, "WATTS" },
             { "if(1, 5,)", { 5 } },
             { "if(0, 5, \"five\")", { miss } },
+            // Neither the condition nor the value says where the rows lie, but the power does.
+            { "if({1, 0, 1}, 5, power) + part", { 207, 13 }, "WATTS" },
         });
     EXPECT_EQ(texts(parser.evaluate("if({1, 0}, \"yes\")", nullptr, nullptr)),
         (std::vector<std::string> { "yes", "" }));

@@ -36,6 +36,8 @@ TEST_F(RangeForms, WorkoutRangeJoinsItsStretches)
             { "workoutrange(0, 1, power)[0] + 1", { 2 }, "WATTS" },
         },
         &workout);
+    EXPECT_FALSE(parser.evaluate("workoutrange({0, 1}, {2, 3}, nosuch * 2)", &workout, nullptr));
+    EXPECT_EQ(parser.errorText(), "Unknown symbol 'nosuch'.");
     parser.evaluate("workoutrange(0, 10, power)", &athlete, nullptr);
     EXPECT_EQ(parser.errorText(), "Unable to get a workout document.");
 }
@@ -48,6 +50,7 @@ TEST_F(RangeForms, AthleteRangeGivesOneElementARange)
             { "athleterange(2018-04-27, 2018-04-28, tss)", { 10, 20 }, "TSS" },
             { "athleterange({42850, 42852}, {42850, 42852}, tss)", { 10, 30 }, "TSS" },
             { "athleterange({42850, 42852}, {42851, 42852}, tss)", { miss, 30 }, "TSS" },
+            { "athleterange({1:0}, {1:0}, tss)", {}, "TSS" },
             { "firstworkoutdate", { 42734 }, "DATE" },
         },
         &workout);
@@ -56,6 +59,7 @@ TEST_F(RangeForms, AthleteRangeGivesOneElementARange)
         { "athleterange(\"a\", 2, tss)", "Expected from date for first parameter to athleterange()." },
         { "athleterange(1, 2, tss", "Expected ')'." },
         { "athleterange(1, 2, nosuch)", "Unknown symbol 'nosuch'." },
+        { "athleterange({1, 2}, {2, 3}, nosuch * 2)", "Unknown symbol 'nosuch'." },
         { "@a := 1, athleterange(1, 2, @a)", "Unknown symbol '@a'." },
     };
     for (const auto& [text, error] : errors) {

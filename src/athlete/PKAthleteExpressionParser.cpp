@@ -226,8 +226,13 @@ Value PKAthleteExpressionParser::evaluateBuiltinFunction(
     const auto isCalled = [&](std::string_view other) { return equalsIgnoreCase(other, name); };
     if (arguments.size() == 2 && std::ranges::any_of(grouping, isCalled)) {
         const std::string period = toLowerCase(singleText(*arguments[1]).value_or(""));
-        if (std::ranges::count(periods, period) && arguments[0]->findVector("x"))
+        if (std::ranges::count(periods, period) && arguments[0]->findVector("x")) {
+            // Samples and power curves lie along seconds, which would pass for days.
+            if (unitsText(*arguments[0], "unitsx") != UnitsKey::date)
+                return fail("Only values with dates have a %s: max(max(power), \"%s\") for instance.", period,
+                    period);
             return groupByPeriod(name, *arguments[0], period);
+        }
     }
     return PKExpressionParser::evaluateBuiltinFunction(name, arguments);
 }

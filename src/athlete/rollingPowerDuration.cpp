@@ -151,7 +151,8 @@ Value PKAthleteExpressionParser::evaluateRollingPowerDuration(std::string_view f
             if (day > days.front() - windowDays && day <= days.back())
                 workouts.push_back(workout);
         }
-    SampledResults results(*_athlete, withVariables(std::string(curveSource)));
+    const std::string curve = withVariables(std::string(curveSource));
+    SampledResults results(*_athlete, curve);
     std::vector<PKDataFrame> values;
     if (std::string error; !results.evaluate(workouts, thread(), values, error)) {
         if (!error.empty())
@@ -160,7 +161,7 @@ Value PKAthleteExpressionParser::evaluateRollingPowerDuration(std::string_view f
     }
     const std::vector<EffortCurve> curves = readCurves(values);
 
-    std::string key = formatString("%s,%.0f", curveSource, windowDays);
+    std::string key = formatString("%s,%.0f", curve, windowDays);
     for (const std::string& sport : selection())
         key += ',' + sport;
     std::string handle;

@@ -11,13 +11,17 @@ namespace {
 using Value = PKExpressionValue;
 using Workouts = PKWorkouts::Items;
 
-// Adds up what belongs to the same bin, or else to the same x.
-void sumUp(const std::vector<PKDataFrame>& results, PKDataFrame& total)
+// Brings together what belongs to the same bin, or else to the same x: times in a zone add up, the highest
+// power at a cadence stays the highest.
+void combineBins(std::string_view function, const std::vector<PKDataFrame>& results, PKDataFrame& total)
 {
     struct Sum {
         double value = 0;
+        unsigned count = 0;
         std::string label;
     };
+    const auto isCalled = [function](std::string_view name) { return equalsIgnoreCase(function, name); };
+    const bool isMax = isCalled("max"), isMin = isCalled("min"), isAvg = isCalled("avg");
     std::map<std::pair<double, std::string>, Sum> sums;
     bool hasLabels = false;
     for (const PKDataFrame& result : results) {
@@ -35,7 +39,11 @@ void sumUp(const std::vector<PKDataFrame>& results, PKDataFrame& total)
                 continue;
             const std::string label = labels.empty() ? std::string() : labels[i];
             Sum& sum = sums[i < keys.size() ? std::pair(keys[i], std::string()) : std::pair(0., label)];
-            sum.value += values[i];
+            const double value = values[i];
+            if (sum.count++ && (isMax || isMin))
+                sum.value = isMax ? std::max(sum.value, value) : std::min(sum.value, value);
+            else
+                sum.value += value;
             sum.label = label;
         }
     }
@@ -44,7 +52,7 @@ void sumUp(const std::vector<PKDataFrame>& results, PKDataFrame& total)
     for (const auto& [key, sum] : sums) {
         x.push_back(key.first);
         labels.push_back(sum.label);
-        y.push_back(sum.value);
+        y.push_back(isAvg ? sum.value / sum.count : sum.value);
     }
     total.addVector("y", PKVector(std::move(y)));
     total.addVector("x", hasLabels ? PKVector(std::move(labels)) : PKVector(std::move(x)));
@@ -163,7 +171,7 @@ Value PKAthleteExpressionParser::evaluateSampledCall(const Call& call, const PKD
         if (wantsLinks())
             answer->addVector("link", PKVector(std::move(links)));
     } else if (units.findVector("x")) {
-        sumUp(results, *answer);
+        combineBins(call.name, results, *answer);
     }
     if (answer->findVector("x")) {
         answer->addVector("unitsx", unitsVector(unitsText(units, "unitsx")));

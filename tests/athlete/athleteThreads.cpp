@@ -36,7 +36,8 @@ TEST_F(AthleteThreads, ReadersSeeWholeStatesAndNobodyWaitsForEver)
             ASSERT_EQ(range.metricsBySport().size(), 1u);
             ASSERT_FALSE(athlete->loadTable()->ctl.empty());
         });
-    for (const std::string text : { "tl(tss, ctlconstant)", "max(meanmax(power))", "avg(power, \"month\")" })
+    for (const std::string text :
+        { "tl(tss, ctlconstant)", "max(meanmax(power))", "max(max(power), \"month\")" })
         repeat([this, text](int) {
             ASSERT_TRUE(
                 athlete->evaluateExpression(nullptr, athlete->findRange(RangeId::all).get(), {}, text))

@@ -75,7 +75,7 @@ TEST_F(AthleteExpressions, SeriesOfWorkoutsSettingsAndLoads)
     for (const auto& [text, expected] : cases)
         EXPECT_EQ(evaluate(text), expected) << text;
     EXPECT_EQ(evaluate("tss", { "Run" }), " TSS");
-    EXPECT_EQ(evaluate("if((tss>30)=1, filepath)[1]"), " NONE");
+    EXPECT_EQ(evaluate("if((tss>100)=1, filepath)"), ",,2020/Ann_2020_05_12_10_00.zeq4 NONE");
 }
 
 TEST_F(AthleteExpressions, SamplesAreBroughtDownWorkoutByWorkout)
@@ -91,7 +91,10 @@ TEST_F(AthleteExpressions, SamplesAreBroughtDownWorkoutByWorkout)
         { "max(meanmax(_rapower4,3600)^0.25)", "300 WATTS" },
         { "@s := 60, meanmax(power, @s)", "250,300 WATTS" },
         { "repeat({5,60}, max(meanmax(power, r)))", "300,300 WATTS" },
-        { "sum(bin(power, 100))", "7200 HHMMSS" },
+        { "sum(bin(power, 100))", "7200 HHMMSS" }, { "max(power, trunc(power/1000))", "300 WATTS" },
+        { "avg(power, trunc(power/1000))", "275 WATTS" },
+        { "avg(power, \"week\")",
+            "Only values with dates have a week: max(max(power), \"week\") for instance." },
         { "max(nonsense(power))", "Unrecognized function 'nonsense'." },
         { "bin(power, -5)", "Unrecognized arguments to bin" },
         { "bin(power, -5)", "Unrecognized arguments to bin" }, // also from the cache
@@ -135,6 +138,7 @@ TEST_F(AthleteExpressions, ModelsRollThroughTheCalendar)
     expectValues("frc(meanmax(bikepower), 28)", { 20.62, 18.746 }, 0.1);
     expectValues("ftp(meanmax(bikepower), 4*7)", { 269.5, 245 }, 0.2);
     expectValues("ftp(meanmax(bikepower))", { 245 }, 0.2);
+    expectValues("repeat({1,2}, min(ftp(meanmax(bikepower*r), 28)))", { 245, 490 }, 0.4);
     expectValues("vo2max(meanmax(bikepower), 5)", { 3.932, 3.932 }, 0.01);
     athlete->setDatedValue(70, AthleteSetting::weight, { 2020, 1, 1 });
     expectValues("frc(meanmax(bikepower/weight), 5)", { 267.8, 267.8 }, 0.5);

@@ -132,7 +132,7 @@ std::string PKWorkoutCacheItem::complianceKey() const
                 : ratio >= 0.5 && ratio <= 1.5  ? Setting::compliancewarn
                                                 : Setting::compliancealert);
     }
-    return key(Setting::compliancealert);
+    return key(Setting::compliancenone); // done, and nothing to compare
 }
 
 void PKWorkoutCacheItem::updateFromDocument(

@@ -94,6 +94,7 @@ bool PKAthleteDocument::changeDatedValues(const std::function<bool(PKDatedValues
             return false;
         ++_contents->stamp;
     }
+    _updateNeeded = true;
     setModified(true);
     return true;
 }

@@ -20,7 +20,8 @@ std::shared_ptr<const PKLoadTable> makeLoadTable(
             stress.push_back(load);
         }
     table->firstDay = workouts[0]->fields.start.date.dayNumber();
-    const uint32_t end = std::max(today.dayNumber(), table->firstDay) + daysAhead + 1;
+    const PKDate lastWorkout = workouts[workouts.size() - 1]->fields.start.date;
+    const uint32_t end = std::max(today, lastWorkout).dayNumber() + daysAhead + 1;
     table->ctl = dailyTrainingLoad(days, stress, table->firstDay, end - table->firstDay, ctlConstant);
     table->atl = dailyTrainingLoad(days, stress, table->firstDay, end - table->firstDay, atlConstant);
     return table;

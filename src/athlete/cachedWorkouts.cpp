@@ -127,7 +127,10 @@ void PKAthleteDocument::updateFromChildDocument(PKDocumentBase& child)
 {
     auto* workout = dynamic_cast<PKWorkoutDocument*>(&child);
     // What is on its way into the trash must not come back.
-    if (!workout || !workout->disposition().empty() || !cacheWorkout(*workout))
+    if (!workout || !workout->disposition().empty())
+        return;
+    // Who sets a value of its day saves the workout and leaves the rest to the athlete.
+    if (!cacheWorkout(*workout) && !_updateNeeded)
         return;
     keepSampledResults(*workout);
     if (auto* home = PKApp::current()->homeDocument())
@@ -201,7 +204,7 @@ void PKAthleteDocument::refreshLoads()
         PKSharedLock lock("PKAthleteDocument::refreshLoads", updateMutex());
         datedValues = _contents->datedValues;
     }
-    changeWorkouts([&](const PKWorkouts::Item& workout) {
+    const uint32_t count = changeWorkouts([&](const PKWorkouts::Item& workout) {
         const PKAthleteValues values = datedValues.valuesOn(workout->fields.start.date);
         if (values == workout->fields.athleteValues)
             return workout;
@@ -209,6 +212,9 @@ void PKAthleteDocument::refreshLoads()
         changed->updateLoad(values);
         return PKWorkouts::Item(std::move(changed));
     });
+    // The new settings may be saved already, but nobody has heard of the new loads.
+    if (count)
+        setModified(true);
 }
 
 // The files

@@ -10,8 +10,8 @@
 
 #include <algorithm>
 #include <atomic>
+#include <future>
 #include <mutex>
-#include <thread>
 
 namespace {
 
@@ -284,12 +284,12 @@ bool SampledResults::evaluate(const PKWorkouts::Items& workouts, PKThread* threa
         }
     };
     constexpr size_t mostHelpers = 3;
-    std::vector<std::thread> helpers;
+    std::vector<std::future<void>> helpers;
     while (helpers.size() < std::min(mostHelpers, missing.size() - 1))
-        helpers.emplace_back(openOneByOne);
+        helpers.push_back(std::async(std::launch::async, openOneByOne));
     openOneByOne();
-    for (std::thread& helper : helpers)
-        helper.join();
+    for (auto& helper : helpers)
+        helper.get();
 
     // The cache is saved when the athlete closes. Minutes of work are not left to that.
     constexpr size_t manyWorkouts = 100;

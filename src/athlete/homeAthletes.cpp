@@ -109,6 +109,8 @@ bool PKHomeDocument::setAthlete(PKAthleteCacheItem athlete, const PKAthleteCache
             if (encodedPayload(**old) == encodedPayload(athlete))
                 return false;
             _athletes.erase(old);
+        } else if (findFolder(_leavingAthletes, athlete.uniqueName()) != _leavingAthletes.end()) {
+            return false; // her last save came too late
         }
         const Item item = std::make_shared<const PKAthleteCacheItem>(std::move(athlete));
         _athletes.insert(std::ranges::upper_bound(_athletes, item, lessByName), item);

@@ -43,6 +43,50 @@ TEST_F(AthleteTest, FitnessGrowsAndFades)
     EXPECT_NEAR(load->atl[1], 12.245, 0.0005);
 }
 
+TEST_F(AthleteTest, KnowsWhatSheIsCapableOf)
+{
+    const auto powers = everythingOfARider();
+    std::string handle;
+    addRide(PKDateTime(PKDate::today() - 89u, PKTime(8, 0, 0)), handle, powers)->closeDocument(handle);
+    closeRide(PKDateTime(PKDate::today() - 90u, PKTime(8, 0, 0)), 400); // too long ago
+    ASSERT_TRUE(waitUntil([&] { return isQuiet(); }));
+    const auto best = [&](ptrdiff_t seconds) {
+        return std::accumulate(powers.begin(), powers.begin() + seconds, 0.) / double(seconds);
+    };
+    const std::tuple<std::string_view, double, double> expected[] = {
+        { AthleteMetric::ftp, 245, 0.5 },
+        { AthleteMetric::frc, 18.75, 0.1 },
+        { AthleteMetric::stamina, 0.88, 0.005 },
+        { AthleteMetric::meanmax5, best(5), 1e-6 },
+        { AthleteMetric::meanmax1200, best(1200), 1e-6 },
+        { AthleteMetric::meanmax3600, best(3600), 1e-6 },
+        { AthleteMetric::meanmax3600NP, 312.16, 0.01 },
+    };
+    for (const auto& [metric, value, tolerance] : expected)
+        EXPECT_NEAR(athlete->metricValue(metric), value, tolerance) << metric;
+}
+
+TEST_F(AthleteTest, ListsHearOfNewSportsAndLoads)
+{
+    const auto hears = [&](int notice, std::string_view text) {
+        EXPECT_TRUE(waitUntil([&] { return isQuiet(); }));
+        return std::ranges::count(TestApp::takeNotices(), std::pair(notice, std::string(text))) > 0;
+    };
+    closeRide({ 2000, 5, 1, 10, 30, 0 });
+    EXPECT_TRUE(hears(Notice::sportsChanged, ""));
+    closeRide(PKDateTime(PKDate::today(), PKTime(8, 0, 0)));
+    EXPECT_FALSE(hears(Notice::sportsChanged, ""));
+
+    // Loads of long ago change none of today's metrics, and the new threshold may have been saved before.
+    athlete->setDatedValue(250, AthleteSetting::sftp, PKDate(2001, 1, 1));
+    athlete->setDatedValue(200, AthleteSetting::sftp, PKDate(2000, 5, 1));
+    std::string error;
+    ASSERT_TRUE(athlete->saveDocumentNow(error)) << error;
+    TestApp::takeNotices();
+    athlete->startUpdateDocument();
+    EXPECT_TRUE(hears(Notice::documentChanged, athlete->path()));
+}
+
 TEST_F(AthleteTest, OneChangeIsSavedOnce)
 {
     const PKDateTime start(2020, 5, 1, 10, 30, 0);
@@ -168,6 +212,7 @@ TEST(CachedWorkout, TellsHowWellAPlanWasKept)
         { { .stress = 100 }, 121, 3600, today, true, Setting::compliancewarn },
         { { .stress = 100 }, 49, 3600, today, true, Setting::compliancealert },
         { { .stress = 100, .duration = 3600 }, missingValue, 3600, today, true, Setting::compliancegood },
+        { { .stress = 100 }, missingValue, 3600, today - 1u, true, Setting::compliancenone },
     };
     for (const auto& [planned, tss, duration, day, done, key] : cases) {
         PKWorkoutCacheItem item;

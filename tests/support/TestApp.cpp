@@ -1,6 +1,7 @@
 #include "support/TestApp.h"
 
 #include "core/PKClassRegistry.h"
+#include "core/PKNotices.h"
 #include "support/RecordingDrawing.h"
 
 #include <gtest/gtest.h>
@@ -44,6 +45,18 @@ const PKFont* TestApp::App::font(float percent, bool bold, bool italic, bool mon
     if (!factory)
         factory = std::make_unique<RecordingFontFactory>();
     return factory->font(percent, bold, italic, monospaced);
+}
+
+void TestApp::App::broadcastNotification(int flags, const PKObject* object)
+{
+    const auto* text = dynamic_cast<const PKStringObject*>(object);
+    notices.emplace_back(flags, text ? text->value : std::string());
+}
+
+TestApp::Notices TestApp::takeNotices()
+{
+    PKApp::current()->waitSeconds(0.01f); // serves those that threads have posted
+    return std::exchange(App::notices, {});
 }
 
 std::string TestApp::home()

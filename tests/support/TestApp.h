@@ -17,6 +17,9 @@ public:
     // The core only asks whether there is a main window. Any address will do.
     static void setRootWidget(PKRootWidget* widget) { App::window = widget; }
     static const std::string& copiedText() { return App::clipboard; }
+    // What windows would have heard since the last call: the notice and its text.
+    using Notices = std::vector<std::pair<int, std::string>>;
+    static Notices takeNotices();
 
     // The place where a test runs, set up before anything else is.
     struct Home {
@@ -31,8 +34,10 @@ private:
         const PKFont* font(float percent, bool bold, bool italic, bool monospaced) const override;
         const PKFont* headingFont(std::string_view) const override { return font(100, false, false, false); }
         void copyTextToClipboard(std::string_view text) override { clipboard = text; }
+        void broadcastNotification(int flags, const PKObject*) override;
         static inline PKRootWidget* window = nullptr;
         static inline std::string clipboard;
+        static inline Notices notices;
     };
     Home _home;
     QCoreApplication _qtApp;

@@ -46,6 +46,18 @@ std::unique_ptr<PKPanelConfig> libraryDefinition(std::string_view kind, std::str
     return definition;
 }
 
+// Those that her views list, and those that only other charts link.
+std::vector<std::string> allCharts(
+    PKAthleteDocument& athlete, std::string_view kind, std::string_view sportGroup)
+{
+    std::vector<std::string> charts = *athlete.chartNames(kind, sportGroup);
+    const std::string folder = athlete.chartsFolder(kind, sportGroup);
+    for (const auto& file : PKApp::current()->listFolder(folder, chartExtension, 0, ListKinds::Files))
+        if (std::ranges::none_of(charts, [&](const auto& known) { return isSameName(known, file.path); }))
+            charts.push_back(file.path);
+    return charts;
+}
+
 void saveChart(PKDocumentBase& chart)
 {
     std::string error;
@@ -205,11 +217,10 @@ bool PKAthleteDocument::deleteChartDocument(
 {
     auto& app = *PKApp::current();
     const std::string file = safeChartName(wanted);
-    const auto* listed = chartNames(kind, sportGroup);
-    if (file.empty() || !listed)
+    if (file.empty() || listKey(kind, sportGroup).empty())
         return false;
     if (!force)
-        for (const std::string& other : std::vector(*listed)) {
+        for (const std::string& other : allCharts(*this, kind, sportGroup)) {
             auto* chart = isSameName(other, file) ? nullptr : openChartDocument(kind, sportGroup, other);
             if (chart && chart->containsChartName(kind, sportGroup, file))
                 return false;
@@ -279,7 +290,7 @@ bool PKAthleteDocument::renameChart(
         PKUniqueLock lock("PKAthleteDocument::renameChart", updateMutex());
         follow(*chartNames(kind, sportGroup));
     }
-    for (const std::string& other : std::vector(*chartNames(kind, sportGroup)))
+    for (const std::string& other : allCharts(*this, kind, sportGroup))
         if (auto* linking = openChartDocument(kind, sportGroup, other);
             linking && follow(*linking->chartNames(kind, sportGroup)))
             saveChart(*linking);

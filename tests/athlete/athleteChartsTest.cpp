@@ -59,14 +59,20 @@ TEST_F(AthleteCharts, ChecksOutWhatAChartLinks)
 {
     addToLibrary("Top.zeq4chart", "top");
     addToLibrary("Low.zeq4chart", "low");
+    addToLibrary("Deep.zeq4chart", "deep");
     auto* top = athlete->openChartDocument(kind, group, "Top.zeq4chart");
     top->chartNames(kind, group)->assign({ "Low.zeq4chart", "Top.zeq4chart", "Gone.zeq4chart" });
+    auto* low = athlete->openChartDocument(kind, group, "Low.zeq4chart");
+    low->chartNames(kind, group)->assign({ "Deep.zeq4chart" });
     EXPECT_TRUE(athlete->checkoutChartTop(kind, group, "Top.zeq4chart"));
     EXPECT_TRUE(hasFile("Low.zeq4chart"));
     EXPECT_EQ(names(), std::vector<std::string> { "Top.zeq4chart" });
     EXPECT_FALSE(athlete->checkoutChartTop(kind, group, "Top.zeq4chart")) << "nothing is left to do";
 
-    EXPECT_FALSE(athlete->deleteChartDocument(kind, group, "Low.zeq4chart", false)) << "it is linked";
+    for (const char* linked : { "Low.zeq4chart", "Deep.zeq4chart" })
+        EXPECT_FALSE(athlete->deleteChartDocument(kind, group, linked, false)) << linked;
+    EXPECT_TRUE(athlete->renameChart(kind, group, "Deep.zeq4chart", "Deeper.zeq4chart"));
+    EXPECT_EQ(low->chartNames(kind, group)->front(), "Deeper.zeq4chart");
     EXPECT_TRUE(athlete->deleteChartDocument(kind, group, "Low.zeq4chart", true));
     EXPECT_FALSE(hasFile("Low.zeq4chart"));
     EXPECT_TRUE(athlete->deleteChartDocument(kind, group, "Top.zeq4chart", false));

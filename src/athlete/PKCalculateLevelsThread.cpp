@@ -1,5 +1,6 @@
 #include "athlete/PKCalculateLevelsThread.h"
 
+#include "core/OpenedDocument.h"
 #include "core/PKApp.h"
 #include "core/PKCoreHooks.h"
 #include "core/PKHomeDocumentBase.h"
@@ -53,15 +54,12 @@ void PKCalculateLevelsThread::run()
     std::string text;
     if (scheme && app.homeBase()) {
         const std::string folder = app.joinPath(app.homeBase()->folderPath(), _athlete);
-        std::string handle;
-        auto* document
-            = app.openDocument(app.joinPath(folder, _athlete + '.' + std::string(athleteExtension)), handle);
-        if (auto* athlete = dynamic_cast<PKAthleteDocumentBase*>(document)) {
+        const OpenedDocument<PKAthleteDocumentBase> athlete(
+            app.joinPath(folder, _athlete + '.' + std::string(athleteExtension)));
+        if (athlete) {
             scheme->buildLevels(*athlete, _date, this);
             text = scheme->levelsText();
         }
-        if (document)
-            document->closeDocument(handle);
     }
     if (shouldQuit())
         return;

@@ -3,6 +3,7 @@
 #include "core/channelTables.h"
 #include "core/chartLinks.h"
 #include "core/keys.h"
+#include "core/OpenedDocument.h"
 #include "core/PKApp.h"
 #include "core/PKChartDocument.h"
 #include "core/PKHomeDocumentBase.h"
@@ -36,14 +37,10 @@ std::unique_ptr<PKPanelConfig> libraryDefinition(std::string_view kind, std::str
 {
     auto& app = *PKApp::current();
     const std::string path = libraryPath(kind, file);
-    std::string handle;
-    auto* document = app.fileExists(path) ? app.openDocument(path, handle) : nullptr;
-    if (!document)
+    if (!app.fileExists(path))
         return nullptr;
-    const auto* chart = dynamic_cast<PKChartDocument*>(document);
-    auto definition = chart && chart->configuration() ? chart->configuration()->clone() : nullptr;
-    document->closeDocument(handle);
-    return definition;
+    const OpenedDocument<PKChartDocument> chart(path);
+    return chart && chart->configuration() ? chart->configuration()->clone() : nullptr;
 }
 
 // Those that her views list, and those that only other charts link.

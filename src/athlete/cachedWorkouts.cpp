@@ -1,5 +1,6 @@
 #include "athlete/athleteContents.h"
 #include "athlete/PKHomeDocument.h"
+#include "core/OpenedDocument.h"
 #include "core/PKApp.h"
 #include "core/PKClassRegistry.h"
 #include "core/PKNotices.h"
@@ -243,36 +244,30 @@ bool PKAthleteDocument::updateWorkoutCache(PKThread* thread, PKProgressHint& hin
         return known && known->fileTime == file.second.modified && known->fileSize == file.second.size;
     });
 
-    // One save for all of them.
-    holdUpdates(true);
+    const HeldUpdates oneSaveForAll(*this);
     unsigned number = 0;
     for (const auto& [relativePath, file] : files) {
         if (shouldQuit())
             break;
         hint.message = formatString("%u/%u", ++number, unsigned(files.size()));
         app.postProgressHint(hint);
-        std::string handle;
-        auto* document = app.openDocument(app.joinPath(folder, relativePath), handle);
-        if (!document)
+        const OpenedDocument<PKWorkoutDocument> workout(app.joinPath(folder, relativePath));
+        if (!workout)
             continue;
-        if (auto* workout = dynamic_cast<PKWorkoutDocument*>(document)) {
-            workout->updateDocument(nullptr); // to its end, or the list would keep half of it
-            std::string error;
-            const bool isModified = workout->isModified();
-            if (isModified && !workout->saveDocumentNow(error))
-                app.log("Error saving %s: %s", workout->path(), error);
-            // Of one that was saved the athlete has heard by now.
-            if (cacheWorkout(*workout) || !isModified)
-                keepSampledResults(*workout, thread);
-        }
-        document->closeDocument(handle);
+        workout->updateDocument(nullptr); // to its end, or the list would keep half of it
+        std::string error;
+        const bool isModified = workout->isModified();
+        if (isModified && !workout->saveDocumentNow(error))
+            app.log("Error saving %s: %s", workout->path(), error);
+        // Of one that was saved the athlete has heard by now.
+        if (cacheWorkout(*workout) || !isModified)
+            keepSampledResults(*workout, thread);
     }
     const bool isChanged = contentStamp() != stamp;
     if (isChanged) {
         setModified(true);
         startUpdateDocument();
     }
-    holdUpdates(false);
     return isChanged;
 }
 

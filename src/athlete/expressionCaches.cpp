@@ -1,6 +1,7 @@
 #include "athlete/athleteContents.h"
 #include "athlete/sampledResults.h"
 #include "core/channelTables.h"
+#include "core/OpenedDocument.h"
 #include "core/PKApp.h"
 #include "core/PKExprCacheDocument.h"
 #include "core/PKUnits.h"
@@ -269,18 +270,14 @@ bool SampledResults::evaluate(const PKWorkouts::Items& workouts, PKThread* threa
     const auto openOneByOne = [&] {
         for (size_t i; (i = next++) < missing.size() && !(thread && thread->shouldQuit());) {
             const PKWorkoutCacheItem& workout = *missing[i];
-            std::string handle;
-            auto* document = app.openDocument(app.joinPath(_athlete.folderPath(), workout.path), handle);
-            if (!document)
+            const OpenedDocument<PKWorkoutDocument> document(
+                app.joinPath(_athlete.folderPath(), workout.path));
+            const std::string reason = document ? keep(*document, workout, thread) : std::string();
+            if (reason.empty())
                 continue;
-            if (auto* opened = dynamic_cast<PKWorkoutDocument*>(document)) {
-                const std::string reason = keep(*opened, workout, thread);
-                std::lock_guard lock(errorMutex);
-                failures += !reason.empty();
-                if (!reason.empty())
-                    error = reason;
-            }
-            document->closeDocument(handle);
+            ++failures;
+            std::lock_guard lock(errorMutex);
+            error = reason;
         }
     };
     constexpr size_t mostHelpers = 3;

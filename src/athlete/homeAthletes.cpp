@@ -1,6 +1,7 @@
 #include "athlete/folderNames.h"
 #include "athlete/PKAthleteDocument.h"
 #include "athlete/PKHomeDocument.h"
+#include "core/OpenedDocument.h"
 #include "core/PKApp.h"
 #include "core/PKCoreHooks.h"
 #include "core/storedMembers.h"
@@ -316,12 +317,9 @@ bool PKHomeDocument::updateAthleteList(PKThread* thread)
         const auto known = findAthleteByPath(relativePath);
         if ((known && known->fileTime == modified) || isLeaving(relativePath))
             continue;
-        std::string handle;
-        auto* document = app.openDocument(app.joinPath(folderPath(), relativePath), handle);
-        if (const auto* athlete = dynamic_cast<PKAthleteDocument*>(document))
+        if (const OpenedDocument<PKAthleteDocument> athlete(app.joinPath(folderPath(), relativePath));
+            athlete)
             isChanged |= cacheAthlete(*athlete);
-        if (document)
-            document->closeDocument(handle);
     }
     if (isChanged) {
         setModified(true);
@@ -373,14 +371,11 @@ void PKHomeDocument::updateDocument(PKThread* thread)
             return;
         if (listed->metricsDay >= PKDate::today())
             continue;
-        std::string handle;
-        auto* document = app.openDocument(app.joinPath(folderPath(), listed->relativePath), handle);
-        if (auto* athlete = dynamic_cast<PKAthleteDocument*>(document)) {
-            athlete->startUpdateDocument();
-            while (athlete->isUpdating() && !shouldQuit())
-                app.sleepSeconds(0.02f);
-        }
-        if (document)
-            document->closeDocument(handle);
+        const OpenedDocument<PKAthleteDocument> athlete(app.joinPath(folderPath(), listed->relativePath));
+        if (!athlete)
+            continue;
+        athlete->startUpdateDocument();
+        while (athlete->isUpdating() && !shouldQuit())
+            app.sleepSeconds(0.02f);
     }
 }

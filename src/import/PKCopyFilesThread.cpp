@@ -2,9 +2,9 @@
 
 #include "athlete/PKAthleteDocument.h"
 #include "athlete/PKHomeDocument.h"
+#include "core/OpenedDocument.h"
 #include "core/PKClassRegistry.h"
 #include "import/importReport.h"
-#include "import/OpenedDocument.h"
 #include "import/sideFiles.h"
 #include "import/workoutFileNames.h"
 

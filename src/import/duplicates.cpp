@@ -1,8 +1,8 @@
 #include "import/duplicates.h"
 
 #include "athlete/PKAthleteDocument.h"
+#include "core/OpenedDocument.h"
 #include "core/PKReader.h"
-#include "import/OpenedDocument.h"
 
 #include <algorithm>
 

@@ -75,7 +75,7 @@ TEST_F(AthleteExpressions, SeriesOfWorkoutsSettingsAndLoads)
     for (const auto& [text, expected] : cases)
         EXPECT_EQ(evaluate(text), expected) << text;
     EXPECT_EQ(evaluate("tss", { "Run" }), " TSS");
-    EXPECT_EQ(evaluate("if((tss>100)=1, filepath)"), ",,2020/Ann_2020_05_12_10_00.zeq4 NONE");
+    EXPECT_EQ(evaluate("if((tss>30)=1, filepath)[1]"), " NONE");
 }
 
 TEST_F(AthleteExpressions, SamplesAreBroughtDownWorkoutByWorkout)

@@ -47,9 +47,10 @@ for pause in 0 0.02 0.05 0.1 0.2; do
     rm -rf "$XDG_DATA_HOME" "$folder/documents"
     "$@" "${rides[@]}" >"$folder/output" &
     program=$!
-    until [ -e "$XDG_DATA_HOME/ZEQ4/zeq4.lock" ] || ! kill -0 $program 2>/dev/null; do sleep 0.01; done
+    lock=$XDG_DATA_HOME/ZEQ4/zeq4.lock
+    until [ -e "$lock" ] || ! kill -0 $program 2>/dev/null; do sleep 0.01; done
     sleep $pause
-    if kill -STOP $program 2>/dev/null && [ -e "$XDG_DATA_HOME/ZEQ4/zeq4.lock" ]; then
+    if kill -STOP $program 2>/dev/null && ! flock -n "$lock" true; then
         "$@" 2>"$folder/output" && fail "Two of them ran at once:"
         expect 1 "already running"
     fi

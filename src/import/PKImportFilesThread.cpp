@@ -28,6 +28,7 @@ void PKImportFilesThread::run()
     const QueuedJob job(*this, "importfiles", _progress);
 
     _importFolder = app.homeDocument() ? app.homeDocument()->importFolder() : std::string();
+    deleteLeftSideFiles(_importFolder);
     if (const auto fileCount = unsigned(remainingFiles().size())) {
         app.log("[IMPORTFILES] Found %u files to import", fileCount);
         _progress.title = "Importing Files";

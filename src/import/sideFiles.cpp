@@ -4,9 +4,11 @@
 #include "core/PKJson.h"
 #include "workout/PKWorkoutDocument.h"
 
+constexpr std::string_view sideFileEnding = ".meta";
+
 std::string sideFilePath(std::string_view path)
 {
-    return std::string(path) + ".meta";
+    return std::string(path) + std::string(sideFileEnding);
 }
 
 bool writeSideFile(std::string_view path, const PKDateTime& start, std::string& error)
@@ -34,5 +36,19 @@ void applySideFile(std::string_view path, PKWorkoutDocument& workout)
     if (isMissingValue(totals.stress) && !isMissingValue(stress)) {
         totals.stress = stress;
         workout.setCompletedTotals(totals);
+    }
+}
+
+void deleteLeftSideFiles(std::string_view importFolder)
+{
+    constexpr double patience = 1; // days
+    auto& app = *PKApp::current();
+    const double now = app.utcNow().fractionalDayNumber();
+    for (const auto& file : app.listFolder(importFolder, sideFileEnding, 0, ListKinds::Files)) {
+        const std::string path = app.joinPath(importFolder, file.path);
+        std::string error;
+        if (now - file.modified.fractionalDayNumber() > patience && !app.fileExists(app.removeExtension(path))
+            && !app.deleteFile(path, error))
+            app.log("IMPORT: Unable to delete %s. %s", path, error);
     }
 }

@@ -4,11 +4,38 @@
 #include "athlete/PKSettingsDocument.h"
 #include "core/PKApp.h"
 #include "platform/crashReport.h"
-#include "platform/qtTexts.h"
 
-#include <QLockFile>
+#include <fcntl.h>
+#include <sys/file.h>
+#include <unistd.h>
 
 #include <algorithm>
+#include <cerrno>
+#include <cstring>
+
+// The system lets go of the lock with the process, however that ends. A file that only its existence makes a
+// lock would keep the user out for good when the program was killed at the wrong moment.
+class FileLock {
+public:
+    explicit FileLock(const std::string& path)
+        : _descriptor(open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600))
+    {
+    }
+    ~FileLock()
+    {
+        if (isOpen())
+            close(_descriptor);
+    }
+    FileLock(const FileLock&) = delete;
+    FileLock& operator=(const FileLock&) = delete;
+
+    bool isOpen() const { return _descriptor >= 0; }
+    // Where the file system knows no locks, nobody else has this one.
+    bool take() const { return flock(_descriptor, LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK; }
+
+private:
+    int _descriptor;
+};
 
 namespace {
 
@@ -55,12 +82,13 @@ bool PASession::start(std::string& error)
         error = formatString("Unable to create %s. %s", folder, error);
         return false;
     }
-    auto lock = std::make_unique<QLockFile>(toQString(app.joinPath(folder, "zeq4.lock")));
-    lock->setStaleLockTime(
-        0); // however long the program runs; a lock whose process is gone is free all the same
-    if (!lock->tryLock(0)) {
-        error = lock->error() == QLockFile::LockFailedError ? std::string("ZEQ4 is already running.")
-                                                            : formatString("Unable to write to %s.", folder);
+    auto lock = std::make_unique<FileLock>(app.joinPath(folder, "zeq4.lock"));
+    if (!lock->isOpen()) {
+        error = formatString("Unable to write to %s. %s.", folder, std::strerror(errno));
+        return false;
+    }
+    if (!lock->take()) {
+        error = "ZEQ4 is already running.";
         return false;
     }
     _dataFolderLock = std::move(lock);

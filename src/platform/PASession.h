@@ -3,8 +3,7 @@
 #include <memory>
 #include <string>
 
-class PKSettingsDocument;
-class QLockFile;
+class FileLock;
 
 // One run of the program around whatever it does: has the data folder for itself, opens settings and library,
 // and at its end waits for everything that still writes, then closes them in order.
@@ -20,5 +19,5 @@ public:
     [[nodiscard]] bool start(std::string& error);
 
 private:
-    std::unique_ptr<QLockFile> _dataFolderLock;
+    std::unique_ptr<FileLock> _dataFolderLock;
 };

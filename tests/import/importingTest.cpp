@@ -307,6 +307,16 @@ TEST_F(Importing, ItsNameAndItsSideFileTellOfARecording)
     EXPECT_EQ(filesInImport(), 0u);
 }
 
+TEST_F(Importing, SideFilesGoSomeTimeAfterTheirRecordings)
+{
+    for (const char* name : { "a.fit.meta", "b.fit.meta" })
+        putIntoImport(name, "{}");
+    fs::last_write_time(inImport("a.fit.meta"), fs::file_time_type::clock::now() - std::chrono::hours(25));
+    EXPECT_EQ(import(), std::vector<Result>());
+    EXPECT_FALSE(fs::exists(inImport("a.fit.meta")));
+    EXPECT_TRUE(fs::exists(inImport("b.fit.meta")));
+}
+
 TEST_F(Importing, OfADeviceOnlyWhatIsNew)
 {
     const PKDevice device("Garmin", "EDGE520", "77");

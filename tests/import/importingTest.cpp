@@ -1,6 +1,7 @@
 #include "FitRecording.h"
 
 #include "core/PKClassRegistry.h"
+#include "core/PKWriter.h"
 #include "core/waitUntilIdle.h"
 #include "import/importReport.h"
 #include "import/PKCopyFilesThread.h"
@@ -12,6 +13,7 @@
 
 #include <filesystem>
 #include <fstream>
+#include <numeric>
 
 namespace fs = std::filesystem;
 
@@ -191,9 +193,9 @@ TEST_F(Importing, APlanTakesOneOfTheRidesOfAMinute)
     for (int second = 1; second <= 60; ++second)
         fit.record(second, { { FitRecord::power, UInt16, 100. + second } });
     fit.activity(7200);
-    const std::string rides[] = { fit.finish(), tcxRide(300), tcxRide(700) };
-    ASSERT_EQ(
-        copyAndImport({ addFile("a.fit", rides[0]), addFile("b.tcx", rides[1]), addFile("c.tcx", rides[2]) }),
+    const std::string rides[] = { fit.finish(), tcxRide(300) };
+    putIntoImport("Rider_One_2021_09_08_03_46.csv", "secs,power\n1,700\n2,710\n");
+    ASSERT_EQ(copyAndImport({ addFile("a.fit", rides[0]), addFile("b.tcx", rides[1]) }),
         std::vector(3, Result::Imported));
     std::set<std::string> paths, originals;
     for (const auto& report : reports)
@@ -206,7 +208,8 @@ TEST_F(Importing, APlanTakesOneOfTheRidesOfAMinute)
             });
     EXPECT_EQ(paths.size(), 3u);
     EXPECT_TRUE(paths.contains(planPath));
-    EXPECT_EQ(originals, std::set<std::string>(std::begin(rides), std::end(rides)));
+    for (const std::string& ride : rides)
+        EXPECT_TRUE(originals.contains(ride));
 }
 
 TEST_F(Importing, WhatCannotBeSavedIsKept)
@@ -367,6 +370,26 @@ TEST_F(Importing, SimilarRidesAreOne)
         EXPECT_EQ(at("", known), std::vector { Result::Imported }) << year;
         EXPECT_EQ(at("#2", next), std::vector { result }) << year;
         ++year;
+    }
+}
+
+TEST_F(Importing, RidesWithoutAPlaceAreNotInTheSamePlace)
+{
+    for (const int watts : { 100, 200 }) {
+        PKWorkoutDocument ride;
+        ride.setStartDateTime({ 2021, 9, 8, 3, 46, 40 });
+        auto frame = std::make_unique<PKDataFrame>();
+        for (const auto channel : { Channel::elapsedtime, Channel::latitude, Channel::power }) {
+            std::vector<double> values(60, channel == Channel::latitude ? missingValue : watts);
+            if (channel == Channel::elapsedtime)
+                std::iota(values.begin(), values.end(), 1);
+            frame->createVector(channel, 60, 60)->setValues(values);
+        }
+        ASSERT_TRUE(ride.addDataFrame(std::move(frame)));
+        PKMemoryWriter file;
+        ASSERT_TRUE(ride.writeDocument(file));
+        putIntoImport("Rider_One_2021_09_08_03_46.zeq4", file.bytes());
+        EXPECT_EQ(import(), std::vector { Result::Imported }) << watts;
     }
 }
 

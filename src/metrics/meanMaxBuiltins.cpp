@@ -97,7 +97,8 @@ std::vector<PKMeanMaxEntry> windowsFor(const Series& series, const PKDataFrame& 
 bool sweep(P& parser, const Series& series, GapMode gaps, std::vector<PKMeanMaxEntry>& windows)
 {
     if (series.unitsX == UnitsKey::date) {
-        if (!windows.empty()
+        // Who has not trained yet has no best week, but that is no error.
+        if (!windows.empty() && !series.x->isEmpty()
             && !computeMeanMaxWindowsByStep(
                 series.x->values(), series.y->values(), windows, parser.thread())) {
             parser.fail("Expecting dates from 1901 to 2099 in first parameter to meanmax.");

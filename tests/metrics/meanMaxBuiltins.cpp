@@ -25,6 +25,9 @@ TEST(MeanMaxBuiltins, LengthsComeInAnyOrderAndInTheirUnits)
         kilometres[i] = double(i + 1) / 1000;
     speeds.back() = 7.2;
     parser.give("ride", speeds, "KPH", kilometres, "KM");
+    parser.give("untrained", {}, "TSS");
+    parser.series["untrained"].addEmptyVector("x");
+    parser.series["untrained"].addVector("unitsx", unitsVector("DATE"));
     parser.give("stress", { 70, 30, 40, 7 }, "TSS", { 40000.3, 40002.2, 40002.7, 40006.9 }, "DATE");
 
     check(parser,
@@ -39,6 +42,7 @@ TEST(MeanMaxBuiltins, LengthsComeInAnyOrderAndInTheirUnits)
             { "meanmax(ride, 0.002)", { 5.4 }, "KPH" },
             { "meanmax(stress, {7, 1})", { 21, 70 }, "TSS" },
             { "meanmaxfrom(stress, 7)", { 39999 }, "DATE" },
+            { "meanmaxfrom(untrained, 7)", {}, "DATE" },
         });
     checkErrors(parser,
         {

@@ -27,6 +27,7 @@ public:
     // Keeps the point if its duration is one that the fit uses: five per cent apart, in whole seconds.
     void setMeanMaxPoint(double seconds, double power);
     const Points& points() const { return _points; }
+    void forgetPoints() { _points.clear(); }
 
     // False when the points do not reach 40 minutes, or when no plausible athlete explains them. The
     // parameters then mean nothing.

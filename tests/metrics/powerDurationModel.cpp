@@ -126,6 +126,10 @@ TEST(PowerDurationModel, TheSamePointsAreFittedOnce)
         EXPECT_EQ(fit, fits[0]);
     EXPECT_NE(fittedPowerDuration(pointsOf(strongAmateur(), 7200, 1.01).points()), fits[0]);
     EXPECT_FALSE(fittedPowerDuration({}));
+    // Neither do the days of ten years push each other out.
+    for (int day = 1; day < 3650; ++day)
+        EXPECT_FALSE(fittedPowerDuration({ { 3000, day } }));
+    EXPECT_EQ(fittedPowerDuration(points), fits[0]);
 }
 
 TEST(PowerDurationModel, StandardsGoByGenderAndLevel)

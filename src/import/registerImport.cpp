@@ -4,6 +4,7 @@
 #include "core/PKClassRegistry.h"
 #include "core/PKCoreHooks.h"
 #include "core/PKDevice.h"
+#include "core/PKReader.h"
 #include "import/dateSniffers.h"
 #include "import/fitFiles.h"
 #include "import/PKImportFilesThread.h"
@@ -36,7 +37,9 @@ void registerImport()
     registerWorkoutReader("tcx", &PKWorkoutDocument::loadTCX);
 
     PKCoreHooks& hooks = coreHooks();
-    hooks.workoutDateSniffers["fit"] = garminWorkoutDateTime;
+    hooks.workoutDateSniffers["fit"] = [](PKReader& reader, PKDateTime& start) {
+        return garminWorkoutDateTime(reader, start) || dateTimeFromDeviceFileName(reader.path(), start);
+    };
     hooks.workoutDateSniffers["json"] = jsonWorkoutDateTime;
     hooks.workoutDateSniffers["log"] = factorLogWorkoutDateTime;
     hooks.workoutDateSniffers["pwx"] = pwxWorkoutDateTime;

@@ -74,6 +74,22 @@ TEST(FitFiles, TheStartIsInTheTimeOfTheDevice)
     EXPECT_FALSE(garminWorkoutDateTime(reader, sniffed));
 }
 
+TEST(FitFiles, ANameDatesWhatItsContentsDoNot)
+{
+    registerImport();
+    const TestFolder folder;
+    const std::pair<std::string, std::string_view> cases[] = {
+        { folder / "2017-06-03-08-15-00.FIT", "2017-06-03T08:15:00" },
+        { folder / "ride.fit", "" },
+    };
+    for (const auto& [path, expected] : cases) {
+        std::ofstream(path) << "damaged";
+        PKDateTime start;
+        EXPECT_EQ(PKApp::current()->workoutDateTimeFromFile(path, start), !expected.empty());
+        EXPECT_EQ(start.isSet() ? start.isoString() : "", expected);
+    }
+}
+
 TEST(FitFiles, TheDeviceFileNamesTheDevice)
 {
     registerImport();

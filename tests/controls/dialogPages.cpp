@@ -35,7 +35,30 @@ TEST(DialogPages, FillTheirWindow)
     EXPECT_GT(window.height(), int(page.height));
 }
 
-TEST(Gallery, LabelsAndWizards)
+TEST(Gallery, Wizards)
+{
+    writeGalleryPicture("wizard", [] {
+        PKModalDialog wizard("Welcome", nullptr);
+        for (const char* name : { "one", "two", "three" })
+            wizard.make<PKDialogPageBase>(name,
+                "title, PKStaticTextFieldWidget, 2, 1, 56, 1, center, \"Choose a folder\"\n"
+                "text, PKStaticWidget, 2, 2.5, 56, 2, , \"Everything that ZEQ4 keeps lies in it.\"\n"
+                "folder, PKTextFieldWidget, 2, 5, 42, 1\n"
+                "choose, PKButtonWidget, 46, 5, 12, 1, , Choose\n");
+        QPixmap picture;
+        QTimer::singleShot(0, [&] {
+            wizard.showPage(wizard.pageNamed("two"));
+            wizard.updateCloseButton();
+            QCoreApplication::processEvents();
+            picture = windowOf(wizard)->grab();
+            wizard.endDialog("cancel");
+        });
+        wizard.runModal();
+        return picture;
+    });
+}
+
+TEST(Gallery, Labels)
 {
     writeGalleryPicture("dialogs", { 420, 230 }, [](ShownWindow& window) {
         auto& wizard = window.make<PKViewDialog>("wizard", "New Athlete");

@@ -260,6 +260,11 @@ bool PKDialogPageBase::sendAction(std::string_view sender, std::string_view acti
     if (dialogFrame() && dialogFrame()->isCancelled() && entryNamed(ownSender))
         return false;
 
+    // A handler may end the dialog, which completes what is being edited: not this one again.
+    const bool isOfEdited = _edited && _edited->name() == ownSender;
+    if (isOfEdited && ownAction == "completed")
+        forgetEdit();
+
     const auto alive = life().watch();
     const bool handled = PKCustomWidget::sendAction(ownSender, ownAction, argument);
     if (!alive)
@@ -271,12 +276,8 @@ bool PKDialogPageBase::sendAction(std::string_view sender, std::string_view acti
             _edited = entry;
             PKApp::current()->startTimer(pauseTimer, *entry, pauseSeconds, false);
         }
-    } else if (_edited && _edited->name() == ownSender) {
-        if (ownAction == "completed")
-            forgetEdit();
-        else if (ownAction == pauseTimer)
-            completePending();
-    }
+    } else if (isOfEdited && ownAction == pauseTimer)
+        completePending();
     return handled;
 }
 

@@ -253,6 +253,38 @@ TEST(ModalDialog, EndsWhenItsParentGoesOrAPageHasNothingToAsk)
     EXPECT_EQ(quick.runModal(), "done");
 }
 
+TEST(ModalDialog, AnEditThatEndsItIsCompletedOnce)
+{
+    struct SearchPage : PKDialogPageBase {
+        explicit SearchPage(PKCustomWidget* parent)
+            : PKDialogPageBase(parent, "name, PKTextFieldWidget, 1, 1, 20, 1\n")
+        {
+        }
+        const PKActionMap& actionMap() const override
+        {
+            static constexpr PKActionEntry entries[]
+                = { { "name", "completed", actionHandler<&SearchPage::find> } };
+            static const PKActionMap map { &PKDialogPageBase::actionMap(), entries };
+            return map;
+        }
+        void find(std::string_view)
+        {
+            ++searches;
+            raise("enddialog", textForName("name"));
+        }
+        int searches = 0;
+    };
+    PKModalDialog dialog("Search", nullptr);
+    const auto& page = dialog.make<SearchPage>("page");
+    whenDialogRuns([&] {
+        auto& name = peerOf<RecordingTextFieldPeer>(*page.childNamed("name"));
+        name.type("Ann");
+        name.commitPending(); // as the Enter key
+    });
+    EXPECT_EQ(dialog.runModal(), "Ann");
+    EXPECT_EQ(page.searches, 1);
+}
+
 TEST(ModalDialog, ClosesOnlyWhenItsPageIsValid)
 {
     std::vector<std::string> log;

@@ -3,13 +3,19 @@
 #include "core/PKCoreHooks.h"
 #include "core/PKReader.h"
 #include "import/registerImport.h"
+#include "import/smallFiles.h"
 #include "support/TestApp.h"
 #include "workout/PKWorkoutDocument.h"
+
+#include <fstream>
 
 extern "C" int LLVMFuzzerInitialize(int* argc, char*** argv)
 {
     static TestApp app(*argc, *argv);
     registerImport();
+    // Sound files to begin with: nobody guesses an element's name.
+    for (const auto& [type, bytes] : smallFiles())
+        std::ofstream("small/" + type, std::ios::binary) << bytes;
     return 0;
 }
 

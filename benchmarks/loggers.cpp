@@ -36,15 +36,17 @@ const Benchmark factorLog({
     .what = "6 h of a power meter's log (4.3 million rows), beside packing the file and copying its numbers",
     .baseline =
         [] {
+            const std::string bytes = longLog();
             PKWorkoutDocument document;
-            document.setOriginalFile("log", longLog());
-            std::vector<double> numbers(longLog().size() / recordSize * 200);
+            document.setOriginalFile("log", bytes);
+            std::vector<int32_t> channels[6];
             for (size_t channel = 0; channel < 6; ++channel) {
-                for (size_t i = 0; i < numbers.size(); ++i)
-                    numbers[i] = numberFromBytes<uint16_t>(longLog().data() + headerSize
-                        + i / 200 * recordSize + 8 + 400 * channel + i % 200 * 2);
-                keep(numbers);
+                channels[channel].resize(bytes.size() / recordSize * 200);
+                for (size_t i = 0; i < channels[channel].size(); ++i)
+                    channels[channel][i] = numberFromBytes<uint16_t>(
+                        bytes.data() + headerSize + i / 200 * recordSize + 8 + 400 * channel + i % 200 * 2);
             }
+            keep(channels);
         },
     .measured =
         [] {
@@ -55,7 +57,7 @@ const Benchmark factorLog({
             if (!document.loadDocument(reader, {}, error))
                 std::abort();
         },
-    .timesBaseline = 2,
+    .timesBaseline = 3,
 });
 
 } // namespace

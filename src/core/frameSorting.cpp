@@ -8,15 +8,21 @@ namespace {
 
 using Rows = std::vector<uint32_t>;
 
+// Empty when the rows stand in order already, as nearly all recordings do.
 Rows rowsByNumber(const PKVector& key, bool descending)
 {
-    std::vector<std::pair<double, uint32_t>> ranked;
-    ranked.reserve(key.count());
+    std::vector<double> values = key.values();
     // Turned round, the largest is the smallest; the missing ones stay last.
-    for (double value : key.values())
-        ranked.emplace_back(descending && !isMissingValue(value) ? -value : value, ranked.size());
-    if (!std::is_sorted(ranked.begin(), ranked.end()))
-        std::sort(ranked.begin(), ranked.end());
+    if (descending)
+        for (double& value : values)
+            value = isMissingValue(value) ? value : -value;
+    if (std::is_sorted(values.begin(), values.end()))
+        return {};
+    std::vector<std::pair<double, uint32_t>> ranked;
+    ranked.reserve(values.size());
+    for (const double value : values)
+        ranked.emplace_back(value, ranked.size());
+    std::sort(ranked.begin(), ranked.end());
     Rows rows;
     rows.reserve(ranked.size());
     for (const auto& [value, row] : ranked)

@@ -1,7 +1,9 @@
 #include "core/PKJson.h"
 
 #include "core/numbers.h"
+#include "core/text.h"
 
+#include <charconv>
 #include <climits>
 #include <rapidjson/document.h>
 #include <rapidjson/error/en.h>
@@ -20,6 +22,20 @@ struct PKJsonTree : rapidjson::Document {
     bool EndObject(rapidjson::SizeType count) { return level-- && rapidjson::Document::EndObject(count); }
     bool StartArray() { return ++level <= deepestLevel && rapidjson::Document::StartArray(); }
     bool EndArray(rapidjson::SizeType count) { return level-- && rapidjson::Document::EndArray(count); }
+
+    // The library's own conversion makes 1e37 of "0e-94".
+    bool RawNumber(const char* text, rapidjson::SizeType length, bool)
+    {
+        const auto isWhole = [&](auto& number) {
+            const auto [end, failure] = std::from_chars(text, text + length, number);
+            return end == text + length && failure == std::errc();
+        };
+        if (int64_t number; isWhole(number))
+            return Int64(number);
+        if (uint64_t number; isWhole(number))
+            return Uint64(number);
+        return Double(parseDouble({ text, length }));
+    }
 };
 
 static Value* valueOf(void* value)
@@ -200,7 +216,7 @@ bool PKJson::parse(std::string_view text)
     Reader reader;
     MemoryStream stream(text.data(), text.size());
     const auto read = [&](Document&) {
-        return !reader.Parse<kParseIterativeFlag | kParseFullPrecisionFlag>(stream, *_tree).IsError();
+        return !reader.Parse<kParseIterativeFlag | kParseNumbersAsStringsFlag>(stream, *_tree).IsError();
     };
     _tree->Populate(read);
     if (!reader.HasParseError())

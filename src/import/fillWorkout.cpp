@@ -2,7 +2,6 @@
 
 #include "core/text.h"
 #include "workout/PKWorkoutDocument.h"
-#include "workout/repairFrames.h"
 
 #include <algorithm>
 
@@ -40,7 +39,6 @@ double SampleSteps::dominant(double share, size_t ofSteps) const
 
 void addRecording(PKWorkoutDocument& document, std::unique_ptr<PKDataFrame> recording)
 {
-    repairFrame(*recording);
     document.editFrames([&](PKDataFrameList& frames) {
         // A list refuses channels that it holds already, so the frame joins empty.
         auto frame = std::make_unique<PKDataFrame>();

@@ -130,6 +130,14 @@ const Benchmark selection({
     .timesBaseline = 10,
 });
 
+const Benchmark indexing({
+    .name = "expression-repeat",
+    .what = "each of 21,600 samples taken by its index",
+    .baseline = sortPlain,
+    .measured = [] { ride().evaluate("repeat({0:21599}, power[r])"); },
+    .timesBaseline = 100,
+});
+
 const Benchmark grouping({
     .name = "expression-groups",
     .what = "the mean speed at each power of a 6 h ride",

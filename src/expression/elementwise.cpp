@@ -162,40 +162,27 @@ PKExpressionValue PKExpressionParser::sqrt(const PKDataFrame& series)
 
 PKExpressionValue PKExpressionParser::atan2(const PKDataFrame& ordinate, const PKDataFrame& abscissa)
 {
-    const Value merged = mergeDataFrames(ordinate, abscissa);
-    if (!merged)
+    const PKVector* y = ordinate.findVector("y");
+    if (!_unitsOnly && y && !y->isNumeric())
+        return fail("Expected numbers.");
+    Value result = combineSeries(ordinate, abscissa, [](const PKVector& a, const PKVector& b) {
+        const auto angle = [](double opposite, double adjacent) {
+            return isMissingValue(opposite) || isMissingValue(adjacent) ? missingValue
+                                                                        : std::atan2(opposite, adjacent);
+        };
+        auto values = a.values();
+        const auto others = b.values();
+        for (size_t i = 0; i < values.size(); ++i)
+            values[i] = angle(values[i], i < others.size() ? others[i] : missingValue);
+        return PKVector(std::move(values), angle(a.previousValue(), b.previousValue()));
+    });
+    if (!result || hasFailed())
         return nullptr;
-    const PKVector* y1 = merged->findVector("y1");
-    const PKVector* y2 = merged->findVector("y2");
-    if (!y1 || !y2)
-        return fail("Internal error: Missing y.");
-
-    auto result = std::make_unique<PKDataFrame>();
+    result->deleteVector("link");
     const std::string units = unitsText(ordinate);
     result->addVector(
         "unitsy", unitsVector(!units.empty() && units == unitsText(abscissa) ? units : UnitsKey::none));
-    if (const PKVector* x = merged->findVector("x")) {
-        result->addVector("x", _unitsOnly ? PKVector() : *x);
-        for (const PKDataFrame* side : { &ordinate, &abscissa })
-            if (const PKVector* unitsx = side->findVector("unitsx"))
-                result->addVector("unitsx", *unitsx);
-    }
-    if (_unitsOnly) {
-        result->addEmptyVector("y");
-        return hasFailed() ? nullptr : std::move(result);
-    }
-    if (!y1->isNumeric())
-        return fail("Expected numbers.");
-
-    const auto angle = [](double a, double b) {
-        return isMissingValue(a) || isMissingValue(b) ? missingValue : std::atan2(a, b);
-    };
-    auto values = y1->values();
-    const auto others = y2->values();
-    for (size_t i = 0; i < values.size(); ++i)
-        values[i] = angle(values[i], i < others.size() ? others[i] : missingValue);
-    result->addVector("y", PKVector(std::move(values), angle(y1->previousValue(), y2->previousValue())));
-    return hasFailed() ? nullptr : std::move(result);
+    return result;
 }
 
 PKExpressionValue PKExpressionParser::log(const PKDataFrame& series, const PKDataFrame& base)

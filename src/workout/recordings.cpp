@@ -152,12 +152,18 @@ void PKWorkoutDocument::cutSamples(const PKRangeItemBase& range, std::string_vie
             auto values = vector.values();
             if (isAll && name == Channel::elapseddistance) {
                 // The rows stay, but nobody covered any distance in them.
-                const double before = first ? values[first - 1] : vector.previousValue();
-                const double covered
-                    = isMissingValue(before) || isMissingValue(values[last]) ? 0 : values[last] - before;
+                const auto distanceBefore = [&](uint32_t end) {
+                    double distance = 0;
+                    for (uint32_t row = 0; row < end; ++row)
+                        if (!isMissingValue(values[row]))
+                            distance = values[row];
+                    return distance;
+                };
+                const double before = distanceBefore(first);
+                const double covered = distanceBefore(last + 1) - before;
                 for (uint32_t row = first; row < values.size(); ++row)
                     if (!isMissingValue(values[row]))
-                        values[row] = row <= last && !isMissingValue(before) ? before : values[row] - covered;
+                        values[row] = row <= last ? before : values[row] - covered;
             } else {
                 std::fill(values.begin() + first, values.begin() + last + 1, missingValue);
             }

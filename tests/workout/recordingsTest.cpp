@@ -134,6 +134,14 @@ TEST(Recordings, CuttingLeavesOldSnapshotsAlone)
     expectNear(before->findVector(Channel::power)->values(), { 1, 2, 3, 4, 5 }, "snapshot");
 }
 
+TEST(Recordings, CutDistancesCountFromTheLastOneKnown)
+{
+    PKWorkoutDocument workout;
+    ASSERT_TRUE(workout.addDataFrame(makeFrame({ { Channel::elapseddistance, { 1, none, 4, none, 11 } } })));
+    workout.cutSamples(PKWorkoutRangeItem("", "r", PKWorkoutRangeItem::Kind::User, 2, 2), "all");
+    expectNear(valuesOf(workout, Channel::elapseddistance), { 1, none, 1, none, 8 }, "distance");
+}
+
 TEST(Recordings, AFilledPlanHasTheDevicesFileToo)
 {
     PKWorkoutDocument recorded, plan;

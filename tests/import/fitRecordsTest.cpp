@@ -3,6 +3,8 @@
 #include "import/fitChannels.h"
 #include "support/TestApp.h"
 
+#include <filesystem>
+#include <fstream>
 #include <gmock/gmock.h>
 
 using testing::DoubleNear;
@@ -118,6 +120,19 @@ TEST(FitRecords, LapsMeetAndCoverTheSession)
         EXPECT_EQ(lapsOf(workout), test.ranges) << test.what;
         EXPECT_EQ(workout.sportType(), Sport::roadBike);
     }
+}
+
+TEST(FitRecords, TimeCountsFromTheFirstRecord)
+{
+    FitRecording ride; // its session began five seconds before
+    ride.heartRates(5, 25);
+    ride.lap(0, 10);
+    ride.lap(10, 15);
+    ride.session(25);
+    PKWorkoutDocument workout;
+    ASSERT_TRUE(loadFit(workout, ride.finish()));
+    EXPECT_EQ(valuesOf(workout, Channel::elapsedtime), wholeSeconds(0, 20));
+    EXPECT_THAT(lapsOf(workout), ElementsAre(NamedRange { "Lap 1", 0, 5 }, NamedRange { "Lap 2", 5, 15 }));
 }
 
 TEST(FitRecords, FieldsBecomeChannelsInTheirUnits)
@@ -307,4 +322,14 @@ TEST(FitRecords, AFileWithoutARideSaysWhy)
         EXPECT_EQ(error, reason);
         EXPECT_EQ(workout.originalFileData(), bytes);
     }
+
+    const TestFolder folder;
+    const std::string path = folder / "huge.fit";
+    std::ofstream(path).close();
+    std::filesystem::resize_file(path, 0x80000000); // takes no room on the disk
+    PKFileReader reader(path);
+    PKWorkoutDocument workout;
+    std::string error;
+    EXPECT_FALSE(workout.loadFIT(reader, error));
+    EXPECT_EQ(error, "The file is too large.");
 }

@@ -58,6 +58,21 @@ TEST(FitSwim, LengthsAndRestsBecomeRows)
     EXPECT_EQ(workout.startDateTime().isoString(), "2021-09-08T01:46:40");
 }
 
+TEST(FitSwim, WhatTheWatchDoesNotKnowIsNoReasonToDropALength)
+{
+    constexpr double unknown = 0xFFFFFFFF - double(fitStart);
+    Swim swim;
+    swim.length(unknown, 0, true);
+    swim.length(unknown, 25, true);
+    swim.length(unknown, 26, true);
+    swim.add(FitMessageNumber::session, // without the length of the pool
+        { { FitSession::sport, Enum, swimming }, { FitSession::subSport, Enum, lapSwimming } });
+    PKWorkoutDocument workout;
+    ASSERT_TRUE(loadFit(workout, swim.finish()));
+    EXPECT_THAT(valuesOf(workout, Channel::elapsedtime), ElementsAre(25, 51));
+    EXPECT_THAT(valuesOf(workout, Channel::elapseddistance), ElementsAre(0, 0));
+}
+
 TEST(FitSwim, WithoutLengthsTheRecordsCount)
 {
     Swim swim;

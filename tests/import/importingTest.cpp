@@ -31,6 +31,7 @@ std::string fitRide(int from, int to, int seed = 0, double start = fitStart)
     FitRecording fit;
     fit.start = start;
     fit.fileId(1, 2067, 77);
+    fit.session(to, 2);
     fit.timer(0, 0);
     for (int second = from; second <= to; ++second)
         fit.record(second,
@@ -84,12 +85,37 @@ protected:
         std::ofstream(inImport(name), std::ios::binary) << bytes;
     }
 
+    std::string addPlan() // for a ride on the day of the others
+    {
+        auto* plan = athlete->newWorkoutDocument({ 2021, 9, 8, 12, 0, 0 });
+        plan->setSportType(Sport::roadBike);
+        plan->setTitle("Hills");
+        std::string handle;
+        EXPECT_TRUE(plan->saveDocumentAsNew(handle)) << handle;
+        const std::string path = plan->path();
+        plan->closeDocument(handle);
+        waitUntilIdle();
+        return path;
+    }
+
     // The results of the import, in its order.
     std::vector<Result> copyAndImport(std::set<std::string> paths, const PKDevice& device = {})
     {
         return run(std::make_unique<PKCopyFilesThread>("Rider_One", std::move(paths), device));
     }
     std::vector<Result> import() { return run(createByName<PKThread>("PAImportFilesThread")); }
+
+    // As on a full disk.
+    std::vector<Result> importWithFilesUpTo(size_t size)
+    {
+        rlimit before;
+        getrlimit(RLIMIT_FSIZE, &before);
+        const rlimit small { size, before.rlim_max };
+        setrlimit(RLIMIT_FSIZE, &small);
+        auto results = import();
+        setrlimit(RLIMIT_FSIZE, &before);
+        return results;
+    }
 
     unsigned filesInImport() const
     {
@@ -179,15 +205,7 @@ TEST_F(Importing, ARideComesInOnce)
 
 TEST_F(Importing, APlanTakesOneOfTheRidesOfAMinute)
 {
-    auto* plan = athlete->newWorkoutDocument({ 2021, 9, 8, 12, 0, 0 });
-    plan->setSportType(Sport::roadBike);
-    plan->setTitle("Hills");
-    std::string handle;
-    ASSERT_TRUE(plan->saveDocumentAsNew(handle)) << handle;
-    const std::string planPath = plan->path();
-    plan->closeDocument(handle);
-    waitUntilIdle();
-
+    const std::string planPath = addPlan();
     FitRecording fit;
     fit.session(60, 2);
     for (int second = 1; second <= 60; ++second)
@@ -224,18 +242,21 @@ TEST_F(Importing, WhatCannotBeSavedIsKept)
 
     // The recording fits, its workout does not.
     putIntoImport("Rider_One_2021_09_08_03_46.fit", ride);
-    rlimit before;
-    getrlimit(RLIMIT_FSIZE, &before);
-    const rlimit small { ride.size(), before.rlim_max };
-    setrlimit(RLIMIT_FSIZE, &small);
-    const auto results = import();
-    setrlimit(RLIMIT_FSIZE, &before);
-    EXPECT_EQ(results, std::vector { Result::Failed });
+    EXPECT_EQ(importWithFilesUpTo(ride.size()), std::vector { Result::Failed });
     EXPECT_EQ(readAll(reports.back().path), ride);
     EXPECT_EQ(athlete->countWorkouts(), 0u);
     EXPECT_TRUE(fs::is_empty(library.path("Rider_One/2021")));
 
+    // Nor does half of it stay in a plan.
+    const std::string planPath = addPlan();
+    const std::string plan = readAll(planPath);
+    putIntoImport("Rider_One_2021_09_08_03_46.fit", ride);
+    EXPECT_EQ(importWithFilesUpTo(ride.size()), std::vector { Result::Failed });
+    EXPECT_EQ(readAll(reports.back().path), ride);
+    EXPECT_EQ(readAll(planPath), plan);
+
     EXPECT_EQ(copyAndImport({ path }), std::vector { Result::Imported });
+    EXPECT_EQ(reports.back().path, planPath);
 }
 
 TEST_F(Importing, FilesThatAreNoneGoAside)

@@ -142,11 +142,11 @@ TEST(Expression, OutsideInputIsKeptWithinLimits)
         EXPECT_FALSE(parser.evaluate(text, nullptr, nullptr)) << text;
         EXPECT_NE(parser.errorText(), "") << text;
     }
-    // A long text repeated in a million rows.
+    // A long text repeated in ten thousand rows.
     parser.series["long"] = *makeText(std::string(100'000, 'a'));
-    for (const char* text : { "{long;1000000}", "long[{0;1000000}]", "long = {0;1000000}",
-             "li(({1, 2}, {long, long}), {2;1000000})", "formatdate({0;1000000}, long)",
-             "repeat({1:1000000}, long)" }) {
+    for (const char* text : { "{long;10000}", "long[{0;10000}]", "long = {0;10000}",
+             "li(({1, 2}, {long, long}), {2;10000})", "formatdate({0;10000}, long)",
+             "repeat({1:10000}, long)" }) {
         EXPECT_FALSE(parser.evaluate(text, nullptr, nullptr)) << text;
         EXPECT_EQ(parser.errorText(), "The result is too large.") << text;
     }

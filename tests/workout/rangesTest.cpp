@@ -1,6 +1,7 @@
 #include "support.h"
 
 #include "core/PKDecoder.h"
+#include "core/PKThread.h"
 #include "metrics/levelSupport.h"
 
 #include <algorithm>
@@ -243,6 +244,8 @@ TEST(WorkoutRanges, TextsThatNeedOtherWorkoutsWaitForAnUpdate)
     LeveledAthlete athlete;
     const auto workout = makeRide();
     athlete.addChildDocument(*workout);
+    PKThread quitting;
+    quitting.requestQuit();
     for (const char* text : { "levelto(\"iLevels\", 3) / 10", "levelto(\"vantreloptimized\", 3) / 10" }) {
         const auto range = std::make_shared<PKWorkoutRangeItem>("", "range20", Kind::User, 0, 90);
         range->setFromText(text);
@@ -251,6 +254,7 @@ TEST(WorkoutRanges, TextsThatNeedOtherWorkoutsWaitForAnUpdate)
         EXPECT_FALSE(range->evaluateFromText(*workout)) << text;
         EXPECT_FALSE(range->updateMetrics(*workout)) << text;
         EXPECT_TRUE(athlete.evaluations.empty()) << text;
+        range->evaluateTexts(*workout, &quitting); // broken off, it says nothing either
         workout->addRange(range);
         workout->updateDocument(nullptr);
         EXPECT_TRUE(range->evaluateFromText(*workout)) << text;

@@ -83,11 +83,18 @@ public:
         return weight;
     }
 
-    Value take()
+    // Without any evaluation the value is empty, with the units that its expression has.
+    Value take(Value units)
     {
+        if (isEmpty()) {
+            // A literal has its number even where only units were asked for.
+            for (std::string_view channel : { "y", "x", "x'", "link" })
+                if (units && units->deleteVector(channel))
+                    units->addEmptyVector(channel);
+            return units;
+        }
         auto value = std::make_unique<PKDataFrame>(std::move(_units));
-        if (_y.isStarted())
-            value->addVector("y", _y.take());
+        value->addVector("y", _y.take());
         for (Optional& channel : _others)
             if (channel.builder.isStarted())
                 value->addVector(channel.name, channel.builder.take());
@@ -184,12 +191,12 @@ std::optional<PKExpressionParser::SubExpression> PKExpressionParser::readSubExpr
     return expression;
 }
 
-// Without a range the answer is empty; where every range failed there is none.
+// Where every range failed there is no answer, but a reason.
 PKExpressionValue PKExpressionParser::joinRanges(RangeResults& results, SubExpression& expression)
 {
-    if (!results.isEmpty())
-        return results.take();
-    return expression.error.empty() ? std::move(expression.units) : fail("%s", expression.error);
+    if (results.isEmpty() && !expression.error.empty())
+        return fail("%s", expression.error);
+    return results.take(std::move(expression.units));
 }
 
 PKExpressionValue PKExpressionParser::evaluateAthleteRange(std::vector<std::string>& argumentTexts)
@@ -337,5 +344,5 @@ PKExpressionValue PKExpressionParser::evaluateRepeat(std::vector<std::string>& a
     _position = close;
     advance(); // to the parenthesis
     advance();
-    return results.isEmpty() ? std::move(units) : results.take();
+    return results.take(std::move(units));
 }

@@ -191,7 +191,7 @@ TEST(Expression, RepeatGivesOneElementAnIndex)
         {
             { "repeat({1:3}, r * 2)", { 2, 4, 6 } },
             { "repeat({1, 2}, {r, r})", { miss, miss } },
-            { "length(repeat({1:0}, r))", { 0 } },
+            { "length(repeat({1:0}, 5))", { 0 } },
             { "repeat({1, 2}, repeat({10, 20}, r)[0] + r)", { 11, 12 } },
             { "repeat({1, 2}, round(12.34, -r))", { 12.3, 12.34 } },
             { "@sum := 0, repeat({1:4}, @sum := @sum + r), @sum", { 10 } },

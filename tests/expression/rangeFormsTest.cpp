@@ -32,6 +32,7 @@ TEST_F(RangeForms, WorkoutRangeJoinsItsStretches)
             { "workoutrange(98, 1000, power)", { 99, 100 }, "WATTS" },
             { "workoutrange(50, 10, power)", { miss }, "WATTS" },
             { "workoutrange({1:0}, {1:0}, power)", {}, "WATTS" },
+            { "workoutrange({1:0}, {1:0}, 5)", {} },
             { "workoutrange({0, 10}, {5, 15}, workoutrange(1, 2, power))", { 2, 2 }, "WATTS" },
             { "workoutrange(0, 1, power)[0] + 1", { 2 }, "WATTS" },
         },

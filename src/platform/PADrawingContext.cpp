@@ -188,30 +188,33 @@ void PADrawingContext::drawLineThrough(const std::vector<PKPoint>& points, float
     if (!_painter || _lineStyle == LineStyle::None)
         return;
     const int pen = std::max(1, roundToInt(std::max(1.f, std::round(_lineWidth)) * _scale));
-    // Coordinates name pixels, whose middle the pen follows.
-    const auto penStart = [this](double coordinate, int width) {
+    // Coordinates name pixels, in whose middle the pen moves: how far from their edge it starts.
+    const auto toStart = [this](int width) {
+        const double start = (_scale - width) / 2;
+        return _scale == std::floor(_scale) ? std::ceil(start - 0.5) : start;
+    };
+    const auto penStart = [this](double coordinate, double start) {
         constexpr double farthest = PixelLine::farthest;
         const double pixel = std::max(-farthest, std::min(farthest, coordinate * _scale)); // NaN too
-        return int(pixel + farthest + 0.5) - PixelLine::farthest // rounds, and is fast
-            + int(std::ceil((_scale - width - 1) / 2));
+        return int(pixel + start + farthest + 0.5) - PixelLine::farthest; // rounds, and is fast
     };
     std::vector<PixelLine::Point> path(points.size());
-    const auto findPath = [&](int width) {
+    const auto findPath = [&](double start) {
         std::ranges::transform(points, path.begin(), [&](const PKPoint& point) {
-            return PixelLine::Point { penStart(double(origin.x) + point.x, width),
-                penStart(double(origin.y) + point.y, width) };
+            return PixelLine::Point { penStart(double(origin.x) + point.x, start),
+                penStart(double(origin.y) + point.y, start) };
         });
     };
     if (base != -missingFloat) {
-        findPath(1);
+        findPath(toStart(1));
         PixelLine area(visiblePixels(), 1);
-        area.addArea(path, penStart(double(origin.y) + base, 1));
+        area.addArea(path, penStart(double(origin.y) + base, toStart(1)));
         fillBars(area, _strokeColor);
     }
     if (points.size() < 2)
         return;
 
-    findPath(pen);
+    findPath(toStart(pen));
     PixelLine line(visiblePixels(), pen);
     // The pen itself makes each dash one width longer.
     const double dash = _lineStyle == LineStyle::Dashed ? dashLength : dotLength;
@@ -286,10 +289,19 @@ void PADrawingContext::strokeRect(float x, float y, float width, float height)
     const int pen = std::max(1, roundToInt(_lineWidth));
     const QRect line(
         roundToInt(origin.x + x), roundToInt(origin.y + y), roundToInt(width), roundToInt(height));
-    const QRect outside = line.adjusted(-(pen / 2), -(pen / 2), pen - pen / 2, pen - pen / 2);
-    const QRect inside = outside.adjusted(pen, pen, -pen, -pen);
+    const QRect shape = line.adjusted(-(pen / 2), -(pen / 2), pen - pen / 2, pen - pen / 2);
+    // In pixels of the device all four edges are equally wide, and none lies half outside the widget.
+    const QPoint start(roundToInt(shape.x() * _scale), roundToInt(shape.y() * _scale));
+    const QPoint last(
+        floorToInt((shape.right() + 1) * _scale) - 1, floorToInt((shape.bottom() + 1) * _scale) - 1);
+    const QRect outside(start, last);
+    const int wide = std::max(1, roundToInt(pen * _scale));
+    const QRect inside = outside.adjusted(wide, wide, -wide, -wide);
+    _painter->save();
+    _painter->scale(1 / _scale, 1 / _scale);
     for (const QRect& edge : QRegion(outside).subtracted(inside))
         _painter->fillRect(edge, _strokeColor);
+    _painter->restore();
 }
 
 void PADrawingContext::drawRoundRect(float x, float y, float width, float height, float topLeft,

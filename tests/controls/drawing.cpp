@@ -348,6 +348,13 @@ TEST(Drawing, IsSharpOnFineScreens)
     EXPECT_EQ(Canvas(5, 3, draw).rows(), "#.###\n#....\n#####\n");
     EXPECT_EQ(Canvas(5, 3, draw, 2).rows(),
         "##..######\n##..######\n##........\n##........\n##########\n##########\n");
+
+    // Where one pixel of ours is one and a half of the screen's, all edges are two wide.
+    const auto edges = [](PKDrawingContext& context) { context.strokeEdges({ 0, 0, 6, 4 }, 1, 1, 1, 1); };
+    const auto outline = [](PKDrawingContext& context) { context.strokeRect(0, 0, 5, 3); };
+    for (const auto& frame : { std::function<void(PKDrawingContext&)>(edges), { outline } })
+        EXPECT_EQ(Canvas(6, 4, frame, 1.5).rows(),
+            "#########\n#########\n##.....##\n##.....##\n#########\n#########\n");
 }
 
 TEST(Fonts, MeasureOnEveryThread)

@@ -380,12 +380,16 @@ std::string PADocumentStore::rescue(PKDocumentBase& document, const std::string&
     const std::string path = document.path();
     std::string line;
     if (!static_cast<PADocumentHost*>(document.host())->kind().isRecomputable) {
-        std::string copy, error;
+        // Home and settings change once more when they are closed: that takes no second copy, nor message.
+        auto& [copy, told] = _rescued[path];
+        std::string error;
         if (writeRescueCopy(document, copy, error))
             line = formatString("%s (%s). A copy is kept as %s.\n", path, reason, copy);
         else
             line = formatString("%s (%s). Nor could a copy be kept: %s.\n", path, reason, error);
         app.log("%s", line);
+        if (line == std::exchange(told, line))
+            line.clear();
     }
     document.setModified(false);
     const std::string unsaved = static_cast<PADocumentHost*>(document.host())->takeUnsavedHandle();

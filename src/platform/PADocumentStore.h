@@ -64,6 +64,10 @@ private:
     // Tell an opener that the file was written since it read it.
     std::array<std::atomic<unsigned>, 256> _writes {};
     std::mutex _backups; // one thread at a time moves backups about
+    struct Rescued {
+        std::string copy, told;
+    };
+    std::map<std::string, Rescued> _rescued; // by the path that a document could not be saved to
     std::atomic<unsigned> _pendingSaves { 0 };
     std::atomic<unsigned> _failedDocuments { 0 };
     std::atomic<bool> _userKnows { false };

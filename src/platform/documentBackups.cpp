@@ -64,7 +64,8 @@ bool writeRescueCopy(PKDocumentBase& document, std::string& copy, std::string& e
 {
     auto& app = *PKApp::current();
     const std::string name = app.joinPath(app.dataFolder(), "Rescued " + document.fileName());
-    copy = freeName(app.removeExtension(name), '.' + app.fileExtension(name));
+    if (copy.empty())
+        copy = freeName(app.removeExtension(name), '.' + app.fileExtension(name));
     PKMemoryWriter writer(copy);
     if (document.writeDocument(writer))
         return replaceFile(copy, writer.bytes(), error);

@@ -311,6 +311,24 @@ TEST_F(DocumentThreads, WhatCannotBeSavedWaitsAndIsRescuedAtTheEnd)
     EXPECT_FALSE(app.findOpenDocument(path));
 }
 
+TEST_F(DocumentThreads, WhatIsRescuedAgainIsNoNews)
+{
+    const std::string path = store.addWorkout("changing.zeq4", "old");
+    auto* workout = openAs<TestWorkout>(path, handle);
+    fs::remove(path);
+    fs::create_directory(path);
+    const std::string copy = app.dataFolder() + "/Rescued changing.zeq4";
+    for (const char* text : { "new", "newer" }) {
+        workout->setText(text);
+        testing::internal::CaptureStderr();
+        app.finishSaves();
+        EXPECT_EQ(testing::internal::GetCapturedStderr().empty(), text == std::string("newer"));
+        EXPECT_EQ(textIn(copy), text);
+    }
+    workout->closeDocument(handle);
+    fs::remove(copy);
+}
+
 TEST_F(Documents, ABlankDocumentTakesNobodysPlace)
 {
     overwrite(store.path("Ann/Bob.zeq4athlete"), "unreadable");

@@ -8,7 +8,6 @@
 class PKWorkoutDocument;
 
 inline constexpr uint16_t noFitNumber = 0xFFFF;
-inline constexpr size_t mostFitLaps = 5000; // more are no laps, and a workout looks through all its ranges
 
 // What one recording says, before it becomes a workout.
 struct FitData {

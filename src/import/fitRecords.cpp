@@ -1,12 +1,12 @@
 #include "core/keys.h"
 #include "core/PKApp.h"
+#include "import/fillWorkout.h"
 #include "import/fitData.h"
 #include "import/FitSamples.h"
 #include "workout/PKWorkoutDocument.h"
 
 #include <algorithm>
 #include <cmath>
-#include <map>
 
 namespace {
 
@@ -17,10 +17,6 @@ constexpr double notSet = missingValue;
 constexpr bool isSet(double value)
 {
     return !isMissingValue(value);
-}
-double toMilliseconds(double seconds)
-{
-    return roundToDecimals(Exponent(-3), seconds);
 }
 double secondsOr(double value, double otherwise)
 {
@@ -131,7 +127,7 @@ void FitConversion::findBaseTime()
 // records are of one moment.
 bool FitConversion::survey()
 {
-    std::map<double, uint32_t> steps;
+    SampleSteps steps;
     uint32_t stepCount = 0;
     double last = _base;
     bool isRunning = true;
@@ -147,7 +143,7 @@ bool FitConversion::survey()
             rider.update(message);
         } else if (isRecord(message) && message.timestamp != noFitTime) {
             if (message.timestamp != last) {
-                ++steps[message.timestamp - last];
+                steps.add(message.timestamp - last);
                 ++stepCount;
                 last = message.timestamp;
             }
@@ -161,10 +157,7 @@ bool FitConversion::survey()
     _samples.announce(rider);
     _samples.createColumns(uint32_t(std::lround(stepCount * 1.1)));
 
-    constexpr double nearlyAll = 0.95;
-    for (const auto& [step, count] : steps)
-        if (step > 0 && double(count) / stepCount > nearlyAll)
-            _interval = step;
+    _interval = steps.dominant(0.95, stepCount);
     constexpr unsigned openWater = 18;
     _longestStep = isSet(_interval) ? _interval : _data.subSport() == openWater ? 300 : 30;
     _workout.setRecordingInterval(_interval);
@@ -192,7 +185,7 @@ void FitConversion::collectLaps()
         if (!isSet(duration))
             continue;
         total += duration;
-        if (start != noFitTime && _laps.size() < mostFitLaps)
+        if (start != noFitTime && _laps.size() < mostLaps)
             _laps.push_back({ double(start), duration, i, isInOrder });
     }
     // One lap that is the whole workout says nothing new.

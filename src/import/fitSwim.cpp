@@ -1,5 +1,6 @@
 #include "core/keys.h"
 #include "core/PKApp.h"
+#include "import/fillWorkout.h"
 #include "import/fitData.h"
 #include "import/fitNames.h"
 #include "workout/PKWorkoutDocument.h"
@@ -8,11 +9,6 @@
 #include <cmath>
 
 namespace {
-
-double toMilliseconds(double seconds)
-{
-    return roundToDecimals(Exponent(-3), seconds);
-}
 
 bool isLength(const FitMessage& message)
 {
@@ -144,7 +140,7 @@ void PoolSwim::addLap(const FitMessage& lap)
     const double start = std::max(_elapsed - duration, _lapEnd);
     const double length = toMilliseconds(_elapsed - start);
     _lapEnd = _elapsed;
-    if (length < 0.001 || _laps + _rests >= mostFitLaps)
+    if (length < 0.001 || _laps + _rests >= mostLaps)
         return;
     const std::string name = _hasSwum ? formatString("Lap %u", ++_laps) : formatString("Rest %u", ++_rests);
     _hasSwum = false;

@@ -253,12 +253,13 @@ bool SampledResults::evaluate(const PKWorkouts::Items& workouts, PKThread* threa
         return missing;
     };
     auto missing = readResults();
+    const auto hasFailed = [&results] {
+        return std::ranges::all_of(results, [](const PKDataFrame& result) { return result.isEmpty(); });
+    };
     // Who asks again for what failed everywhere is told the reason again.
-    const bool hasFailed
-        = std::ranges::all_of(results, [](const PKDataFrame& result) { return result.isEmpty(); });
     const auto sampled
         = std::ranges::find_if(workouts, [](const auto& workout) { return !workout->channels.empty(); });
-    if (missing.empty() && hasFailed && sampled != workouts.end())
+    if (missing.empty() && hasFailed() && sampled != workouts.end())
         missing.push_back(*sampled);
     if (missing.empty())
         return true;
@@ -294,5 +295,6 @@ bool SampledResults::evaluate(const PKWorkouts::Items& workouts, PKThread* threa
     if (missing.size() >= manyWorkouts && !_cache->saveDocument(saveError))
         app.log("Error saving %s: %s", _cache->path(), saveError);
     readResults();
-    return failures < missing.size() && !(thread && thread->shouldQuit());
+    // A single new workout that the expression does not suit takes nothing from the others.
+    return (failures < missing.size() || !hasFailed()) && !(thread && thread->shouldQuit());
 }

@@ -110,6 +110,25 @@ TEST_F(AthleteExpressions, SamplesAreBroughtDownWorkoutByWorkout)
         << value->findVector("link")->textAt(0);
 }
 
+TEST_F(AthleteExpressions, AWorkoutThatFailsAloneLeavesTheOthersTheirValues)
+{
+    closeRide({ 2020, 5, 1, 10, 0, 0 }, 250);
+    closeRide({ 2020, 5, 12, 10, 0, 0 }, 400);
+    ASSERT_TRUE(waitUntil([&] { return isQuiet(); }));
+    athlete->setDatedValue(249, AthleteSetting::sftp, { 2020, 5, 1 });
+    athlete->startUpdateDocument();
+    ASSERT_TRUE(waitUntil([&] { return isQuiet(); }));
+    // The second ride asks for steps that are too long.
+    const char* text = "max(resample(power, max(power) - sftp))";
+    EXPECT_EQ(evaluate(text), "250,-- WATTS");
+
+    // Only the second one has to be evaluated again.
+    athlete->setDatedValue(248, AthleteSetting::sftp, { 2020, 5, 12 });
+    athlete->startUpdateDocument();
+    ASSERT_TRUE(waitUntil([&] { return isQuiet(); }));
+    EXPECT_EQ(evaluate(text), "250,-- WATTS");
+}
+
 TEST_F(AthleteExpressions, ModelsRollThroughTheCalendar)
 {
     const std::pair<PKDateTime, double> rides[] = { { { 2020, 5, 1, 10, 0, 0 }, 1.1 },

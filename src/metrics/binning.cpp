@@ -31,27 +31,27 @@ std::optional<Bins> binsOfWidth(
     }
     if (isMissingValue(lowest))
         return Bins();
-    double count = 1;
-    if (width == 0 || isMissingValue(width)) {
-        // No width at all is one bin without an end.
-        width = missingValue;
-        lowest = std::min(lowest, 0.0);
-    } else {
-        lowest = std::floor(lowest / width) * width;
-        count += floorToInt((highest - lowest) / width);
-    }
+    const bool isEndless = width == 0 || isMissingValue(width); // one bin for everything
+    const auto number = [=](double value) {
+        // The quotient of 0.3 and 0.1 is a last digit below 3.
+        const double quotient = isEndless ? 0 : value / width;
+        const double nearest = std::round(quotient);
+        return nearlyEqual(quotient, nearest) ? nearest : std::floor(quotient);
+    };
+    const double first = number(lowest);
+    const double count = number(highest) - first + 1;
     if (!(count <= maximumBins)) {
         parser.fail("A series has at most %u bins.", maximumBins);
         return std::nullopt;
     }
     Bins bins;
     for (uint32_t i = 0; i < count; ++i) {
-        const double from = lowest + i * width;
-        bins.labels.push_back(formatString("%s - %s", units.format(from), units.format(from + width)));
+        const double from = isEndless ? std::min(lowest, 0.0) : (first + i) * width;
+        const double to = isEndless ? missingValue : (first + i + 1) * width;
+        bins.labels.push_back(formatString("%s - %s", units.format(from), units.format(to)));
         bins.numbers.push_back(from);
     }
-    // The quotient of 0.3 and 0.1 is a last digit below 3.
-    bins.find = [=](double value) { return size_t(floorToInt((value - lowest) / width)); };
+    bins.find = [=](double value) { return size_t(number(value) - first); };
     return bins;
 }
 

@@ -81,6 +81,7 @@ TEST(Binning, SumsTheTimeInEachBin)
     LeveledWorkout workout(athlete);
     Ride parser;
     parser.give("laps", { 9, 3, none, 5 }, UnitsKey::watts, { 2, 5, 6, 10 }, UnitsKey::km);
+    parser.give("ratios", { 1.7, 1.8 }, UnitsKey::wattskg, { 1, 3 });
     parser.give("shares", { 0.1, 0.2, 0.3 }, UnitsKey::wattskg, { 1, 3, 6 });
     const struct {
         const char* text;
@@ -93,6 +94,7 @@ TEST(Binning, SumsTheTimeInEachBin)
         { "bin(power, {100, 200})", { 0, 600, 900 }, { "1", "2", "3" } },
         { "bin(power, 80)", { 600, 600, 300 }, { "80 - 160", "160 - 240", "240 - 320" } },
         { "bin(laps, 4)", { 3, 4, 2 }, { "0 - 4", "4 - 8", "8 - 12" }, "KM" },
+        { "bin(ratios, 0.1)", { 1, 2 }, { "1.7 - 1.8", "1.8 - 1.9" } },
         { "bin(shares, 0.1)", { 1, 2, 3 }, { "0.1 - 0.2", "0.2 - 0.3", "0.3 - 0.4" } },
         { "bin(laps, 0)", { 9 }, { "0 - --" }, "KM" },
     };

@@ -91,7 +91,9 @@ private:
             print(file, formatString("already in the library. The file is kept as %s", report.path));
             break;
         case PKImportReport::Result::Failed:
-            fail(file, formatString("%s It is kept as %s", sentence(report.reason), report.path));
+            fail(file,
+                formatString("%s It is kept as %s",
+                    sentence(report.cause.empty() ? report.reason : report.cause), report.path));
             break;
         }
     }

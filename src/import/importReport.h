@@ -12,6 +12,7 @@ struct PKImportReport {
     std::string importName = {}; // its name in the Import folder
     std::string reason = {};
     std::string path = {}; // of the workout, or of the file where it lies now
+    std::string cause = {}; // what its reader has against a file that does not open
 };
 
 // The listener is called on the threads that copy and import, one call at a time. Null takes it away.

@@ -85,6 +85,21 @@ bool saveAsNewWorkout(
     return false;
 }
 
+// Who opens a damaged file learns only that it does not load. What its reader says of it helps more.
+std::string reasonOfReader(const std::string& path)
+{
+    auto& app = *PKApp::current();
+    std::string bytes, reason;
+    if (!app.readFile(path, bytes, reason))
+        return {};
+    PKMemoryReader reader(bytes, path);
+    try {
+        return PKWorkoutDocument().loadDocument(reader, app.fileExtension(path), reason) ? "" : reason;
+    } catch (const std::exception& exception) {
+        return exception.what();
+    }
+}
+
 std::string reasonAgainstDate(const PKDate& day, std::string_view fileName)
 {
     constexpr uint32_t farthestPlan = 90;
@@ -109,8 +124,11 @@ std::optional<PKImportReport> PKImportFilesThread::importWorkoutFile(
     if (!kind || kind->extension != workoutExtension)
         return refuse(formatString("%s is not a recognized workout file.", name));
     const OpenedDocument<PKWorkoutDocument> workout(importPath);
-    if (!workout)
-        return refuse(workout.error());
+    if (!workout) {
+        PKImportReport report = refuse(workout.error());
+        report.cause = reasonOfReader(report.path);
+        return report;
+    }
     // Closing it must not write over the recording, nor make a file of what was refused.
     struct Unmodified {
         PKWorkoutDocument& workout;

@@ -265,6 +265,7 @@ TEST_F(Importing, FilesThatAreNoneGoAside)
         const char* name;
         std::string bytes;
         const char* reason;
+        const char* cause = "";
     };
     const std::string future = fitRide(1, 40, 0,
         fitStart + (double(PKDate::today().dayNumber()) - PKDate(2021, 9, 8).dayNumber() + 91) * 86400);
@@ -273,15 +274,16 @@ TEST_F(Importing, FilesThatAreNoneGoAside)
         { "x.fit", "2", "Unable to match x.fit to an existing athlete." },
         { "x", "3", "Unable to match x to an existing athlete." },
         { "Nobody_2018_04_27_10_30.fit", "3", "Unable to match Nobody_2018_04_27_10_30.fit to an existing" },
-        { "Rider_One_2018_04_27_10_30.fit", "4", "Unable to load contents of" },
+        { "Rider_One_2018_04_27_10_30.fit", "4", "Unable to load contents of", "This is not a FIT file." },
         { "Rider_One_2018_04_27_10_30.zeq4athlete", "5", "is not a recognized workout file." },
         { "Rider_One_2018_04_27_10_31.fit", future, "Invalid date" },
     };
-    for (const auto& [name, bytes, reason] : cases) {
+    for (const auto& [name, bytes, reason, cause] : cases) {
         putIntoImport(name, bytes);
         putIntoImport(std::string(name) + ".meta", "{}");
         EXPECT_EQ(import(), std::vector { Result::Failed }) << name;
         EXPECT_NE(reports.back().reason.find(reason), std::string::npos) << reports.back().reason;
+        EXPECT_EQ(reports.back().cause, cause);
         EXPECT_EQ(readAll(reports.back().path), bytes) << name;
         EXPECT_TRUE(fs::exists(reports.back().path + ".meta")) << name;
         EXPECT_EQ(filesInImport(), 0u) << name;

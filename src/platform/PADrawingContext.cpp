@@ -152,28 +152,23 @@ void PADrawingContext::drawLine(float x1, float y1, float x2, float y2)
     const auto pixel = [](float coordinate) { return std::ceil(coordinate - 0.5f); };
     const PKPoint shift = origin;
     origin = {};
-    drawLineThrough(
-        { { pixel(shift.x + x1), pixel(shift.y + y1) }, { pixel(shift.x + x2), pixel(shift.y + y2) } },
-        -missingFloat);
+    const PKPoint ends[]
+        = { { pixel(shift.x + x1), pixel(shift.y + y1) }, { pixel(shift.x + x2), pixel(shift.y + y2) } };
+    drawLineThrough(ends, -missingFloat);
     origin = shift;
 }
 
 void PADrawingContext::drawPolyline(const std::vector<PKPoint>& points, float base)
 {
-    std::vector<PKPoint> run;
-    run.reserve(points.size());
-    const auto endRun = [&] {
-        if (!run.empty())
-            drawLineThrough(run, base);
-        run.clear();
+    const auto isPlace = [](const PKPoint& point) {
+        return point != noPoint && std::isfinite(point.x) && std::isfinite(point.y);
     };
-    for (const PKPoint& point : points) {
-        if (point != noPoint && std::isfinite(point.x) && std::isfinite(point.y))
-            run.push_back(point);
-        else
-            endRun();
+    for (auto end = points.begin(); end != points.end();) {
+        const auto start = std::find_if(end, points.end(), isPlace);
+        end = std::find_if_not(start, points.end(), isPlace);
+        if (start != end)
+            drawLineThrough({ start, end }, base);
     }
-    endRun();
 }
 
 QRect PADrawingContext::visiblePixels() const
@@ -183,7 +178,7 @@ QRect PADrawingContext::visiblePixels() const
         .toAlignedRect();
 }
 
-void PADrawingContext::drawLineThrough(const std::vector<PKPoint>& points, float base)
+void PADrawingContext::drawLineThrough(std::span<const PKPoint> points, float base)
 {
     if (!_painter || _lineStyle == LineStyle::None)
         return;

@@ -5,6 +5,8 @@
 
 #include <QColor>
 
+#include <span>
+
 class PixelLine;
 class QPainter;
 
@@ -48,7 +50,7 @@ public:
 
 private:
     int textFlags() const;
-    void drawLineThrough(const std::vector<PKPoint>&, float base);
+    void drawLineThrough(std::span<const PKPoint>, float base);
     QRect visiblePixels() const;
     void fillBars(const PixelLine&, const QColor&);
 

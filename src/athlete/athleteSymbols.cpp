@@ -48,7 +48,7 @@ Value PKAthleteExpressionParser::athleteSymbol(
         return value;
     if (!isSampled(athlete, name))
         return nullptr;
-    _sampledName = std::string(sportGroup) + std::string(name);
+    _sampledName = toLowerCase(sportGroup) + std::string(name);
     Value value = displayValue(name, {});
     value->addEmptyVector("x");
     value->addVector("unitsx", unitsVector(UnitsKey::hhmmss));

@@ -69,7 +69,7 @@ TEST_F(AthleteExpressions, SeriesOfWorkoutsSettingsAndLoads)
         { "tss - tl(tss, 1)", "-25,-100,0 NONE" },
         { "ctlconstant", "42 NONE" },
         { "enddate > begindate", "1 NONE" },
-        { "power", "power needs a function at the athlete level." },
+        { "bikepower", "bikepower needs a function at the athlete level." },
         { "nonsense", "Unknown symbol 'nonsense'." },
     };
     for (const auto& [text, expected] : cases)

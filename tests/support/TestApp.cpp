@@ -5,8 +5,8 @@
 #include "support/RecordingDrawing.h"
 
 #include <gtest/gtest.h>
+#include <QCoreApplication>
 #include <QDir>
-#include <QProcess>
 
 namespace {
 constexpr const char* placeVariable = "ZEQ4_TEST_PLACE";
@@ -72,18 +72,18 @@ bool inPlace(const char* locale, const char* timeZone)
         return qEnvironmentVariable(placeVariable) == place;
 
     const auto* test = testing::UnitTest::GetInstance()->current_test_info();
-    QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
-    environment.insert(placeVariable, place);
-    environment.insert("LC_ALL", locale);
-    environment.insert("TZ", timeZone);
-    environment.insert("LOCPATH", ZEQ_TEST_LOCALES);
-    QProcess process;
-    process.setProcessEnvironment(environment);
-    process.setProcessChannelMode(QProcess::MergedChannels);
-    process.start(QCoreApplication::applicationFilePath(),
-        { "--gtest_brief=1", QString("--gtest_filter=%1.%2").arg(test->test_suite_name(), test->name()) });
-    const bool passed
-        = process.waitForFinished(-1) && process.exitStatus() == QProcess::NormalExit && !process.exitCode();
-    EXPECT_TRUE(passed) << place.toStdString() << ":\n" << process.readAll().toStdString();
+    // A QProcess shares memory with its child for a moment. The thread sanitizer takes what the child does
+    // there for the parent's, and from then on sees races where there are none.
+    const std::string command
+        = QString(
+            "%1='%2' LC_ALL='%3' TZ='%4' LOCPATH='%5' exec '%6' --gtest_brief=1 '--gtest_filter=%7.%8' 2>&1")
+              .arg(placeVariable, place, locale, timeZone, ZEQ_TEST_LOCALES,
+                  QCoreApplication::applicationFilePath(), test->test_suite_name(), test->name())
+              .toStdString();
+    FILE* output = popen(command.c_str(), "r");
+    std::string text;
+    for (int character; (character = fgetc(output)) != EOF;)
+        text += char(character);
+    EXPECT_EQ(pclose(output), 0) << place.toStdString() << ":\n" << text;
     return false;
 }

@@ -434,12 +434,14 @@ PKExpressionValue PKExpressionParser::parseIndexing(Value value)
 
     auto chosen = positions->values();
     std::erase(chosen, missingValue);
-    for (std::string_view name : { "y", "x" }) {
+    const uint32_t rows = value->findVector("y")->count();
+    for (std::string_view name : { "y", "x", "x'", "link" }) {
         const PKVector* source = value->findVector(name);
-        if (source && !allowsRepeating(*source, double(chosen.size())))
+        if (!source || (source->count() != rows && name != "x"))
+            continue;
+        if (!allowsRepeating(*source, double(chosen.size())))
             return nullptr;
-        if (source)
-            replaceVector(*value, name, elementsAt(*source, chosen));
+        replaceVector(*value, name, elementsAt(*source, chosen));
     }
     return value;
 }

@@ -1,3 +1,4 @@
+#include "core/PKVectorReader.h"
 #include "expression/PKExpressionParser.h"
 
 #include <algorithm>
@@ -13,9 +14,12 @@ bool PKExpressionParser::allowsElements(double count)
 bool PKExpressionParser::allowsRepeating(const PKVector& vector, double count)
 {
     size_t longest = 0;
-    if (vector.isText())
-        for (const std::string& text : vector.texts())
-            longest = std::max(longest, text.size());
+    if (vector.isText()) {
+        const PKVectorLock lock(vector);
+        const PKTextReader texts(vector);
+        for (uint32_t i = 0; i < vector.count(); ++i)
+            longest = std::max(longest, texts[i].size());
+    }
     return allowsElements(count * double(1 + longest / sizeof(std::string)));
 }
 

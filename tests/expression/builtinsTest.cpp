@@ -138,5 +138,7 @@ TEST(Builtins, LinksTellWhereAValueComesFrom)
     check(parser, { { "from(best)", { 60, miss }, "HHMMSS" }, { "to(best)", { 90, miss }, "HHMMSS" } });
     EXPECT_EQ(texts(parser.evaluate("displayname(best)", nullptr, nullptr)),
         (std::vector<std::string> { "Morning", "b" }));
+    EXPECT_EQ(texts(parser.evaluate("displayname(best[-1])", nullptr, nullptr)),
+        std::vector<std::string> { "b" });
     EXPECT_TRUE(texts(parser.evaluate("displayname(1)", nullptr, nullptr)).empty());
 }

@@ -187,6 +187,32 @@ TEST_F(Grid, EditsTheValueAndNotWhatIsShown)
     }
 }
 
+// A workout may come in while another one's name is typed.
+TEST_F(Grid, GivesAnEditToTheRowWhereItBegan)
+{
+    const auto list = [&](std::initializer_list<const char*> tags) {
+        auto source = std::make_unique<Workouts>();
+        for (const char* tag : tags)
+            source->setCellText(source->addRow(tag), "name", tag);
+        grid.setDataSource(std::move(source));
+    };
+    const std::pair<std::initializer_list<const char*>, std::vector<std::string>> cases[] = {
+        { { "new", "a", "b", "c" }, { "new", "a", "walk", "c" } },
+        { { "a", "c", "d" }, { "a", "c", "d" } },
+    };
+    for (const auto& [tags, names] : cases) {
+        list({ "a", "b", "c" });
+        doubleClick(1, 1);
+        QTest::keyClicks(view().indexWidget(view().currentIndex()), "walk");
+        list(tags);
+        window.commitPending();
+        std::vector<std::string> found;
+        for (int row = 0; row < peer.rowCount(); ++row)
+            found.push_back(grid.cellValue(row, "name"));
+        EXPECT_EQ(found, names);
+    }
+}
+
 TEST_F(Grid, KeepsItsPlaceWhenItIsListedAgain)
 {
     fill(5000);

@@ -13,6 +13,12 @@ public:
         seen.push_back(document ? "shows " + document->documentTitle() : "empty");
     }
     void closeCurrentDocument() override { seen.push_back("closed"); }
+    void commitPending() override
+    {
+        for (const auto* document : PKApp::current()->openDocuments())
+            if (document->documentTitle() == "ride")
+                seen.push_back("stores what was typed");
+    }
     bool exploreTo(std::string_view text) override
     {
         seen.push_back("explores " + std::string(text));
@@ -46,7 +52,7 @@ TEST(RootWindow, ShowsOneDocumentAndClosesItOnce)
         EXPECT_FALSE(app.findOpenDocument(ride));
         EXPECT_TRUE(app.findOpenDocument(run));
         const std::vector<std::string> expected { "640 wide", "shows ride", "explores Ann\tWorkout",
-            "shows run" };
+            "stores what was typed", "shows run" };
         EXPECT_EQ(root.seen, expected);
 
         root.seen.clear();

@@ -6,6 +6,7 @@
 #include <gtest/gtest.h>
 #include <QClipboard>
 #include <QDateTimeEdit>
+#include <QLineEdit>
 #include <QPlainTextEdit>
 #include <QProgressBar>
 #include <QTest>
@@ -45,6 +46,57 @@ TEST(DateTime, KeepsAMomentThatNoLocalClockShows)
 
     picker.setDateTime({});
     EXPECT_EQ(picker.dateTime(), PKDateTime());
+}
+
+// However a date is written, and whatever day, perhaps of a shorter month, it takes the place of.
+TEST(DateTime, TakesADateAsItIsTyped)
+{
+    const struct {
+        const char* format;
+        const char* typed;
+        QDate date;
+    } cases[] = {
+        { "M/d/yyyy", "5/17/2021", { 2021, 5, 17 } },
+        { "M/d/yyyy", "05/07/2021", { 2021, 5, 7 } },
+        { "M/d/yyyy", "1/2/2020", { 2020, 1, 2 } },
+        { "M/d/yyyy", "2/29/2020", { 2020, 2, 29 } },
+        { "dd.MM.yyyy", "31.10.2021", { 2021, 10, 31 } },
+        { "d.M.yyyy", "31.1.2021", { 2021, 1, 31 } },
+        { "d.M.yyyy", "3.1.2021", { 2021, 1, 3 } },
+        { "d. M. yyyy", "29. 2. 2020", { 2020, 2, 29 } },
+        { "yyyy-MM-dd", "2021-10-31", { 2021, 10, 31 } },
+        { "dd/MM/yyyy", "31102021", { 2021, 10, 31 } },
+    };
+    ShownWindow window;
+    ASSERT_TRUE(QTest::qWaitForWindowActive(windowOf(window)));
+    auto& before = window.make<PKDateTimeWidget>("before");
+    auto& date = window.make<PKDateTimeWidget>("date");
+    const auto& after = window.make<PKDateTimeWidget>("after");
+    date.setFrame({ 10, 10, 200, 0 });
+    auto& field = *static_cast<QDateTimeEdit*>(windowOf(date));
+    const std::function<void()> entries[] = {
+        [&] { QTest::keyClick(windowOf(before), Qt::Key_Tab); },
+        [&] {
+            QTest::mouseClick(field.findChild<QLineEdit*>(), Qt::LeftButton, {}, { 8, 10 });
+        },
+        [&] { field.setFocus(), field.selectAll(); },
+    };
+    for (const auto& test : cases) {
+        field.setDisplayFormat(test.format);
+        for (const QDate old : { QDate(2019, 11, 24), QDate(2019, 2, 28), QDate(2021, 1, 31) }) {
+            for (size_t entry = 0; entry < std::size(entries); ++entry) {
+                windowOf(before)->setFocus();
+                field.setDate(old);
+                entries[entry]();
+                QTest::keyClicks(&field, test.typed);
+                QTest::keyClick(&field, Qt::Key_Tab);
+                EXPECT_EQ(QApplication::focusWidget(), windowOf(after));
+                EXPECT_EQ(field.date(), test.date) << test.format << ": " << test.typed << " over "
+                                                   << field.locale().toString(old).toStdString() << ", "
+                                                   << entry << ", gave " << field.text().toStdString();
+            }
+        }
+    }
 }
 
 TEST(Progress, ShowsWholeStepsAndStandsStillWithoutALength)

@@ -16,6 +16,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ranges>
 
 namespace {
 constexpr int cellMargin = 4;
@@ -55,13 +56,9 @@ private:
     const PAGridWindow& _window;
 };
 
-class DateEditor : public QDateTimeEdit {
+class DateEditor : public PADateTimeWindow {
 public:
-    explicit DateEditor(QWidget* parent)
-        : QDateTimeEdit(parent)
-    {
-        prepareDateField(*this);
-    }
+    using PADateTimeWindow::PADateTimeWindow;
     bool isModified = false;
 };
 
@@ -142,7 +139,8 @@ public:
         }
         // The model may lose the row, and its columns, to a handler.
         const std::string key = _window.rows().columns()[index.column()].key;
-        _peer->grid().setCellValue(index.row(), key, value);
+        if (const int row = _window.editedRow(index.row()); row >= 0)
+            _peer->grid().setCellValue(row, key, value);
     }
 
 private:
@@ -409,8 +407,20 @@ bool PAGridWindow::startEdit(const QModelIndex& index)
     const PAGridModel::Column& column = _rows.columns()[index.column()];
     if (column.kind == ColumnKind::Custom || !_peer->grid().isColumnEditable(index.row(), column.key))
         return false;
+    _editedTag = _peer->grid().cellValue(index.row(), tagColumn);
     edit(index);
     return true;
+}
+
+// The list may have been filled anew while the user typed, with another thing in that row.
+int PAGridWindow::editedRow(int row) const
+{
+    const auto isEdited = [&](int row) { return _peer->grid().cellValue(row, tagColumn) == _editedTag; };
+    if (isEdited(row))
+        return row;
+    const auto rows = std::views::iota(0, _rows.rowCount());
+    const auto found = std::ranges::find_if(rows, isEdited);
+    return found != rows.end() ? *found : -1;
 }
 
 void PAGridWindow::finishEdit()

@@ -64,6 +64,7 @@ public:
     void scrollTo(PKPoint);
     void showRow(int);
     void finishEdit();
+    int editedRow(int row) const; // where what was edited there is now, or -1
     QColor rowBackground(int row) const;
 
     PAGridColors colors;
@@ -89,4 +90,5 @@ private:
     int _rowHeight = 0;
     bool _selectionChanged = false;
     QPersistentModelIndex _pressed;
+    std::string _editedTag;
 };

@@ -4,25 +4,93 @@
 #include "platform/PAFont.h"
 #include "widgets/PKDateTimeWidget.h"
 
+#include <QKeyEvent>
 #include <QLineEdit>
+#include <QScopedValueRollback>
 #include <QSignalBlocker>
 
 #include <utility>
 
-void prepareDateField(QDateTimeEdit& field)
+PADateTimeWindow::PADateTimeWindow(QWidget* parent)
+    : QDateTimeEdit(parent)
 {
     // Local time lacks the hour in which summer begins, and a workout recorded elsewhere may lie in it.
-    field.setTimeSpec(Qt::UTC);
-    field.setLocale(userFormats().locale);
-    field.setDisplayFormat(userFormats().shortDate);
-    field.setDateRange({ 1901, 1, 1 }, { 2099, 12, 31 }); // the calendar of PKDate
-    field.setFrame(false);
+    setTimeSpec(Qt::UTC);
+    setLocale(userFormats().locale);
+    setDisplayFormat(userFormats().shortDate);
+    setDateRange({ 1901, 1, 1 }, { 2099, 12, 31 }); // the calendar of PKDate
+    setFrame(false);
+    lineEdit()->installEventFilter(this);
 }
 
-QDateTimeEdit* PANativeDateTimeWidget::makeWindow(QWidget& parent)
+// A part that was clicked is typed over. Between its digits there would be room for no other.
+bool PADateTimeWindow::eventFilter(QObject* object, QEvent* event)
 {
-    auto* const window = new QDateTimeEdit(&parent);
-    prepareDateField(*window);
+    if (event->type() == QEvent::MouseButtonRelease && !lineEdit()->hasSelectedText())
+        setSelectedSection(currentSection());
+    return QDateTimeEdit::eventFilter(object, event);
+}
+
+// Qt goes on to the next part when no other digit fits. The separator that is typed all the same would skip
+// that one.
+void PADateTimeWindow::keyPressEvent(QKeyEvent* event)
+{
+    const QChar typed = event->text().isEmpty() ? QChar() : event->text().front();
+    const bool startsPart = lineEdit()->hasSelectedText();
+    const bool mayBeThirty = std::exchange(_mayBeThirty, false);
+    if (startsPart && typed.isPrint() && !typed.isLetterOrNumber())
+        return;
+    if (typed.isDigit()) {
+        if (lineEdit()->selectedText() == text())
+            setSelectedSection(sectionAt(0));
+        if (date() != _typedDate)
+            _typedDay = 0;
+        if (mayBeThirty && typed.digitValue() <= 1) {
+            _typedDay = 30 + typed.digitValue();
+            return setDay(date().daysInMonth());
+        }
+        if (currentSection() == DaySection)
+            _typedDay = (startsPart ? 0 : _typedDay * 10) + typed.digitValue();
+    }
+    const bool isDay = currentSection() == DaySection;
+    const QScopedValueRollback isKey(_isInKey, true);
+    QDateTimeEdit::keyPressEvent(event);
+    if (typed.isDigit()) {
+        _typedDate = date();
+        _mayBeThirty = isDay && currentSection() != DaySection && _typedDay == 3; // in February
+    }
+    if (lineEdit()->hasSelectedText() || sectionText(currentSection()).size() == 4)
+        restoreDay();
+}
+
+void PADateTimeWindow::setDay(int day)
+{
+    setDate({ date().year(), date().month(), day });
+    _typedDate = date();
+}
+
+// The 31st may be typed before its month, and the 29th of February before its year.
+void PADateTimeWindow::restoreDay()
+{
+    if (_typedDate == date() && _typedDay > date().day() && _typedDay <= date().daysInMonth())
+        setDay(_typedDay);
+}
+
+void PADateTimeWindow::focusOutEvent(QFocusEvent* event)
+{
+    restoreDay();
+    QDateTimeEdit::focusOutEvent(event);
+}
+
+// Arrows and separators go from part to part, the tabulator to the next field.
+bool PADateTimeWindow::focusNextPrevChild(bool next)
+{
+    return _isInKey ? QDateTimeEdit::focusNextPrevChild(next) : QWidget::focusNextPrevChild(next);
+}
+
+PADateTimeWindow* PANativeDateTimeWidget::makeWindow(QWidget& parent)
+{
+    auto* const window = new PADateTimeWindow(&parent);
     window->findChild<QLineEdit*>()->setTextMargins(2, 0, 2, 0); // in line with text fields
     window->setBackgroundRole(QPalette::Base); // also behind the arrows
     window->setAutoFillBackground(true);
@@ -38,7 +106,10 @@ QDateTimeEdit* PANativeDateTimeWidget::makeWindow(QWidget& parent)
 
 void PANativeDateTimeWidget::commitPending()
 {
-    if (std::exchange(_isEdited, false))
+    const PAPeerPointer alive(*this);
+    if (control())
+        control()->restoreDay();
+    if (alive && std::exchange(_isEdited, false))
         owner()->raise("completed");
 }
 

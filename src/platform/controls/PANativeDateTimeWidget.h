@@ -4,10 +4,28 @@
 
 #include <QDateTimeEdit>
 
-// Without a frame, in the user's own order of day and month.
-void prepareDateField(QDateTimeEdit&);
+// Without a frame, in the user's own order of day and month. Who types a date types it as it is written.
+class PADateTimeWindow : public QDateTimeEdit {
+public:
+    explicit PADateTimeWindow(QWidget* parent);
+    void restoreDay(); // that was typed before there was room for it
 
-class PANativeDateTimeWidget : public PANativePeer<PKNativeDateTimeWidget, QDateTimeEdit> {
+protected:
+    bool eventFilter(QObject*, QEvent*) override;
+    void keyPressEvent(QKeyEvent*) override;
+    void focusOutEvent(QFocusEvent*) override;
+    bool focusNextPrevChild(bool next) override;
+
+private:
+    void setDay(int);
+
+    QDate _typedDate; // what the last digit made of it
+    int _typedDay = 0;
+    bool _mayBeThirty = false; // a 3 that Qt took for all of the day
+    bool _isInKey = false;
+};
+
+class PANativeDateTimeWidget : public PANativePeer<PKNativeDateTimeWidget, PADateTimeWindow> {
 public:
     void setMode(int) override;
     PKDateTime dateTime() const override;
@@ -18,7 +36,7 @@ public:
     void commitPending() override;
 
 protected:
-    QDateTimeEdit* makeWindow(QWidget& parent) override;
+    PADateTimeWindow* makeWindow(QWidget& parent) override;
     HeightRule heightRule() const override { return HeightRule::Standard; }
 
 private:

@@ -61,6 +61,8 @@ void PANativeRootWidget::closeDocument()
 
 void PANativeRootWidget::attachDocument(std::string_view path)
 {
+    if (rootWidget())
+        rootWidget()->commitPending(); // what was typed belongs to the document that is still open
     closeDocument();
     if (!path.empty())
         _document = PKApp::current()->openDocument(path, _handle);
@@ -75,8 +77,10 @@ void PANativeRootWidget::attachDocument(std::string_view path)
 
 void PANativeRootWidget::detachDocument()
 {
-    if (rootWidget())
+    if (rootWidget()) {
+        rootWidget()->commitPending();
         rootWidget()->closeCurrentDocument();
+    }
     closeDocument();
 }
 

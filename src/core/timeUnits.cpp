@@ -79,7 +79,8 @@ std::string PKDurationUnits::format(double display, int precision) const
     const double seconds = roundSeconds(precision, std::fabs(display));
     const std::string sign = display < 0 && seconds > 0 ? "-" : "";
     unsigned h = unsigned(floorToInt(seconds / 3600));
-    const double rest = seconds - 3600.0 * h;
+    // Thousands of hours nearly equal the next one while a fraction of a second is still to go.
+    const double rest = std::max(seconds - 3600.0 * h, 0.0);
     const unsigned m = unsigned(floorToInt(rest / 60));
     const double s = rest - 60.0 * m;
     const ClockText clock { precision, hasKey(UnitsKey::exprhhmmss) };
@@ -223,6 +224,25 @@ bool isPlainDay(const PKUnits& units)
     return units.hasKey(UnitsKey::date) || units.hasKey(UnitsKey::days);
 }
 
+// The day that a week, month or year with a fraction stands for, exact but for the last digits.
+double dayOfPeriod(const PKUnits& units, double display)
+{
+    if (units.hasKey(UnitsKey::week))
+        return (display - 1) * 7 + weekStart() - 2;
+    const int months = monthsPerPeriod(units);
+    if (!months || !(display >= 0 && display < monthsOfCalendar))
+        return missingValue;
+    const int period = floorToInt(display);
+    const double first = firstDayOfMonth(period * months);
+    const double next = firstDayOfMonth((period + 1) * months);
+    return isMissingValue(next) ? missingValue : first + (display - period) * (next - first);
+}
+
+double dayOrMissing(double day)
+{
+    return day >= 0 && day <= lastDayNumber ? day : missingValue;
+}
+
 } // namespace
 
 double PKDateUnits::toDisplay(double stored) const
@@ -246,26 +266,17 @@ double PKDateUnits::fromDisplay(double display) const
 {
     if (isMissingValue(display) || isPlainDay(*this))
         return display;
-    double day = missingValue;
-    if (hasKey(UnitsKey::week))
-        day = (display - 1) * 7 + weekStart() - 2;
-    else if (const int months = monthsPerPeriod(*this);
-             months && display >= 0 && display < monthsOfCalendar) {
-        const int period = floorToInt(display);
-        const double first = firstDayOfMonth(period * months);
-        const double next = firstDayOfMonth((period + 1) * months);
-        if (!isMissingValue(next))
-            day = first + (display - period) * (next - first);
-    }
-    day = roundToDecimals(Exponent(0), day);
-    return day >= 0 && day <= lastDayNumber ? day : missingValue;
+    return dayOrMissing(roundToDecimals(Exponent(0), dayOfPeriod(*this, display)));
 }
 
 std::string PKDateUnits::format(double display, int precision) const
 {
     if (hasKey(UnitsKey::days))
         return PKUnits::format(display, precision);
-    const double day = fromDisplay(display);
+    // The nearest day would move the last evening of a month into the next one.
+    const double day = isMissingTime(display) || isPlainDay(*this)
+        ? display
+        : dayOrMissing(std::floor(roundToDecimals(Exponent(-6), dayOfPeriod(*this, display))));
     if (isMissingTime(day))
         return std::string(missingText);
 

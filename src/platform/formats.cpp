@@ -183,7 +183,8 @@ std::string PACoreApp::formatNumber(
 std::string PACoreApp::trimNumberZeros(std::string_view number) const
 {
     const std::string& point = userFormats().marks.decimalPoint;
-    if (number.find(point) != number.npos) {
+    // The zero at the end of 1.5e+20 counts.
+    if (number.find(point) != number.npos && number.find('e') == number.npos) {
         number = number.substr(0, number.find_last_not_of('0') + 1);
         if (number.ends_with(point))
             number.remove_suffix(point.size());

@@ -25,6 +25,7 @@ TEST(DurationUnits, Texts)
         { "HHMMSS", -5, 0, "-0:00:05" },
         { "HHMMSS", -0.2, 0, "0:00:00" },
         { "HHMMSS", missingValue, 0, "--" },
+        { "HHMMSS", 359999999.9999999, ownPrecision, "100000:00:00" },
         { "EXPRHHMMSS", 3909.5, ownPrecision, "1:05:09.5" },
         { "MMSS", 3909, 0, "65:09" },
         { "HHMM", 3909, 0, "1:05" },
@@ -139,6 +140,10 @@ TEST(DateUnits, Texts)
         shortDate + ' ' + PKApp::current()->shortTimeText(PKTime(12, 0, 0)));
     EXPECT_EQ(units("MONTH").formatDisplay(day), "April 2018");
     EXPECT_EQ(units("YEAR").formatDisplay(day), "2018");
+    const double lastEvening = PKDate(2018, 12, 31).dayNumber() + 0.75;
+    EXPECT_EQ(units("MONTH").formatDisplay(lastEvening), "December 2018");
+    EXPECT_EQ(units("YEAR").formatDisplay(lastEvening), "2018");
+    EXPECT_EQ(units("WEEK").formatDisplay(day + 0.75), shortDate);
     EXPECT_EQ(units("DAYS").formatDisplay(12), "12");
     EXPECT_EQ(units("DATE").formatDisplay(missingValue), "--");
 

@@ -30,6 +30,7 @@ TEST(Units, NumbersAsTheUserReadsThem)
         { "NONE", 1234.5678, 2, "1,200" },
         { "NONE", 2.5, ownPrecision, "2.5" },
         { "NONE", 3, ownPrecision, "3" },
+        { "NONE", 1.5e20, ownPrecision, "1.5e+20" },
         { "NONE", -0.0, 0, "0" },
         { "NONE", -0.001, -1, "0.0" },
         { "NONE", missingValue, 0, "--" },

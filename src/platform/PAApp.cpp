@@ -75,7 +75,7 @@ void PAApp::loadColorScheme(int scheme)
     for (const auto& [role, index] : { std::pair { QPalette::WindowText, 0 }, { QPalette::ButtonText, 7 },
              { QPalette::Text, 7 }, { QPalette::PlaceholderText, 8 }, { QPalette::Base, 16 },
              { QPalette::AlternateBase, 18 }, { QPalette::ToolTipBase, 16 }, { QPalette::ToolTipText, 7 },
-             { QPalette::Highlight, 21 }, { QPalette::HighlightedText, 1 } })
+             { QPalette::Button, 19 }, { QPalette::Highlight, 21 }, { QPalette::HighlightedText, 1 } })
         palette.setColor(role, color(index));
     for (const QPalette::ColorRole role : { QPalette::WindowText, QPalette::ButtonText, QPalette::Text })
         palette.setColor(QPalette::Disabled, role, color(2));

@@ -1,5 +1,6 @@
 #include "platform/controls/PANativePeer.h"
 #include "support/TestWindowApp.h"
+#include "widgets/PKComboWidget.h"
 #include "widgets/PKSliderWidget.h"
 #include "widgets/PKTextEditWidget.h"
 #include "widgets/PKTextFieldWidget.h"
@@ -7,6 +8,7 @@
 
 #include <gtest/gtest.h>
 #include <QAbstractItemView>
+#include <QClipboard>
 #include <QLineEdit>
 #include <QTest>
 
@@ -230,6 +232,27 @@ TEST_F(Entries, TokensAreCompletedFromAList)
     QCoreApplication::processEvents();
     EXPECT_EQ(tags.text(), "Ramp test");
     EXPECT_FALSE(QApplication::activePopupWidget());
+
+    // Escape closes the list, and not the dialog with what was typed.
+    window.nativeWidget()->setCancelButton(&window);
+    type(tags, "r")();
+    window.actions.clear();
+    QTest::keyClick(QApplication::activePopupWidget(), Qt::Key_Escape);
+    EXPECT_FALSE(QApplication::activePopupWidget());
+    EXPECT_TRUE(window.actions.empty());
+}
+
+TEST_F(Entries, OfOneLineTakePastedTextsWithoutTheirLineBreaks)
+{
+    QGuiApplication::clipboard()->setText("Long\tride\nhome");
+    for (PKWidgetBase* entry :
+        std::initializer_list<PKWidgetBase*> { &window.make<PKTextFieldWidget>("field"),
+            &window.make<PKComboWidget>("combo"), &window.make<PKTokenFieldWidget>("tags") }) {
+        enter (*entry)();
+        press(*entry, Qt::Key_V, Qt::ControlModifier)();
+        window.commitPending();
+        EXPECT_EQ(entry->text(), "Long ride home") << entry->name();
+    }
 }
 
 TEST_F(Entries, SliderReportsTheUserOnly)

@@ -2,8 +2,11 @@
 #include "support/TestDocuments.h"
 #include "support/TestWindowApp.h"
 #include "widgets/PKRootWidgetBase.h"
+#include "widgets/PKTextFieldWidget.h"
 
 #include <gtest/gtest.h>
+#include <QTest>
+#include <QTimer>
 
 namespace {
 class Root : public PKRootWidgetBase {
@@ -62,4 +65,16 @@ TEST(RootWindow, ShowsOneDocumentAndClosesItOnce)
     }
     EXPECT_FALSE(app.findOpenDocument(run));
     EXPECT_TRUE(PANativeRootWidget::all().empty());
+}
+
+TEST(RootWindow, HasEverythingStoredBeforeTheProgramEnds)
+{
+    Root root;
+    ShownWindow dialog;
+    ASSERT_TRUE(QTest::qWaitForWindowActive(windowOf(dialog)));
+    QTest::keyClicks(windowOf(dialog.make<PKTextFieldWidget>("name")), "Ann");
+    dialog.actions.clear();
+    QTimer::singleShot(0, qApp, [&] { root.nativeWidget()->quitApplication(); });
+    QApplication::exec();
+    EXPECT_EQ(dialog.actions, std::vector<std::string> { "name completed" });
 }

@@ -101,6 +101,7 @@ public:
             return new DateEditor(parent);
         auto* const editor = new QLineEdit(parent);
         editor->setFrame(false);
+        keepToOneLine(*editor);
         return editor;
     }
 

@@ -22,7 +22,13 @@ public:
         , _peer(peer)
     {
         const auto* escape = new QShortcut(Qt::Key_Escape, this);
-        connect(escape, &QShortcut::activated, this, [this] { cancel(); });
+        connect(escape, &QShortcut::activated, this, [this] {
+            // The shortcut also works while a field shows what it may be completed to.
+            if (QWidget* const list = QApplication::activePopupWidget())
+                list->close();
+            else
+                cancel();
+        });
     }
 
 protected:

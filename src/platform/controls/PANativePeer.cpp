@@ -5,6 +5,8 @@
 #include "widgets/PKWidgetBase.h"
 
 #include <QEvent>
+#include <QLineEdit>
+#include <QValidator>
 
 #include <algorithm>
 #include <cmath>
@@ -17,6 +19,15 @@ class WheelFilter : public QObject {
             return false;
         event->ignore();
         return true;
+    }
+};
+
+class OneLine : public QValidator {
+    State validate(QString& text, int&) const override
+    {
+        std::ranges::replace_if(
+            text, [](QChar character) { return !character.isPrint(); }, ' ');
+        return Acceptable;
     }
 };
 } // namespace
@@ -67,6 +78,12 @@ void setWindowColor(QWidget* window, QPalette::ColorRole role, const PKColor& co
     palette.setColor(QPalette::Active, role, qtColor(color));
     palette.setColor(QPalette::Inactive, role, qtColor(color));
     window->setPalette(palette);
+}
+
+void keepToOneLine(QLineEdit& field)
+{
+    static const OneLine line;
+    field.setValidator(&line);
 }
 
 void leaveWheelToPage(QWidget& window)

@@ -5,6 +5,8 @@
 #include <QPointer>
 #include <QWidget>
 
+class QLineEdit;
+
 // Which height a control takes when it is given a frame.
 enum class HeightRule {
     AsGiven,
@@ -26,6 +28,8 @@ QWidget* windowOf(const PKWidgetBase&);
 void setWindowColor(QWidget*, QPalette::ColorRole, const PKColor&);
 // The wheel scrolls the page that a control lies on, until the user has gone into the control.
 void leaveWheelToPage(QWidget&);
+// Texts are pasted from anywhere. In names and lists of tags a line break or a tabulator would end the entry.
+void keepToOneLine(QLineEdit&);
 
 // What all peers do in the same way with their window, a Qt widget of class Window. A peer makes its window
 // and adds what its control can do:

@@ -4,7 +4,7 @@
 #include "platform/qtTexts.h"
 #include "widgets/PKRootWidgetBase.h"
 
-#include <QCoreApplication>
+#include <QApplication>
 #include <QResizeEvent>
 
 #include <utility>
@@ -101,6 +101,17 @@ void PANativeRootWidget::postExplore(std::string_view text)
 
 void PANativeRootWidget::quitApplication()
 {
+    // What is being typed goes to its document, from a dialog as well.
+    std::vector<PKWeakPointer<PKWidgetBase>> trees;
+    for (const QWidget* window : QApplication::allWidgets()) {
+        const auto* drawn = dynamic_cast<const PACustomWindow*>(window);
+        if (drawn && drawn->owner() && !drawn->owner()->parent())
+            trees.emplace_back(drawn->owner());
+    }
+    for (const auto& tree : trees) {
+        if (tree)
+            tree->commitPending();
+    }
     QCoreApplication::exit(); // quit would ask the windows, and a dialog says no
 }
 

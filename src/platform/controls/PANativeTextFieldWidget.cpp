@@ -41,6 +41,7 @@ PATextFieldWindow::PATextFieldWindow(QWidget* parent)
 {
     setFrame(false);
     setTextMargins(2, 0, 2, 0);
+    keepToOneLine(*this);
 }
 
 bool PATextFieldWindow::accepts(const QString& typed) const

@@ -23,6 +23,7 @@ PATokenFieldWindow::PATokenFieldWindow(PANativeTokenFieldWidget& peer, QWidget* 
     , _peer(peer)
 {
     setFrame(false);
+    keepToOneLine(*this);
     auto* const completer = new QCompleter(&_completions, this);
     completer->setCaseSensitivity(Qt::CaseInsensitive);
     setCompleter(completer);

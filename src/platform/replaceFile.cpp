@@ -56,14 +56,8 @@ public:
     {
         if (_name.empty())
             return existing == Existing::Stays ? giveName(target) : giveNameOf(target);
-        if (existing == Existing::Stays
-            && renameat2(AT_FDCWD, _name.c_str(), AT_FDCWD, target.c_str(), RENAME_NOREPLACE) != 0) {
-            // Some file systems cannot do that, but give a second name only where there is none yet.
-            if (errno != EINVAL || link(_name.c_str(), target.c_str()) != 0)
-                return false;
-            unlink(_name.c_str());
-        }
-        if (existing == Existing::Goes && rename(_name.c_str(), target.c_str()) != 0)
+        if (!(existing == Existing::Stays ? moveToFreeName(target)
+                                          : rename(_name.c_str(), target.c_str()) == 0))
             return false;
         _name.clear();
         return true;
@@ -73,6 +67,31 @@ public:
     bool cannotBeNamed() const { return _cannotBeNamed; }
 
 private:
+    bool moveToFreeName(const fs::path& target)
+    {
+        if (renameat2(AT_FDCWD, _name.c_str(), AT_FDCWD, target.c_str(), RENAME_NOREPLACE) == 0)
+            return true;
+        if (errno != EINVAL)
+            return false;
+        // Some file systems cannot do that, but give a second name only where there is none yet.
+        if (link(_name.c_str(), target.c_str()) == 0) {
+            unlink(_name.c_str());
+            return true;
+        }
+        // And some, such as shares that the desktop mounts, know no second names. An empty file that nobody
+        // else made keeps the place.
+        const int place = open(target.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
+        if (place < 0)
+            return false;
+        close(place);
+        if (rename(_name.c_str(), target.c_str()) == 0)
+            return true;
+        const int reason = errno;
+        unlink(target.c_str());
+        errno = reason;
+        return false;
+    }
+
     bool giveName(const fs::path& name)
     {
         const std::string self = "/proc/self/fd/" + std::to_string(_descriptor);

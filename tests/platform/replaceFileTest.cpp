@@ -1,16 +1,45 @@
 #include "platform/replaceFile.h"
 
+#include "core/PKApp.h"
+
 #include <gtest/gtest.h>
 
 #include <QTemporaryDir>
 
+#include <fcntl.h>
 #include <sys/resource.h>
+#include <sys/syscall.h>
+#include <unistd.h>
 
+#include <cerrno>
 #include <csignal>
 #include <filesystem>
 #include <fstream>
 
 namespace fs = std::filesystem;
+
+// The program finds these before the C library's own, so that every disk can be like a share in the network:
+// a file has one name, and nothing but a plain renaming.
+static bool isSimpleDisk = false;
+
+static int refuse(int reason)
+{
+    errno = reason;
+    return -1;
+}
+extern "C" int link(const char* from, const char* to) noexcept
+{
+    return isSimpleDisk ? refuse(EPERM) : int(syscall(SYS_linkat, AT_FDCWD, from, AT_FDCWD, to, 0));
+}
+extern "C" int linkat(int fromFolder, const char* from, int toFolder, const char* to, int flags) noexcept
+{
+    return isSimpleDisk ? refuse(EPERM) : int(syscall(SYS_linkat, fromFolder, from, toFolder, to, flags));
+}
+extern "C" int renameat2(
+    int fromFolder, const char* from, int toFolder, const char* to, unsigned flags) noexcept
+{
+    return isSimpleDisk ? refuse(EINVAL) : int(syscall(SYS_renameat2, fromFolder, from, toFolder, to, flags));
+}
 
 namespace {
 
@@ -65,6 +94,23 @@ TEST_F(ReplaceFile, FailuresLeaveTheOldBytesAndNoLitter)
     EXPECT_EQ(error, "No such file or directory");
     EXPECT_FALSE(replaceFile(folder.string(), "x", error));
     EXPECT_EQ(error, "Is a directory");
+    EXPECT_EQ(entries(), 1u);
+}
+
+TEST_F(ReplaceFile, WorksWhereAFileHasOneNameOnly)
+{
+    const std::string path = folder / "file";
+    isSimpleDisk = true;
+    EXPECT_TRUE(writeNewFile(path, "first", error)) << error;
+    EXPECT_FALSE(writeNewFile(path, "second", error));
+    EXPECT_EQ(error, "File exists");
+    EXPECT_EQ(contents(path), "first");
+    EXPECT_TRUE(replaceFile(path, "third", error)) << error;
+    EXPECT_EQ(contents(path), "third");
+    const std::string moved = folder / "moved";
+    EXPECT_TRUE(PKApp::current()->moveFile(path, moved, error)) << error;
+    EXPECT_EQ(contents(moved), "third");
+    isSimpleDisk = false;
     EXPECT_EQ(entries(), 1u);
 }
 

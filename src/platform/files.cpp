@@ -233,15 +233,11 @@ bool PACoreApp::setFileAttributes(std::string_view path, bool readOnly) const
 
 std::FILE* PACoreApp::openFile(std::string_view path, std::string_view mode) const
 {
-    std::FILE* file = std::fopen(existingPath(path).c_str(), (std::string(mode) + 'e').c_str());
-    struct stat status;
-    // A folder opens like a file, and then no byte can be read.
-    if (file && fstat(fileno(file), &status) == 0 && S_ISDIR(status.st_mode)) {
-        std::fclose(file);
-        errno = EISDIR;
-        return nullptr;
-    }
-    return file;
+    const std::string access = std::string(mode) + 'e';
+    if (!mode.starts_with('r'))
+        return std::fopen(existingPath(path).c_str(), access.c_str());
+    const int descriptor = openToRead(path);
+    return descriptor < 0 ? nullptr : fdopen(descriptor, access.c_str());
 }
 
 bool PACoreApp::readFile(std::string_view path, std::string& bytes, std::string& error) const

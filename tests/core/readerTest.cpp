@@ -3,6 +3,7 @@
 #include "support/TestApp.h"
 
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 
 namespace {
 
@@ -73,7 +74,8 @@ TEST(Reader, PositionsAndWholeContents)
 TEST(Reader, WhatDoesNotOpenReadsAsEmpty)
 {
     const TestFolder folder;
-    for (const std::string& path : { folder / "absent", folder.path() }) {
+    mkfifo((folder / "pipe").c_str(), 0600); // nobody will ever write into it
+    for (const std::string& path : { folder / "absent", folder.path(), folder / "pipe" }) {
         PKFileReader reader(path);
         std::string text = "untouched";
         EXPECT_FALSE(reader.isOpen());

@@ -1,6 +1,7 @@
 #include "core/PKClassRegistry.h"
 
 #include "core/PAMutex.h"
+#include "core/PKChartDocument.h"
 
 #include <map>
 #include <optional>
@@ -39,4 +40,5 @@ void releaseClassRegistry()
 void registerCoreClasses()
 {
     registerClass<PAMutex>("PAMutex");
+    registerClass<PKChartDocument>("PAChartDocument"); // in memory, without a file
 }

@@ -1,10 +1,12 @@
 #include "core/PKApp.h"
+#include "core/PKClassRegistry.h"
 #include "core/PKDocumentHost.h"
 #include "core/PKDocumentKind.h"
 #include "workout/PKWorkoutDocument.h"
 
 void registerWorkoutDocumentKind()
 {
+    registerClass<PKWorkoutDocument>("PAWorkoutDocument"); // in memory, without a file
     registerDocumentKind({ .name = "Workout",
         .extension = workoutExtension,
         .create = []() -> std::unique_ptr<PKDocumentBase> { return std::make_unique<PKWorkoutDocument>(); },

@@ -1,6 +1,6 @@
 #include "core/PKClassRegistry.h"
 
-#include "core/PAMutex.h"
+#include "core/PKDocumentBase.h"
 
 #include <gtest/gtest.h>
 
@@ -20,6 +20,7 @@ TEST(ClassRegistry, TheFirstRegistrationStays)
     EXPECT_FALSE(createObjectByName("registered"));
     EXPECT_FALSE(createObjectByName("WithoutCreator"));
     EXPECT_TRUE(createByName<PKMutex>("PAMutex"));
+    EXPECT_TRUE(createByName<PKDocumentBase>("PAChartDocument"));
 }
 
 TEST(ClassRegistryDeathTest, NothingIsFoundAfterItsRelease)

@@ -85,8 +85,12 @@ TEST_F(AthleteTest, ReadsOnlyWhatItCanFollow)
 
     // Cut anywhere, a file is refused, or its backup would never take its place.
     const std::string whole = bytesOf(*athlete);
-    for (size_t size = 0; size < whole.size(); size += 1 + size / 50)
-        ASSERT_NE(load(copy, whole.substr(0, size)), "loaded") << size;
+    for (size_t at = 0; at < whole.size(); at += 1 + at / 50) {
+        ASSERT_NE(load(copy, whole.substr(0, at)), "loaded") << at;
+        std::string overwritten = whole;
+        overwritten[at] = '\xFF';
+        load(copy, overwritten);
+    }
 }
 
 TEST_F(AthleteTest, AValueHoldsFromItsDayOn)

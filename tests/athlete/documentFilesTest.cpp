@@ -77,9 +77,16 @@ template <class Document> void testFile(const std::string& invalidText)
     EXPECT_EQ(error,
         "Your data was created by build 18, which is not supported by this version of "
             + PKApp::current()->buildText() + ".");
-    for (const std::string& damaged : { std::string("zeq4chart\x1A"), first.substr(0, first.size() - 1) }) {
-        EXPECT_FALSE(load(copy, damaged, error));
+    EXPECT_FALSE(load(copy, "zeq4chart\x1A", error));
+    EXPECT_EQ(error, invalidText);
+    for (size_t at = 0; at < first.size(); ++at) {
+        // What loads in part would never give way to its backup.
+        EXPECT_FALSE(load(copy, first.substr(0, at), error)) << at;
         EXPECT_EQ(error, invalidText);
+        std::string overwritten = first;
+        overwritten[at] = '\xFF';
+        load(copy, overwritten, error);
+        written(copy);
     }
 }
 

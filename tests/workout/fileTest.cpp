@@ -99,6 +99,21 @@ TEST(WorkoutFile, KeepsEverythingAndIsWrittenAlike)
     EXPECT_TRUE(write(third) == second) << "looking at a workout must not change it";
 }
 
+TEST(WorkoutFile, DamagedOnesAreRefusedOrReadSafely)
+{
+    PKWorkoutDocument original, damaged;
+    fill(original);
+    const std::string whole = write(original);
+    std::string error;
+    for (size_t at = 0; at < whole.size(); ++at) {
+        EXPECT_FALSE(load(damaged, whole.substr(0, at), error)) << at;
+        std::string overwritten = whole;
+        overwritten[at] = '\xFF';
+        if (load(damaged, overwritten, error))
+            damaged.updateDocument(nullptr);
+    }
+}
+
 TEST(WorkoutFile, RefusesWhatItCannotRead)
 {
     const auto fileOf = [](std::string_view build, bool withUnknownField) {

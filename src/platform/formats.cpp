@@ -59,6 +59,7 @@ uint32_t numberOf(const QString& digits)
         number = number * 10 + uint32_t(digit.digitValue());
     return number;
 }
+} // namespace
 
 uint32_t fullYear(const QString& digits)
 {
@@ -67,7 +68,6 @@ uint32_t fullYear(const QString& digits)
         return year;
     return digits.size() == 2 ? year + (year < 50 ? 2000 : 1900) : 0;
 }
-} // namespace
 
 UserFormats::UserFormats()
     : locale(QLocale::system())

@@ -113,6 +113,12 @@ TEST_F(TextEdit, NoKeyChangesProtectedText)
         EXPECT_EQ(segments(), std::string("[id1|Ann wrote:\n][|") + test.body + "][id2|\nBob wrote:\n][|]")
             << test.start << " + " << test.length << ", key " << test.key;
     }
+
+    // Nor does what the program puts where the caret is.
+    edit.setText(notes);
+    edit.moveCaret(5);
+    edit.nativeWidget()->insertText("X");
+    EXPECT_EQ(edit.text(), "Ann wrote:\nHeadwind\n\nBob wrote:\n");
 }
 
 TEST_F(TextEdit, ReadsMarkup)

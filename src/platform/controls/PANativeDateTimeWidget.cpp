@@ -26,41 +26,62 @@ PADateTimeWindow::PADateTimeWindow(QWidget* parent)
 // A part that was clicked is typed over. Between its digits there would be room for no other.
 bool PADateTimeWindow::eventFilter(QObject* object, QEvent* event)
 {
-    if (event->type() == QEvent::MouseButtonRelease && !lineEdit()->hasSelectedText())
-        setSelectedSection(currentSection());
+    if (event->type() == QEvent::MouseButtonRelease) {
+        _digits.clear();
+        if (!lineEdit()->hasSelectedText())
+            setSelectedSection(currentSection());
+    }
     return QDateTimeEdit::eventFilter(object, event);
 }
 
-// Qt goes on to the next part when no other digit fits. The separator that is typed all the same would skip
-// that one.
 void PADateTimeWindow::keyPressEvent(QKeyEvent* event)
 {
     const QChar typed = event->text().isEmpty() ? QChar() : event->text().front();
-    const bool startsPart = lineEdit()->hasSelectedText();
-    const bool mayBeThirty = std::exchange(_mayBeThirty, false);
-    if (startsPart && typed.isPrint() && !typed.isLetterOrNumber())
+    if (typed.isDigit())
+        return typeDigit(*event, typed.digitValue());
+    const bool isSeparator = typed.isPrint() && !typed.isLetterOrNumber();
+    if (isSeparator || typed == '\r')
+        completeYear();
+    if (!typed.isNull())
+        _digits.clear();
+    // Qt goes on to the next part when no other digit fits. The separator that is typed all the same would
+    // skip that one.
+    if (isSeparator && lineEdit()->hasSelectedText())
         return;
-    if (typed.isDigit()) {
-        if (lineEdit()->selectedText() == text())
-            setSelectedSection(sectionAt(0));
-        if (date() != _typedDate)
-            _typedDay = 0;
-        if (mayBeThirty && typed.digitValue() <= 1) {
-            _typedDay = 30 + typed.digitValue();
-            return setDay(date().daysInMonth());
-        }
-        if (currentSection() == DaySection)
-            _typedDay = (startsPart ? 0 : _typedDay * 10) + typed.digitValue();
-    }
-    const bool isDay = currentSection() == DaySection;
-    const QScopedValueRollback isKey(_isInKey, true);
-    QDateTimeEdit::keyPressEvent(event);
-    if (typed.isDigit()) {
-        _typedDate = date();
-        _mayBeThirty = isDay && currentSection() != DaySection && _typedDay == 3; // in February
-    }
-    if (lineEdit()->hasSelectedText() || sectionText(currentSection()).size() == 4)
+    passKey(*event);
+    if (isSeparator)
         restoreDay();
+}
+
+void PADateTimeWindow::typeDigit(QKeyEvent& event, int digit)
+{
+    if (lineEdit()->selectedText() == text())
+        setSelectedSection(sectionAt(0));
+    if (date() != _typedDate) {
+        _typedDay = 0;
+        _digits.clear();
+    }
+    // In February Qt takes a 3 for all of the day.
+    if (_part == DaySection && currentSection() != DaySection && _digits == "3" && digit <= 1) {
+        _digits.clear();
+        _typedDay = 30 + digit;
+        return setDay(date().daysInMonth());
+    }
+    if (std::exchange(_part, currentSection()) != currentSection())
+        _digits.clear();
+    _digits += QString::number(digit);
+    if (_part == DaySection)
+        _typedDay = _digits.toInt();
+    passKey(event);
+    _typedDate = date();
+    if (lineEdit()->hasSelectedText() || _digits.size() == 4) // the part is complete
+        restoreDay();
+}
+
+void PADateTimeWindow::passKey(QKeyEvent& event)
+{
+    const QScopedValueRollback isKey(_isInKey, true);
+    QDateTimeEdit::keyPressEvent(&event);
 }
 
 void PADateTimeWindow::setDay(int day)
@@ -76,9 +97,25 @@ void PADateTimeWindow::restoreDay()
         setDay(_typedDay);
 }
 
+// Qt would go back to the year before.
+void PADateTimeWindow::completeYear()
+{
+    if (_part == YearSection && _digits.size() == 2 && _typedDate == date()) {
+        setDate(date().addYears(int(fullYear(_digits)) - date().year()));
+        _typedDate = date();
+    }
+    _digits.clear();
+}
+
+void PADateTimeWindow::finishTyping()
+{
+    completeYear();
+    restoreDay();
+}
+
 void PADateTimeWindow::focusOutEvent(QFocusEvent* event)
 {
-    restoreDay();
+    finishTyping();
     QDateTimeEdit::focusOutEvent(event);
 }
 
@@ -108,7 +145,7 @@ void PANativeDateTimeWidget::commitPending()
 {
     const PAPeerPointer alive(*this);
     if (control())
-        control()->restoreDay();
+        control()->finishTyping();
     if (alive && std::exchange(_isEdited, false))
         owner()->raise("completed");
 }

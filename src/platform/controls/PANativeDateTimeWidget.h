@@ -8,7 +8,7 @@
 class PADateTimeWindow : public QDateTimeEdit {
 public:
     explicit PADateTimeWindow(QWidget* parent);
-    void restoreDay(); // that was typed before there was room for it
+    void finishTyping(); // when nothing more will come
 
 protected:
     bool eventFilter(QObject*, QEvent*) override;
@@ -17,11 +17,16 @@ protected:
     bool focusNextPrevChild(bool next) override;
 
 private:
+    void typeDigit(QKeyEvent&, int digit);
+    void passKey(QKeyEvent&);
     void setDay(int);
+    void restoreDay();
+    void completeYear();
 
-    QDate _typedDate; // what the last digit made of it
+    Section _part = NoSection; // that was typed last
+    QString _digits; // typed there
     int _typedDay = 0;
-    bool _mayBeThirty = false; // a 3 that Qt took for all of the day
+    QDate _typedDate; // what the last digit made of it
     bool _isInKey = false;
 };
 

@@ -120,7 +120,8 @@ void PATextEditWindow::appendMarkup(std::string_view markup, const std::vector<i
 
 void PATextEditWindow::insertText(const QString& text)
 {
-    change([&] { textCursor().insertText(text); });
+    if (!isProtected(textCursor()))
+        change([&] { textCursor().insertText(text); });
 }
 
 void PATextEditWindow::select(int start, int length)

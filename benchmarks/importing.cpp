@@ -7,8 +7,8 @@
 #include "import/duplicates.h"
 #include "import/fit/FitEncoder.h"
 #include "import/registerImport.h"
-#include "import/workoutFileNames.h"
 #include "support/TestLibrary.h"
+#include "workout/workoutFileNames.h"
 
 #include <cmath>
 #include <fstream>

@@ -6,7 +6,7 @@
 #include "core/PKClassRegistry.h"
 #include "import/importReport.h"
 #include "import/sideFiles.h"
-#include "import/workoutFileNames.h"
+#include "workout/workoutFileNames.h"
 
 #include <algorithm>
 #include <iterator>

@@ -7,7 +7,7 @@
 #include "core/text.h"
 #include "import/QueuedJob.h"
 #include "import/sideFiles.h"
-#include "import/workoutFileNames.h"
+#include "workout/workoutFileNames.h"
 
 #include <algorithm>
 

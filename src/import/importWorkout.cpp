@@ -7,7 +7,7 @@
 #include "import/duplicates.h"
 #include "import/PKImportFilesThread.h"
 #include "import/sideFiles.h"
-#include "import/workoutFileNames.h"
+#include "workout/workoutFileNames.h"
 
 namespace {
 

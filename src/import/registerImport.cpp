@@ -9,8 +9,8 @@
 #include "import/fitFiles.h"
 #include "import/PKImportFilesThread.h"
 #include "import/PKScanFilesThread.h"
-#include "import/workoutFileNames.h"
 #include "workout/PKWorkoutDocument.h"
+#include "workout/workoutFileNames.h"
 
 // Workouts of this program come in, too: from another library, say.
 static bool nativeWorkoutDateTime(PKReader& reader, PKDateTime& start)

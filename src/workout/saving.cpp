@@ -3,6 +3,7 @@
 #include "core/PKDocumentHost.h"
 #include "core/PKDocumentKind.h"
 #include "workout/PKWorkoutDocument.h"
+#include "workout/workoutFileNames.h"
 
 void registerWorkoutDocumentKind()
 {
@@ -25,16 +26,14 @@ bool PKWorkoutDocument::saveDocumentAsNew(std::string& handle)
     }
     const PKDateTime start = startDateTime();
     const std::string folder = app.joinPath(athlete->folderPath(), formatString("%04u", start.date.year()));
-    const std::string stem = formatString("%s_%04u_%02u_%02u_%02u_%02u", athlete->relativeDirectory(),
-        start.date.year(), start.date.month(), start.date.day(), start.time.hour(), start.time.minute());
-    constexpr int mostFiles = 100;
+    const std::string stem = workoutFileStem(athlete->relativeDirectory(), start);
+    constexpr unsigned mostFiles = 100;
     {
         // Nobody else may take the name between the search and its use.
         PKUniqueLock lock("PKWorkoutDocument::saveDocumentAsNew", app.documentMutex());
         std::string path;
-        for (int number = 1; number <= mostFiles && path.empty(); ++number) {
-            const std::string name = number == 1 ? stem : formatString("%s#%d", stem, number);
-            path = app.joinPath(folder, name + '.' + std::string(workoutExtension));
+        for (unsigned number = 1; number <= mostFiles && path.empty(); ++number) {
+            path = app.joinPath(folder, numberedFileName(stem, number, workoutExtension));
             if (app.fileExists(path) || app.findOpenDocument(path))
                 path.clear();
         }

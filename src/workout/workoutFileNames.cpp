@@ -1,4 +1,4 @@
-#include "import/workoutFileNames.h"
+#include "workout/workoutFileNames.h"
 
 #include "core/formatString.h"
 #include "core/PKDateTime.h"

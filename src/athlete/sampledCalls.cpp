@@ -95,40 +95,6 @@ std::string literalOf(const PKVector& y, std::string_view unitsKey)
 }
 } // namespace
 
-std::vector<EffortCurve> readCurves(const std::vector<PKDataFrame>& results)
-{
-    std::vector<EffortCurve> curves(results.size());
-    for (size_t i = 0; i < results.size(); ++i) {
-        const PKVector* x = results[i].findVector("x");
-        const PKVector* y = results[i].findVector("y");
-        if (x && y && x->count() == y->count())
-            curves[i] = { x->values(), y->values() };
-    }
-    return curves;
-}
-
-std::map<double, BestEffort> bestEfforts(std::span<const EffortCurve> curves)
-{
-    std::map<double, BestEffort> best;
-    for (size_t curve = 0; curve < curves.size(); ++curve) {
-        const auto& [spans, values] = curves[curve];
-        // Nearly all of them have the same durations.
-        auto place = best.begin();
-        for (uint32_t i = 0; i < spans.size(); ++i) {
-            if (isMissingValue(values[i]))
-                continue;
-            while (place != best.end() && place->first < spans[i])
-                ++place;
-            const BestEffort effort { values[i], curve, i };
-            if (place == best.end() || place->first != spans[i])
-                place = best.emplace_hint(place, spans[i], effort);
-            else if (effort.value > place->second.value)
-                place->second = effort;
-        }
-    }
-    return best;
-}
-
 // The workouts do not know what an expression has assigned or is repeating.
 std::string PKAthleteExpressionParser::withVariables(const std::string& source) const
 {

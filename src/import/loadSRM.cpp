@@ -50,6 +50,82 @@ PKTime timeFromHundredths(uint32_t hundredths)
     return time;
 }
 
+std::vector<Marker> readMarkers(ByteCursor& cursor, unsigned markerCount)
+{
+    std::vector<Marker> markers;
+    for (unsigned number = 0; number <= markerCount && !cursor.hasFailed(); ++number) {
+        Marker marker { cleanText(cursor.readBytes(markerNameSize)), 0, 0 };
+        cursor.skip(1);
+        marker.first = cursor.readNumber<uint16_t>();
+        marker.last = cursor.readNumber<uint16_t>();
+        cursor.skip(markerSize - markerNameSize - 5);
+        if (marker.name.empty())
+            marker.name = formatString("Marker %u", number);
+        if (number && markers.size() < mostLaps && !cursor.hasFailed()) // the first one is the whole ride
+            markers.push_back(std::move(marker));
+    }
+    return markers;
+}
+
+std::vector<Block> readBlocks(ByteCursor& cursor, unsigned blockCount, uint32_t& firstStart)
+{
+    std::vector<Block> blocks;
+    for (unsigned number = 0; number < blockCount && !cursor.hasFailed(); ++number) {
+        const auto start = cursor.readNumber<uint32_t>();
+        if (!number)
+            firstStart = start;
+        blocks.push_back({ (double(start) - firstStart) / 100, cursor.readNumber<uint16_t>() });
+    }
+    return blocks;
+}
+
+// Fills a row for each record, and one for the pause before each later block. Answers when each record begins
+// and, at the end, when the last one is over.
+std::vector<double> readRecords(ByteCursor& cursor, unsigned recordCount, double interval,
+    const std::vector<Block>& blocks, SampleColumns& columns)
+{
+    constexpr std::string_view channels[]
+        = { Channel::elapsedtime, Channel::power, Channel::cadence, Channel::heartrate, Channel::speed,
+              Channel::elevation, Channel::temperature, Channel::elapseddistance };
+    SampleColumns::Column* vectors[std::size(channels)];
+    for (size_t i = 0; i < std::size(channels); ++i)
+        vectors[i] = &columns.add(channels[i], channels[i], blocks.size() + recordCount);
+
+    std::vector<double> starts;
+    double time = 0, distance = 0;
+    size_t block = 0;
+    unsigned usedRecords = 0;
+    for (unsigned record = 0; record < recordCount && !cursor.hasFailed(); ++record) {
+        while (block < blocks.size() && usedRecords == blocks[block].records) {
+            ++block;
+            usedRecords = 0;
+            if (block < blocks.size() && blocks[block].records && blocks[block].start > time) {
+                time = blocks[block].start;
+                columns.appendRow();
+                vectors[0]->back() = time; // the row that ends the pause
+            }
+        }
+        ++usedRecords;
+        starts.push_back(time);
+        time += interval;
+        const double power = cursor.readNumber<uint16_t>();
+        const double cadence = cursor.readNumber<uint8_t>();
+        const double heartRate = cursor.readNumber<uint8_t>();
+        const double speed = cursor.readNumber<uint32_t>() * 0.0036;
+        const double elevation = cursor.readNumber<int32_t>();
+        const double temperature = cursor.readNumber<int16_t>() / 10.0;
+        if (cursor.hasFailed())
+            break;
+        distance += speed * interval / 3600;
+        columns.appendRow();
+        const double values[] = { time, power, cadence, heartRate, speed, elevation, temperature, distance };
+        for (size_t i = 0; i < std::size(values); ++i)
+            vectors[i]->back() = values[i];
+    }
+    starts.push_back(time);
+    return starts;
+}
+
 } // namespace
 
 bool PKWorkoutDocument::loadSRM(PKReader& reader, std::string& error)
@@ -80,71 +156,16 @@ bool PKWorkoutDocument::loadSRM(PKReader& reader, std::string& error)
     if (!comment.empty())
         addNote(PKApp::current()->newUUID(), comment);
 
-    std::vector<Marker> markers;
-    for (unsigned number = 0; number <= markerCount && !cursor.hasFailed(); ++number) {
-        Marker marker { cleanText(cursor.readBytes(markerNameSize)), 0, 0 };
-        cursor.skip(1);
-        marker.first = cursor.readNumber<uint16_t>();
-        marker.last = cursor.readNumber<uint16_t>();
-        cursor.skip(markerSize - markerNameSize - 5);
-        if (marker.name.empty())
-            marker.name = formatString("Marker %u", number);
-        if (number && markers.size() < mostLaps && !cursor.hasFailed()) // the first one is the whole ride
-            markers.push_back(std::move(marker));
-    }
-    std::vector<Block> blocks;
+    const std::vector<Marker> markers = readMarkers(cursor, markerCount);
     uint32_t firstStart = 0;
-    for (unsigned number = 0; number < blockCount && !cursor.hasFailed(); ++number) {
-        const auto start = cursor.readNumber<uint32_t>();
-        if (!number)
-            firstStart = start;
-        blocks.push_back({ (double(start) - firstStart) / 100, cursor.readNumber<uint16_t>() });
-    }
+    const std::vector<Block> blocks = readBlocks(cursor, blockCount, firstStart);
     setStartDateTime(PKDateTime(day, timeFromHundredths(firstStart)));
     cursor.skip(4);
     const unsigned recordCount = cursor.readNumber<uint16_t>();
     cursor.skip(1);
 
     SampleColumns columns;
-    std::vector<double>* vectors[8];
-    constexpr std::string_view channels[]
-        = { Channel::elapsedtime, Channel::power, Channel::cadence, Channel::heartrate, Channel::speed,
-              Channel::elevation, Channel::temperature, Channel::elapseddistance };
-    for (size_t i = 0; i < std::size(channels); ++i)
-        vectors[i] = &columns.add(channels[i], channels[i], blockCount + recordCount);
-
-    std::vector<double> starts; // when each record begins
-    double time = 0, distance = 0;
-    size_t block = 0;
-    unsigned usedRecords = 0;
-    for (unsigned record = 0; record < recordCount && !cursor.hasFailed(); ++record) {
-        while (block < blocks.size() && usedRecords == blocks[block].records) {
-            ++block;
-            usedRecords = 0;
-            if (block < blocks.size() && blocks[block].records && blocks[block].start > time) {
-                time = blocks[block].start;
-                columns.appendRow();
-                vectors[0]->back() = time;
-            }
-        }
-        ++usedRecords;
-        starts.push_back(time);
-        time += interval;
-        const double power = cursor.readNumber<uint16_t>();
-        const double cadence = cursor.readNumber<uint8_t>();
-        const double heartRate = cursor.readNumber<uint8_t>();
-        const double speed = cursor.readNumber<uint32_t>() * 0.0036;
-        const double elevation = cursor.readNumber<int32_t>();
-        const double temperature = cursor.readNumber<int16_t>() / 10.0;
-        if (cursor.hasFailed())
-            break;
-        distance += speed * interval / 3600;
-        columns.appendRow();
-        const double values[] = { time, power, cadence, heartRate, speed, elevation, temperature, distance };
-        for (size_t i = 0; i < std::size(values); ++i)
-            vectors[i]->back() = values[i];
-    }
-    starts.push_back(time); // where the last record ends
+    const std::vector<double> starts = readRecords(cursor, recordCount, interval, blocks, columns);
     addRecording(*this, columns.makeFrame());
 
     for (const Marker& marker : markers) {

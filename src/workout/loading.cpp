@@ -19,6 +19,13 @@ void registerWorkoutReader(std::string_view fileType, PKWorkoutReader reader)
     readers().emplace(fileType, std::move(reader));
 }
 
+PKWorkoutDocument::PKWorkoutDocument()
+{
+    PKWorkoutDocument::clearDocument();
+}
+
+PKWorkoutDocument::~PKWorkoutDocument() = default;
+
 void PKWorkoutDocument::clearDocument()
 {
     PKUniqueLock lock("PKWorkoutDocument::clearDocument", updateMutex());

@@ -6,13 +6,6 @@
 
 #include <algorithm>
 
-PKWorkoutDocument::PKWorkoutDocument()
-{
-    PKWorkoutDocument::clearDocument();
-}
-
-PKWorkoutDocument::~PKWorkoutDocument() = default;
-
 void PKWorkoutDocument::startUpdateDocument()
 {
     if (!deferUpdate())

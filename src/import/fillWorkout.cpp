@@ -1,5 +1,7 @@
 #include "import/fillWorkout.h"
 
+#include "core/channelTables.h"
+#include "core/keys.h"
 #include "core/text.h"
 #include "workout/PKWorkoutDocument.h"
 
@@ -19,6 +21,14 @@ double outsideNumber(std::string_view text)
     // What devices write without a reading: words as any other to parseDouble, and so 0.
     const std::string_view word = text.substr(std::min(text.find_first_not_of(" \t\r\n+-"), text.size()), 3);
     return equalsIgnoreCase(word, "nan") || equalsIgnoreCase(word, "inf") ? missingValue : value;
+}
+
+bool isMeasured(std::string_view channel, double stored)
+{
+    constexpr int noTorque = 4627; // tenths of Nm, written by a hub without a reading
+    if (channel == Channel::torque)
+        return roundToInt(stored * 10) != noTorque;
+    return channel != Channel::speed || nearlyEqual(stored, clampChannelValue(channel, stored));
 }
 
 void SampleSteps::add(double seconds)

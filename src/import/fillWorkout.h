@@ -14,6 +14,9 @@ struct PKWorkoutTotals;
 double outsideNumber(double);
 double outsideNumber(std::string_view text);
 
+// False for what devices write without a reading, and for speeds that nobody reaches.
+bool isMeasured(std::string_view channel, double stored);
+
 // Three decimals, as times are kept.
 inline double toMilliseconds(double seconds)
 {

@@ -1,4 +1,3 @@
-#include "core/channelTables.h"
 #include "core/PKApp.h"
 #include "core/PKJson.h"
 #include "core/PKReader.h"
@@ -54,13 +53,8 @@ double convertedValue(std::string_view channel, double value)
 {
     if (isMissingValue(value))
         return value;
-    constexpr int noTorque = 4627; // tenths of Nm, written by a hub without a reading
-    if (channel == Channel::torque && roundToInt(value * 10) == noTorque)
-        return missingValue;
-    if (channel != Channel::speed)
-        return value;
-    const double speed = value * 3.6;
-    return nearlyEqual(speed, clampChannelValue(Channel::speed, speed)) ? speed : missingValue;
+    const double stored = channel == Channel::speed ? value * 3.6 : value;
+    return isMeasured(channel, stored) ? stored : missingValue;
 }
 
 double dominantStep(const std::vector<double>& offsets)

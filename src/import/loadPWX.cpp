@@ -106,7 +106,7 @@ private:
     double _timeShift = 0;
     double _distanceShift = 0;
     double _lastDistance = 0;
-    bool _isGapRow = false;
+    bool _isGapRow = false; // whether the last row ends a pause
 };
 
 void PwxWorkout::readSummary(const XMLElement& summary)
@@ -191,12 +191,8 @@ double PwxWorkout::valueOf(std::string_view name, double number, const SampleCol
         return number;
     const PwxValue& value = *pwxValueForElement(name);
     double stored = number * value.stored;
-    constexpr int noTorque = 4627; // tenths of Nm, written by a hub without a reading
     constexpr double noTemperature = 100;
-    if (name == "spd" && !nearlyEqual(stored, clampChannelValue(Channel::speed, stored)))
-        return missingValue;
-    if ((name == "torq" && roundToInt(number * 10) == noTorque)
-        || (name == "temp" && number >= noTemperature))
+    if (!isMeasured(value.channel, stored) || (name == "temp" && number >= noTemperature))
         return missingValue;
     if (name == "dist") {
         stored = number / 1000 + _distanceShift;
@@ -262,12 +258,13 @@ void PwxWorkout::writeSample(const XMLElement* next)
         return;
     double end = missingValue;
     if (following > start && !nearlyEqual(following, start)) {
+        // Nobody measured anything during a pause: the sample ends where it would end without one.
         const double step = toMilliseconds(following - start);
         end = step > _gapThreshold && !nearlyEqual(step, _gapThreshold) ? start + _gapThreshold : following;
     } else if (!next) {
         end = following = start + (isMissingValue(_interval) ? 0 : _interval);
     } else {
-        end = SampleColumns::last(_time);
+        end = SampleColumns::last(_time); // two samples of one instant share a row
     }
     const bool isSameInstant = nearlyEqual(following, start);
     if ((isSameInstant && _isGapRow) || _totals.duration <= start || (following <= start && !isSameInstant))

@@ -47,11 +47,6 @@ public:
         return read.empty() ? Number() : numberFromBytes<Number>(read.data(), isBigEndian);
     }
     void skip(size_t count) { readBytes(count); }
-    void seek(size_t position)
-    {
-        _hasFailed |= position > _bytes.size();
-        _position = std::min(position, _bytes.size());
-    }
 
 private:
     std::string_view _bytes;

@@ -219,7 +219,7 @@ const std::vector<FitSamples::Target>& FitSamples::targetsOf(const FitDefinition
 
 // Rows
 
-void FitSamples::appendValues(double elapsedTime)
+void FitSamples::appendRow(double elapsedTime, bool repeatsValues)
 {
     for (Column& column : _columns)
         if (column.isText)
@@ -230,16 +230,6 @@ void FitSamples::appendValues(double elapsedTime)
     if (_elapsedDistance)
         _elapsedDistance->values.back() = _distance;
     ++_rows;
-}
-
-void FitSamples::appendGap(double elapsedTime)
-{
-    appendValues(elapsedTime);
-}
-
-void FitSamples::appendRow(double elapsedTime, bool repeatsValues)
-{
-    appendValues(elapsedTime);
     if (!repeatsValues || _rows < 2)
         return;
     for (Column& column : _columns)

@@ -25,8 +25,8 @@ public:
     void createColumns(uint32_t expectedRows);
 
     bool isEmpty() const { return !_rows; }
-    void appendGap(double elapsedTime); // holds time and distance only
-    void appendRow(double elapsedTime, bool repeatsValues);
+    // Until it is filled, a row holds time and distance only, or what the one before it does.
+    void appendRow(double elapsedTime, bool repeatsValues = false);
     void fillLastRow(const FitMessage& record, const FitRiderState&);
 
     std::unique_ptr<PKDataFrame> makeFrame();
@@ -62,7 +62,6 @@ private:
 
     Column* findColumn(std::string_view name);
     const std::vector<Target>& targetsOf(const FitDefinition&);
-    void appendValues(double elapsedTime);
     double balanceOf(double stored) const;
     void storeDistance(Column*, double kilometres);
     void storeCompressed(const FitMessage&, const Target&);

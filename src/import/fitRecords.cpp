@@ -319,8 +319,8 @@ void FitConversion::addRecord(const FitMessage& record, double time)
         double gap = time - _longestStep;
         if (!isSet(_interval))
             gap = std::max(gap, _timerStart);
-        if (gap >= _base)
-            _samples.appendGap(toMilliseconds(gap - _base));
+        if (gap >= _base) // the row that ends the pause
+            _samples.appendRow(toMilliseconds(gap - _base));
         if (time - gap < sameMoment) {
             _lastTime = time;
             return;

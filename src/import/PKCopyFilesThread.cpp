@@ -59,6 +59,18 @@ std::string PKCopyFilesThread::deviceText() const
     return formatString("%s/%s/%s", _device.manufacturer, _device.model, _device.serialNumber);
 }
 
+std::set<std::string> PKCopyFilesThread::removeKnownFiles(const PKAthleteDocument& athlete)
+{
+    std::set<std::string> known;
+    auto devices = athlete.fields().devices;
+    if (const PKDevice* device = findDevice(devices, _device)) {
+        // What is gone from the device is forgotten: should it come back, it is copied again.
+        std::ranges::set_intersection(device->copiedFiles, _paths, std::inserter(known, known.end()));
+        std::erase_if(_paths, [&](const std::string& path) { return known.contains(path); });
+    }
+    return known;
+}
+
 void PKCopyFilesThread::run()
 {
     if (shouldQuit())
@@ -76,17 +88,10 @@ void PKCopyFilesThread::run()
         : "";
     const auto athlete = isForDevice() ? OpenedDocument<PKAthleteDocument>(athletePath)
                                        : OpenedDocument<PKAthleteDocument>();
-    if (athlete) {
-        auto devices = athlete->fields().devices;
-        if (const PKDevice* device = findDevice(devices, _device)) {
-            // What is gone from the device is forgotten: should it come back, it is copied again.
-            std::ranges::set_intersection(
-                device->copiedFiles, _paths, std::inserter(knownFiles, knownFiles.end()));
-            std::erase_if(_paths, [&](const std::string& path) { return knownFiles.contains(path); });
-        }
-    } else if (isForDevice()) {
+    if (athlete)
+        knownFiles = removeKnownFiles(*athlete);
+    else if (isForDevice())
         app.log("Unable to open athlete %s (%s)", _athleteName, athletePath);
-    }
 
     const auto fileCount = unsigned(_paths.size());
     _progress.maximum = fileCount;

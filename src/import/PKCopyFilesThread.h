@@ -5,6 +5,8 @@
 #include "core/PKNotices.h"
 #include "core/PKThread.h"
 
+class PKAthleteDocument;
+
 // Copies recordings into the library's Import folder under dated names that begin with the athlete's, and has
 // them imported. Of a device's files only those that it has not copied before: her document remembers them.
 class PKCopyFilesThread final : public PKThread {
@@ -16,6 +18,8 @@ public:
 private:
     bool isForDevice() const { return !_device.compareObjects(PKDevice()); }
     std::string deviceText() const;
+    // Leaves out what was copied from the device before, and answers it.
+    std::set<std::string> removeKnownFiles(const PKAthleteDocument&);
     bool copyFile(const std::string& source);
 
     std::string _athleteName;

@@ -133,88 +133,118 @@ double recordedDuration(const PKDataFrameList& frames, const Stretch& stretch)
     return total;
 }
 
-} // namespace
-
-PKMetricMap computeRangeMetrics(
-    const PKDataFrameList& frames, double start, double length, std::string_view sportGroup)
-{
-    const Stretch stretch(frames, start, length);
-    PKMetricMap metrics;
-    const auto put = [&](std::string_view name, double value) {
+// Takes what could be computed, and hands every value back for the next one.
+class Collected {
+public:
+    double put(std::string_view name, double value)
+    {
         if (std::isfinite(value) && !isMissingValue(value))
-            metrics[std::string(name)] = value;
+            _metrics[std::string(name)] = value;
         return value;
-    };
+    }
+    double mean(std::string_view channel) const
+    {
+        const auto found = _metrics.find(std::string(channel) + ":avg");
+        return found == _metrics.end() ? missingValue : found->second;
+    }
+    PKMetricMap take() { return std::move(_metrics); }
 
-    put(Metric::elapsedduration, length);
-    put(Metric::begintime, start);
-    put(Metric::endtime, start + length);
-    const double duration = put(Metric::duration, recordedDuration(frames, stretch));
-    put(Metric::tssduration, duration);
-    put(Metric::movingduration, stretch.timeAbove(Channel::speed, 1));
-    const double turning = stretch.timeAbove(Channel::cadence, 0);
-    put(Metric::pedalingduration, isMissingValue(turning) ? stretch.timeAbove(Channel::power, 0) : turning);
+private:
+    PKMetricMap _metrics;
+};
 
+double putDistance(Collected& metrics, const Stretch& stretch)
+{
     double distance = missingValue;
     const PKDataFrame positions = stretch.cut(Channel::elapseddistance);
     if (const PKVector* way = positions.findVector(Channel::elapseddistance); way && !way->isEmpty()) {
         const auto known = [](double value, const PKVector& other) {
             return isMissingValue(value) ? other.valueAt(0) : value;
         };
-        const double begin = put(Metric::begindistance, known(way->previousValue(), way->firstValid()));
-        const double end = put(Metric::enddistance, known(way->lastValue(), way->lastValid()));
+        const double begin
+            = metrics.put(Metric::begindistance, known(way->previousValue(), way->firstValid()));
+        const double end = metrics.put(Metric::enddistance, known(way->lastValue(), way->lastValid()));
         if (!isMissingValue(begin) && !isMissingValue(end))
             distance = end - begin;
     }
     if (isMissingValue(distance))
         distance = ratio(stretch.integral(Channel::speed), 3600);
-    put(Metric::distance, distance);
-    put(Metric::work, stretch.integral(Channel::power));
+    return metrics.put(Metric::distance, distance);
+}
 
+void putSummaries(Collected& metrics, const Stretch& stretch)
+{
     for (const auto channel : { Channel::power, Channel::heartrate, Channel::cadence, Channel::speed }) {
         const PKDataFrame frame = stretch.cut(channel);
         if (frame.isEmpty())
             continue;
         const std::string name(channel);
-        put(name + ":min", frame.minimumOfChannel(channel).valueAt(0));
-        put(name + ":max", frame.maximumOfChannel(channel).valueAt(0));
-        put(name + ":avg", frame.timeWeightedMean(channel).valueAt(0));
+        metrics.put(name + ":min", frame.minimumOfChannel(channel).valueAt(0));
+        metrics.put(name + ":max", frame.maximumOfChannel(channel).valueAt(0));
+        metrics.put(name + ":avg", frame.timeWeightedMean(channel).valueAt(0));
     }
-    const auto mean = [&](std::string_view channel) {
-        const auto found = metrics.find(std::string(channel) + ":avg");
-        return found == metrics.end() ? missingValue : found->second;
-    };
+}
 
+// Needs the summaries.
+void putIntensity(Collected& metrics, const Stretch& stretch, std::string_view sportGroup)
+{
     const double power4 = stretch.mean(Channel::rollingPower4);
     const double normalizedPower
-        = put(Metric::np, isMissingValue(power4) ? missingValue : std::pow(power4, 0.25));
+        = metrics.put(Metric::np, isMissingValue(power4) ? missingValue : std::pow(power4, 0.25));
     double speed4 = 0, seconds = 0;
     stretch.forEachRow(Channel::rollingGradedPace, [&](double speed, double step) {
         speed4 += speed * speed * speed * speed * step;
         seconds += step;
     });
     const double gradedSpeed = ratio(speed4, seconds);
-    const double gradedPace = put(
+    const double gradedPace = metrics.put(
         Metric::ngp, isMissingValue(gradedSpeed) ? missingValue : ratio(60, std::pow(gradedSpeed, 0.25)));
-    put(Metric::vi, ratio(normalizedPower, mean(Channel::power)));
+    metrics.put(Metric::vi, ratio(normalizedPower, metrics.mean(Channel::power)));
     const double metresPerMinute = ratio(1000, gradedPace);
-    put(Metric::ef,
-        ratio(sportGroup == SportGroup::run ? metresPerMinute : normalizedPower, mean(Channel::heartrate)));
-    put(Metric::pwhr, stretch.decoupling(Channel::power));
-    put(Metric::pahr, stretch.decoupling(Channel::speed));
+    metrics.put(Metric::ef,
+        ratio(sportGroup == SportGroup::run ? metresPerMinute : normalizedPower,
+            metrics.mean(Channel::heartrate)));
+    metrics.put(Metric::pwhr, stretch.decoupling(Channel::power));
+    metrics.put(Metric::pahr, stretch.decoupling(Channel::speed));
+}
 
+void putClimbing(Collected& metrics, const Stretch& stretch, double distance, double length)
+{
+    constexpr double smallestClimb = 5; // m; less is weather and noise
     const PKDataFrame heights = stretch.cut(Channel::smoothedElevation);
-    if (const PKVector* height = heights.findVector(Channel::smoothedElevation);
-        height && height->countValid().valueAt(0) > 0) {
-        constexpr double smallestClimb = 5; // m; less is weather and noise
-        const double change
-            = put(Metric::elevationchange, height->lastValid().valueAt(0) - height->firstValid().valueAt(0));
-        const double climbing = put(Metric::climbing, height->totalAscent(smallestClimb).valueAt(0));
-        put(Metric::descending, height->totalDescent(smallestClimb).valueAt(0));
-        put(Metric::grade, ratio(change / 1000, distance));
-        put(Metric::vam, isMissingValue(climbing) ? missingValue : ratio(climbing * 3600, length));
-    }
-    return metrics;
+    const PKVector* height = heights.findVector(Channel::smoothedElevation);
+    if (!height || !(height->countValid().valueAt(0) > 0))
+        return;
+    const double change = metrics.put(
+        Metric::elevationchange, height->lastValid().valueAt(0) - height->firstValid().valueAt(0));
+    const double climbing = metrics.put(Metric::climbing, height->totalAscent(smallestClimb).valueAt(0));
+    metrics.put(Metric::descending, height->totalDescent(smallestClimb).valueAt(0));
+    metrics.put(Metric::grade, ratio(change / 1000, distance));
+    metrics.put(Metric::vam, isMissingValue(climbing) ? missingValue : ratio(climbing * 3600, length));
+}
+
+} // namespace
+
+PKMetricMap computeRangeMetrics(
+    const PKDataFrameList& frames, double start, double length, std::string_view sportGroup)
+{
+    const Stretch stretch(frames, start, length);
+    Collected metrics;
+    metrics.put(Metric::elapsedduration, length);
+    metrics.put(Metric::begintime, start);
+    metrics.put(Metric::endtime, start + length);
+    const double duration = metrics.put(Metric::duration, recordedDuration(frames, stretch));
+    metrics.put(Metric::tssduration, duration);
+    metrics.put(Metric::movingduration, stretch.timeAbove(Channel::speed, 1));
+    const double turning = stretch.timeAbove(Channel::cadence, 0);
+    metrics.put(
+        Metric::pedalingduration, isMissingValue(turning) ? stretch.timeAbove(Channel::power, 0) : turning);
+    const double distance = putDistance(metrics, stretch);
+    metrics.put(Metric::work, stretch.integral(Channel::power));
+    putSummaries(metrics, stretch);
+    putIntensity(metrics, stretch, sportGroup);
+    putClimbing(metrics, stretch, distance, length);
+    return metrics.take();
 }
 
 PKLoad computeLoad(const std::function<double(std::string_view metric)>& metric, std::string_view sport,

@@ -76,6 +76,26 @@ PKDataFrame frameOf(const DailyModels& models)
     return frame;
 }
 
+// Of the cache that holds them; none when it is of the other system of units.
+DailyModels readCache(PKExprCacheDocument& cache, int32_t unitSystem)
+{
+    PKUniqueLock lock("readCache", cache.updateMutex()); // the first call makes the frame
+    return cache.unitSystem() == unitSystem ? readModels(cache.rollingDataFrame()) : DailyModels();
+}
+
+// Beside those that somebody else has kept meanwhile.
+void addToCache(PKExprCacheDocument& cache, int32_t unitSystem, DailyModels fitted)
+{
+    if (fitted.empty())
+        return;
+    PKUniqueLock lock("addToCache", cache.updateMutex());
+    fitted.merge(readCache(cache, unitSystem));
+    cache.rollingDataFrame() = frameOf(fitted);
+    cache.setUnitSystem(unitSystem);
+    lock.release();
+    cache.setModified(true);
+}
+
 // Another number for every state of a workout's file, and of the settings when they matter.
 uint64_t fingerprint(const PKWorkoutCacheItem& workout, bool withSettings)
 {
@@ -167,13 +187,7 @@ Value PKAthleteExpressionParser::evaluateRollingPowerDuration(std::string_view f
     std::string handle;
     PKExprCacheDocument* cache = _athlete->getExprCache(key, handle);
     const int32_t unitSystem = _athlete->unitsForVariable(Metric::distance).hasKey(UnitsKey::km);
-    constexpr const char* label = "PKAthleteExpressionParser::evaluateRollingPowerDuration";
-    DailyModels known;
-    {
-        PKUniqueLock lock(label, cache->updateMutex());
-        if (cache->unitSystem() == unitSystem)
-            known = readModels(cache->rollingDataFrame());
-    }
+    DailyModels known = readCache(*cache, unitSystem);
 
     // The window moves on from day to day; so does the sum of its workouts' fingerprints.
     std::vector<uint64_t> fingerprints;
@@ -202,19 +216,7 @@ Value PKAthleteExpressionParser::evaluateRollingPowerDuration(std::string_view f
         y.push_back(parameterOf(function, model, isPerKilogram));
     }
 
-    // Also what was done before somebody lost his patience.
-    if (!fitted.empty()) {
-        PKUniqueLock lock(label, cache->updateMutex());
-        DailyModels all;
-        if (cache->unitSystem() == unitSystem)
-            all = readModels(cache->rollingDataFrame());
-        for (auto& [day, model] : fitted)
-            all[day] = std::move(model);
-        cache->rollingDataFrame() = frameOf(all);
-        cache->setUnitSystem(unitSystem);
-        lock.release();
-        cache->setModified(true);
-    }
+    addToCache(*cache, unitSystem, std::move(fitted)); // also what was done before a request to quit
     cache->closeDocument(handle);
     if (shouldQuit())
         return nullptr;

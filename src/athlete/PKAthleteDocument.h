@@ -78,7 +78,7 @@ public:
     std::string gender() const override;
     PKDate birthDate() const override;
     PKTagSet tagSet() const;
-    void removeDevice(const PKDevice&);
+    void removeDevice(const PKDevice&); // the caller marks the document modified
 
     // Settings over time (athleteFields.cpp)
     double datedValue(std::string_view key, const PKDate&, bool exact = false) const override;

@@ -313,7 +313,8 @@ int PKDataFrame::nearestRowToPosition(double latitude, double longitude) const
     for (size_t i = 0; i < std::min(latitudes.size(), longitudes.size()); ++i) {
         if (isMissingValue(latitudes[i]) || isMissingValue(longitudes[i]))
             continue;
-        const double east = (longitude - longitudes[i]) * radians * narrowing;
+        // The shorter way round: 180 and -180 degrees are the same meridian.
+        const double east = std::remainder(longitude - longitudes[i], 360) * radians * narrowing;
         const double north = (latitude - latitudes[i]) * radians;
         const double distance = earthRadius * std::sqrt(east * east + north * north);
         if (distance < least) {

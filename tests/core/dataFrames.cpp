@@ -263,6 +263,11 @@ TEST(DataFrame, NearestRowToAPosition)
     // Meridians run together towards the pole.
     EXPECT_EQ(frame.nearestRowToPosition(60, 10), 2);
     EXPECT_EQ(frame.nearestRowToPosition(60.09, 10), 3);
+
+    PKDataFrame acrossTheDateLine;
+    acrossTheDateLine.addVector("latitude", PKVector({ -17, -17 }));
+    acrossTheDateLine.addVector("longitude", PKVector({ 179.9, -179.99 }));
+    EXPECT_EQ(acrossTheDateLine.nearestRowToPosition(-17, 179.99), 1);
 }
 
 TEST(DataFrameList, EachChannelHasOneFrame)

@@ -4,7 +4,7 @@
 #include "core/PKReader.h"
 #include "import/fit/FitEncoder.h"
 #include "import/registerImport.h"
-#include "workout/PKWorkoutDocument.h"
+#include "support/valuesOf.h"
 
 #include <gtest/gtest.h>
 
@@ -74,12 +74,6 @@ inline bool loadFit(PKWorkoutDocument& workout, std::string_view bytes, std::str
     PKMemoryReader reader(bytes, name);
     std::string error;
     return workout.loadDocument(reader, {}, error);
-}
-
-inline std::vector<double> valuesOf(const PKWorkoutDocument& workout, std::string_view channel)
-{
-    const auto frame = workout.findDataFrame(channel);
-    return frame ? frame->findVector(channel)->values() : std::vector<double>();
 }
 
 struct NamedRange {

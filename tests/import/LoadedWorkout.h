@@ -3,7 +3,7 @@
 #include "core/formatString.h"
 #include "core/PKReader.h"
 #include "import/registerImport.h"
-#include "workout/PKWorkoutDocument.h"
+#include "support/valuesOf.h"
 
 #include <gtest/gtest.h>
 
@@ -19,9 +19,5 @@ struct LoadedWorkout {
         PKMemoryReader reader(bytes, "ride." + std::string(type));
         succeeded = document.loadDocument(reader, type, error);
     }
-    std::vector<double> channel(std::string_view name) const
-    {
-        const auto frame = document.findDataFrame(name);
-        return frame ? frame->findVector(name)->values() : std::vector<double>();
-    }
+    std::vector<double> channel(std::string_view name) const { return valuesOf(document, name); }
 };

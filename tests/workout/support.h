@@ -2,7 +2,7 @@
 
 #include "core/keys.h"
 #include "expression/PKAthleteDocumentBase.h"
-#include "workout/PKWorkoutDocument.h"
+#include "support/valuesOf.h"
 
 #include <gtest/gtest.h>
 #include <map>
@@ -20,12 +20,6 @@ inline std::unique_ptr<PKDataFrame> makeFrame(
     for (const auto& [name, values] : channels)
         frame->createVector(name, count, count)->setValues(values);
     return frame;
-}
-
-inline std::vector<double> valuesOf(const PKWorkoutDocument& workout, std::string_view channel)
-{
-    const auto frame = workout.findDataFrame(channel);
-    return frame ? frame->findVector(channel)->values() : std::vector<double>();
 }
 
 // An athlete without a file whose values hold for every day.

@@ -231,12 +231,12 @@ std::string PKAthleteRangeItem::sortKey() const
 bool PKAthleteRangeItem::hasTag(std::string_view wanted) const
 {
     for (const std::string& tag : tags())
-        if (compareNoCase(tag, wanted) == 0 || compareNoCase(athleteRangeTagDisplayName(tag), wanted) == 0)
+        if (compareNoCase(tag, wanted) == 0 || compareNoCase(rangeTagDisplayName(tag), wanted) == 0)
             return true;
     return false;
 }
 
-std::string athleteRangeTagDisplayName(std::string_view tag)
+std::string rangeTagDisplayName(std::string_view tag)
 {
     return workoutRangeTagDisplayName(tag);
 }

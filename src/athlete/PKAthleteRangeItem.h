@@ -80,4 +80,4 @@ private:
     std::map<std::string, PKAthleteRangeMetrics> _metrics; // by sport
 };
 
-std::string athleteRangeTagDisplayName(std::string_view tag);
+std::string rangeTagDisplayName(std::string_view tag); // as workoutRangeTagDisplayName, for dates

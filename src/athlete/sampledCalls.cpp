@@ -58,6 +58,55 @@ void combineBins(std::string_view function, const std::vector<PKDataFrame>& resu
     total.addVector("x", hasLabels ? PKVector(std::move(labels)) : PKVector(std::move(x)));
 }
 
+// The best of each duration, whichever workout it comes from.
+void combineCurves(
+    const Workouts& workouts, const std::vector<PKDataFrame>& results, bool withLinks, PKDataFrame& total)
+{
+    std::vector<double> x, y;
+    std::vector<std::string> links;
+    for (const auto& [span, effort] : bestEfforts(readCurves(results))) {
+        x.push_back(span);
+        y.push_back(effort.value);
+        if (withLinks)
+            links.push_back(resultLink(*workouts[effort.curve], results[effort.curve], effort.element));
+    }
+    total.addVector("x", PKVector(std::move(x)));
+    total.addVector("y", PKVector(std::move(y)));
+    if (withLinks)
+        total.addVector("link", PKVector(std::move(links)));
+}
+
+// A row for each workout, also for those without an answer.
+void listByDate(
+    const Workouts& workouts, const std::vector<PKDataFrame>& results, bool withLinks, PKDataFrame& total)
+{
+    const auto hasTexts = [](const PKDataFrame& result) {
+        const PKVector* y = result.findVector("y");
+        return y && y->isText();
+    };
+    ChannelBuilder y;
+    y.start(std::ranges::any_of(results, hasTexts));
+    std::vector<double> dates;
+    std::vector<std::string> links;
+    for (size_t i = 0; i < workouts.size(); ++i) {
+        const PKVector* values = results[i].findVector("y");
+        const uint32_t count = values ? std::max(values->count(), 1u) : 1;
+        if (values && values->count() && values->isText() == y.isText())
+            y.appendAll(*values);
+        else
+            y.appendMissing(count);
+        for (uint32_t element = 0; element < count; ++element) {
+            dates.push_back(workouts[i]->fields.start.fractionalDayNumber());
+            if (withLinks)
+                links.push_back(resultLink(*workouts[i], results[i], element));
+        }
+    }
+    total.addVector("y", y.take());
+    total.addVector("x", PKVector(std::move(dates)));
+    if (withLinks)
+        total.addVector("link", PKVector(std::move(links)));
+}
+
 // Puts values in the place of names.
 class NameReplacer : private PKTokenizer {
 public:
@@ -123,53 +172,15 @@ Value PKAthleteExpressionParser::evaluateSampledCall(const Call& call, const PKD
     answer->addVector("unitsy", unitsVector(unitsText(units)));
     const bool isCurve = call.arguments.size() == 1
         && (equalsIgnoreCase(call.name, "meanmax") || equalsIgnoreCase(call.name, "meanmaxgaps"));
+    std::string unitsX = unitsText(units, "unitsx");
     if (isCurve) {
-        std::vector<double> x, y;
-        std::vector<std::string> links;
-        for (const auto& [span, effort] : bestEfforts(readCurves(results))) {
-            x.push_back(span);
-            y.push_back(effort.value);
-            if (wantsLinks())
-                links.push_back(resultLink(*workouts[effort.curve], results[effort.curve], effort.element));
-        }
-        answer->addVector("x", PKVector(std::move(x)));
-        answer->addVector("y", PKVector(std::move(y)));
-        if (wantsLinks())
-            answer->addVector("link", PKVector(std::move(links)));
+        combineCurves(workouts, results, wantsLinks(), *answer);
     } else if (units.findVector("x")) {
         combineBins(call.name, results, *answer);
+    } else {
+        listByDate(workouts, results, wantsLinks(), *answer);
+        unitsX = _athlete->unitsForVariable(Attribute::date).key();
     }
-    if (answer->findVector("x")) {
-        answer->addVector("unitsx", unitsVector(unitsText(units, "unitsx")));
-        return answer;
-    }
-
-    // A row for each workout, also for those without an answer.
-    const auto hasTexts = [](const PKDataFrame& result) {
-        const PKVector* y = result.findVector("y");
-        return y && y->isText();
-    };
-    ChannelBuilder y;
-    y.start(std::ranges::any_of(results, hasTexts));
-    std::vector<double> dates;
-    std::vector<std::string> links;
-    for (size_t i = 0; i < workouts.size(); ++i) {
-        const PKVector* values = results[i].findVector("y");
-        const uint32_t count = values ? std::max(values->count(), 1u) : 1;
-        if (values && values->count() && values->isText() == y.isText())
-            y.appendAll(*values);
-        else
-            y.appendMissing(count);
-        for (uint32_t element = 0; element < count; ++element) {
-            dates.push_back(workouts[i]->fields.start.fractionalDayNumber());
-            if (wantsLinks())
-                links.push_back(resultLink(*workouts[i], results[i], element));
-        }
-    }
-    answer->addVector("y", y.take());
-    answer->addVector("x", PKVector(std::move(dates)));
-    answer->addVector("unitsx", unitsVector(_athlete->unitsForVariable(Attribute::date).key()));
-    if (wantsLinks())
-        answer->addVector("link", PKVector(std::move(links)));
+    answer->addVector("unitsx", unitsVector(unitsX));
     return answer;
 }

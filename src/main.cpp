@@ -25,7 +25,7 @@ bool makeLibrary(PKApp& app, std::string& error)
     const std::string handle = home->addHandle({});
     home->setPath(app.settingsDocument()->homeDocumentPath());
     const bool isMade = home->saveDocumentNow(error) && app.openHomeDocument();
-    home->setModified(false);
+    home->setModified(false); // closing would save once more what could not be saved
     home->closeDocument(handle);
     return isMade;
 }
@@ -131,7 +131,7 @@ bool importFiles(PKApp& app, const QStringList& files, std::string_view athleteN
     app.queueThread(createByName<PKThread>("PAScanFilesThread"));
     if (!paths.empty())
         app.queueThread(std::make_unique<PKCopyFilesThread>(athleteName, std::move(paths)));
-    app.queueThread(createByName<PKThread>("PAImportFilesThread"));
+    app.queueThread(createByName<PKThread>("PAImportFilesThread")); // also what an earlier run has left
     waitUntilIdle();
     return !lines.hasFailed();
 }

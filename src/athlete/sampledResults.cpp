@@ -16,7 +16,8 @@
 
 namespace {
 
-// Recorded samples say the same whoever rode. Anything else may involve the athlete's settings.
+// Recorded samples say the same whoever rode. Anything else may involve the athlete's settings, and so do the
+// functions that divide samples by her levels.
 class SettingsFinder : private PKTokenizer {
 public:
     bool findIn(std::string_view expression)

@@ -3,7 +3,8 @@
 class PKDateTime;
 class PKReader;
 
-// The start of the workout in a file, without reading the rest of it; false when the file does not tell.
+// The start of the workout in a file, without making a workout of the rest; false when the file does not
+// tell.
 bool factorLogWorkoutDateTime(PKReader&, PKDateTime&);
 bool jsonWorkoutDateTime(PKReader&, PKDateTime&);
 bool pwxWorkoutDateTime(PKReader&, PKDateTime&);

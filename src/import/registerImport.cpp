@@ -36,6 +36,7 @@ void registerImport()
     registerWorkoutReader("srm", &PKWorkoutDocument::loadSRM);
     registerWorkoutReader("tcx", &PKWorkoutDocument::loadTCX);
 
+    // A CSV file has no date; its name may.
     PKCoreHooks& hooks = coreHooks();
     hooks.workoutDateSniffers["fit"] = [](PKReader& reader, PKDateTime& start) {
         return garminWorkoutDateTime(reader, start) || dateTimeFromDeviceFileName(reader.path(), start);

@@ -10,6 +10,8 @@
 bool needsOtherWorkouts(std::string_view text)
 {
     const std::string lower = toLowerCase(text);
+    // Levels made from her best efforts, intervals, which follow from such levels, and what spans other
+    // workouts. A new built-in that opens some belongs here, too.
     constexpr std::string_view openers[] = { "vantreloptimized", "ilevels", "findintervals", "athleterange" };
     return std::ranges::any_of(
         openers, [&](std::string_view opener) { return lower.find(opener) != lower.npos; });

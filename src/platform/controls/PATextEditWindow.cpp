@@ -168,8 +168,12 @@ void PATextEditWindow::Look::highlightBlock(const QString& text)
     const int end = start + int(text.size());
     for (auto run = _window._runs.from(start); run != _window._runs.end() && run->span.start < end; ++run) {
         const auto style = _window._styles.find(run->style);
-        if (style != _window._styles.end())
-            setFormat(std::max(run->span.start - start, 0), run->span.overlap(start, end), style->second);
+        if (style == _window._styles.end())
+            continue;
+        QTextCharFormat look = style->second;
+        if (!_window.isEnabled())
+            look.clearForeground(); // or headings stand out from the text, which has gone pale
+        setFormat(std::max(run->span.start - start, 0), run->span.overlap(start, end), look);
     }
     for (const RangeFormat& range : _window._rangeFormats) {
         for (int i = std::max(range.span.start, start); i < std::min(range.span.end, end); ++i) {
@@ -233,6 +237,13 @@ void PATextEditWindow::keyPressEvent(QKeyEvent* event)
             return;
     }
     QTextEdit::keyPressEvent(event);
+}
+
+void PATextEditWindow::changeEvent(QEvent* event)
+{
+    QTextEdit::changeEvent(event);
+    if (event->type() == QEvent::EnabledChange)
+        change([this] { _look->rehighlight(); });
 }
 
 void PATextEditWindow::focusOutEvent(QFocusEvent* event)

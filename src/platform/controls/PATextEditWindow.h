@@ -36,6 +36,7 @@ public:
 
 protected:
     void keyPressEvent(QKeyEvent*) override;
+    void changeEvent(QEvent*) override;
     void focusOutEvent(QFocusEvent*) override;
     void insertFromMimeData(const QMimeData*) override;
 

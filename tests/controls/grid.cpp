@@ -181,7 +181,7 @@ TEST_F(Grid, EditsTheValueAndNotWhatIsShown)
         auto* const picker = qobject_cast<QDateTimeEdit*>(editor());
         ASSERT_TRUE(picker);
         EXPECT_EQ(picker->date(), date) << value;
-        picker->setDate({ 2021, 3, 28 });
+        QTest::keyClicks(picker, "3/28/21");
         pressReturn();
         EXPECT_EQ(PKDate(uint32_t(std::stoi(grid.cellValue(2, "day")))).isoString(), "2021-03-28");
     }

@@ -131,7 +131,8 @@ public:
                 return;
             value = field->text().toStdString();
         } else {
-            const auto& picker = static_cast<const DateEditor&>(*editor);
+            auto& picker = static_cast<DateEditor&>(*editor);
+            picker.finishTyping();
             if (!picker.isModified)
                 return;
             const QDate date = picker.date();

@@ -190,13 +190,13 @@ TEST_F(Grid, EditsTheValueAndNotWhatIsShown)
 // A workout may come in while another one's name is typed.
 TEST_F(Grid, GivesAnEditToTheRowWhereItBegan)
 {
-    const auto list = [&](std::initializer_list<const char*> tags) {
+    const auto list = [&](const std::vector<std::string>& tags) {
         auto source = std::make_unique<Workouts>();
-        for (const char* tag : tags)
+        for (const std::string& tag : tags)
             source->setCellText(source->addRow(tag), "name", tag);
         grid.setDataSource(std::move(source));
     };
-    const std::pair<std::initializer_list<const char*>, std::vector<std::string>> cases[] = {
+    const std::pair<std::vector<std::string>, std::vector<std::string>> cases[] = {
         { { "new", "a", "b", "c" }, { "new", "a", "walk", "c" } },
         { { "a", "c", "d" }, { "a", "c", "d" } },
     };

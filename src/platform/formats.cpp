@@ -155,8 +155,11 @@ PKDate PACoreApp::parseDate(std::string_view text) const
         return PKDate(fullYear(numbers[order.indexOf('y')]), numberOf(numbers[order.indexOf('M')]),
             numberOf(numbers[order.indexOf('d')]));
     }
-    for (const QString& format : { formats.shortDate, formats.longDate, QString("d MMMM yyyy"),
-             QString("d MMM yyyy"), QString("MMMM d, yyyy"), QString("MMM d, yyyy") })
+    // "27. April 2018", "27 de abril de 2018"
+    static const QString withoutWeekday
+        = QString(formats.longDate).remove(QRegularExpression(",? ?dddd,? ?")).trimmed();
+    for (const QString& format : { formats.shortDate, formats.longDate, withoutWeekday,
+             QString("d MMMM yyyy"), QString("d MMM yyyy"), QString("MMMM d, yyyy"), QString("MMM d, yyyy") })
         if (const PKDate date = fromQDate(formats.locale.toDate(wide, format)); date.isSet())
             return date;
     return PKDate();

@@ -47,6 +47,7 @@ TEST(Formats, GermanOnTheScreenPlainInFiles)
     EXPECT_EQ(app().shortDateText(moment.date), "27.04.2018");
     EXPECT_EQ(app().longTimeText(moment.time), "07:05:09");
     EXPECT_EQ(formatMoment("EEEE, d. MMMM"), "Freitag, 27. April");
+    EXPECT_EQ(app().parseDate("27. April 2018"), moment.date);
 }
 
 TEST(Formats, BlanksThatHoldNumbersTogetherArePlain)

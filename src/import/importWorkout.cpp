@@ -88,13 +88,14 @@ bool saveAsNewWorkout(
 // Who opens a damaged file learns only that it does not load. What its reader says of it helps more.
 std::string reasonOfReader(const std::string& path)
 {
-    auto& app = *PKApp::current();
-    std::string bytes, reason;
-    if (!app.readFile(path, bytes, reason))
+    PKFileReader file(path);
+    if (!file.isOpen())
         return {};
-    PKMemoryReader reader(bytes, path);
     try {
-        return PKWorkoutDocument().loadDocument(reader, app.fileExtension(path), reason) ? "" : reason;
+        std::string bytes, reason;
+        file.readAll(bytes);
+        PKMemoryReader reader(bytes, path);
+        return PKWorkoutDocument().loadDocument(reader, {}, reason) ? "" : reason;
     } catch (const std::exception& exception) {
         return exception.what();
     }

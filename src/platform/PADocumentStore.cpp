@@ -109,14 +109,16 @@ LoadedDocument PADocumentStore::load(const PKDocumentKind& kind, std::string_vie
     const std::string file = resolvedPath(path);
     const unsigned writes = writesOf(file);
     std::string bytes, error;
+    PKFileAttributes attributes;
     if (path.empty())
         error = "Filename is required.";
     else if (isGoing(file))
         error = formatString("Unable to read %s. %s", path, std::strerror(ENOENT));
+    else if (PKApp::current()->fileAttributes(path, attributes)
+        && attributes.size > std::numeric_limits<uint32_t>::max())
+        error = formatString("Unable to read %s. %s", path, std::strerror(EFBIG));
     else if (!PKApp::current()->readFile(path, bytes, error))
         error = formatString("Unable to read %s. %s", path, error);
-    else if (bytes.size() > std::numeric_limits<uint32_t>::max())
-        error = formatString("Unable to read %s. %s", path, std::strerror(EFBIG));
     LoadedDocument loaded;
     if (error.empty())
         loaded = parse(kind, path, std::move(bytes));

@@ -102,6 +102,8 @@ TEST_F(Documents, WhatDoesNotOpen)
     store.addWorkout("whole.zeq4", "text");
     overwrite(store.path("Ann/garbage.zeq4"), "no workout");
     overwrite(store.path("Ann/empty.zeq4"), "");
+    overwrite(store.path("Ann/endless.zeq4"), "");
+    fs::resize_file(store.path("Ann/endless.zeq4"), 1ull << 40); // takes no room on the disk
     fs::create_directories(store.path("Ann/folder.zeq4"));
     TestWorkout old;
     old.createdBuild = "18";
@@ -113,6 +115,7 @@ TEST_F(Documents, WhatDoesNotOpen)
     const std::pair<std::string, const char*> cases[] = {
         { store.path("Ann/absent.zeq4"), "No such file or directory" },
         { store.path("Ann/folder.zeq4"), "Is a directory" },
+        { store.path("Ann/endless.zeq4"), "File too large" },
         { store.path("Ann/garbage.zeq4"), "Unable to load contents of " },
         { store.path("Ann/empty.zeq4"), "Unable to load contents of " },
         { store.path("Ann/old.zeq4"), "Your data was created by build 18, which is not supported" },

@@ -6,7 +6,6 @@
 #include <QBuffer>
 #include <QNetworkAccessManager>
 #include <QNetworkReply>
-#include <QProcess>
 #include <QSslConfiguration>
 #include <QSslKey>
 #include <QSslServer>
@@ -22,12 +21,12 @@ public:
         const TestFolder folder;
         const QString key = toQString(folder / "key.pem");
         const QString certificate = toQString(folder / "certificate.pem");
-        QProcess openssl;
-        openssl.start("openssl",
-            { "req", "-x509", "-newkey", "rsa:2048", "-nodes", "-batch", "-days", "2", "-subj",
-                "/CN=localhost", "-addext", "subjectAltName=DNS:localhost", "-keyout", key, "-out",
-                certificate });
-        EXPECT_TRUE(openssl.waitForFinished() && openssl.exitCode() == 0);
+        // Not as a QProcess: it misleads the thread sanitizer (see inPlace).
+        const QString command
+            = QString("openssl req -x509 -newkey rsa:2048 -nodes -batch -days 2 -subj /CN=localhost"
+                      " -addext subjectAltName=DNS:localhost -keyout '%1' -out '%2' 2>&1")
+                  .arg(key, certificate);
+        EXPECT_EQ(std::system(qPrintable(command)), 0);
         QFile keyFile(key);
         EXPECT_TRUE(keyFile.open(QFile::ReadOnly));
         QSslConfiguration server = QSslConfiguration::defaultConfiguration();

@@ -37,8 +37,11 @@ extern "C" const char* __tsan_default_suppressions()
     return "called_from_lib:libdbus-1.so.3\n"
            "called_from_lib:libQt6Core.so.6\n"
            "called_from_lib:libQt6DBus.so.6\n"
+           "called_from_lib:libQt6Gui.so.6\n"
            "called_from_lib:libQt6Network.so.6\n"
+           "called_from_lib:libcrypto.so.3\n"
            "called_from_lib:libglib-2.0.so.0\n"
+           "called_from_lib:libharfbuzz.so.0\n"
            "called_from_lib:libproxy.so.1\n";
 }
 

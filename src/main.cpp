@@ -60,9 +60,11 @@ public:
 
     void print(std::string_view file, std::string_view text)
     {
+        _finished.emplace(file);
         std::printf("%s\n", formatString("%s: %s", file, text).c_str());
         std::fflush(stdout);
     }
+    bool isFinished(const std::string& file) const { return _finished.contains(file); }
     bool hasFailed() const { return _hasFailed; }
     void fail(std::string_view file, std::string_view reason)
     {
@@ -113,6 +115,7 @@ private:
 
     std::string _athleteName;
     std::map<std::string, std::string> _sources; // by name in the Import folder
+    std::set<std::string> _finished;
     std::atomic<bool> _hasFailed { false };
 };
 
@@ -130,9 +133,13 @@ bool importFiles(PKApp& app, const QStringList& files, std::string_view athleteN
     }
     app.queueThread(createByName<PKThread>("PAScanFilesThread"));
     if (!paths.empty())
-        app.queueThread(std::make_unique<PKCopyFilesThread>(athleteName, std::move(paths)));
+        app.queueThread(std::make_unique<PKCopyFilesThread>(athleteName, paths));
     app.queueThread(createByName<PKThread>("PAImportFilesThread")); // also what an earlier run has left
     waitUntilIdle();
+    // A job that the system did not let begin reports nothing.
+    for (const std::string& path : paths)
+        if (!lines.isFinished(path))
+            lines.fail(path, "The log tells why.");
     return !lines.hasFailed();
 }
 

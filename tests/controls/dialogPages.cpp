@@ -141,6 +141,11 @@ TEST(DialogPages, ReportWhatWasTypedJustBeforeTheEnd)
                 QTest::mouseClick(windowOf(*dialog.descendantNamed("close")), Qt::LeftButton);
             },
             "Ann" },
+        { "cancel",
+            [](PKModalDialog& dialog) {
+                QTest::mouseClick(windowOf(*dialog.childNamed("cancel")), Qt::LeftButton);
+            },
+            "" },
         { "close box", [](PKModalDialog& dialog) { windowOf(dialog)->close(); }, "" },
         { "program", [](PKModalDialog&) { QCoreApplication::exit(); }, "Ann" },
     };

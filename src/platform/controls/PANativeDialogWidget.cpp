@@ -108,6 +108,14 @@ void PANativeDialogWidget::focusFirstField()
     }
 }
 
+void PANativeDialogWidget::setCancelButton(PKWidgetBase* button)
+{
+    _canCancel = button != nullptr;
+    // Taking the keyboard focus from a field would complete the edit that is being cancelled.
+    if (QWidget* const window = button ? windowOf(*button) : nullptr)
+        window->setFocusPolicy(Qt::NoFocus);
+}
+
 void PANativeDialogWidget::cancel()
 {
     if (_canCancel && _owner)

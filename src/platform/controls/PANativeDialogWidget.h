@@ -14,7 +14,7 @@ public:
     bool isVisible() const override { return control() && _visible; }
     void setTitle(std::string_view) override;
     void focusFirstField() override;
-    void setCancelButton(PKWidgetBase* button) override { _canCancel = button != nullptr; }
+    void setCancelButton(PKWidgetBase*) override;
 
     void cancel(); // as its button does
 

@@ -221,6 +221,9 @@ TEST_F(LibraryTest, ANewChartLibraryIsFilledWithTheDefaultCharts)
     EXPECT_EQ(home.chartLibraryFolder(DocumentKind::workout), library.path("Chart Library/Workout"));
     EXPECT_TRUE(app.fileExists(library.path("Chart Library/Workout/Test.zeq4chart")));
     fs::remove(charts / "Test.zeq4chart");
+    std::error_code isUsed; // by charts that come with the program
+    if (fs::remove(charts, isUsed))
+        fs::remove(charts.parent_path(), isUsed);
 }
 
 TEST_F(LibraryTest, AFolderThatCannotBeMadeIsNone)

@@ -112,7 +112,7 @@ private:
     void createColumns();
     void useTotals();
     bool writeLaps();
-    bool write(const Trackpoint&);
+    void write(const Trackpoint&);
     void writeDistance(double metres, double time);
     double elapsed(const PKDateTime& time) const
     {
@@ -250,7 +250,7 @@ void Activity::writeDistance(double metres, double time)
     _lastDistance = distance;
 }
 
-bool Activity::write(const Trackpoint& point)
+void Activity::write(const Trackpoint& point)
 {
     double time = elapsed(point.time);
     if (!_columns.rowCount() || !nearlyEqual(SampleColumns::last(_time), time)) {
@@ -261,7 +261,7 @@ bool Activity::write(const Trackpoint& point)
             time -= days * oneDay;
         }
         if (time > longestWorkout)
-            return false;
+            return;
         if (toMilliseconds(time - previous) > _gapThreshold)
             appendRow(time - _gapThreshold);
         appendRow(time);
@@ -287,7 +287,6 @@ bool Activity::write(const Trackpoint& point)
         constexpr double metresPerSecond = 3.6; // in km/h
         store(name, name == "Speed" && !isMissingValue(number) ? number * metresPerSecond : number);
     });
-    return true;
 }
 
 // False when the times make no workout.

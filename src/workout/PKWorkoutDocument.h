@@ -180,7 +180,7 @@ public:
     void discardDocument();
 
     // One reader a format, each defined in its own file in the import room, which registers them below. False
-    // and a text when it fails.
+    // when it fails, and a text where the reader knows more than that.
     bool loadFIT(PKReader&, std::string& error);
     bool loadPWX(PKReader&, std::string& error);
     bool loadTCX(PKReader&, std::string& error);

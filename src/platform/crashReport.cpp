@@ -52,17 +52,26 @@ bool installCrashReport(const std::string& path, const std::string& version)
     void* frame;
     backtrace(&frame, 1); // loads the library that it needs now, not in the handler
 
-    // An overflowing stack has no room for the handler.
-    static char stack[64 * 1024];
-    stack_t alternate {};
-    alternate.ss_sp = stack;
-    alternate.ss_size = sizeof(stack);
-    sigaltstack(&alternate, nullptr);
-
+    static const CrashReportStack stack;
     struct sigaction action { };
     action.sa_handler = report;
     action.sa_flags = SA_ONSTACK | SA_RESETHAND | SA_NODEFER;
     for (const int signalNumber : { SIGSEGV, SIGBUS, SIGFPE, SIGILL, SIGABRT })
         sigaction(signalNumber, &action, nullptr);
     return true;
+}
+
+CrashReportStack::CrashReportStack()
+{
+    constexpr size_t size = 64 * 1024;
+    _memory = std::make_unique_for_overwrite<char[]>(size);
+    stack_t stack {};
+    stack.ss_sp = _memory.get();
+    stack.ss_size = size;
+    sigaltstack(&stack, &_previous);
+}
+
+CrashReportStack::~CrashReportStack()
+{
+    sigaltstack(&_previous, nullptr);
 }

@@ -1,7 +1,22 @@
 #pragma once
 
+#include <csignal>
+#include <memory>
 #include <string>
 
 // From now on a crash leaves its backtrace at the end of that file, for the user to send in; nothing is sent
 // from here. The folder must exist. False when the file's name is too long.
 bool installCrashReport(const std::string& path, const std::string& version);
+
+// An overflowing stack has no room for the report: every thread holds one of these while it runs.
+class CrashReportStack {
+public:
+    CrashReportStack();
+    ~CrashReportStack();
+    CrashReportStack(const CrashReportStack&) = delete;
+    CrashReportStack& operator=(const CrashReportStack&) = delete;
+
+private:
+    std::unique_ptr<char[]> _memory;
+    stack_t _previous;
+};

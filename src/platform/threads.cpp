@@ -1,3 +1,4 @@
+#include "platform/crashReport.h"
 #include "platform/PACoreApp.h"
 
 #include <QEventLoop>
@@ -40,6 +41,7 @@ void PACoreApp::startThread(void (*entry)(void*), void* argument)
     auto& worker = workers.emplace_back();
     try {
         worker.thread = std::thread([&worker, entry, argument] {
+            const CrashReportStack stack;
             entry(argument);
             worker.done = true;
         });

@@ -2,9 +2,11 @@
 #include "support/TestApp.h"
 
 #include <csignal>
+#include <filesystem>
 #include <fstream>
 #include <gmock/gmock.h>
 #include <set>
+#include <unistd.h>
 
 using testing::HasSubstr;
 using testing::MatchesRegex;
@@ -91,4 +93,25 @@ TEST(System, ACrashLeavesItsBacktrace)
     const std::string report(std::istreambuf_iterator<char>(file), {});
     EXPECT_THAT(report, HasSubstr("ZEQ4 381, started 20"));
     EXPECT_THAT(report, HasSubstr("test_platform"));
+}
+
+static int useStack(int depth)
+{
+    volatile char frame[2048];
+    frame[0] = char(depth);
+    return depth ? useStack(depth - 1) + frame[0] : 0;
+}
+
+TEST(System, AnOverflowingStackIsReportedFromEveryThread)
+{
+    const TestFolder folder;
+    const std::string path = folder / "crash.txt";
+    EXPECT_EXIT(
+        {
+            installCrashReport(path, "381");
+            PKApp::current()->startThread([](void*) { std::exit(useStack(10'000'000)); }, nullptr);
+            pause();
+        },
+        testing::KilledBySignal(SIGSEGV), "");
+    EXPECT_GT(std::filesystem::file_size(path), 0u);
 }

@@ -28,7 +28,7 @@ struct PKPersonName {
 // it. Every operation locks for itself and answers copies.
 class PKAthleteDocumentBase : public PKDocumentBase {
 public:
-    PKAthleteDocumentBase();
+    PKAthleteDocumentBase(); // in the metrics room, which knows PKLevelsByDay
     ~PKAthleteDocumentBase() override;
 
     virtual PKPersonName personName() const { return {}; }

@@ -117,7 +117,7 @@ public:
     // Gives the result the "x" and "unitsx" of the series when it has both.
     void carryX(const PKDataFrame& series, PKDataFrame& result) const;
 
-    // Operators (arithmetic.cpp, comparison.cpp, conditionals.cpp)
+    // Operators (unaryOperators.cpp, arithmetic.cpp, comparison.cpp, conditionals.cpp)
     Value add(const PKDataFrame& left, const PKDataFrame& right);
     Value subtract(const PKDataFrame& left, const PKDataFrame& right);
     Value multiply(const PKDataFrame& left, const PKDataFrame& right);
@@ -168,7 +168,7 @@ public:
     Value startofmonth(const PKDataFrame&);
     Value startofyear(const PKDataFrame&);
 
-    // Units and links (documents.cpp)
+    // Units and links (unitsAndLinks.cpp)
     Value english(const PKDataFrame&);
     Value metric(const PKDataFrame&);
     Value from(const PKDataFrame&);
@@ -357,6 +357,7 @@ private:
     Value run(std::string_view text, PKDocumentBase*, const PKRangeItemBase*,
         const std::vector<std::string>& selection, bool unitsOnly, bool checkEnd);
     bool currentIs(TokenKind) const;
+    int bracketPosition() const { return int(_tokenStart); }
     bool startsAssignment() const;
     Value applyOperator(std::string_view text, const PKDataFrame& left, const PKDataFrame& right,
         std::string_view assignedName);
@@ -364,8 +365,10 @@ private:
     Value parseBraces();
     Value parseIndexing(Value);
     Value parseList(TokenKind close, const IndexDefaults*);
-    bool parseRange(const PKDataFrame& start, TokenKind close, const IndexDefaults*, ChannelBuilder& y);
-    bool parseRepetition(const PKDataFrame& repeated, ChannelBuilder& y);
+    [[nodiscard]] bool parseRange(
+        const PKDataFrame& start, TokenKind close, const IndexDefaults*, ChannelBuilder& y);
+    [[nodiscard]] bool appendRange(double from, double to, double step, ChannelBuilder& y);
+    [[nodiscard]] bool parseRepetition(const PKDataFrame& repeated, ChannelBuilder& y);
     [[nodiscard]] bool appendElement(const PKVector* elementY, const PKVector* elementX, const IndexDefaults*,
         ChannelBuilder& y, ChannelBuilder& x);
     Value parseOverWholeRange();

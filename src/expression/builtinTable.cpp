@@ -12,8 +12,8 @@ const std::vector<const std::span<const Builtin>*> families = {
     &mathBuiltins,
     // expression/calendar.cpp
     &calendarBuiltins,
-    // expression/documents.cpp
-    &documentBuiltins,
+    // expression/unitsAndLinks.cpp
+    &unitsAndLinkBuiltins,
     // metrics/aggregateBuiltins.cpp
     &aggregateBuiltins,
     // metrics/meanMaxBuiltins.cpp

@@ -50,7 +50,8 @@ struct Builtin {
 extern const std::span<const Builtin> operatorBuiltins; // add ... power, logicaland, logicalor, if
 extern const std::span<const Builtin> mathBuiltins; // abs ... trunc, sin ... grad2deg, logarithms, li
 extern const std::span<const Builtin> calendarBuiltins; // day ... yearval, date, startof..., formatdate
-extern const std::span<const Builtin> documentBuiltins; // english, metric, from, to, filename, displayname
+extern const std::span<const Builtin>
+    unitsAndLinkBuiltins; // english, metric, from, to, filename, displayname
 extern const std::span<const Builtin> aggregateBuiltins; // avg ... variance, first ... least, unique, string
 extern const std::span<const Builtin> meanMaxBuiltins; // meanmax, meanmaxgaps, meanmaxfrom, meanmaxto
 extern const std::span<const Builtin> powerDurationBuiltins; // pmax ... fibertype, pdcurve ... pdprofile

@@ -1,37 +1,4 @@
-#include "core/vectorOperations.h"
 #include "expression/PKExpressionParser.h"
-
-namespace {
-PKExpressionValue transformOperand(
-    const PKExpressionParser& parser, const PKDataFrame& operand, PKVector (*compute)(const PKVector&))
-{
-    const PKVector* y = operand.findVector("y");
-    const PKVector* unitsy = operand.findVector("unitsy");
-    if (!y || !unitsy)
-        return nullptr;
-    auto result = std::make_unique<PKDataFrame>();
-    result->addVector("y", parser.unitsOnly() ? PKVector() : compute(*y));
-    result->addVector("unitsy", *unitsy);
-    parser.carryX(operand, *result);
-    return result;
-}
-} // namespace
-
-PKExpressionValue PKExpressionParser::unaryPlus(const PKDataFrame& operand)
-{
-    return transformOperand(*this, operand,
-        [](const PKVector& y) { return y.isNumeric() ? y : PKVector::makeFilled(y.count(), missingValue); });
-}
-
-PKExpressionValue PKExpressionParser::unaryMinus(const PKDataFrame& operand)
-{
-    return transformOperand(*this, operand, vectorNegate);
-}
-
-PKExpressionValue PKExpressionParser::logicalNot(const PKDataFrame& operand)
-{
-    return transformOperand(*this, operand, vectorNot);
-}
 
 PKExpressionValue PKExpressionParser::ifThen(const PKDataFrame& condition, const PKDataFrame& thenValue)
 {
@@ -66,8 +33,9 @@ std::vector<Decision> decide(const PKVector& condition)
 }
 
 template <class Element>
-std::vector<Element> choose(const std::vector<Decision>& decisions, const std::vector<Element>& thenElements,
-    const std::vector<Element>& elseElements, const Element& missing)
+std::vector<Element> chooseElements(const std::vector<Decision>& decisions,
+    const std::vector<Element>& thenElements, const std::vector<Element>& elseElements,
+    const Element& missing)
 {
     std::vector<Element> chosen(decisions.size(), missing);
     for (size_t i = 0; i < decisions.size(); ++i) {
@@ -76,6 +44,40 @@ std::vector<Element> choose(const std::vector<Decision>& decisions, const std::v
             chosen[i] = source[i];
     }
     return chosen;
+}
+
+// The then-value where the condition is true, the else-value where it is false.
+PKVector choose(const PKVector& condition, const std::vector<Decision>& decisions, const PKVector& thenY,
+    const PKVector& elseY)
+{
+    if (thenY.isText()) {
+        const auto elseTexts = elseY.isText() ? elseY.texts() : std::vector<std::string>();
+        return PKVector(chooseElements(decisions, thenY.texts(), elseTexts, std::string()));
+    }
+    const auto elseNumbers = elseY.isText() ? std::vector<double>() : elseY.values();
+    PKVector y(chooseElements(decisions, thenY.values(), elseNumbers, missingValue));
+    const double decisive = condition.isText() ? missingValue : condition.previousValue();
+    if (!isMissingValue(decisive))
+        y.setPreviousValue(nearlyEqual(decisive, 0) ? elseY.previousValue() : thenY.previousValue());
+    return y;
+}
+
+// The condition and the then-value lined up, as "y1" and "y2".
+PKExpressionValue alignThen(PKExpressionParser& parser, const PKDataFrame& condition,
+    const PKDataFrame& thenValue, const PKDataFrame& elseValue)
+{
+    if (hasRows(condition) || hasRows(thenValue) || !hasRows(elseValue))
+        return parser.mergeDataFrames(condition, thenValue);
+    // Two single values say nothing of rows: they repeat over those of the else-value.
+    const auto conditions = parser.mergeDataFrames(condition, elseValue);
+    const auto thenValues = parser.mergeDataFrames(thenValue, elseValue);
+    if (!conditions || !thenValues)
+        return nullptr;
+    auto rows = std::make_unique<PKDataFrame>(elseValue);
+    rows->deleteVector("y");
+    rows->addVector("y1", *conditions->findVector("y1"));
+    rows->addVector("y2", *thenValues->findVector("y1"));
+    return rows;
 }
 
 // The merge keeps the rows whose x both sides have, in their order: which of them each row became, or
@@ -148,22 +150,11 @@ PKExpressionValue PKExpressionParser::ifThenElse(
         return hasFailed() ? nullptr : std::move(result);
     }
 
-    Value rows = mergeDataFrames(condition, thenValue);
+    const Value rows = alignThen(*this, condition, thenValue, elseValue);
     if (!rows)
         return nullptr;
     if (unitsx)
         rows->addVector("unitsx", *unitsx);
-    if (!hasRows(condition) && !hasRows(thenValue) && hasRows(elseValue)) {
-        // Two single values say nothing of rows: they repeat over those of the else-value.
-        const Value conditions = mergeDataFrames(condition, elseValue);
-        const Value thenValues = mergeDataFrames(thenValue, elseValue);
-        if (!conditions || !thenValues)
-            return nullptr;
-        rows = std::make_unique<PKDataFrame>(elseValue);
-        rows->deleteVector("y");
-        rows->addVector("y1", *conditions->findVector("y1"));
-        rows->addVector("y2", *thenValues->findVector("y1"));
-    }
     const auto elseY = alignElse(*this, *rows, elseValue);
     if (!elseY || hasFailed())
         return nullptr;
@@ -173,17 +164,7 @@ PKExpressionValue PKExpressionParser::ifThenElse(
     auto decisions = decide(conditionY);
     if (decisions.size() > thenY.count())
         decisions.resize(thenY.count());
-    if (thenY.isText()) {
-        const auto elseTexts = elseY->isText() ? elseY->texts() : std::vector<std::string>();
-        result->addVector("y", PKVector(choose(decisions, thenY.texts(), elseTexts, std::string())));
-    } else {
-        const auto elseNumbers = elseY->isText() ? std::vector<double>() : elseY->values();
-        PKVector y(choose(decisions, thenY.values(), elseNumbers, missingValue));
-        const double decisive = conditionY.isText() ? missingValue : conditionY.previousValue();
-        if (!isMissingValue(decisive))
-            y.setPreviousValue(nearlyEqual(decisive, 0) ? elseY->previousValue() : thenY.previousValue());
-        result->addVector("y", std::move(y));
-    }
+    result->addVector("y", choose(conditionY, decisions, thenY, *elseY));
     const PKDataFrame* const sources[] = { rowsOf == &elseValue ? &elseValue : rows.get(), rows.get() };
     for (const PKDataFrame* source : sources)
         for (std::string_view name : { "x", "x'", "link" })

@@ -13,6 +13,7 @@ template <double (*function)(double)> double reciprocal(double value)
     return std::fabs(divisor) < 1e-14 ? missingValue : 1 / divisor;
 }
 
+// The standard functions are overloaded, and a row of the table names a single one.
 double sine(double value)
 {
     return std::sin(value);
@@ -139,10 +140,8 @@ PKExpressionValue PKExpressionParser::round(const PKDataFrame& series, const PKD
 PKExpressionValue PKExpressionParser::sign(const PKDataFrame& series)
 {
     Value result = mapNumbers(series, signOf);
-    if (result) {
-        result->deleteVector("unitsy");
-        result->addVector("unitsy", unitsVector(UnitsKey::none));
-    }
+    if (result)
+        replaceVector(*result, "unitsy", unitsVector(UnitsKey::none));
     return result;
 }
 
@@ -151,8 +150,8 @@ PKExpressionValue PKExpressionParser::sqrt(const PKDataFrame& series)
     Value result = mapNumbers(series, squareRoot);
     if (!result)
         return nullptr;
-    result->deleteVector("unitsy");
-    result->addVector("unitsy", unitsVector(UnitsKey::none));
+    replaceVector(*result, "unitsy", unitsVector(UnitsKey::none));
+    // A root keeps an x without units, too.
     if (const PKVector* x = series.findVector("x"))
         result->addVector("x", _unitsOnly ? PKVector() : *x);
     if (const PKVector* unitsx = series.findVector("unitsx"))

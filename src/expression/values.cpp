@@ -11,6 +11,12 @@ PKVector unitsVector(std::string_view key)
     return PKVector::makeFilledText(1, key);
 }
 
+void replaceVector(PKDataFrame& value, std::string_view name, PKVector vector)
+{
+    value.deleteVector(name);
+    value.addVector(name, std::move(vector));
+}
+
 double singleNumber(const PKDataFrame& value)
 {
     const PKVector* y = value.findVector("y");

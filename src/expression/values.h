@@ -11,6 +11,8 @@ using PKExpressionValue = std::unique_ptr<PKDataFrame>;
 std::string unitsText(const PKDataFrame&, std::string_view channel = "unitsy");
 // A channel that holds one units key.
 PKVector unitsVector(std::string_view key);
+// Adds the channel, also where there is one of that name.
+void replaceVector(PKDataFrame&, std::string_view name, PKVector);
 // The only number of a value; missing when "y" is a text or not exactly one element.
 double singleNumber(const PKDataFrame&);
 // The only text of a value, if that is what it is.

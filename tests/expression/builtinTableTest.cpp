@@ -40,7 +40,7 @@ protected:
         return parser.evaluate(text, document, range.get());
     }
 
-    TestHome home;
+    OpenHome home;
     SeriesParser parser;
     TestSubParsers subParsers { parser };
     SeasonAthlete athlete;

@@ -95,7 +95,7 @@ TEST(Builtins, Calendar)
 TEST(Builtins, WeeksBeginAsTheHomeDocumentSays)
 {
     SeriesParser parser;
-    const TestHome home; // Monday
+    const OpenHome home; // Monday
     check(parser,
         {
             { "dayofweek({0, 2018-04-27, 2018-04-30})", { 1, 4, 0 } },
@@ -138,7 +138,7 @@ TEST(Builtins, LinksTellWhereAValueComesFrom)
     check(parser, { { "from(best)", { 60, miss }, "HHMMSS" }, { "to(best)", { 90, miss }, "HHMMSS" } });
     EXPECT_EQ(texts(parser.evaluate("displayname(best)", nullptr, nullptr)),
         (std::vector<std::string> { "Morning", "b" }));
-    EXPECT_EQ(texts(parser.evaluate("displayname(best[-1])", nullptr, nullptr)),
-        std::vector<std::string> { "b" });
+    EXPECT_EQ(
+        texts(parser.evaluate("displayname(best[-1])", nullptr, nullptr)), std::vector<std::string> { "b" });
     EXPECT_TRUE(texts(parser.evaluate("displayname(1)", nullptr, nullptr)).empty());
 }

@@ -29,10 +29,10 @@ public:
 };
 
 // Stands for the open home document as long as it lives.
-class TestHome : public PKHomeDocumentBase {
+class OpenHome : public PKHomeDocumentBase {
 public:
-    TestHome() { PKApp::current()->setHomeDocument(this, "test"); }
-    ~TestHome() override { PKApp::current()->setHomeDocument(nullptr, {}); }
+    OpenHome() { PKApp::current()->setHomeDocument(this, "test"); }
+    ~OpenHome() override { PKApp::current()->setHomeDocument(nullptr, {}); }
 
     std::string importFolder() override { return {}; }
     std::string chartLibraryFolder(std::string_view) override { return {}; }

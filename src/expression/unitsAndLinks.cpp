@@ -146,4 +146,4 @@ constexpr Builtin rows[] = {
         "The name of the workout or range behind a value", "displayname(meanmax(power, 300))" },
 };
 } // namespace
-constinit const std::span<const Builtin> documentBuiltins = rows;
+constinit const std::span<const Builtin> unitsAndLinkBuiltins = rows;

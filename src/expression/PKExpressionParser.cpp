@@ -302,7 +302,7 @@ PKExpressionValue PKExpressionParser::parsePrimary()
         advance();
         return evaluateSymbol(text);
     case TokenKind::Function: {
-        const int open = int(_position) - 1;
+        const int open = bracketPosition();
         std::vector<std::string> argumentTexts;
         Value value = evaluateFunctionCall(argumentTexts);
         if (value)

@@ -357,7 +357,8 @@ private:
     Value run(std::string_view text, PKDocumentBase*, const PKRangeItemBase*,
         const std::vector<std::string>& selection, bool unitsOnly, bool checkEnd);
     bool currentIs(TokenKind) const;
-    int bracketPosition() const { return int(_tokenStart); }
+    // Of the bracket that ends the current token, also that of a function.
+    int bracketPosition() const { return int(_position) - 1; }
     bool startsAssignment() const;
     Value applyOperator(std::string_view text, const PKDataFrame& left, const PKDataFrame& right,
         std::string_view assignedName);

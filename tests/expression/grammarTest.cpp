@@ -144,9 +144,9 @@ TEST(Expression, OutsideInputIsKeptWithinLimits)
     }
     // A long text repeated in ten thousand rows.
     parser.series["long"] = *makeText(std::string(100'000, 'a'));
-    for (const char* text : { "{long;10000}", "long[{0;10000}]", "long = {0;10000}",
-             "li(({1, 2}, {long, long}), {2;10000})", "formatdate({0;10000}, long)",
-             "repeat({1:10000}, long)" }) {
+    for (const char* text :
+        { "{long;10000}", "long[{0;10000}]", "long = {0;10000}", "li(({1, 2}, {long, long}), {2;10000})",
+            "formatdate({0;10000}, long)", "repeat({1:10000}, long)" }) {
         EXPECT_FALSE(parser.evaluate(text, nullptr, nullptr)) << text;
         EXPECT_EQ(parser.errorText(), "The result is too large.") << text;
     }
@@ -161,7 +161,7 @@ TEST(Expression, EditorsSeeTokensAndBrackets)
     for (const PKExpressionToken& span : parser.spans())
         kinds += span.name().front() + std::to_string(span.first) + "-" + std::to_string(span.last) + " ";
     EXPECT_EQ(kinds, "f0-2 o4-4 n5-5 o8-8 f10-15 n18-18 n20-20 v25-25 n29-29 ");
-    const std::vector<std::pair<int, int>> pairs { { 3, 6 }, { 17, 21 }, { 23, 26 }, { 16, 27 }, { 28, 30 } };
+    const std::vector<std::pair<int, int>> pairs { { 3, 6 }, { 17, 21 }, { 24, 26 }, { 16, 27 }, { 28, 30 } };
     EXPECT_EQ(parser.bracketPairs(), pairs);
 }
 

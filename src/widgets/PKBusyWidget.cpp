@@ -1,13 +1,11 @@
 #include "widgets/PKBusyWidget.h"
 
 #include "core/PKApp.h"
+#include "widgets/interfaceColors.h"
 
 #include <numbers>
 
 namespace {
-constexpr int veilColor = 12;
-constexpr int messageColor = 26;
-
 class PKSpinThread : public PKThread {
 public:
     explicit PKSpinThread(PKSpinContent& spinner)
@@ -54,11 +52,11 @@ void PKBusyWidget::showMessage()
 {
     PKApp* const app = PKApp::current();
     auto message = std::make_unique<PKContent>();
-    message->setFillColor(app->paletteColor(veilColor));
+    message->setFillColor(app->paletteColor(InterfaceColor::view));
     message->setTitle("Working on it...");
     message->setHorizontalAlignment(HorizontalAlignment::Center);
     message->setVerticalAlignment(VerticalAlignment::Middle);
-    message->setTextColor(app->paletteColor(messageColor));
+    message->setTextColor(app->paletteColor(InterfaceColor::busyText));
     setRootContent(std::move(message));
     layoutContent();
 }
@@ -88,18 +86,18 @@ void PKBusyWidget::showSpinner(std::string_view)
 void PKBusyWidget::refresh()
 {
     if (rootContent()) {
-        rootContent()->setFillColor(PKApp::current()->paletteColor(veilColor));
-        rootContent()->setTextColor(PKApp::current()->paletteColor(messageColor));
+        rootContent()->setFillColor(PKApp::current()->paletteColor(InterfaceColor::view));
+        rootContent()->setTextColor(PKApp::current()->paletteColor(InterfaceColor::busyText));
     }
     PKCustomWidget::refresh();
 }
 
 PKSpinContent::PKSpinContent(PKWidgetBase& widget)
     : _widget(widget)
-    , _spokeColor(PKApp::current()->paletteColor(0))
+    , _spokeColor(PKApp::current()->paletteColor(InterfaceColor::text))
     , _thread(std::make_unique<PKSpinThread>(*this))
 {
-    const PKColor veil = PKApp::current()->paletteColor(veilColor);
+    const PKColor veil = PKApp::current()->paletteColor(InterfaceColor::view);
     setFillColor(PKColor(veil.red(), veil.green(), veil.blue(), 0.5f));
     _thread->start();
 }

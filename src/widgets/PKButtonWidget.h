@@ -1,16 +1,17 @@
 #pragma once
 
+#include "widgets/interfaceColors.h"
 #include "widgets/PKNativeWidgets.h"
 #include "widgets/PKWidgetBase.h"
 
 // Which interface colours a button takes.
 struct PKButtonColors {
-    int text = 0;
-    int pressedText = 1;
-    int disabledText = 2;
-    int hoverText = 3;
-    int background = 15;
-    int pressedBackground = 14;
+    int text = InterfaceColor::text;
+    int pressedText = InterfaceColor::selectedText;
+    int disabledText = InterfaceColor::disabledText;
+    int hoverText = InterfaceColor::hoverText;
+    int background = InterfaceColor::dialog;
+    int pressedBackground = InterfaceColor::selection;
 };
 
 // Push, toggle, check and radio buttons, with a title or a picture.

@@ -1,6 +1,7 @@
 #include "widgets/PKContent.h"
 
 #include "core/PKApp.h"
+#include "widgets/interfaceColors.h"
 #include "widgets/PKFont.h"
 #include "widgets/textExtent.h"
 
@@ -270,9 +271,12 @@ void PKContent::updateColors()
 {
     const PKApp* const app = PKApp::current();
     PKContent& shown = master();
-    const int textColor = shown._selected ? 1 : !shown._enabled ? 2 : shown._highlighted ? 3 : 0;
+    const int textColor = shown._selected ? InterfaceColor::selectedText
+        : !shown._enabled                 ? InterfaceColor::disabledText
+        : shown._highlighted              ? InterfaceColor::hoverText
+                                          : InterfaceColor::text;
     shown._textColor = app->paletteColor(textColor);
-    shown.setFillColor(shown._selected ? app->paletteColor(14) : PKColor(0, 0, 0, 0));
+    shown.setFillColor(shown._selected ? app->paletteColor(InterfaceColor::selection) : PKColor(0, 0, 0, 0));
 }
 
 void PKContent::setInsets(const PKEdges& insets)

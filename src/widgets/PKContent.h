@@ -76,7 +76,7 @@ public:
     void setTextColorRecursive(const PKColor&);
     void setFontRecursive(const PKFont*);
 
-    // Kept by the content itself
+    // Kept by the content itself; a linked one shows the title and the look of its master
     virtual std::string title() const;
     virtual void setTitle(std::string_view, float angle = 0);
     const PKFont* font() const { return master()._font; }

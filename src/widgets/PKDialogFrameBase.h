@@ -1,5 +1,6 @@
 #pragma once
 
+#include "widgets/interfaceColors.h"
 #include "widgets/PKButtonWidget.h"
 #include "widgets/PKDialogPageBase.h"
 
@@ -25,7 +26,7 @@ public:
     // The dialog ends with "close", "cancel" or whatever the action "enddialog" gives as its argument.
     virtual void endDialog(std::string_view /*result*/) { }
     bool isCancelled() const { return _hasEnded && _result == "cancel"; }
-    virtual int backgroundColorIndex() const { return 15; }
+    virtual int backgroundColorIndex() const { return InterfaceColor::dialog; }
 
     bool sendAction(std::string_view sender, std::string_view action, std::string_view argument) override;
     void refresh() override;
@@ -82,7 +83,7 @@ public:
 class PKViewDialog : public PKDialogFrameBase {
 public:
     PKViewDialog(PKCustomWidget* parent, std::string_view title);
-    int backgroundColorIndex() const override { return 12; }
+    int backgroundColorIndex() const override { return InterfaceColor::view; }
     void layoutContent() override { PKCustomWidget::layoutContent(); }
 
 protected:

@@ -4,7 +4,7 @@
 #include "widgets/PKWidgetBase.h"
 
 // What the user edits over a while: "changed" at every step, "completed" at the end. A dialog page takes a
-// pause for the end.
+// pause for the end. The classes of this kind are small: their code is in entryWidgets.cpp.
 class PKEntryWidget : public PKWidgetBase {
 public:
     using PKWidgetBase::PKWidgetBase;

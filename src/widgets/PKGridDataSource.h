@@ -13,10 +13,8 @@ class PKGridDataSource : public PKObject {
 public:
     virtual int rowCount() const = 0;
     virtual std::string rowValue(int row, std::string_view column) const = 0;
-    virtual std::string cellText(int row, std::string_view column) const
-    {
-        return rowValue(row, column);
-    } // as shown
+    // The value as it is shown.
+    virtual std::string cellText(int row, std::string_view column) const { return rowValue(row, column); }
     virtual bool isCellEditable(int /*row*/, std::string_view /*column*/) const { return false; }
     virtual bool setCellValue(int /*row*/, std::string_view /*column*/, std::string_view) { return false; }
     virtual void reload() { } // reads the rows again from what they mirror

@@ -1,12 +1,10 @@
 #include "widgets/PKGroupBoxWidget.h"
 
 #include "core/PKApp.h"
+#include "widgets/interfaceColors.h"
 #include "widgets/PKFont.h"
 
 namespace {
-constexpr int titleColor = 0;
-constexpr int hoverColor = 3;
-
 PKTableContent& makeTitles(PKCustomWidget& widget)
 {
     widget.setRootContent(std::make_unique<PKContent>());
@@ -66,8 +64,8 @@ void PKGroupBoxWidget::setFrame(const PKRect& frame)
 void PKGroupBoxWidget::refresh()
 {
     PKCustomWidget::refresh();
-    colorTitles(titleColor);
-    const PKColor tint = PKApp::current()->paletteColor(titleColor);
+    colorTitles(InterfaceColor::text);
+    const PKColor tint = PKApp::current()->paletteColor(InterfaceColor::text);
     if (tint.compareObjects(_imageTint))
         return;
     _imageTint = tint;
@@ -99,11 +97,11 @@ bool PKGroupBoxWidget::mouseDown(PKPoint point, unsigned modifiers)
 void PKGroupBoxWidget::highlightContent(PKContent& content)
 {
     if (isTitle(content))
-        colorTitles(hoverColor);
+        colorTitles(InterfaceColor::hoverText);
 }
 
 void PKGroupBoxWidget::unhighlightContent(PKContent& content)
 {
     if (isTitle(content))
-        colorTitles(titleColor);
+        colorTitles(InterfaceColor::text);
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/PKApp.h"
+#include "widgets/interfaceColors.h"
 #include "widgets/PKCustomWidget.h"
 
 // A line from left to right. Whoever uses it makes it one pixel high.
@@ -14,7 +15,7 @@ public:
     }
     void refresh() override
     {
-        rootContent()->setFillColor(PKApp::current()->paletteColor(25));
+        rootContent()->setFillColor(PKApp::current()->paletteColor(InterfaceColor::rule));
         PKCustomWidget::refresh();
     }
 };

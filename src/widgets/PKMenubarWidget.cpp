@@ -1,6 +1,7 @@
 #include "widgets/PKMenubarWidget.h"
 
 #include "core/PKApp.h"
+#include "widgets/interfaceColors.h"
 
 PKMenubarWidget::PKMenubarWidget(PKCustomWidget* parent)
     : PKWidgetBase("PANativeMenubarWidget", parent)
@@ -39,11 +40,11 @@ void PKMenubarWidget::refresh()
     if (!peer)
         return;
     const PKApp& app = *PKApp::current();
-    peer->setSeparatorColor(app.paletteColor(20));
-    peer->setSelectedTextColor(app.paletteColor(1));
-    peer->setSelectedBackgroundColor(app.paletteColor(12));
-    peer->setTextColor(app.paletteColor(0));
-    peer->setBackgroundColor(app.paletteColor(19));
+    peer->setSeparatorColor(app.paletteColor(InterfaceColor::tabLine));
+    peer->setSelectedTextColor(app.paletteColor(InterfaceColor::selectedText));
+    peer->setSelectedBackgroundColor(app.paletteColor(InterfaceColor::view));
+    peer->setTextColor(app.paletteColor(InterfaceColor::text));
+    peer->setBackgroundColor(app.paletteColor(InterfaceColor::bar));
 }
 
 PKPopupMenu* PKMenubarWidget::tabMenu(std::string_view key)

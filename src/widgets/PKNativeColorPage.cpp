@@ -7,14 +7,12 @@
 
 namespace {
 // From the first one on, while the platform has more.
-template <class Operation> int forEachNativeColor(Operation operation)
+template <class Operation> void forEachNativeColor(Operation operation)
 {
     std::string name;
     PKColor color;
-    int index = 0;
-    while (PKApp::current()->nativeColor(index, name, color))
-        operation(formatString("color%u", index++), name, color);
-    return index;
+    for (int index = 0; PKApp::current()->nativeColor(index, name, color); ++index)
+        operation(formatString("color%u", index), name, color);
 }
 } // namespace
 

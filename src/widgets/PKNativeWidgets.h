@@ -199,7 +199,7 @@ public:
 
 class PKNativeDateTimeWidget : public PKNativeWidgetBase {
 public:
-    virtual void setMode(int) = 0; // 1 date, 2 time
+    virtual void setMode(int) = 0; // PKDateTimeWidget::date, time, or both together
     virtual PKDateTime dateTime() const = 0;
     virtual void setDateTime(const PKDateTime&) = 0; // raises "changed"
     virtual void setFont(const PKFont*) = 0;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "widgets/interfaceColors.h"
 #include "widgets/PKButtonWidget.h"
 #include "widgets/PKCustomWidget.h"
 
@@ -30,8 +31,8 @@ private:
 
     bool _enabled = true;
     int _borderEdges = BorderEdge::all;
-    int _strokeColor = 0;
-    int _fillColor = 15;
+    int _strokeColor = InterfaceColor::text;
+    int _fillColor = InterfaceColor::dialog;
     PKButtonWidget& _primary;
     PKButtonWidget& _secondary;
 };

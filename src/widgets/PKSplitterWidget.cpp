@@ -1,6 +1,7 @@
 #include "widgets/PKSplitterWidget.h"
 
 #include "core/PKApp.h"
+#include "widgets/interfaceColors.h"
 #include "widgets/PKImageContent.h"
 #include "widgets/PKNativeWidgets.h"
 
@@ -65,7 +66,7 @@ PKSplitterContent::PKSplitterContent()
 void PKSplitterContent::loadGrabber()
 {
     _grabber.loadNamedImage(_direction == BarDirection::Vertical ? "VertGrabber" : "HorzGrabber",
-        PKApp::current()->paletteColor(25));
+        PKApp::current()->paletteColor(InterfaceColor::rule));
 }
 
 void PKSplitterContent::refresh()

@@ -1,6 +1,7 @@
 #include "widgets/PKStaticWidget.h"
 
 #include "core/PKApp.h"
+#include "widgets/interfaceColors.h"
 #include "widgets/PKFont.h"
 
 #include <cmath>
@@ -98,13 +99,13 @@ void PKStaticWidget::applyStyle()
 {
     const PKContent& content = *rootContent();
     if (!_valid)
-        showStyle(6);
+        showStyle(InterfaceColor::error);
     else if (!content.isEnabled())
-        showStyle(2);
+        showStyle(InterfaceColor::disabledText);
     else if (content.isSelected())
-        showStyle(1, PKApp::current()->paletteColor(14));
+        showStyle(InterfaceColor::selectedText, PKApp::current()->paletteColor(InterfaceColor::selection));
     else
-        showStyle(content.isHighlighted() ? 3 : 0);
+        showStyle(content.isHighlighted() ? InterfaceColor::hoverText : InterfaceColor::text);
 }
 
 void PKStaticWidget::showStyle(int textColor, const PKColor& fill)
@@ -169,7 +170,7 @@ void PKStaticTextFieldWidget::unhighlightContent(PKContent& content)
 void PKStaticTextFieldWidget::applyStyle()
 {
     if (!_enabled)
-        showStyle(4);
+        showStyle(InterfaceColor::disabledLabel);
     else if (rootContent()->isHighlighted())
         showStyle(_highlightColor);
     else

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "widgets/interfaceColors.h"
 #include "widgets/PKCustomWidget.h"
 #include "widgets/PKImageContent.h"
 
@@ -41,7 +42,7 @@ private:
     PKWeakPointer<PKImageContent> _image;
 };
 
-// One line in the font of headings. It keeps for itself whether it is enabled.
+// One line, which layout tables set in the font of headings. It keeps for itself whether it is enabled.
 class PKStaticTextFieldWidget : public PKStaticWidget {
 public:
     explicit PKStaticTextFieldWidget(PKCustomWidget* parent);
@@ -56,6 +57,6 @@ protected:
     void applyStyle() override;
 
 private:
-    int _highlightColor = 0;
+    int _highlightColor = InterfaceColor::text;
     bool _enabled = true;
 };

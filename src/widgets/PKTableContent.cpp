@@ -1,13 +1,15 @@
 #include "widgets/PKTableContent.h"
 
 #include "core/PKApp.h"
+#include "widgets/interfaceColors.h"
 #include "widgets/PKFont.h"
 
 #include <algorithm>
 
 void PKTableCellContent::updateColors()
 {
-    PKContent::setTextColor(PKApp::current()->paletteColor(isSelected() || _emphasized ? 1 : 0));
+    PKContent::setTextColor(PKApp::current()->paletteColor(
+        isSelected() || _emphasized ? InterfaceColor::selectedText : InterfaceColor::text));
 }
 
 void PKTableCellHyperlinkContent::setHighlighted(bool highlighted)
@@ -61,7 +63,7 @@ PKImageContent& PKTableContent::setCellImage(int row, int column, std::string_vi
         setCellContent(row, column, *picture);
     }
     picture->setDefaultInsets();
-    if (picture->loadNamedImage(imageName, PKApp::current()->paletteColor(0))
+    if (picture->loadNamedImage(imageName, PKApp::current()->paletteColor(InterfaceColor::text))
         && picture->frame().width == 0) {
         const PKEdges& inset = picture->insets();
         picture->setFrame({ 0, 0, picture->image()->width() + inset.left + inset.right,

@@ -1,6 +1,7 @@
 #include "widgets/PKVirtualGridWidget.h"
 
 #include "core/PKApp.h"
+#include "widgets/interfaceColors.h"
 #include "widgets/PKFont.h"
 
 #include <algorithm>
@@ -11,7 +12,7 @@ PKGridButtonBarWidget::PKGridButtonBarWidget(PKCustomWidget* parent)
     auto strip = std::make_unique<PKContent>();
     strip->setFillColor(PKColor(1, 1, 1, 1));
     strip->setMargins({ .top = 1 });
-    strip->setStrokeColor(PKApp::current()->paletteColor(0));
+    strip->setStrokeColor(PKApp::current()->paletteColor(InterfaceColor::text));
     setRootContent(std::move(strip));
 }
 
@@ -245,19 +246,20 @@ void PKVirtualGridWidget::setVisible(bool visible)
 
 void PKVirtualGridWidget::refresh()
 {
+    using namespace InterfaceColor;
     const auto color = [](int index) { return PKApp::current()->paletteColor(index); };
     if (auto* peer = nativeWidget()) {
-        peer->setHeaderTextColor(color(7));
-        peer->setHeaderBackgroundColor(color(16));
-        peer->setHeaderLineColor(color(25));
-        peer->setTextColor(color(7));
-        peer->setBackgroundColor(color(16));
-        peer->setAlternateBackgroundColor(color(16));
-        peer->setSelectedTextColor(color(9));
-        peer->setSelectedBackgroundColor(color(18));
+        peer->setHeaderTextColor(color(fieldText));
+        peer->setHeaderBackgroundColor(color(field));
+        peer->setHeaderLineColor(color(rule));
+        peer->setTextColor(color(fieldText));
+        peer->setBackgroundColor(color(field));
+        peer->setAlternateBackgroundColor(color(field));
+        peer->setSelectedTextColor(color(selectedFieldText));
+        peer->setSelectedBackgroundColor(color(selectedField));
     }
-    setBarColors(color(16), color(7));
-    setButtonColors({ 7, 9, 10, 11, 16, 14 });
+    setBarColors(color(field), color(fieldText));
+    setButtonColors({ fieldText, selectedFieldText, disabledFieldText, hoverFieldText, field, selection });
 }
 
 void PKVirtualGridWidget::setBarColors(const PKColor& fill, const PKColor& line)

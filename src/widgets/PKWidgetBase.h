@@ -69,7 +69,7 @@ public:
     virtual bool isEnabled() const;
     virtual void refresh(); // reads the interface colours again and repaints
 
-    // A spinner and "please wait" over the whole widget.
+    // A message or a spinner over the whole widget, which is not to be used meanwhile.
     bool isBusy() const { return _busyOverlay != nullptr; }
     virtual void setBusy(bool);
 

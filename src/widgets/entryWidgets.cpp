@@ -1,4 +1,5 @@
 #include "core/PKApp.h"
+#include "widgets/interfaceColors.h"
 #include "widgets/PKComboWidget.h"
 #include "widgets/PKDateTimeWidget.h"
 #include "widgets/PKPullDownWidget.h"
@@ -9,11 +10,6 @@
 // The widgets that keep everything in their peers: what they say without one, and the colours they give it.
 
 namespace {
-constexpr int textColor = 7;
-constexpr int faintTextColor = 8;
-constexpr int backgroundColor = 16;
-constexpr int accentColor = 17;
-
 PKColor interfaceColor(int index)
 {
     return PKApp::current()->paletteColor(index);
@@ -46,8 +42,8 @@ template <class Peer> void PKListColors::showColors(Peer* peer)
 {
     if (!peer)
         return;
-    peer->setTextColor(_ofInterface ? interfaceColor(textColor) : _text);
-    peer->setBackgroundColor(_ofInterface ? interfaceColor(backgroundColor) : _background);
+    peer->setTextColor(_ofInterface ? interfaceColor(InterfaceColor::fieldText) : _text);
+    peer->setBackgroundColor(_ofInterface ? interfaceColor(InterfaceColor::field) : _background);
     peer->applyTheme();
 }
 
@@ -77,9 +73,9 @@ void PKTextFieldWidget::refresh()
 {
     PKEntryWidget::refresh();
     if (auto* peer = nativeWidget()) {
-        peer->setBackgroundColor(interfaceColor(backgroundColor));
-        peer->setTextColor(interfaceColor(textColor));
-        peer->setPlaceholderColor(interfaceColor(faintTextColor));
+        peer->setBackgroundColor(interfaceColor(InterfaceColor::field));
+        peer->setTextColor(interfaceColor(InterfaceColor::fieldText));
+        peer->setPlaceholderColor(interfaceColor(InterfaceColor::faintFieldText));
     }
 }
 
@@ -133,10 +129,10 @@ void PKTextEditWidget::refresh()
 {
     PKEntryWidget::refresh();
     if (auto* peer = nativeWidget()) {
-        peer->setTextColor(interfaceColor(textColor));
-        peer->setReadOnlyTextColor(interfaceColor(faintTextColor));
-        peer->setBackgroundColor(interfaceColor(backgroundColor));
-        peer->setAlternateBackgroundColor(interfaceColor(accentColor));
+        peer->setTextColor(interfaceColor(InterfaceColor::fieldText));
+        peer->setReadOnlyTextColor(interfaceColor(InterfaceColor::faintFieldText));
+        peer->setBackgroundColor(interfaceColor(InterfaceColor::field));
+        peer->setAlternateBackgroundColor(interfaceColor(InterfaceColor::accentedField));
     }
 }
 
@@ -167,8 +163,8 @@ void PKTokenFieldWidget::refresh()
 {
     PKEntryWidget::refresh();
     if (auto* peer = nativeWidget()) {
-        peer->setBackgroundColor(interfaceColor(backgroundColor));
-        peer->setTokenColor(interfaceColor(textColor));
+        peer->setBackgroundColor(interfaceColor(InterfaceColor::field));
+        peer->setTokenColor(interfaceColor(InterfaceColor::fieldText));
     }
 }
 
@@ -281,7 +277,7 @@ void PKDateTimeWidget::refresh()
 {
     PKEntryWidget::refresh();
     if (auto* peer = nativeWidget()) {
-        peer->setBackgroundColor(interfaceColor(backgroundColor));
-        peer->setTextColor(interfaceColor(textColor));
+        peer->setBackgroundColor(interfaceColor(InterfaceColor::field));
+        peer->setTextColor(interfaceColor(InterfaceColor::fieldText));
     }
 }

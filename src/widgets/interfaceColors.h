@@ -1,0 +1,33 @@
+#pragma once
+
+// Places in the table of interface colours, for PKApp::paletteColor. The two appearances fill it, or a file
+// of the user's, line by line: so these numbers stay.
+namespace InterfaceColor {
+inline constexpr int text = 0;
+inline constexpr int selectedText = 1;
+inline constexpr int disabledText = 2;
+inline constexpr int hoverText = 3;
+inline constexpr int disabledLabel = 4;
+inline constexpr int error = 6;
+
+// In entries and lists
+inline constexpr int fieldText = 7;
+inline constexpr int faintFieldText = 8; // placeholders, and what cannot be edited
+inline constexpr int selectedFieldText = 9;
+inline constexpr int disabledFieldText = 10;
+inline constexpr int hoverFieldText = 11;
+
+// Backgrounds
+inline constexpr int view = 12;
+inline constexpr int selection = 14;
+inline constexpr int dialog = 15;
+inline constexpr int field = 16;
+inline constexpr int accentedField = 17;
+inline constexpr int selectedField = 18;
+inline constexpr int bar = 19;
+
+inline constexpr int tabLine = 20;
+inline constexpr int barEdge = 24;
+inline constexpr int rule = 25; // also header lines and the grip of a splitter
+inline constexpr int busyText = 26;
+} // namespace InterfaceColor

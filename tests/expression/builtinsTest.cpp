@@ -2,10 +2,6 @@
 #include "expression/documents.h"
 #include "expression/linkText.h"
 
-namespace {
-constexpr double miss = missingValue;
-}
-
 TEST(Builtins, ElementwiseMath)
 {
     SeriesParser parser;

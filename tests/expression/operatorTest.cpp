@@ -1,9 +1,5 @@
 #include "expression/support.h"
 
-namespace {
-constexpr double miss = missingValue;
-} // namespace
-
 TEST(Operators, ResultsCarryTheirUnits)
 {
     SeriesParser parser;

@@ -2,8 +2,6 @@
 #include "expression/documents.h"
 
 namespace {
-constexpr double miss = missingValue;
-
 class RangeForms : public testing::Test {
 protected:
     RangeForms()

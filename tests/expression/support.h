@@ -6,6 +6,9 @@
 #include <gtest/gtest.h>
 #include <map>
 
+// Short, for tables of cases.
+inline constexpr double miss = missingValue;
+
 // A parser that also knows the series a test gives it, under their names.
 class SeriesParser : public PKExpressionParser {
 public:

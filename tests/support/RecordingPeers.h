@@ -172,7 +172,7 @@ public:
     void setSize(const PKRect& frame) override { RecordingCustomPeer::setFrame(frame); }
 };
 
-// Also a widget without a parent has a window: the page of a test's window, dialogs and the main window.
+// These have a window also without a parent: a test's own, dialogs and the main window.
 class RecordingTopPeer : public RecordingCustomPeer {
 public:
     bool createWindow(PKWidgetBase& owner, PKNativeWidgetBase* parentPeer) override

@@ -100,9 +100,8 @@ private:
 
 Library& library()
 {
-    // Its documents need the application, which ends before any global does. So it stays.
-    static Library* const library = std::make_unique<Library>().release();
-    return *library;
+    static Library& library = makeLasting<Library>();
+    return library;
 }
 
 PKAthleteDocument& athlete()

@@ -94,8 +94,7 @@ const Benchmark strip({
     .what = "a strip of 40 pixels of a canvas 60,000 pixels high",
     .measured =
         [] {
-            // Never deleted: the application goes before the statics do.
-            static ShownWindow& window = *std::make_unique<ShownWindow>(PKSize { 820, 600 }).release();
+            static ShownWindow& window = makeLasting<ShownWindow>(PKSize { 820, 600 });
             static LongPane& pane = []() -> LongPane& {
                 auto& made = window.make<LongPane>("pane");
                 made.setFrame({ 0, 0, 820, 600 });

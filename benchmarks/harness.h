@@ -2,6 +2,7 @@
 
 #include <benchmark/benchmark.h>
 #include <functional>
+#include <memory>
 
 // One line of ./bench. Benchmarks are declared as globals of their source file; README.md shows how.
 struct Measurement {
@@ -20,6 +21,12 @@ class Benchmark {
 public:
     explicit Benchmark(Measurement);
 };
+
+// Data that needs the application. That ends before static data does, so this is never deleted.
+template <class Data, class... Arguments> Data& makeLasting(Arguments&&... arguments)
+{
+    return *std::make_unique<Data>(std::forward<Arguments>(arguments)...).release();
+}
 
 // Keeps the compiler from dropping work whose result nobody uses.
 template <class Value> void keep(const Value& value)

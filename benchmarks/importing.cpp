@@ -39,7 +39,7 @@ public:
         registerImport();
         auto& app = *PKApp::current();
         if (!app.homeDocument())
-            std::make_unique<TestLibrary>().release(); // its documents need the application, as do globals
+            makeLasting<TestLibrary>();
         _athlete = app.homeDocument()->addAthlete("Rider", {}, _handle);
     }
     ~Rider()
@@ -103,8 +103,8 @@ struct SecondRide {
 };
 SecondRide& secondRide()
 {
-    static SecondRide* const ride = std::make_unique<SecondRide>().release();
-    return *ride;
+    static SecondRide& ride = makeLasting<SecondRide>();
+    return ride;
 }
 
 void decodeOriginal(const PKWorkoutDocument& workout)

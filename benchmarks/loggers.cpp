@@ -10,14 +10,12 @@
 
 namespace {
 
-constexpr size_t headerSize = 32, recordSize = 2209;
-
 // Six hours of the power meter that samples its forces 200 times a second.
 const std::string& longLog()
 {
     static const std::string log = [] {
         std::string bytes = factorFile({});
-        std::string record = factorFile({ 1 }).substr(headerSize);
+        std::string record = factorFile({ 1 }).substr(factorHeaderSize);
         for (uint32_t second = 0; second < 6 * 3600; ++second) {
             put<uint32_t>(record, 4, second * 1000);
             for (size_t sample = 0; sample < 1000; ++sample)
@@ -41,10 +39,10 @@ const Benchmark factorLog({
             document.setOriginalFile("log", bytes);
             std::vector<int32_t> channels[6];
             for (size_t channel = 0; channel < 6; ++channel) {
-                channels[channel].resize(bytes.size() / recordSize * 200);
+                channels[channel].resize(bytes.size() / factorRecordSize * 200);
                 for (size_t i = 0; i < channels[channel].size(); ++i)
-                    channels[channel][i] = numberFromBytes<uint16_t>(
-                        bytes.data() + headerSize + i / 200 * recordSize + 8 + 400 * channel + i % 200 * 2);
+                    channels[channel][i] = numberFromBytes<uint16_t>(bytes.data() + factorHeaderSize
+                        + i / 200 * factorRecordSize + 8 + 400 * channel + i % 200 * 2);
             }
             keep(channels);
         },

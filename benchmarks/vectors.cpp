@@ -160,17 +160,18 @@ std::string rideFile()
     return TestApp::home() + "/ride";
 }
 
+bool writeRide()
+{
+    PKEncoder record(1);
+    ride().frame.encode(record);
+    PKFileWriter writer(rideFile());
+    return record.writeTo(writer) && writer.close();
+}
+
 const Benchmark write({
     .name = "frame-write",
     .what = "encode such a frame and write it to a file",
-    .measured =
-        [] {
-            PKEncoder record(1);
-            ride().frame.encode(record);
-            PKFileWriter writer(rideFile());
-            keep(record.writeTo(writer));
-            keep(writer.close());
-        },
+    .measured = [] { keep(writeRide()); },
     .milliseconds = 50,
 });
 
@@ -189,12 +190,7 @@ const Benchmark load({
         },
     .prepare =
         [] {
-            static const bool written = [] {
-                PKEncoder record(1);
-                ride().frame.encode(record);
-                PKFileWriter writer(rideFile());
-                return record.writeTo(writer) && writer.close();
-            }();
+            static const bool written = writeRide();
             keep(written);
         },
     .milliseconds = 20,

@@ -8,10 +8,9 @@ namespace {
 constexpr int rideSeconds = 21600;
 constexpr int workoutCount = 5000;
 
-// Never deleted: the application goes before the statics do.
 PKGridWidget& makeTable(int columns)
 {
-    auto& window = *std::make_unique<ShownWindow>(PKSize { 1000, 800 }).release();
+    auto& window = makeLasting<ShownWindow>(PKSize { 1000, 800 });
     auto& grid = window.make<PKGridWidget>("grid");
     grid.setFrame({ 0, 0, 1000, 800 });
     for (int column = 0; column < columns; ++column)

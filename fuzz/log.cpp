@@ -7,12 +7,11 @@
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
 {
     // A wrong checksum would end every try at its first record.
-    constexpr size_t headerSize = 32, recordSize = 2209;
     std::string bytes(reinterpret_cast<const char*>(data), size);
-    for (size_t at = headerSize; at + recordSize <= size; at += recordSize) {
-        std::string record = bytes.substr(at, recordSize);
+    for (size_t at = factorHeaderSize; at + factorRecordSize <= size; at += factorRecordSize) {
+        std::string record = bytes.substr(at, factorRecordSize);
         seal(record);
-        bytes.replace(at, recordSize, record);
+        bytes.replace(at, factorRecordSize, record);
     }
     importBytes(bytes, "log");
     return 0;

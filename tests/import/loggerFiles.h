@@ -80,16 +80,19 @@ inline void seal(std::string& block)
     put(block, block.size() - 2, checksum);
 }
 
+inline constexpr size_t factorHeaderSize = 32;
+inline constexpr size_t factorRecordSize = 2209;
+
 inline std::string factorFile(const std::vector<uint16_t>& distances)
 {
     std::string header("\x1C\x62\x66\x31", 4);
-    header.resize(32);
+    header.resize(factorHeaderSize);
     header.replace(5, 5, "\x0A\x1E\x05\x1B\x04"); // 10:30:05, 27 April
     put<uint16_t>(header, 10, 2018);
     seal(header);
     uint32_t time = 5000;
     for (const uint16_t distance : distances) {
-        std::string record(2209, '\0');
+        std::string record(factorRecordSize, '\0');
         put<uint32_t>(record, 4, time);
         for (size_t i = 0; i < 10; ++i) {
             put<uint32_t>(record, 2108 + 4 * i, 2147483648u + 474000000);

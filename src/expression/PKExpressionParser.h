@@ -150,7 +150,7 @@ public:
     Value log(const PKDataFrame& series, const PKDataFrame& base);
     Value ln(const PKDataFrame&);
     Value log10(const PKDataFrame&);
-    Value li(const PKDataFrame& series, const PKDataFrame& positions); // linear interpolation along x
+    Value li(const PKDataFrame& series, const PKDataFrame& positions); // interpolation.cpp
 
     // Calendar (calendar.cpp)
     Value day(const PKDataFrame&);

@@ -4,7 +4,7 @@
 #include <vector>
 
 namespace {
-// A family whose handlers are in takes its place here.
+// Whoever adds a family of functions puts it on this list, beside the file that has its rows.
 const std::vector<const std::span<const Builtin>*> families = {
     // expression/arithmetic.cpp
     &operatorBuiltins,

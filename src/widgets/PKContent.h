@@ -93,7 +93,7 @@ public:
     bool isEnabled() const { return _enabled; }
 
     PKRect titleSize(PKSize maximum) const;
-    PKRect measureText(PKSize maximum, std::string_view text) const;
+    PKRect measureText(PKSize maximum, std::string_view text) const; // of a linked one: the master's title
 
 protected:
     PKContent& master();

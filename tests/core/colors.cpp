@@ -1,45 +1,82 @@
-#include "core/PKApp.h"
+#include "core/colorConstants.h"
+#include "core/PKEncoder.h"
 
 #include <gtest/gtest.h>
 
-namespace {
-
-TEST(InterfaceColors, SchemesAndTheFileThatReplacesThem)
+static void expectComponents(const PKColor& color, float red, float green, float blue, float alpha)
 {
-    auto& app = *PKApp::current();
-    const auto overrides = app.joinPath(app.desktopFolder(), "zeq4colors.txt");
-    std::string error;
-    ASSERT_TRUE(app.makeFolder(app.desktopFolder(), error)) << error;
-
-    struct Case {
-        const char* overrides; // null: no such file
-        int scheme;
-        int index;
-        PKColor color;
-    };
-    const auto unset = PKColor::fromHex("#800000");
-    const Case cases[] = {
-        { nullptr, 0, 13, PKColor::fromHex("#1F1F1F") },
-        { nullptr, 1, 13, PKColor::fromHex("#E9E9E9") },
-        { nullptr, 0, 28, PKColor::fromHex("#FFFFFF", 0.5f) },
-        { nullptr, 1, 29, PKColor::fromHex("#000000", 0.2f) },
-        { nullptr, 0, 35, PKColor::fromHex("#FEFC00") },
-        { nullptr, 2, 0, unset },
-        { nullptr, 0, 36, PKColor() },
-        { nullptr, 0, -1, PKColor() },
-        { "\n\n  #00FF00 for the lists\r\n#12345G\n", 0, 2, PKColor::fromHex("#00FF00") },
-        { "\n\n  #00FF00 for the lists\r\n#12345G\n", 1, 0, unset },
-        { "\n\n  #00FF00 for the lists\r\n#12345G\n", 1, 3, unset },
-    };
-    for (const auto& [text, scheme, index, color] : cases) {
-        app.deleteFile(overrides, error);
-        if (text) {
-            ASSERT_TRUE(app.writeFile(overrides, text, error)) << error;
-        }
-        app.loadColorScheme(scheme);
-        EXPECT_TRUE(objectsEqual(app.paletteColor(index), color)) << scheme << ' ' << index;
-    }
-    app.deleteFile(overrides, error);
+    EXPECT_FLOAT_EQ(color.red(), red);
+    EXPECT_FLOAT_EQ(color.green(), green);
+    EXPECT_FLOAT_EQ(color.blue(), blue);
+    EXPECT_FLOAT_EQ(color.alpha(), alpha);
 }
 
-} // namespace
+TEST(Color, ReadsHexadecimalTexts)
+{
+    expectComponents(PKColor::fromHex("#e6CE3F", 0.5), 230 / 255.f, 206 / 255.f, 63 / 255.f, 0.5);
+    expectComponents(PKColor::fromHex("#ccCC0g"), 0.8f, 0.8f, 0, 1);
+    for (const char* bad : { "", "#CCCCC", "#CCCCCCC", "CCCCCC#" })
+        expectComponents(PKColor::fromHex(bad, 0.5), 0, 0, 0, 1);
+}
+
+TEST(Color, HueSaturationAndValueBothWays)
+{
+    const struct {
+        PKColor color;
+        float hue, saturation, value;
+    } cases[] = {
+        { PKColor(1, 0, 0, 1), 0, 1, 1 },
+        { PKColor(0, 0.5, 0, 1), 1 / 3.f, 1, 0.5 },
+        { PKColor(0, 0, 1, 1), 2 / 3.f, 1, 1 },
+        { PKColor(1, 0, 0.5, 1), 330 / 360.f, 1, 1 },
+        { PKColor(0.25, 0.5, 0.5, 1), 0.5, 0.5, 0.5 },
+        { PKColor(0.7f, 0.7f, 0.7f, 1), 0, 0, 0.7f },
+        { PKColor(), 0, 0, 0 },
+    };
+    for (const auto& c : cases) {
+        EXPECT_FLOAT_EQ(c.color.hue(), c.hue);
+        EXPECT_FLOAT_EQ(c.color.saturation(), c.saturation);
+        EXPECT_FLOAT_EQ(c.color.value(), c.value);
+        const auto back = PKColor::fromHSV(c.hue, c.saturation, c.value);
+        EXPECT_NEAR(back.red(), c.color.red(), 1e-6);
+        EXPECT_NEAR(back.green(), c.color.green(), 1e-6);
+        EXPECT_NEAR(back.blue(), c.color.blue(), 1e-6);
+    }
+    expectComponents(PKColor::fromHSV(1, 1, 1, 0.3f), 1, 0, 1, 0.3f); // the end of the circle is magenta
+}
+
+TEST(Color, OnlyTheClearColourIsNone)
+{
+    EXPECT_FALSE(PKColor(0, 0, 0, 0).isSet());
+    EXPECT_TRUE(Colors::black.isSet());
+    EXPECT_TRUE(PKColor(0, 0, 0, 0.01f).isSet());
+}
+
+TEST(Color, KeepsItsComponentsInDocuments)
+{
+    PKEncoder encoder(1);
+    Colors::elevation.encode(encoder);
+    PKColor read(0.1f, 0.2f, 0.3f, 0.4f);
+    EXPECT_TRUE(read.decode(encoder.payload()));
+    EXPECT_TRUE(read.compareObjects(Colors::elevation));
+    EXPECT_FLOAT_EQ(read.value(), 0.4f);
+    EXPECT_TRUE(read.decode({}));
+    EXPECT_FALSE(read.isSet());
+}
+
+TEST(Color, EveryChannelHasOne)
+{
+    const PKColor grey = PKColor::fromHex("#CCCCCC");
+    const std::pair<const char*, const PKColor&> cases[] = {
+        { "power2", Colors::power },
+        { "elevation3", Colors::elevation },
+        { "_elevation", grey },
+        { "bikepower", grey },
+        { "rowpace", Colors::speed },
+        { "60/speed", Colors::speed },
+        { "60/speed2", grey },
+        { "", grey },
+    };
+    for (const auto& [channel, color] : cases)
+        EXPECT_TRUE(defaultChannelColor(channel).compareObjects(color)) << channel;
+}

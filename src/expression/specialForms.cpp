@@ -176,6 +176,8 @@ std::optional<PKExpressionParser::SubExpression> PKExpressionParser::readSubExpr
         characterText(offset, uint32_t(_characters.size()) - offset), document, range);
     for (const PKExpressionToken& span : parser->_spans)
         _spans.emplace_back(span.name(), span.first + int(offset), span.last + int(offset));
+    for (const auto& [open, close] : parser->_bracketPairs)
+        _bracketPairs.emplace_back(open + int(offset), close + int(offset));
     expression.error = parser->errorText();
     const bool isClosed = parser->currentIs(TokenKind::CloseParenthesis);
     if (!isClosed || (!expression.units && _unitsOnly)) {

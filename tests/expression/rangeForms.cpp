@@ -69,6 +69,13 @@ TEST_F(RangeForms, AthleteRangeGivesOneElementARange)
     EXPECT_EQ(parser.errorText(), "Unable to get athlete document.");
 }
 
+TEST_F(RangeForms, EditorsSeeBracketsInsideThem)
+{
+    ASSERT_TRUE(parser.evaluate("workoutrange(0, 1, (power))", &workout, nullptr));
+    const std::vector<std::pair<int, int>> pairs { { 19, 25 }, { 12, 26 } };
+    EXPECT_EQ(parser.bracketPairs(), pairs);
+}
+
 TEST_F(RangeForms, GivenUpTheyHaveNeitherResultNorError)
 {
     // Its thread is asked to quit when it reads "stop".

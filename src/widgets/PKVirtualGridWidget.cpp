@@ -178,28 +178,28 @@ void PKVirtualGridWidget::enableGridButton(std::string_view name, bool enabled)
 {
     if (!parent())
         return;
-    PKGridButtonWidget* wanted = nullptr;
-    forEachButton([&](PKGridButtonWidget& button) {
-        if (button.name() == name)
-            wanted = &button;
-    });
-    if (!wanted) {
-        auto& button = parent()->make<PKGridButtonWidget>(name);
-        wanted = &button;
-        _buttons.emplace_back(&button);
-        button.setForwardTarget(this);
-        button.setImage(name);
-        button.setVisible(isVisible());
-        if (auto* peer = button.nativeWidget())
-            peer->setBorderEdges(BorderEdge::top | BorderEdge::right);
-        setFrame(_frame);
-        refresh();
-    }
-    wanted->setEnabled(enabled);
+    const auto known = std::ranges::find_if(
+        _buttons, [&](const auto& button) { return button && button->name() == name; });
+    PKGridButtonWidget& button = known != _buttons.end() ? *known->get() : makeButton(name);
+    button.setEnabled(enabled);
     if (_buttonBar)
         _buttonBar->setVisible(isVisible());
-    if (auto* peer = wanted->nativeWidget())
+    if (auto* peer = button.nativeWidget())
         peer->bringToFront();
+}
+
+PKGridButtonWidget& PKVirtualGridWidget::makeButton(std::string_view name)
+{
+    auto& button = parent()->make<PKGridButtonWidget>(name);
+    _buttons.emplace_back(&button);
+    button.setForwardTarget(this);
+    button.setImage(name);
+    button.setVisible(isVisible());
+    if (auto* peer = button.nativeWidget())
+        peer->setBorderEdges(BorderEdge::top | BorderEdge::right);
+    setFrame(_frame);
+    refresh();
+    return button;
 }
 
 void PKVirtualGridWidget::setFrame(const PKRect& frame)

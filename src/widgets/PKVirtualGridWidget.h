@@ -66,6 +66,7 @@ protected:
 
 private:
     template <class Operation> void forEachButton(Operation);
+    PKGridButtonWidget& makeButton(std::string_view name);
     void layoutButtons(const PKRect& bar);
 
     std::unique_ptr<PKGridDataSource> _dataSource;

@@ -6,6 +6,7 @@
 #include "platform/PADrawingContext.h"
 #include "platform/PAImage.h"
 #include "platform/qtTexts.h"
+#include "widgets/interfaceColors.h"
 #include "widgets/PKRootWidgetBase.h"
 
 #include <QApplication>
@@ -69,16 +70,19 @@ const PKFont* PAApp::headingFont(std::string_view style) const
 void PAApp::loadColorScheme(int scheme)
 {
     PACoreApp::loadColorScheme(scheme);
+    using namespace InterfaceColor;
     // What Qt paints by itself: menus, scroll bars, lists that drop down, message boxes.
     const auto color = [this](int index) { return qtColor(paletteColor(index)); };
-    QPalette palette(color(15));
-    for (const auto& [role, index] : { std::pair { QPalette::WindowText, 0 }, { QPalette::ButtonText, 7 },
-             { QPalette::Text, 7 }, { QPalette::PlaceholderText, 8 }, { QPalette::Base, 16 },
-             { QPalette::AlternateBase, 18 }, { QPalette::ToolTipBase, 16 }, { QPalette::ToolTipText, 7 },
-             { QPalette::Button, 19 }, { QPalette::Highlight, 21 }, { QPalette::HighlightedText, 1 } })
+    QPalette palette(color(dialog));
+    for (const auto& [role, index] :
+        { std::pair { QPalette::WindowText, text }, { QPalette::ButtonText, fieldText },
+            { QPalette::Text, fieldText }, { QPalette::PlaceholderText, faintFieldText },
+            { QPalette::Base, field }, { QPalette::AlternateBase, selectedField },
+            { QPalette::ToolTipBase, field }, { QPalette::ToolTipText, fieldText }, { QPalette::Button, bar },
+            { QPalette::Highlight, menuHighlight }, { QPalette::HighlightedText, selectedText } })
         palette.setColor(role, color(index));
     for (const QPalette::ColorRole role : { QPalette::WindowText, QPalette::ButtonText, QPalette::Text })
-        palette.setColor(QPalette::Disabled, role, color(2));
+        palette.setColor(QPalette::Disabled, role, color(disabledText));
     QApplication::setPalette(palette);
 }
 

@@ -3,6 +3,7 @@
 #include "platform/PAApp.h"
 #include "platform/PAImage.h"
 #include "platform/qtTexts.h"
+#include "widgets/interfaceColors.h"
 #include "widgets/PKNativeColorPage.h"
 
 #include <QApplication>
@@ -53,7 +54,7 @@ int PAApp::alert(std::string_view title, std::string_view text, std::string_view
     box->setTextFormat(Qt::PlainText); // names of people and files are no markup
     box->setText(toQString(text));
     PAImage picture;
-    picture.loadNamedImage(titles.size() > 1 ? "question" : "attention", paletteColor(0));
+    picture.loadNamedImage(titles.size() > 1 ? "question" : "attention", paletteColor(InterfaceColor::text));
     const double scale = box->devicePixelRatioF();
     QPixmap icon
         = QPixmap::fromImage(picture.pixels(QSizeF(picture.width(), picture.height()).toSize() * scale));

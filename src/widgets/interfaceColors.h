@@ -27,6 +27,7 @@ inline constexpr int selectedField = 18;
 inline constexpr int bar = 19;
 
 inline constexpr int tabLine = 20;
+inline constexpr int menuHighlight = 21;
 inline constexpr int barEdge = 24;
 inline constexpr int rule = 25; // also header lines and the grip of a splitter
 inline constexpr int busyText = 26;

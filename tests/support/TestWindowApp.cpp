@@ -3,6 +3,7 @@
 #include "core/formatString.h"
 #include "platform/controls/PANativePeer.h"
 #include "platform/qtTexts.h"
+#include "widgets/interfaceColors.h"
 #include "widgets/PKButtonWidget.h"
 #include "widgets/PKDialogPageBase.h"
 #include "widgets/PKStaticWidget.h"
@@ -51,7 +52,7 @@ bool ShownWindow::sendAction(std::string_view sender, std::string_view action, s
 
 void ShownWindow::refresh()
 {
-    rootContent()->setFillColor(PKApp::current()->paletteColor(15));
+    rootContent()->setFillColor(PKApp::current()->paletteColor(InterfaceColor::dialog));
     PKCustomWidget::refresh();
 }
 

@@ -2,6 +2,7 @@
 
 #include "core/PKApp.h"
 #include "platform/PADrawingContext.h"
+#include "widgets/interfaceColors.h"
 #include "widgets/PKWidgetBase.h"
 
 #include <QColorDialog>
@@ -11,7 +12,9 @@ void PAColorWindow::paintEvent(QPaintEvent*)
 {
     constexpr int line = 4;
     QPainter painter(this);
-    painter.fillRect(rect(), qtColor(PKApp::current()->paletteColor(isEnabled() ? 0 : 2)));
+    painter.fillRect(rect(),
+        qtColor(PKApp::current()->paletteColor(
+            isEnabled() ? InterfaceColor::text : InterfaceColor::disabledText)));
     painter.fillRect(rect().adjusted(line, line, -line, -line), qtColor(color));
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "widgets/PKEntryWidget.h"
+#include "widgets/PKListColors.h"
 
 // A text that is typed or taken from a list.
 class PKComboWidget : public PKEntryWidget, public PKListColors {

@@ -17,7 +17,8 @@ public:
 
     // Builds the widgets, anew if there are some, and sends the page "initialupdate".
     void create();
-    // Whether the page may be closed or left.
+    // Whether the page may be closed or left. An override calls this one first, marks its labels with
+    // setLabelValid and answers _valid.
     virtual bool validate();
     int pageNumber() const { return _pageNumber; }
 

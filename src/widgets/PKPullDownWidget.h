@@ -1,6 +1,8 @@
 #pragma once
 
-#include "widgets/PKEntryWidget.h"
+#include "widgets/PKListColors.h"
+#include "widgets/PKNativeWidgets.h"
+#include "widgets/PKWidgetBase.h"
 
 // One of several values, each shown by its label. The first item added is selected.
 class PKPullDownWidget : public PKWidgetBase, public PKListColors {

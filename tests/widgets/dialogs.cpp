@@ -31,7 +31,7 @@ public:
     }
     bool validate() override
     {
-        _valid = true;
+        PKDialogPageBase::validate();
         setLabelValid("namelabel", textForName("name") != "nobody");
         return _valid;
     }

@@ -44,7 +44,7 @@ public:
     virtual double datedValue(std::string_view variable, const PKDate&, bool exact = false) const = 0;
     virtual PKDate firstWorkoutDate() const = 0;
     virtual PKDate lastWorkoutDate() const = 0;
-    // In the order of their start, under the athlete's shared lock. A null range holds every workout.
+    // In the order of their start. A null range holds every workout.
     virtual void visitWorkouts(
         const PKRangeItemBase*, const std::function<void(const PKListedWorkout&)>&) const = 0;
     // Changes whenever a workout or a dated value does: what was derived under another stamp is stale.

@@ -67,16 +67,26 @@ bool garminWorkoutDateTime(PKReader& reader, PKDateTime& dateTime)
     std::string bytes;
     reader.readAll(bytes);
     uint32_t first = noFitTime;
+    const auto begin = [&](uint32_t time) {
+        if (first == noFitTime)
+            first = time;
+    };
     std::optional<int> localOffset;
     FitDecoder decoder(bytes);
     const bool isDecoded = decoder.decode([&](const FitMessage& message) {
         switch (message.definition->message) {
         case FitMessageNumber::record:
-        case FitMessageNumber::length:
         case FitMessageNumber::event:
+            begin(message.timestamp);
+            break;
+        // The time of these is their end, and some devices write the session before its samples.
+        case FitMessageNumber::length:
+            begin(message.time(FitLength::startTime));
+            begin(message.timestamp);
+            break;
         case FitMessageNumber::session:
-            if (first == noFitTime)
-                first = message.timestamp;
+            begin(message.time(FitSession::startTime));
+            begin(message.timestamp);
             break;
         case FitMessageNumber::activity:
             if (!localOffset)

@@ -1,5 +1,7 @@
 #include "import/xmlValues.h"
 
+#include "core/PKApp.h"
+
 #include <tinyxml2.h>
 
 std::string_view elementText(const tinyxml2::XMLElement* element)
@@ -15,7 +17,9 @@ bool parseXml(const std::string& bytes, tinyxml2::XMLDocument& document, std::st
         error = "File is empty.";
         return false;
     }
-    if (document.Parse(bytes.data(), bytes.size()) == tinyxml2::XML_SUCCESS)
+    // The parser takes every file for UTF-8, also those that say that they are not.
+    const std::string text = PKApp::current()->textFromLegacyBytes(bytes);
+    if (document.Parse(text.data(), text.size()) == tinyxml2::XML_SUCCESS)
         return true;
     const char* detail = document.ErrorStr();
     error = detail && *detail ? detail : "Invalid file contents, unable to parse XML.";

@@ -66,6 +66,16 @@ TEST(FitFiles, TheStartIsInTheTimeOfTheDevice)
         ASSERT_TRUE(loadFit(workout, bytes, test.name));
         EXPECT_EQ(workout.startDateTime().isoString(), test.loaded);
     }
+    FitRecording summaryFirst;
+    summaryFirst.add(FitMessageNumber::session,
+        { { fitTimestamp, UInt32, fitStart + 3600. }, { FitSession::startTime, UInt32, fitStart } });
+    summaryFirst.heartRates(1, 3);
+    const std::string summarized = summaryFirst.finish();
+    PKMemoryReader summaryReader(summarized);
+    PKDateTime start;
+    EXPECT_TRUE(garminWorkoutDateTime(summaryReader, start));
+    EXPECT_EQ(start.isoString(), "2021-09-08T03:46:40"); // not when it ended
+
     FitRecording timeless;
     timeless.fileId(1, 2067, 77);
     const std::string bytes = timeless.finish();

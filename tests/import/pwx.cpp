@@ -169,6 +169,13 @@ TEST(PWX, WithoutSamplesTheTotalsCount)
     EXPECT_EQ(ride.document.completedTotals().distance, 40);
 }
 
+TEST(PWX, TextsOfOlderProgramsKeepTheirLetters)
+{
+    EXPECT_EQ(Loaded("<?xml version=\"1.0\" encoding=\"ISO-8859-1\"?>" + workout("<title>K\xF6ln</title>"))
+                  .document.title(),
+        "Köln");
+}
+
 TEST(PWX, SaysWhatIsWrong)
 {
     EXPECT_EQ(Loaded("").error, "File is empty.");

@@ -219,5 +219,8 @@ bool PKAthleteDocument::decodeRecord(std::string_view bytes)
         contents.announcedSports.insert(workout->fields.sport);
     }
     contents.workouts.assign({ workouts.begin(), workouts.end() });
+    // Lists show the ranges at once, and hear nothing of an update that leaves her as she was.
+    for (const auto& range : contents.ranges)
+        calculateRangeMetrics(*range);
     return !root.isDamaged();
 }

@@ -1,4 +1,6 @@
 #include "support.h"
+
+#include "core/OpenedDocument.h"
 #include "support/TestApp.h"
 
 namespace {
@@ -38,6 +40,17 @@ TEST_F(AthleteTest, DefaultRangesFollowTheCalendar)
         EXPECT_TRUE(range->shown());
     }
     EXPECT_EQ(athlete->findRange(RangeId::last90days), athlete->findRangeByName("Last 90 Days"));
+}
+
+TEST_F(AthleteTest, RangesCountTheirWorkoutsAsSoonAsSheIsOpen)
+{
+    closeRide(PKDateTime(PKDate::today(), PKTime()));
+    ASSERT_TRUE(waitUntil([&] { return isQuiet(); }));
+    const std::string path = athlete->path();
+    library.restart();
+    const OpenedDocument<PKAthleteDocument> reopened(path);
+    ASSERT_TRUE(reopened);
+    EXPECT_EQ(reopened->findRangeByName("Last 7 Days")->metricsBySport()["Road Bike"].count, 1u);
 }
 
 TEST_F(AthleteTest, ARangeMayBeginWithAWorkout)

@@ -49,7 +49,7 @@ std::string trimmedText(const XMLElement& element)
 bool readStart(const XMLElement& element, PKDateTime& start)
 {
     constexpr size_t shortest = std::string_view("2018-04-27T10:30:00").size();
-    const std::string_view text = elementText(&element);
+    const std::string_view text = trimmedElementText(&element);
     return text.size() >= shortest && start.parseISO8601(text, false);
 }
 

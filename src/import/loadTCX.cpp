@@ -165,7 +165,8 @@ void Activity::readLap(const XMLElement& element)
     forEachChild(&element, "Track", [&](const XMLElement& track) {
         forEachChild(&track, "Trackpoint", [&](const XMLElement& point) {
             PKDateTime time;
-            if (!time.parseISO8601Utc(elementText(child(point, "Time"))) || (lap.start && time < *lap.start))
+            if (!time.parseISO8601Utc(trimmedElementText(child(point, "Time")))
+                || (lap.start && time < *lap.start))
                 return;
             const XMLElement* distance = child(point, "DistanceMeters");
             lap.trackpoints.push_back({ &point, time, distance ? valueOf(distance) : -1 });
@@ -333,7 +334,7 @@ void Activity::read(const XMLElement& element)
         const std::string_view name = part.Name();
         if (name == "Id") {
             PKDateTime start;
-            if (start.parseISO8601Utc(elementText(&part)))
+            if (start.parseISO8601Utc(trimmedElementText(&part)))
                 _start = start;
             else
                 PKApp::current()->log("Invalid workout date/time %s", elementText(&part));
@@ -430,7 +431,7 @@ bool tcxWorkoutDateTime(PKReader& reader, PKDateTime& start)
         forEachActivity(*root, [&](const XMLElement& activity) {
             const XMLElement* lap = child(activity, "Lap");
             const char* lapStart = lap ? lap->Attribute("StartTime") : nullptr;
-            isFound = isFound || start.parseISO8601(elementText(child(activity, "Id")), true)
+            isFound = isFound || start.parseISO8601(trimmedElementText(child(activity, "Id")), true)
                 || (lapStart && start.parseISO8601(lapStart, true));
         });
     return isFound;

@@ -11,6 +11,15 @@ std::string_view elementText(const tinyxml2::XMLElement* element)
     return text ? text->Value() : std::string_view();
 }
 
+std::string_view trimmedElementText(const tinyxml2::XMLElement* element)
+{
+    constexpr std::string_view blanks = " \t\r\n";
+    const std::string_view text = elementText(element);
+    const size_t first = text.find_first_not_of(blanks);
+    return first == text.npos ? std::string_view()
+                              : text.substr(first, text.find_last_not_of(blanks) - first + 1);
+}
+
 bool parseXml(const std::string& bytes, tinyxml2::XMLDocument& document, std::string& error)
 {
     if (bytes.empty()) {

@@ -12,6 +12,8 @@ class XMLElement;
 
 // The text that an element begins with; empty for null and for elements that begin with another one.
 std::string_view elementText(const tinyxml2::XMLElement*);
+// The same without the white space around it, which programs that indent their files put there.
+std::string_view trimmedElementText(const tinyxml2::XMLElement*);
 
 inline double numberOf(const tinyxml2::XMLElement* element)
 {

@@ -95,6 +95,20 @@ TEST(LoadTCX, FractionsOfSecondsMakeNoPauses)
     EXPECT_EQ(Loaded(activity(track + "</Track></Lap>")).channel("elapsedtime").size(), 60u);
 }
 
+TEST(LoadTCX, TimesMayStandOnLinesOfTheirOwn)
+{
+    std::string text = activity("<Lap><Track>" + point(3000, "<Cadence>80</Cadence>")
+        + point(3001, "<Cadence>90</Cadence>") + "</Track></Lap>");
+    for (const std::string_view tag : { "<Id>", "<Time>" })
+        for (size_t at = 0; (at = text.find(tag, at)) != text.npos; at += tag.size())
+            text.insert(at + tag.size(), "\n    ");
+    const Loaded ride(text);
+    EXPECT_EQ(ride.channel("cadence"), (std::vector<double> { 80, 90 }));
+    PKMemoryReader reader(text);
+    PKDateTime start;
+    EXPECT_TRUE(tcxWorkoutDateTime(reader, start));
+}
+
 TEST(LoadTCX, SeveralSportsOfOneSession)
 {
     const std::string session = formatString(

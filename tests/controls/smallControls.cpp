@@ -1,6 +1,7 @@
 #include "platform/controls/PANativePeer.h"
 #include "support/TestWindowApp.h"
 #include "widgets/PKDateTimeWidget.h"
+#include "widgets/PKDialogPageBase.h"
 #include "widgets/PKProgressWidget.h"
 
 #include <gtest/gtest.h>
@@ -26,7 +27,7 @@ TEST(DateTime, KeepsAMomentThatNoLocalClockShows)
     picker.setDateTime(start);
     EXPECT_EQ(window.actions, Actions { "start changed" });
     auto& field = *static_cast<QDateTimeEdit*>(windowOf(picker));
-    EXPECT_EQ(field.text(), "28.03.2021  02:30:15");
+    EXPECT_EQ(field.text(), "28.03.2021 02:30:15");
 
     window.actions.clear();
     field.setFocus();
@@ -49,6 +50,19 @@ TEST(DateTime, KeepsAMomentThatNoLocalClockShows)
 }
 
 // However a date is written, and whatever day, perhaps of a shorter month, it takes the place of.
+TEST(DateTime, ShowsItsMomentToTheEndWherePagesGiveItLittleRoom)
+{
+    ShownWindow window;
+    auto& page = window.make<PKDialogPageBase>("page", "start, PKDateTimeWidget, 1, 1, 21, 1, date|time\n");
+    page.create();
+    page.setVisible(true);
+    page.setDateTimeForName("start", PKDateTime(2021, 12, 28, 22, 58, 58));
+    auto& text = *windowOf(*page.childNamed("start"))->findChild<QLineEdit*>();
+    EXPECT_EQ(text.text(), "12/28/2021 10:58:58 PM");
+    text.home(false);
+    EXPECT_EQ(text.cursorPositionAt({ text.width() - 1, text.height() / 2 }), text.text().size());
+}
+
 TEST(DateTime, TakesADateAsItIsTyped)
 {
     const struct {

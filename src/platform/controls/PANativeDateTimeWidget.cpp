@@ -119,6 +119,27 @@ void PADateTimeWindow::focusOutEvent(QFocusEvent* event)
     QDateTimeEdit::focusOutEvent(event);
 }
 
+void PADateTimeWindow::resizeEvent(QResizeEvent* event)
+{
+    QDateTimeEdit::resizeEvent(event);
+    fitText();
+}
+
+// Without its end a time may be one in the morning or in the evening.
+void PADateTimeWindow::fitText()
+{
+    constexpr int smallestSize = 8;
+    constexpr int fieldMargins = 5; // Qt's own, with the caret
+    const QMargins margins = lineEdit()->textMargins();
+    const int room = lineEdit()->width() - margins.left() - margins.right() - fieldMargins;
+    const QString widest = locale().toString(QDateTime({ 2028, 12, 28 }, { 22, 58, 58 }), displayFormat());
+    QFont fitting = font();
+    int size = QFontInfo(fitting).pixelSize();
+    while (size > smallestSize && QFontMetrics(fitting).horizontalAdvance(widest) > room)
+        fitting.setPixelSize(--size);
+    lineEdit()->setFont(fitting);
+}
+
 // Arrows and separators go from part to part, the tabulator to the next field.
 bool PADateTimeWindow::focusNextPrevChild(bool next)
 {
@@ -161,7 +182,8 @@ void PANativeDateTimeWidget::setMode(int mode)
     if (mode & PKDateTimeWidget::time)
         parts.append(formats.longTime);
     const QSignalBlocker silence(control());
-    control()->setDisplayFormat(parts.join("  "));
+    control()->setDisplayFormat(parts.join(' '));
+    control()->fitText();
 }
 
 PKDateTime PANativeDateTimeWidget::dateTime() const
@@ -189,8 +211,10 @@ void PANativeDateTimeWidget::setDateTime(const PKDateTime& moment)
 
 void PANativeDateTimeWidget::setFont(const PKFont* font)
 {
-    if (control())
-        control()->setFont(qtFont(font));
+    if (!control())
+        return;
+    control()->setFont(qtFont(font));
+    control()->fitText();
 }
 
 void PANativeDateTimeWidget::setTextColor(const PKColor& color)

@@ -9,11 +9,13 @@ class PADateTimeWindow : public QDateTimeEdit {
 public:
     explicit PADateTimeWindow(QWidget* parent);
     void finishTyping(); // when nothing more will come
+    void fitText(); // smaller where it would be cut off
 
 protected:
     bool eventFilter(QObject*, QEvent*) override;
     void keyPressEvent(QKeyEvent*) override;
     void focusOutEvent(QFocusEvent*) override;
+    void resizeEvent(QResizeEvent*) override;
     bool focusNextPrevChild(bool next) override;
 
 private:

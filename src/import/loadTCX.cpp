@@ -426,13 +426,24 @@ bool tcxWorkoutDateTime(PKReader& reader, PKDateTime& start)
     if (!parseXml(bytes, xml, error))
         return false;
     const XMLElement* root = tcxRoot(xml);
-    bool isFound = false;
+    // Some programs write the time of the export into "Id"; a ride begins no later than its laps.
+    std::optional<PKDateTime> first; // universal
+    const auto begin = [&first](std::string_view text) {
+        PKDateTime time;
+        if (time.parseISO8601Utc(text) && (!first || time < *first))
+            first = time;
+    };
     if (root)
         forEachActivity(*root, [&](const XMLElement& activity) {
-            const XMLElement* lap = child(activity, "Lap");
-            const char* lapStart = lap ? lap->Attribute("StartTime") : nullptr;
-            isFound = isFound || start.parseISO8601(trimmedElementText(child(activity, "Id")), true)
-                || (lapStart && start.parseISO8601(lapStart, true));
+            if (first)
+                return;
+            begin(trimmedElementText(child(activity, "Id")));
+            forEachChild(&activity, "Lap", [&](const XMLElement& lap) {
+                if (const char* lapStart = lap.Attribute("StartTime"))
+                    begin(lapStart);
+            });
         });
-    return isFound;
+    if (first)
+        start = first->toLocalTime();
+    return first.has_value();
 }

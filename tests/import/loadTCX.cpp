@@ -109,6 +109,16 @@ TEST(LoadTCX, TimesMayStandOnLinesOfTheirOwn)
     EXPECT_TRUE(tcxWorkoutDateTime(reader, start));
 }
 
+TEST(LoadTCX, ARideBeginsNoLaterThanItsLaps)
+{
+    const std::string exportedNextDay = activity("<Lap StartTime=\"2021-10-30T08:00:00Z\"></Lap>");
+    PKMemoryReader reader(exportedNextDay);
+    PKDateTime start;
+    ASSERT_TRUE(tcxWorkoutDateTime(reader, start));
+    EXPECT_EQ(start.isoString(), "2021-10-30T08:00:00");
+    EXPECT_EQ(start, Loaded(exportedNextDay).document.startDateTime());
+}
+
 TEST(LoadTCX, SeveralSportsOfOneSession)
 {
     const std::string session = formatString(

@@ -216,6 +216,29 @@ TEST_F(Entries, TokensAreAddedAndDeletedWhole)
     EXPECT_GT(tags.contentSize().height, oneRow);
 }
 
+TEST_F(Entries, TokensGoOnlyWhenTheUserReplacesThem)
+{
+    auto& tags = window.make<PKTokenFieldWidget>("tags");
+    tags.setFrame({ 10, 10, 300, 0 });
+    auto& line = *static_cast<QLineEdit*>(windowOf(tags));
+    QGuiApplication::clipboard()->setText("new");
+    const std::pair<std::function<void()>, const char*> cases[] = {
+        { press(tags, Qt::Key_End), "a\tb\tx" },
+        { [&] { line.paste(); }, "a\tb\tnewx" },
+    };
+    enter(tags)();
+    for (const auto& [act, tokens] : cases) {
+        tags.nativeWidget()->setTokens({ "a", "b" });
+        QTest::mouseClick(&line, Qt::LeftButton, {}, { 8, 10 });
+        act();
+        type(tags, "x")();
+        press(tags, Qt::Key_Return)();
+        EXPECT_EQ(tags.text(), tokens);
+    }
+    press(tags, Qt::Key_Z, Qt::ControlModifier)();
+    EXPECT_EQ(line.text(), ""); // what has become a token is not there twice
+}
+
 TEST_F(Entries, TokensAreCompletedFromAList)
 {
     auto& tags = window.make<PKTokenFieldWidget>("tags");

@@ -77,6 +77,18 @@ TEST(Combo, ReportsWhatIsTypedAndPicked)
     EXPECT_EQ(combo.text(), "Pace!");
 }
 
+TEST(Combo, ShowsTheWholeTextsOfItsList)
+{
+    ShownWindow window;
+    auto& combo = window.make<PKComboWidget>("combo");
+    combo.setFrame({ 10, 10, 80, 0 });
+    combo.nativeWidget()->addItem("Durchschnittliche Herzfrequenz");
+    auto* const box = static_cast<QComboBox*>(windowOf(combo));
+    box->showPopup();
+    EXPECT_GE(box->view()->viewport()->width(), box->view()->sizeHintForColumn(0));
+    box->hidePopup();
+}
+
 TEST(PullDown, ReportsOnlyOtherChoices)
 {
     ShownWindow window;

@@ -153,6 +153,39 @@ TEST(Tabs, AreDraggedToAnotherPlace)
     }
 }
 
+TEST(Tabs, StayWhereTheyAreWhenADragWasInterrupted)
+{
+    View view;
+    view.add({ "a", "b", "c" });
+    QWidget& strip = view.strip();
+    const auto moveTo = [&](QPoint point, Qt::MouseButtons buttons) {
+        QMouseEvent move(
+            QEvent::MouseMove, point, strip.mapToGlobal(point), Qt::NoButton, buttons, Qt::NoModifier);
+        QApplication::sendEvent(&strip, &move);
+    };
+    const QPoint end(view.firstTabWidth() * 3 - 5, 20);
+    QTest::mousePress(&strip, Qt::LeftButton, {}, { 15, 20 });
+    moveTo(end, Qt::LeftButton);
+    moveTo(end, Qt::NoButton); // a message had come up, and took the release
+    QTest::mouseClick(&strip, Qt::LeftButton, {}, { 15, 20 });
+    EXPECT_EQ(view.order(), "abc");
+}
+
+TEST(Tabs, OpenNoMenuWhenSelectingMovesTheirArrowUnderTheMouse)
+{
+    ShownWindow window;
+    auto& tabs = window.make<PKMenubarWidget>("menubar");
+    tabs.setFrame({ 0, 0, 200, 40 });
+    for (const char* label : { "a", "Geschwindigkeit" })
+        tabs.nativeWidget()->addItem(label, label);
+    for (int x = 80; x < 160; x += 10) {
+        tabs.nativeWidget()->selectIndex(0);
+        window.actions.clear();
+        QTest::mouseClick(windowOf(tabs), Qt::LeftButton, {}, { x, 20 });
+        EXPECT_EQ(window.actions, Actions { "menubar changed Geschwindigkeit" }) << x;
+    }
+}
+
 TEST(Tabs, OpenTheMenuOfTheirArrow)
 {
     View view;

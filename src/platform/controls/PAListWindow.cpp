@@ -2,9 +2,12 @@
 
 #include "platform/controls/PANativePeer.h"
 
+#include <QAbstractItemView>
 #include <QPainter>
+#include <QScreen>
 #include <QStyleOptionComboBox>
 
+#include <algorithm>
 #include <utility>
 
 PAListWindow::PAListWindow(QWidget* parent)
@@ -12,6 +15,18 @@ PAListWindow::PAListWindow(QWidget* parent)
 {
     setFocusPolicy(Qt::StrongFocus);
     leaveWheelToPage(*this);
+}
+
+void PAListWindow::showPopup()
+{
+    // The list of an editable box is only as wide as the box, however long its texts are.
+    if (isEditable()) {
+        const int needed = view()->sizeHintForColumn(0)
+            + style()->pixelMetric(QStyle::PM_ScrollBarExtent, nullptr, view());
+        const int room = screen()->availableGeometry().right() - mapToGlobal(QPoint()).x();
+        view()->setMinimumWidth(std::clamp(needed, 0, std::max(room, 0)));
+    }
+    QComboBox::showPopup();
 }
 
 void PAListWindow::paintEvent(QPaintEvent*)

@@ -8,6 +8,7 @@
 class PAListWindow : public QComboBox {
 public:
     explicit PAListWindow(QWidget* parent);
+    void showPopup() override;
 
 protected:
     void paintEvent(QPaintEvent*) override;

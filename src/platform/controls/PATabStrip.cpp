@@ -191,20 +191,28 @@ void PATabStrip::setHot(int index)
 
 void PATabStrip::mousePressEvent(QMouseEvent* event)
 {
-    _pressPoint = event->position().toPoint();
     if (event->button() != Qt::LeftButton)
         return;
+    _pressPoint = event->position().toPoint();
+    _gap = -1;
     if (overflows() && _pressPoint.x() >= room())
         return scroll(_first + (_pressPoint.x() < room() + scrollArrowWidth ? -1 : 1));
     _pressed = tabAt(_pressPoint);
-    if (_pressed >= 0)
-        select(_pressed);
+    if (_pressed < 0)
+        return;
+    // Selecting a tab that is half in sight moves it under the mouse.
+    _isArrowPressed = _pressPoint.x() >= arrowRect(tabRect(_pressed)).left();
+    select(_pressed);
 }
 
 void PATabStrip::mouseMoveEvent(QMouseEvent* event)
 {
     const QPoint point = event->position().toPoint();
     if (!(event->buttons() & Qt::LeftButton)) {
+        // Another window may have taken the release that ends a drag.
+        _pressed = -1;
+        if (std::exchange(_gap, -1) >= 0)
+            update();
         setHot(tabAt(point));
         return;
     }
@@ -221,8 +229,10 @@ void PATabStrip::mouseMoveEvent(QMouseEvent* event)
 
 void PATabStrip::mouseReleaseEvent(QMouseEvent* event)
 {
+    if (event->button() != Qt::LeftButton)
+        return;
     const int pressed = std::exchange(_pressed, -1);
-    if (event->button() != Qt::LeftButton || pressed < 0 || pressed >= int(_tabs.size()))
+    if (pressed < 0 || pressed >= int(_tabs.size()))
         return;
     if (const int gap = std::exchange(_gap, -1); gap >= 0) {
         update();
@@ -238,10 +248,10 @@ void PATabStrip::mouseReleaseEvent(QMouseEvent* event)
         showTab(place);
         return reordered();
     }
-    const QRect tab = tabRect(pressed);
-    const int arrow = arrowRect(tab).left();
-    if (_pressPoint.x() >= arrow && _pressPoint.x() <= tab.right())
-        menuRequested(pressed, { arrow, tab.center().y() });
+    if (_isArrowPressed) {
+        const QRect tab = tabRect(pressed);
+        menuRequested(pressed, { arrowRect(tab).left(), tab.center().y() });
+    }
 }
 
 void PATabStrip::leaveEvent(QEvent*)

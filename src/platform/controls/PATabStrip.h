@@ -74,6 +74,7 @@ private:
     int _hot = -1; // under the mouse
     int _pressed = -1;
     QPoint _pressPoint;
+    bool _isArrowPressed = false;
     int _gap = -1; // where a dragged tab would go
     Colors _colors;
     PAImage _arrow;

@@ -32,7 +32,7 @@ PATokenFieldWindow::PATokenFieldWindow(PANativeTokenFieldWidget& peer, QWidget* 
         completer, qOverload<const QString&>(&QCompleter::activated), this, [this] { commit(); },
         Qt::QueuedConnection);
     connect(this, &QLineEdit::textEdited, this, [this](const QString& text) {
-        layOut();
+        select(-1); // pasting leaves tokens alone, and so does the next key
         report("changed");
         report("autocomplete", text.toStdString());
     });
@@ -85,7 +85,7 @@ void PATokenFieldWindow::commit()
         return;
     const std::string name = text().trimmed().toStdString();
     const bool isNew = !name.empty() && !tokens().contains(name);
-    clear();
+    setText({}); // unlike clear() it cannot be undone, which would bring the token's text back beside it
     if (isNew)
         add(name);
     layOut();
@@ -246,7 +246,8 @@ bool PATokenFieldWindow::handleKey(const QKeyEvent& event)
         if (!event.text().isEmpty() && event.text().front().isPrint()) {
             this->end(false);
             removeTokens(first, end);
-        }
+        } else if (event.key() == Qt::Key_Home || event.key() == Qt::Key_End)
+            select(-1);
         return false;
     }
     return true;

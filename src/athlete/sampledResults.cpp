@@ -45,6 +45,38 @@ private:
     }
 };
 
+// Days, and settings that have no dates. No workout keeps them, so a result that came from others is not seen
+// to be stale by looking at its workout.
+class OutsideValues : private PKTokenizer {
+public:
+    std::string findIn(std::string_view expression, const PKAthleteDocument& athlete)
+    {
+        std::string values;
+        setText(expression);
+        while (const auto token = nextToken())
+            if (token->kind == TokenKind::Variable)
+                values += valueOf(toLowerCase(token->text), athlete);
+        return values;
+    }
+
+private:
+    static std::string valueOf(std::string_view name, const PKAthleteDocument& athlete)
+    {
+        if (name == "today")
+            return '\t' + PKDate::today().isoString();
+        if (name == "firstworkoutdate")
+            return '\t' + athlete.firstWorkoutDate().isoString();
+        if (name == "lastworkoutdate")
+            return '\t' + athlete.lastWorkoutDate().isoString();
+        if (name == AthleteSetting::age)
+            return '\t' + athlete.birthDate().isoString();
+        if (name == AthleteSetting::gender)
+            return '\t' + athlete.gender();
+        const double constant = athlete.loadConstant(name);
+        return isMissingValue(constant) ? std::string() : formatStringLocale("\t%g", constant);
+    }
+};
+
 struct KeptSetting {
     double PKExprCacheItem::*kept;
     double PKAthleteValues::*current;
@@ -109,6 +141,7 @@ SampledResults::SampledResults(PKAthleteDocument& athlete, std::string_view expr
     , _cache(athlete.getExprCache(expression, _handle))
     , _unitSystem(athlete.unitsForVariable(Metric::distance).hasKey(UnitsKey::km))
     , _dependsOnSettings(SettingsFinder().findIn(expression))
+    , _outsideValues(OutsideValues().findIn(expression, athlete))
 {
 }
 
@@ -121,8 +154,8 @@ SampledResults::~SampledResults()
 // The caller holds the cache's mutex.
 bool SampledResults::isCurrent(const PKExprCacheItem* item, const PKWorkoutCacheItem& workout) const
 {
-    if (!item || item->universalDateTime != workout.fileTime || item->sport != workout.fields.sport
-        || item->unitSystem != _unitSystem)
+    if (!item || item->universalDateTime != workout.fileTime
+        || item->sport != workout.fields.sport + _outsideValues || item->unitSystem != _unitSystem)
         return false;
     return !_dependsOnSettings || std::ranges::all_of(keptSettings, [&](const KeptSetting& setting) {
         return item->*setting.kept == workout.fields.athleteValues.*setting.current;
@@ -140,7 +173,7 @@ std::string SampledResults::keep(
     PKExprCacheItem& item = _cache->itemForKey(workout.path);
     item.dateTime = workout.fields.start;
     item.universalDateTime = workout.fileTime;
-    item.sport = workout.fields.sport;
+    item.sport = workout.fields.sport + _outsideValues;
     item.unitSystem = _unitSystem;
     for (const auto& [kept, current] : keptSettings)
         item.*kept = workout.fields.athleteValues.*current;

@@ -35,6 +35,7 @@ private:
     PKExprCacheDocument* _cache;
     int32_t _unitSystem;
     bool _dependsOnSettings;
+    std::string _outsideValues; // kept beside the sport; nearly always empty
 };
 
 // The best of each duration or distance over several curves, and which element of which curve it is.

@@ -187,6 +187,19 @@ TEST_F(AthleteExpressions, SamplesChangedWithinASecondAreReadAnew)
     workout->closeDocument(handle);
 }
 
+TEST_F(AthleteExpressions, SamplesFollowSettingsThatHaveNoDates)
+{
+    closeRide({ 2020, 5, 1, 10, 0, 0 }, 250);
+    ASSERT_TRUE(waitUntil([&] { return isQuiet(); }));
+    const auto setBirthYear = [&](uint32_t year) {
+        athlete->editFields([year](PKAthleteFields& fields) { fields.birthDate = PKDate(year, 1, 1); });
+    };
+    setBirthYear(1995);
+    EXPECT_EQ(evaluate("avg(power/age)"), "10 NONE");
+    setBirthYear(1970);
+    EXPECT_EQ(evaluate("avg(power/age)"), "5 NONE");
+}
+
 TEST_F(AthleteExpressions, AFilterShowsExactlyTheRidesItNames)
 {
     const PKDate today = PKDate::today();

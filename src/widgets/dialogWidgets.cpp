@@ -163,12 +163,23 @@ PKWidgetBase& makeStatic(Row& row)
     return label;
 }
 
+// A text that ends at its field would lose its beginning.
+void fitCaption(const Row& row, PKStaticTextFieldWidget& label)
+{
+    for (const float percent : { 100.0f, 90.0f, 80.0f }) {
+        if (label.rootContent()->titleSize(unlimitedSize).width <= row.frame.width)
+            return;
+        label.setFont(PKApp::current()->font(percent, false, false, false));
+    }
+}
+
 PKWidgetBase& makeStaticField(Row& row)
 {
     auto& label = row.make<PKStaticTextFieldWidget>();
     label.setFont(PKApp::current()->headingFont("h1"));
     label.rootContent()->setTextWrap(TextWrap::SingleLine);
     showText(row, label);
+    fitCaption(row, label);
     return label;
 }
 

@@ -182,6 +182,7 @@ TEST(DialogPages, AreAlikeInEveryLanguage)
             "bornlabel, PKStaticTextFieldWidget, 1, 2.75, 12.5, 1, right, \"Date of birth\"\n"
             "born, PKDateTimeWidget, 14.5, 2.75, 20, 1, date, 1945-06-17\n"
                 + layoutRow("weight", "PKTextFieldWidget", { 14.5f, 4.25f, 10, 1 }, "real")
-                + "close, PKButtonWidget, 14.5, 6.5, 12, 1, , Close\n");
+                + "warnlabel, PKStaticTextFieldWidget, 14.5, 5.5, 15, 1, right, \"Warn if less than\"\n"
+                  "close, PKButtonWidget, 14.5, 6.5, 12, 1, , Close\n");
     });
 }

@@ -40,7 +40,8 @@ struct Column {
     void append(std::string_view cell)
     {
         if (isText)
-            texts.emplace_back(cell.empty() ? missingText : cell);
+            texts.push_back(
+                cell.empty() ? std::string(missingText) : PKApp::current()->textFromLegacyBytes(cell));
         else
             numbers.push_back(outsideNumber(outsideNumber(cell) * factor));
     }
@@ -55,7 +56,8 @@ struct Column {
 
 Column columnFor(std::string_view header)
 {
-    std::string name = PKApp::current()->lower(header);
+    const PKApp& app = *PKApp::current();
+    std::string name = app.lower(app.textFromLegacyBytes(header));
     trimText(name);
     Column column;
     const auto* known = std::ranges::find(headerNames, name, &HeaderName::name);

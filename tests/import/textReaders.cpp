@@ -32,6 +32,10 @@ TEST(LoadCSV, ColumnsByTheirNames)
     EXPECT_EQ(ride.channel("@my field"), (Values { 1, 7 }));
     EXPECT_EQ(ride.channel("elapseddistance"), (Values { 1.60934, missingValue })); // the line was too short
     EXPECT_TRUE(ride.channel("@id").empty());
+    // A spreadsheet of Windows, and one of today.
+    for (const char* header : { "H\xF6he", "Höhe" })
+        EXPECT_EQ(
+            LoadedWorkout(formatString("%s,watts\n5,1\n", header), "csv").channel("@höhe"), Values { 5 });
 }
 
 TEST(LoadCSV, TabsAndOrder)

@@ -198,6 +198,18 @@ TEST_F(Console, ChangesNothingBeforeThePromptsEnd)
         { end - 3, end - 3, [&] { QTest::keyClick(&view, Qt::Key_Backspace, Qt::ControlModifier); }, "a b" },
         { end, end, [&] { QTest::keyClick(&view, Qt::Key_Backspace, Qt::ControlModifier); }, "a " },
         { end, end, [&] { QTest::keyClick(&view, Qt::Key_Z, Qt::ControlModifier); }, "a b" },
+        { end, end,
+            [&] {
+                QTest::keyClick(&view, Qt::Key_Home);
+                QTest::keyClicks(&view, "c");
+            },
+            "ca b" },
+        { end, end,
+            [&] {
+                QTest::keyClick(&view, Qt::Key_Home, Qt::ShiftModifier);
+                QTest::keyClicks(&view, "c");
+            },
+            "c" },
     };
     for (size_t i = 0; i < std::size(cases); ++i) {
         console.clear();

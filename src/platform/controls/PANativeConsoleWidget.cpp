@@ -39,6 +39,14 @@ void PAConsoleWindow::goToCommand()
         moveCursor(QTextCursor::End);
 }
 
+// Before the prompt nothing can be typed, so that the line begins after it.
+void PAConsoleWindow::goToStartOfCommand(bool select)
+{
+    QTextCursor cursor = textCursor();
+    cursor.setPosition(_commandStart, select ? QTextCursor::KeepAnchor : QTextCursor::MoveAnchor);
+    setTextCursor(cursor);
+}
+
 void PAConsoleWindow::appendText(const QString& text)
 {
     moveCursor(QTextCursor::End);
@@ -69,6 +77,10 @@ void PAConsoleWindow::keyPressEvent(QKeyEvent* event)
         return deleteBackwards(QTextCursor::PreviousWord);
     if (event->key() == Qt::Key_Backspace)
         return deleteBackwards(QTextCursor::PreviousCharacter);
+    const bool isSelecting = event->matches(QKeySequence::SelectStartOfLine);
+    if ((isSelecting || event->matches(QKeySequence::MoveToStartOfLine))
+        && textCursor().position() >= _commandStart)
+        return goToStartOfCommand(isSelecting);
     if (event->matches(QKeySequence::Paste) || (!event->text().isEmpty() && event->text()[0].isPrint())
         || isReturn)
         goToCommand();

@@ -24,6 +24,7 @@ protected:
 private:
     void protectOutput();
     void goToCommand();
+    void goToStartOfCommand(bool select);
     void deleteBackwards(QTextCursor::MoveOperation);
     void runCommand();
 

@@ -17,8 +17,12 @@ bool isRelative(std::string_view text)
     return lower.find("today") != lower.npos || lower.find("date") != lower.npos;
 }
 
-std::optional<PKDateTime> momentOf(const PKDataFrame& value)
+std::optional<PKDateTime> momentOf(const PKDataFrame& value, std::string_view text)
 {
+    // "2026" is a number, and as a day it would lie in 1906. But a date less a number of days has no units.
+    const std::string units = unitsText(value);
+    if (units != UnitsKey::date && !(units == UnitsKey::none && isRelative(text)))
+        return {};
     const double day = singleNumber(value);
     if (isMissingValue(day) || day < 1 || day >= lastDayNumber + 1.)
         return {};
@@ -166,14 +170,14 @@ bool PKAthleteRangeItem::evaluate(
         moment.emplace(date, PKTime());
     } else if (workouts == Workouts::MayOpen) {
         if (const auto value = editable(athlete).evaluateExpression(nullptr, nullptr, {}, known.text))
-            moment = momentOf(*value);
+            moment = momentOf(*value, known.text);
     } else {
         PKExpressionParser parser(Attribute::date);
         const auto value = parser.evaluate(known.text, &editable(athlete), nullptr);
         // It knows no workouts. Who may ask them has answered before, or will.
         if (!value || parser.hasFailed())
             return known.moment.has_value();
-        moment = momentOf(*value);
+        moment = momentOf(*value, known.text);
     }
 
     lock.lock();

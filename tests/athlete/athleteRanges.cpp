@@ -68,6 +68,9 @@ TEST_F(AthleteTest, ARangeMayBeginWithAWorkout)
     ASSERT_TRUE(waitUntil([&] { return isQuiet(); }));
     EXPECT_EQ(range->dateRange(), days(PKDate(2020, 5, 8), PKDate(2020, 5, 9)));
     EXPECT_EQ(range->metricsBySport()["Road Bike"].count, 2u);
+
+    range->setFromText("2020");
+    EXPECT_FALSE(range->evaluateFromText(*athlete)) << "a number is no date";
 }
 
 TEST_F(AthleteTest, RangesKeepTheirDaysInEveryLanguage)

@@ -101,7 +101,7 @@ void PKAthleteDocument::addDefaultAthleteRanges()
 {
     for (const auto& range : makeDefaultRanges())
         if (addAthleteRange(range))
-            range->updateDates(*this);
+            calculateRangeMetrics(*range);
 }
 
 std::vector<std::string> PKAthleteDocument::rangeTags() const

@@ -50,7 +50,12 @@ TEST_F(AthleteTest, RangesCountTheirWorkoutsAsSoonAsSheIsOpen)
     library.restart();
     const OpenedDocument<PKAthleteDocument> reopened(path);
     ASSERT_TRUE(reopened);
-    EXPECT_EQ(reopened->findRangeByName("Last 7 Days")->metricsBySport()["Road Bike"].count, 1u);
+    const auto countWorkouts
+        = [&] { return reopened->findRangeByName("Last 7 Days")->metricsBySport()["Road Bike"].count; };
+    EXPECT_EQ(countWorkouts(), 1u);
+    reopened->deleteAllRanges();
+    reopened->addDefaultAthleteRanges();
+    EXPECT_EQ(countWorkouts(), 1u);
 }
 
 TEST_F(AthleteTest, ARangeMayBeginWithAWorkout)

@@ -124,11 +124,13 @@ TEST(ImageWindow, FetchesAPictureUnlessItIsHuge)
         PANativeImageWidget::setAvatarService(server.address());
         ShownWindow shown;
         auto& widget = shown.make<Picture>("picture");
+        widget.peer().loadAvatar("bob@example.com", 20); // given up for the next one
         widget.peer().loadAvatar("ann@example.com", 20);
         const auto* network = windowOf(widget)->findChild<QNetworkAccessManager*>();
         ASSERT_TRUE(network);
         EXPECT_TRUE(QTest::qWaitFor([&] { return !network->findChild<QNetworkReply*>(); }));
         EXPECT_TRUE(server.request.startsWith("GET /avatar/")) << server.request.toStdString();
+        EXPECT_EQ(server.request.count("GET "), 1) << server.request.toStdString();
         EXPECT_EQ(colorAt(widget, { 10, 10 }), test.color) << test.body.size();
 
         widget.peer().loadAvatar("ann@example.com", 20); // and the widget goes before the answer comes

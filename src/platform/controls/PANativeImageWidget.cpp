@@ -78,6 +78,8 @@ void PANativeImageWidget::loadAvatar(std::string_view email, int size)
     auto* network = control()->findChild<QNetworkAccessManager*>();
     if (!network)
         network = new QNetworkAccessManager(control()); // ends its requests when the window goes
+    for (auto* earlier : network->findChildren<QNetworkReply*>())
+        earlier->abort(); // it might come last, and show somebody else
     QNetworkRequest request(url);
     request.setTransferTimeout(timeoutMilliseconds);
     QNetworkReply* const reply = network->get(request);

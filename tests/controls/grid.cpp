@@ -6,6 +6,7 @@
 #include <gtest/gtest.h>
 #include <QDateTimeEdit>
 #include <QLineEdit>
+#include <QScrollBar>
 #include <QTableView>
 #include <QTest>
 
@@ -233,6 +234,27 @@ TEST_F(Grid, KeepsItsPlaceWhenItIsListedAgain)
     fill(5000);
     peer.setScrollOffset(place);
     EXPECT_EQ(peer.scrollOffset(), place);
+}
+
+TEST(DrawnList, HasRoomForItsScrollBarBeforeItHasRows)
+{
+    ShownWindow window;
+    auto& list = window.make<PKVirtualGridWidget>("list");
+    list.addColumn("row", ColumnKind::Custom, "", 10);
+    list.setFrame({ 0, 0, 240, 200 });
+    PKNativeGridWidget& peer = *list.nativeWidget();
+    const float width = peer.size().width;
+    peer.setColumnWidth("row", width);
+    peer.setRowCount(50);
+    QCoreApplication::processEvents();
+    const auto& view = *static_cast<QTableView*>(windowOf(list));
+    EXPECT_TRUE(view.verticalScrollBar()->isVisible());
+    EXPECT_FALSE(view.horizontalScrollBar()->isVisible());
+    EXPECT_EQ(peer.columnWidth("row"), width);
+    peer.setRowCount(1);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return peer.columnWidth("row") == 240; }))
+        << "to the edge, as the selection is";
+    EXPECT_EQ(peer.size().width, width);
 }
 
 TEST_F(Grid, TintsHighlightedRowsAsOftenAsTheyAreNamed)

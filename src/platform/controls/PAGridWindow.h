@@ -32,6 +32,8 @@ public:
     explicit PAGridModel(PANativeGridWidget&, QObject* parent);
     const std::vector<Column>& columns() const { return _columns; }
     int columnNamed(std::string_view key) const; // -1 when there is none
+    // One column that its owner draws: the list is as wide as its rows.
+    bool isDrawnList() const { return _columns.size() == 2 && _columns[1].kind == ColumnKind::Custom; }
     void setRowCount(int);
     void addColumn(Column);
     void removeAllColumns();

@@ -23,11 +23,14 @@ PKSize PANativeGridWidget::size() const
 {
     if (!control())
         return {};
-    const auto thickness = [](const QScrollBar& bar, int size) { return bar.isVisible() ? size : 0; };
     const QScrollBar& across = *control()->horizontalScrollBar();
     const QScrollBar& down = *control()->verticalScrollBar();
-    return { float(std::max(control()->width() - thickness(down, down.width()), 0)),
-        float(std::max(control()->height() - thickness(across, across.height()), 0)) };
+    // Drawn rows are laid out before there are enough of them for a scroll bar.
+    const bool hasBar = down.isVisible() || control()->rows().isDrawnList();
+    const int barWidth = hasBar ? down.sizeHint().width() : 0;
+    const int barHeight = across.isVisible() ? across.height() : 0;
+    return { float(std::max(control()->width() - barWidth, 0)),
+        float(std::max(control()->height() - barHeight, 0)) };
 }
 
 PKPoint PANativeGridWidget::scrollOffset() const
@@ -81,6 +84,8 @@ void PANativeGridWidget::addColumn(std::string_view key, ColumnKind kind, std::s
     if (!control())
         return;
     control()->rows().addColumn({ std::string(key), kind, toQString(title) });
+    control()->horizontalHeader()->setSectionResizeMode(
+        1, control()->rows().isDrawnList() ? QHeaderView::Stretch : QHeaderView::Interactive);
     control()->setColumnWidth(columnCount(), int(std::lround(width)));
 }
 

@@ -24,6 +24,7 @@ public:
     // Enables the button that closes the dialog if the page says that it may be closed, and answers that.
     bool updateCloseButton();
     // The dialog ends with "close", "cancel" or whatever the action "enddialog" gives as its argument.
+    // "cancel" drops what was typed last: a dialog whose edits count at once calls commitPending first.
     virtual void endDialog(std::string_view /*result*/) { }
     bool isCancelled() const { return _hasEnded && _result == "cancel"; }
     virtual int backgroundColorIndex() const { return InterfaceColor::dialog; }

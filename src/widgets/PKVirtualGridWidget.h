@@ -56,6 +56,7 @@ public:
     std::string cellValue(int row, std::string_view column) const;
     bool isColumnEditable(int row, std::string_view column) const;
     bool setCellValue(int row, std::string_view column, std::string_view text);
+    // The cell is the context's bounds; the origin stays at the grid's corner.
     virtual void drawCell(PKDrawingContext&, int /*row*/, std::string_view /*column*/, bool /*selected*/) { }
     virtual bool cellCallback(int /*row*/, std::string_view /*column*/) { return false; }
     bool mouseDown(PKPoint, unsigned modifiers) override;

@@ -71,6 +71,17 @@ bool showCaption(Row& row, PKButtonWidget& button)
     return false;
 }
 
+// Beside its mark a long sentence may not fit.
+void fitCaption(const Row& row, PKButtonWidget& button)
+{
+    for (const float percent : { 90.0f, 80.0f }) {
+        button.sizeToFit(PKApp::current()->standardControlHeight());
+        if (!button.nativeWidget() || button.frame().width <= row.frame.width)
+            return;
+        button.nativeWidget()->setFont(PKApp::current()->font(percent, false, false, false));
+    }
+}
+
 PKWidgetBase& makeButton(Row& row)
 {
     auto& button = row.make<PKButtonWidget>();
@@ -84,6 +95,8 @@ PKWidgetBase& makeButton(Row& row)
         }
     }
     showCaption(row, button);
+    if (row.has("check") || row.has("radio"))
+        fitCaption(row, button);
     return button;
 }
 

@@ -1,5 +1,6 @@
 #include "platform/controls/PANativePeer.h"
 #include "support/TestWindowApp.h"
+#include "widgets/PKButtonWidget.h"
 #include "widgets/PKDialogFrameBase.h"
 #include "widgets/PKGroupBoxWidget.h"
 #include "widgets/PKNativeColorPage.h"
@@ -185,4 +186,17 @@ TEST(DialogPages, AreAlikeInEveryLanguage)
                 + "warnlabel, PKStaticTextFieldWidget, 14.5, 5.5, 15, 1, right, \"Warn if less than\"\n"
                   "close, PKButtonWidget, 14.5, 6.5, 12, 1, , Close\n");
     });
+}
+
+TEST(DialogPages, ShowALongSentenceBesideItsCheckMarkWhole)
+{
+    ShownWindow window;
+    auto& page = window.make<PKDialogPageBase>("page",
+        "remember, PKButtonWidget, 1, 1, 55, 1, check, "
+        "\"Always choose this athlete and don't ask again for this device\"\n");
+    page.create();
+    auto& button = dynamic_cast<PKButtonWidget&>(*page.childNamed("remember"));
+    const float place = button.frame().width;
+    button.sizeToFit(button.frame().height);
+    EXPECT_LE(button.frame().width, place);
 }

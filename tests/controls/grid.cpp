@@ -142,6 +142,54 @@ TEST_F(Grid, SelectsForTheProgram)
     EXPECT_EQ(peer.columnKey(2), "");
 }
 
+TEST_F(Grid, GoesOnFromWhatTheProgramSelected)
+{
+    const auto press = [&](Qt::Key key, Qt::KeyboardModifiers keys = {}) {
+        return [this, key, keys] { QTest::keyClick(&view(), key, keys); };
+    };
+    const auto replaceColumns = [&] {
+        peer.removeAllColumns();
+        grid.addColumn("name", ColumnKind::Text, "Name", 12);
+        grid.addColumn("sport", ColumnKind::Text, "Sport", 8);
+    };
+    const struct {
+        std::function<void()> change, act;
+        std::set<int> selection;
+    } cases[] = {
+        { [] {}, [&] { click(5, 1, Qt::LeftButton, Qt::ShiftModifier); }, { 2, 3, 4, 5 } },
+        { [] {}, press(Qt::Key_Down, Qt::ShiftModifier), { 2, 3 } },
+        { [] {}, press(Qt::Key_Home, Qt::ShiftModifier), { 0, 1, 2 } },
+        { [] {}, press(Qt::Key_End), { 19 } },
+        { replaceColumns, press(Qt::Key_Down), { 3 } },
+        { replaceColumns, [&] { click(2, 1, Qt::LeftButton, Qt::ControlModifier); }, {} },
+    };
+    for (size_t i = 0; i < std::size(cases); ++i) {
+        click(7, 1);
+        peer.selectRow(2);
+        cases[i].change();
+        cases[i].act();
+        EXPECT_EQ(peer.selectedRows(), cases[i].selection) << i;
+    }
+}
+
+TEST_F(Grid, GivesColumnsTheWidthTheyNeed)
+{
+    grid.setCellText(3, "name", "Lange Ausfahrt auf die Höhe");
+    view().resizeColumnToContents(1); // as a double click on the edge of its heading does
+    const auto picture
+        = [&] { return view().viewport()->grab(view().visualRect(view().model()->index(3, 1))); };
+    const QImage fitted = picture().toImage();
+    view().setColumnWidth(1, 2 * view().columnWidth(1));
+    EXPECT_EQ(picture().toImage().copy(fitted.rect()), fitted) << "the text was cut off";
+
+    // A drawn column fills the list only as long as it is the only one.
+    peer.removeAllColumns();
+    peer.addColumn("color", ColumnKind::Custom, "", 50);
+    QCoreApplication::processEvents();
+    peer.addColumn("name", ColumnKind::Text, "Name", 60);
+    EXPECT_EQ(peer.columnWidth("color"), 50);
+}
+
 TEST_F(Grid, EditsTheValueAndNotWhatIsShown)
 {
     const auto editor = [&] { return view().indexWidget(view().currentIndex()); };

@@ -94,6 +94,14 @@ public:
         painter->restore();
     }
 
+    // What a double click on the edge of a heading makes the column fit.
+    QSize sizeHint(const QStyleOptionViewItem& option, const QModelIndex& index) const override
+    {
+        const QString text = index.data().toString().left(longestCellText);
+        return { option.fontMetrics.horizontalAdvance(text) + 2 * cellMargin + 1,
+            option.fontMetrics.height() };
+    }
+
     QWidget* createEditor(
         QWidget* parent, const QStyleOptionViewItem&, const QModelIndex& index) const override
     {
@@ -253,6 +261,19 @@ PAGridWindow::PAGridWindow(PANativeGridWidget& peer, QWidget* parent)
     });
 }
 
+// Qt selects cells, and the new column has none of a selected row yet. Keys need a cell that can be seen.
+void PAGridWindow::addColumn(PAGridModel::Column column)
+{
+    _rows.addColumn(std::move(column));
+    setAutoScroll(!isVisible());
+    selectionModel()->select(
+        selectionModel()->selection(), QItemSelectionModel::Select | QItemSelectionModel::Rows);
+    if (currentIndex().column() == 0)
+        selectionModel()->setCurrentIndex(
+            _rows.index(currentIndex().row(), 1), QItemSelectionModel::NoUpdate);
+    setAutoScroll(true);
+}
+
 void PAGridWindow::setRowHeight(int height)
 {
     _rowHeight = height;
@@ -270,6 +291,8 @@ void PAGridWindow::changeEvent(QEvent* event)
 
 void PAGridWindow::select(const std::set<int>& rows)
 {
+    if (!rows.empty())
+        selectRow(*rows.begin()); // with Shift, the user goes on from there
     QItemSelection selection;
     for (auto row = rows.begin(); row != rows.end();) {
         const int first = *row;
@@ -281,7 +304,9 @@ void PAGridWindow::select(const std::set<int>& rows)
     selectionModel()->select(selection, QItemSelectionModel::ClearAndSelect);
     if (!selection.isEmpty())
         selectionModel()->setCurrentIndex(
-            _rows.index(*rows.begin(), std::min(1, _rows.columnCount() - 1)), QItemSelectionModel::NoUpdate);
+            _rows.index(
+                *rows.begin(), std::max(currentIndex().column(), std::min(1, _rows.columnCount() - 1))),
+            QItemSelectionModel::NoUpdate);
 }
 
 std::set<int> PAGridWindow::selectedRows() const
@@ -358,6 +383,8 @@ template <class Handler> void PAGridWindow::reportSelection(Handler handle)
 // Beside the rows the mouse does nothing: the selection stays.
 void PAGridWindow::mousePressEvent(QMouseEvent* event)
 {
+    if (event->button() != Qt::LeftButton && event->button() != Qt::RightButton)
+        return;
     _pressed = indexAt(event->position().toPoint());
     if (!_pressed.isValid() || !_peer)
         return;
@@ -394,6 +421,14 @@ void PAGridWindow::mouseDoubleClickEvent(QMouseEvent* event)
         _peer->grid().raise("doubleclicked", std::to_string(modifiers));
 }
 
+// Whole rows are selected: Home and End lead to the first and the last.
+QModelIndex PAGridWindow::moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers)
+{
+    if (action != MoveHome && action != MoveEnd)
+        return QTableView::moveCursor(action, modifiers);
+    return _rows.index(action == MoveHome ? 0 : _rows.rowCount() - 1, std::max(currentIndex().column(), 1));
+}
+
 void PAGridWindow::keyPressEvent(QKeyEvent* event)
 {
     if (event->key() == Qt::Key_F2)
@@ -404,7 +439,7 @@ void PAGridWindow::keyPressEvent(QKeyEvent* event)
 
 bool PAGridWindow::startEdit(const QModelIndex& index)
 {
-    if (!_peer || !index.isValid())
+    if (!_peer || index.column() < 1)
         return false;
     const PAGridModel::Column& column = _rows.columns()[index.column()];
     if (column.kind == ColumnKind::Custom || !_peer->grid().isColumnEditable(index.row(), column.key))

@@ -59,6 +59,7 @@ public:
     PAGridModel& rows() { return _rows; }
     const PAGridModel& rows() const { return _rows; }
 
+    void addColumn(PAGridModel::Column);
     void setRowHeight(int); // 0: what the font needs
     void select(const std::set<int>& rows);
     std::set<int> selectedRows() const;
@@ -81,6 +82,7 @@ protected:
     void mouseDoubleClickEvent(QMouseEvent*) override;
     void keyPressEvent(QKeyEvent*) override;
     void changeEvent(QEvent*) override;
+    QModelIndex moveCursor(CursorAction, Qt::KeyboardModifiers) override;
     void closeEditor(QWidget* editor, QAbstractItemDelegate::EndEditHint) override;
 
 private:

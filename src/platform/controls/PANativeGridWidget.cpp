@@ -83,17 +83,25 @@ void PANativeGridWidget::addColumn(std::string_view key, ColumnKind kind, std::s
 {
     if (!control())
         return;
-    control()->rows().addColumn({ std::string(key), kind, toQString(title) });
+    const bool wasDrawnList = control()->rows().isDrawnList();
+    control()->addColumn({ std::string(key), kind, toQString(title) });
     control()->horizontalHeader()->setSectionResizeMode(
         1, control()->rows().isDrawnList() ? QHeaderView::Stretch : QHeaderView::Interactive);
+    if (wasDrawnList)
+        control()->setColumnWidth(1, _drawnListWidth);
+    else if (control()->rows().isDrawnList())
+        _drawnListWidth = int(std::lround(width));
     control()->setColumnWidth(columnCount(), int(std::lround(width)));
 }
 
 void PANativeGridWidget::setColumnWidth(std::string_view key, float width)
 {
     const int column = control() ? control()->rows().columnNamed(key) : -1;
-    if (column > 0)
-        control()->setColumnWidth(column, int(std::lround(width)));
+    if (column <= 0)
+        return;
+    if (control()->rows().isDrawnList())
+        _drawnListWidth = int(std::lround(width));
+    control()->setColumnWidth(column, int(std::lround(width)));
 }
 
 float PANativeGridWidget::columnWidth(std::string_view key) const

@@ -61,6 +61,7 @@ private:
 
     int _noticeHolds = 0;
     int _redrawHolds = 0;
+    int _drawnListWidth = 0; // asked for, while its column is as wide as the list
     int _clickedRow = -1;
     std::string _clickedColumnKey;
 };

@@ -171,5 +171,8 @@ PKExpressionValue PKExpressionParser::ifThenElse(
             if (const PKVector* channel = source->findVector(name);
                 channel && channel->count() == decisions.size() && (name != "link" || wantsLinks()))
                 result->addVector(name, *channel);
+    // A series without rows is still one over x: a chart or "li" would miss the channel, not the rows.
+    if (decisions.empty() && rowsOf->findVector("x"))
+        result->addEmptyVector("x");
     return result;
 }

@@ -112,6 +112,8 @@ TEST(Conditionals, ChooseRowByRow)
             { "if(0, 5, \"five\")", { miss } },
             // Neither the condition nor the value says where the rows lie, but the power does.
             { "if({1, 0, 1}, 5, power) + part", { 207, 13 }, "WATTS" },
+            // A condition on a channel without samples leaves a series without samples, not one without x.
+            { "li(if(power[{}] > 150, power), 2)", { miss }, "WATTS" },
         });
     EXPECT_EQ(texts(parser.evaluate("if({1, 0}, \"yes\")", nullptr, nullptr)),
         (std::vector<std::string> { "yes", "" }));

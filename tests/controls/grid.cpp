@@ -248,6 +248,8 @@ TEST_F(Grid, GivesAnEditToTheRowWhereItBegan)
     const std::pair<std::vector<std::string>, std::vector<std::string>> cases[] = {
         { { "new", "a", "b", "c" }, { "new", "a", "walk", "c" } },
         { { "a", "c", "d" }, { "a", "c", "d" } },
+        { { "b" }, { "walk" } },
+        { { "a" }, { "a" } },
     };
     for (const auto& [tags, names] : cases) {
         list({ "a", "b", "c" });
@@ -259,6 +261,43 @@ TEST_F(Grid, GivesAnEditToTheRowWhereItBegan)
         for (int row = 0; row < peer.rowCount(); ++row)
             found.push_back(grid.cellValue(row, "name"));
         EXPECT_EQ(found, names);
+    }
+}
+
+// Many a page is built anew when a value is complete.
+TEST(EditedGrid, MayBeDeletedByItsHandler)
+{
+    struct Page : ShownWindow {
+        bool sendAction(std::string_view, std::string_view action, std::string_view) override
+        {
+            if (action == "completed")
+                deleteChild(*std::exchange(grid, nullptr));
+            return true;
+        }
+        PKGridWidget* grid = &make<PKGridWidget>("grid");
+    };
+    const std::function<void(PKNativeGridWidget&)> acts[] = {
+        [](PKNativeGridWidget& peer) { peer.selectRow(0); },
+        [](PKNativeGridWidget& peer) {
+            peer.selectRows({ 0, 1 });
+        },
+        [](PKNativeGridWidget& peer) { peer.setRowCount(1); },
+    };
+    for (const auto& act : acts) {
+        Page page;
+        page.grid->addColumn("name", ColumnKind::Text, "Name", 12);
+        page.grid->setFrame({ 0, 0, 380, 280 });
+        auto source = std::make_unique<Workouts>();
+        for (const char* tag : { "a", "b", "c" })
+            source->addRow(tag);
+        page.grid->setDataSource(std::move(source));
+        PKNativeGridWidget& peer = *page.grid->nativeWidget();
+        peer.selectRow(2);
+        auto& view = *static_cast<QTableView*>(windowOf(*page.grid));
+        QTest::keyClick(&view, Qt::Key_F2);
+        QTest::keyClicks(view.indexWidget(view.currentIndex()), "walk");
+        act(peer);
+        EXPECT_FALSE(page.grid);
     }
 }
 

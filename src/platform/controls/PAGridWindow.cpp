@@ -453,9 +453,11 @@ bool PAGridWindow::startEdit(const QModelIndex& index)
 int PAGridWindow::editedRow(int row) const
 {
     const auto isEdited = [&](int row) { return _peer->grid().cellValue(row, tagColumn) == _editedTag; };
-    if (isEdited(row))
+    const PKGridDataSource* const source = _peer->grid().dataSource();
+    const int count = source ? source->rowCount() : 0;
+    if (row < count && isEdited(row))
         return row;
-    const auto rows = std::views::iota(0, _rows.rowCount());
+    const auto rows = std::views::iota(0, count);
     const auto found = std::ranges::find_if(rows, isEdited);
     return found != rows.end() ? *found : -1;
 }
@@ -464,7 +466,8 @@ void PAGridWindow::finishEdit()
 {
     if (QWidget* const editor = indexWidget(currentIndex())) {
         commitData(editor);
-        closeEditor(editor, QAbstractItemDelegate::NoHint);
+        if (indexWidget(currentIndex()) == editor) // a handler may have filled the list anew
+            closeEditor(editor, QAbstractItemDelegate::NoHint);
     }
 }
 

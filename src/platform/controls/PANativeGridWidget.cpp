@@ -63,6 +63,11 @@ void PANativeGridWidget::setRowCount(int count)
 {
     if (!control())
         return;
+    const PAPeerPointer alive(*this);
+    if (control()->currentIndex().row() >= count)
+        control()->finishEdit(); // or it would go with its row, though what was edited may have moved up
+    if (!alive)
+        return;
     control()->rows().setRowCount(count);
     if (count > 0 && _noticeHolds == 0 && selectedRow() < 0)
         selectRow(0);
@@ -190,8 +195,9 @@ bool PANativeGridWidget::selectRow(int row)
     if (selectedRows() == std::set { row })
         return true;
     const bool exists = row >= 0 && row < rowCount();
+    const PAPeerPointer alive(*this); // this ends an edit, whose handler may delete the grid
     control()->select(exists ? std::set { row } : std::set<int>());
-    if (_noticeHolds == 0) {
+    if (alive && _noticeHolds == 0) {
         showRow(row);
         owner()->raise("changed", tagOf(row));
     }
@@ -202,8 +208,9 @@ bool PANativeGridWidget::selectRows(const std::set<int>& rows)
 {
     if (!control() || selectedRows() == rows)
         return true;
+    const PAPeerPointer alive(*this);
     control()->select({ rows.lower_bound(0), rows.lower_bound(rowCount()) });
-    if (_noticeHolds == 0) {
+    if (alive && _noticeHolds == 0) {
         if (!rows.empty())
             showRow(*rows.begin());
         owner()->raise("changed");

@@ -172,6 +172,27 @@ TEST_F(Grid, GoesOnFromWhatTheProgramSelected)
     }
 }
 
+TEST_F(Grid, ScrollsToTheRowThatTheProgramSelectsUnlessHeld)
+{
+    peer.setColumnWidth("name", 500);
+    QCoreApplication::processEvents();
+    const PKPoint place { 150, 0 };
+    const auto selectHeld = [&](void (PKNativeGridWidget::*hold)(bool)) {
+        (peer.*hold)(true);
+        peer.selectRow(18);
+        (peer.*hold)(false);
+    };
+    peer.setScrollOffset(place);
+    selectHeld(&PKNativeGridWidget::holdSelectionNotices);
+    EXPECT_EQ(peer.scrollOffset(), place);
+    peer.selectRow(0);
+    selectHeld(&PKNativeGridWidget::holdRedraw);
+    EXPECT_EQ(peer.scrollOffset(), place);
+    peer.selectRow(17);
+    EXPECT_EQ(peer.scrollOffset().x, place.x);
+    EXPECT_GT(peer.scrollOffset().y, 0);
+}
+
 TEST_F(Grid, GivesColumnsTheWidthTheyNeed)
 {
     grid.setCellText(3, "name", "Lange Ausfahrt auf die Höhe");

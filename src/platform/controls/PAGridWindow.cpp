@@ -291,6 +291,7 @@ void PAGridWindow::changeEvent(QEvent* event)
 
 void PAGridWindow::select(const std::set<int>& rows)
 {
+    setAutoScroll(!isVisible()); // the peer knows whether a row is to be shown
     if (!rows.empty())
         selectRow(*rows.begin()); // with Shift, the user goes on from there
     QItemSelection selection;
@@ -307,6 +308,7 @@ void PAGridWindow::select(const std::set<int>& rows)
             _rows.index(
                 *rows.begin(), std::max(currentIndex().column(), std::min(1, _rows.columnCount() - 1))),
             QItemSelectionModel::NoUpdate);
+    setAutoScroll(true);
 }
 
 std::set<int> PAGridWindow::selectedRows() const
@@ -334,7 +336,7 @@ void PAGridWindow::scrollTo(PKPoint offset)
 void PAGridWindow::showRow(int row)
 {
     const int left = horizontalScrollBar()->value();
-    QTableView::scrollTo(_rows.index(row, 0));
+    QTableView::scrollTo(_rows.index(row, 1)); // a hidden column's cell is not scrolled to
     horizontalScrollBar()->setValue(left);
 }
 

@@ -4,6 +4,7 @@
 #include "widgets/PKFontFactory.h"
 #include "widgets/PKImage.h"
 
+#include <atomic>
 #include <string>
 
 // Drawing without a screen. At 100 percent every character is 8 wide and 16 high, so that layouts can be
@@ -54,7 +55,7 @@ public:
     RecordingDrawingContext() { ++made; } // measures only
     explicit RecordingDrawingContext(const PKRect& area);
 
-    static inline int made; // how often a text had to be measured
+    static inline std::atomic<int> made; // how often a text had to be measured, on any thread
     std::vector<std::string> calls;
 
     PKRect measureText(PKSize maximum, std::string_view text) override;

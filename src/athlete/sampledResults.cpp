@@ -151,11 +151,16 @@ SampledResults::~SampledResults()
         _cache->closeDocument(_handle);
 }
 
+std::string SampledResults::sportAndOutsideValues(const PKWorkoutCacheItem& workout) const
+{
+    return workout.fields.sport + _outsideValues;
+}
+
 // The caller holds the cache's mutex.
 bool SampledResults::isCurrent(const PKExprCacheItem* item, const PKWorkoutCacheItem& workout) const
 {
-    if (!item || item->universalDateTime != workout.fileTime
-        || item->sport != workout.fields.sport + _outsideValues || item->unitSystem != _unitSystem)
+    if (!item || item->universalDateTime != workout.fileTime || item->sport != sportAndOutsideValues(workout)
+        || item->unitSystem != _unitSystem)
         return false;
     return !_dependsOnSettings || std::ranges::all_of(keptSettings, [&](const KeptSetting& setting) {
         return item->*setting.kept == workout.fields.athleteValues.*setting.current;
@@ -173,7 +178,7 @@ std::string SampledResults::keep(
     PKExprCacheItem& item = _cache->itemForKey(workout.path);
     item.dateTime = workout.fields.start;
     item.universalDateTime = workout.fileTime;
-    item.sport = workout.fields.sport + _outsideValues;
+    item.sport = sportAndOutsideValues(workout);
     item.unitSystem = _unitSystem;
     for (const auto& [kept, current] : keptSettings)
         item.*kept = workout.fields.athleteValues.*current;

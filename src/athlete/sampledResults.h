@@ -27,6 +27,7 @@ public:
     bool dependsOnSettings() const { return _dependsOnSettings; }
 
 private:
+    std::string sportAndOutsideValues(const PKWorkoutCacheItem&) const;
     bool isCurrent(const PKExprCacheItem*, const PKWorkoutCacheItem&) const;
 
     PKAthleteDocument& _athlete;
@@ -35,7 +36,7 @@ private:
     PKExprCacheDocument* _cache;
     int32_t _unitSystem;
     bool _dependsOnSettings;
-    std::string _outsideValues; // kept beside the sport; nearly always empty
+    std::string _outsideValues; // nearly always empty
 };
 
 // The best of each duration or distance over several curves, and which element of which curve it is.

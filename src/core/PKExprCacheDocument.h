@@ -21,7 +21,7 @@ public:
     PKDateTime universalDateTime;
     std::optional<PKDataFrame> result;
     int32_t unitSystem = 1;
-    std::string sport;
+    std::string sport; // then, after tabs, the values without a date that the expression names
     double weight = 0;
     double height = 0;
     double thresholdPower = 0;

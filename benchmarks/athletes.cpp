@@ -1,7 +1,7 @@
 #include "athlete/PKAthleteDocument.h"
-#include "core/PKNotices.h"
-#include "core/PKReader.h"
-#include "core/PKWriter.h"
+#include "core/app/PKNotices.h"
+#include "core/encoding/PKReader.h"
+#include "core/encoding/PKWriter.h"
 #include "harness.h"
 #include "support/TestLibrary.h"
 

@@ -1,6 +1,6 @@
 #include "harness.h"
 
-#include "core/PKReader.h"
+#include "core/encoding/PKReader.h"
 #include "import/fit/FitEncoder.h"
 #include "import/registerImport.h"
 #include "support/TestApp.h"

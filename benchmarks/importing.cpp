@@ -1,9 +1,9 @@
 #include "harness.h"
 
 #include "athlete/PKAthleteDocument.h"
-#include "core/PKClassRegistry.h"
-#include "core/PKReader.h"
-#include "core/waitUntilIdle.h"
+#include "core/app/waitUntilIdle.h"
+#include "core/encoding/PKReader.h"
+#include "core/objects/PKClassRegistry.h"
 #include "import/duplicates.h"
 #include "import/fit/FitEncoder.h"
 #include "import/registerImport.h"

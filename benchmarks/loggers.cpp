@@ -1,6 +1,6 @@
 #include "harness.h"
 
-#include "core/PKReader.h"
+#include "core/encoding/PKReader.h"
 #include "import/ByteCursor.h"
 #include "import/loggerFiles.h"
 #include "import/registerImport.h"

@@ -1,10 +1,10 @@
 #include "harness.h"
 
-#include "core/PKDataFrame.h"
-#include "core/PKDecoder.h"
-#include "core/PKEncoder.h"
-#include "core/PKWriter.h"
-#include "core/vectorOperations.h"
+#include "core/encoding/PKDecoder.h"
+#include "core/encoding/PKEncoder.h"
+#include "core/encoding/PKWriter.h"
+#include "core/samples/PKDataFrame.h"
+#include "core/samples/vectorOperations.h"
 #include "support/TestApp.h"
 
 #include <algorithm>

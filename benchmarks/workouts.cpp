@@ -1,8 +1,8 @@
 #include "harness.h"
 
+#include "core/encoding/PKReader.h"
+#include "core/encoding/PKWriter.h"
 #include "core/keys.h"
-#include "core/PKReader.h"
-#include "core/PKWriter.h"
 #include "metrics/levelSupport.h"
 #include "workout/PKWorkoutDocument.h"
 

@@ -1,7 +1,7 @@
 #include "fuzzing.h"
 
-#include "core/PKCoreHooks.h"
-#include "core/PKReader.h"
+#include "core/app/PKCoreHooks.h"
+#include "core/encoding/PKReader.h"
 #include "import/registerImport.h"
 #include "import/smallFiles.h"
 #include "support/TestApp.h"

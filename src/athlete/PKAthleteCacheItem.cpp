@@ -1,10 +1,10 @@
 #include "athlete/PKAthleteCacheItem.h"
 
 #include "athlete/PKAthleteDocument.h"
+#include "core/app/PKApp.h"
+#include "core/documents/PKHomeDocumentBase.h"
+#include "core/encoding/storedMembers.h"
 #include "core/keys.h"
-#include "core/PKApp.h"
-#include "core/PKHomeDocumentBase.h"
-#include "core/storedMembers.h"
 
 #include <algorithm>
 

@@ -1,9 +1,9 @@
 #pragma once
 
-#include "core/numbers.h"
-#include "core/PKDateTime.h"
-#include "core/PKDevice.h"
-#include "core/PKPanelConfig.h"
+#include "core/app/PKDevice.h"
+#include "core/documents/PKPanelConfig.h"
+#include "core/text/numbers.h"
+#include "core/time/PKDateTime.h"
 
 #include <map>
 #include <vector>

@@ -1,11 +1,11 @@
 #include "athlete/PKAthleteDocument.h"
 
 #include "athlete/athleteContents.h"
+#include "core/app/PKApp.h"
+#include "core/app/PKNotices.h"
+#include "core/documents/PKDocumentKind.h"
+#include "core/documents/PKHomeDocumentBase.h"
 #include "core/keys.h"
-#include "core/PKApp.h"
-#include "core/PKDocumentKind.h"
-#include "core/PKHomeDocumentBase.h"
-#include "core/PKNotices.h"
 
 #include <algorithm>
 

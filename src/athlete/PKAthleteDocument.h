@@ -2,8 +2,8 @@
 
 #include "athlete/PKAthleteRangeItem.h"
 #include "athlete/PKWorkoutList.h"
-#include "core/PKDevice.h"
-#include "core/PKDocumentUpdates.h"
+#include "core/app/PKDevice.h"
+#include "core/documents/PKDocumentUpdates.h"
 #include "expression/PKAthleteDocumentBase.h"
 
 #include <functional>

@@ -1,10 +1,10 @@
 #include "athlete/PKAthleteExpressionParser.h"
 
 #include "athlete/PKAthleteDocument.h"
-#include "core/PKApp.h"
-#include "core/PKHomeDocumentBase.h"
-#include "core/PKUnits.h"
-#include "core/text.h"
+#include "core/app/PKApp.h"
+#include "core/documents/PKHomeDocumentBase.h"
+#include "core/text/text.h"
+#include "core/units/PKUnits.h"
 #include "expression/linkText.h"
 
 #include <algorithm>

@@ -1,11 +1,11 @@
 #include "athlete/PKAthleteRangeItem.h"
 
 #include "athlete/PKAthleteDocument.h"
-#include "core/fieldNumbers.h"
+#include "core/app/PKApp.h"
+#include "core/encoding/fieldNumbers.h"
 #include "core/keys.h"
-#include "core/PKApp.h"
-#include "core/text.h"
-#include "core/textLists.h"
+#include "core/text/text.h"
+#include "core/text/textLists.h"
 #include "expression/PKExpressionParser.h"
 
 namespace {

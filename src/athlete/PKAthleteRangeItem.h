@@ -1,7 +1,7 @@
 #pragma once
 
-#include "core/PKDateRange.h"
-#include "core/PKRangeItemBase.h"
+#include "core/documents/PKRangeItemBase.h"
+#include "core/time/PKDateRange.h"
 
 #include <map>
 #include <optional>

@@ -1,9 +1,9 @@
 #include "athlete/PKCalculateLevelsThread.h"
 
-#include "core/OpenedDocument.h"
-#include "core/PKApp.h"
-#include "core/PKCoreHooks.h"
-#include "core/PKHomeDocumentBase.h"
+#include "core/app/PKApp.h"
+#include "core/app/PKCoreHooks.h"
+#include "core/documents/OpenedDocument.h"
+#include "core/documents/PKHomeDocumentBase.h"
 #include "expression/PKAthleteDocumentBase.h"
 #include "metrics/PKTrainingLevelCalculatorBase.h"
 

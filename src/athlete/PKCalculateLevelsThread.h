@@ -1,7 +1,7 @@
 #pragma once
 
-#include "core/PKDate.h"
-#include "core/PKThread.h"
+#include "core/objects/PKThread.h"
+#include "core/time/PKDate.h"
 
 #include <functional>
 

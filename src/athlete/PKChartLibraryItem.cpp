@@ -1,8 +1,8 @@
 #include "athlete/PKChartLibraryItem.h"
 
+#include "core/app/PKApp.h"
+#include "core/encoding/storedMembers.h"
 #include "core/keys.h"
-#include "core/PKApp.h"
-#include "core/storedMembers.h"
 
 void PKChartLibraryItem::encode(PKEncoder& encoder) const
 {

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "core/PKDateTime.h"
-#include "core/PKPanelConfig.h"
+#include "core/documents/PKPanelConfig.h"
+#include "core/time/PKDateTime.h"
 
 #include <map>
 

@@ -1,8 +1,8 @@
 #include "athlete/PKCobaltMeadowsAccount.h"
 
-#include "core/fieldNumbers.h"
-#include "core/PKDecoder.h"
-#include "core/scramble.h"
+#include "core/encoding/fieldNumbers.h"
+#include "core/encoding/PKDecoder.h"
+#include "core/encoding/scramble.h"
 
 void PKCobaltMeadowsAccount::encode(PKEncoder& encoder) const
 {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/PKObject.h"
+#include "core/objects/PKObject.h"
 
 // One login of the online service and what the service said of its user.
 class PKCobaltMeadowsAccount : public PKObject {

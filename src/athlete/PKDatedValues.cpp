@@ -1,7 +1,7 @@
 #include "athlete/PKDatedValues.h"
 
-#include "core/fieldNumbers.h"
-#include "core/PKDecoder.h"
+#include "core/encoding/fieldNumbers.h"
+#include "core/encoding/PKDecoder.h"
 
 #include <algorithm>
 

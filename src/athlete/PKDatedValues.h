@@ -1,7 +1,7 @@
 #pragma once
 
-#include "core/PKDataFrame.h"
-#include "core/PKDate.h"
+#include "core/samples/PKDataFrame.h"
+#include "core/time/PKDate.h"
 #include "workout/PKWorkoutDocument.h"
 
 #include <map>

@@ -3,10 +3,10 @@
 #include "athlete/PKAthleteCacheItem.h"
 #include "athlete/PKChartLibraryItem.h"
 #include "athlete/PKCobaltMeadowsAccount.h"
+#include "core/documents/PKDocumentUpdates.h"
+#include "core/documents/PKHomeDocumentBase.h"
 #include "core/keys.h"
-#include "core/PKDocumentUpdates.h"
-#include "core/PKHomeDocumentBase.h"
-#include "core/PKStringPairs.h"
+#include "core/text/PKStringPairs.h"
 
 // What the windows of one kind remember, kept in the home document. A change is saved with the document: who
 // does not want to wait for its next save marks it modified.

@@ -1,11 +1,11 @@
 #include "athlete/PKSettingsDocument.h"
 
+#include "core/app/PKApp.h"
+#include "core/documents/PKDocumentKind.h"
+#include "core/encoding/PKWriter.h"
+#include "core/encoding/storedMembers.h"
 #include "core/keys.h"
-#include "core/PKApp.h"
-#include "core/PKClassRegistry.h"
-#include "core/PKDocumentKind.h"
-#include "core/PKWriter.h"
-#include "core/storedMembers.h"
+#include "core/objects/PKClassRegistry.h"
 
 void registerSettingsDocumentKind()
 {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "athlete/PKChartLibraryItem.h"
-#include "core/PKSettingsDocumentBase.h"
+#include "core/documents/PKSettingsDocumentBase.h"
 
 // The settings of this machine: where the data store is, how the program looks, the cloud charts it has
 // fetched.

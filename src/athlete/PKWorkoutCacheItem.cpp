@@ -1,7 +1,7 @@
 #include "athlete/PKWorkoutCacheItem.h"
 
-#include "core/compression.h"
-#include "core/PKApp.h"
+#include "core/app/PKApp.h"
+#include "core/encoding/compression.h"
 #include "workout/rangeMetrics.h"
 #include "workout/storedTotals.h"
 

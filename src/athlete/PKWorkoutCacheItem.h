@@ -1,7 +1,7 @@
 #pragma once
 
+#include "core/app/PKFileAttributes.h"
 #include "core/keys.h"
-#include "core/PKFileAttributes.h"
 #include "expression/PKAthleteDocumentBase.h"
 #include "workout/PKWorkoutDocument.h"
 

@@ -1,6 +1,6 @@
 #include "athlete/PKWorkoutList.h"
 
-#include "core/PKApp.h"
+#include "core/app/PKApp.h"
 
 #include <algorithm>
 

@@ -1,12 +1,12 @@
 #include "athlete/athleteContents.h"
 #include "athlete/folderNames.h"
+#include "core/app/chartLinks.h"
+#include "core/app/PKApp.h"
 #include "core/channelTables.h"
-#include "core/chartLinks.h"
+#include "core/documents/OpenedDocument.h"
+#include "core/documents/PKChartDocument.h"
+#include "core/documents/PKHomeDocumentBase.h"
 #include "core/keys.h"
-#include "core/OpenedDocument.h"
-#include "core/PKApp.h"
-#include "core/PKChartDocument.h"
-#include "core/PKHomeDocumentBase.h"
 
 #include <algorithm>
 

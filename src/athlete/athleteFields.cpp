@@ -1,8 +1,8 @@
 #include "athlete/athleteContents.h"
 #include "athlete/folderNames.h"
 #include "athlete/PKHomeDocument.h"
+#include "core/app/PKApp.h"
 #include "core/keys.h"
-#include "core/PKApp.h"
 
 PKAthleteFields PKAthleteDocument::fields() const
 {

@@ -1,9 +1,9 @@
 #include "athlete/athleteContents.h"
 #include "athlete/folderNames.h"
-#include "core/PKApp.h"
-#include "core/PKCoreHooks.h"
-#include "core/PKWriter.h"
-#include "core/storedMembers.h"
+#include "core/app/PKApp.h"
+#include "core/app/PKCoreHooks.h"
+#include "core/encoding/PKWriter.h"
+#include "core/encoding/storedMembers.h"
 
 // Athletes as this program keeps them. Each table below serves for writing and for reading.
 

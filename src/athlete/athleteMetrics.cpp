@@ -1,6 +1,6 @@
 #include "athlete/athleteContents.h"
 #include "core/keys.h"
-#include "core/PKThread.h"
+#include "core/objects/PKThread.h"
 #include "metrics/trainingLoad.h"
 
 namespace {

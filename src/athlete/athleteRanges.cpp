@@ -1,7 +1,7 @@
 #include "athlete/athleteContents.h"
+#include "core/app/PKApp.h"
 #include "core/keys.h"
-#include "core/PKApp.h"
-#include "core/text.h"
+#include "core/text/text.h"
 
 #include <algorithm>
 #include <set>

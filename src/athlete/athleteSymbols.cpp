@@ -1,8 +1,8 @@
 #include "athlete/PKAthleteDocument.h"
 #include "athlete/PKAthleteExpressionParser.h"
 #include "core/channelTables.h"
-#include "core/PKUnits.h"
-#include "core/text.h"
+#include "core/text/text.h"
+#include "core/units/PKUnits.h"
 #include "workout/workoutAttributes.h"
 
 #include <algorithm>

@@ -1,10 +1,10 @@
 #include "athlete/athleteContents.h"
 #include "athlete/PKHomeDocument.h"
-#include "core/OpenedDocument.h"
-#include "core/PKApp.h"
-#include "core/PKClassRegistry.h"
-#include "core/PKNotices.h"
-#include "core/text.h"
+#include "core/app/PKApp.h"
+#include "core/app/PKNotices.h"
+#include "core/documents/OpenedDocument.h"
+#include "core/objects/PKClassRegistry.h"
+#include "core/text/text.h"
 
 #include <algorithm>
 

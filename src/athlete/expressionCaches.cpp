@@ -1,7 +1,7 @@
 #include "athlete/athleteContents.h"
 #include "athlete/sampledResults.h"
-#include "core/PKApp.h"
-#include "core/PKExprCacheDocument.h"
+#include "core/app/PKApp.h"
+#include "core/documents/PKExprCacheDocument.h"
 
 #include <algorithm>
 

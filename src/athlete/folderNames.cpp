@@ -1,7 +1,7 @@
 #include "athlete/folderNames.h"
 
-#include "core/characters.h"
-#include "core/text.h"
+#include "core/text/characters.h"
+#include "core/text/text.h"
 
 #include <algorithm>
 

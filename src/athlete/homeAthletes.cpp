@@ -1,10 +1,10 @@
 #include "athlete/folderNames.h"
 #include "athlete/PKAthleteDocument.h"
 #include "athlete/PKHomeDocument.h"
-#include "core/OpenedDocument.h"
-#include "core/PKApp.h"
-#include "core/PKCoreHooks.h"
-#include "core/storedMembers.h"
+#include "core/app/PKApp.h"
+#include "core/app/PKCoreHooks.h"
+#include "core/documents/OpenedDocument.h"
+#include "core/encoding/storedMembers.h"
 
 #include <algorithm>
 #include <chrono>

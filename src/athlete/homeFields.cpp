@@ -1,5 +1,5 @@
 #include "athlete/PKHomeDocument.h"
-#include "core/PKApp.h"
+#include "core/app/PKApp.h"
 
 #include <algorithm>
 

@@ -1,9 +1,9 @@
 #include "athlete/PKHomeDocument.h"
-#include "core/PKApp.h"
-#include "core/PKCoreHooks.h"
-#include "core/PKDocumentKind.h"
-#include "core/PKWriter.h"
-#include "core/storedMembers.h"
+#include "core/app/PKApp.h"
+#include "core/app/PKCoreHooks.h"
+#include "core/documents/PKDocumentKind.h"
+#include "core/encoding/PKWriter.h"
+#include "core/encoding/storedMembers.h"
 
 void registerHomeDocumentKind()
 {

@@ -1,6 +1,6 @@
 #include "athlete/PKHomeDocument.h"
-#include "core/PKApp.h"
-#include "core/text.h"
+#include "core/app/PKApp.h"
+#include "core/text/text.h"
 
 std::string PKHomeDocument::importFolder()
 {

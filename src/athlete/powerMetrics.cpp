@@ -1,6 +1,6 @@
 #include "athlete/PKAthleteDocument.h"
 #include "athlete/PKAthleteExpressionParser.h"
-#include "core/PKThread.h"
+#include "core/objects/PKThread.h"
 #include "metrics/powerDurationArguments.h"
 
 #include <algorithm>

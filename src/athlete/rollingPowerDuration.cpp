@@ -1,10 +1,10 @@
 #include "athlete/PKAthleteExpressionParser.h"
 #include "athlete/sampledResults.h"
-#include "core/compression.h"
-#include "core/PKApp.h"
-#include "core/PKExprCacheDocument.h"
-#include "core/PKUnits.h"
-#include "core/text.h"
+#include "core/app/PKApp.h"
+#include "core/documents/PKExprCacheDocument.h"
+#include "core/encoding/compression.h"
+#include "core/text/text.h"
+#include "core/units/PKUnits.h"
 #include "metrics/PKPowerDuration.h"
 
 #include <algorithm>

@@ -1,8 +1,8 @@
 #include "athlete/PKAthleteExpressionParser.h"
 #include "athlete/sampledResults.h"
-#include "core/PKApp.h"
-#include "core/PKUnits.h"
-#include "core/text.h"
+#include "core/app/PKApp.h"
+#include "core/text/text.h"
+#include "core/units/PKUnits.h"
 #include "expression/ChannelBuilder.h"
 
 #include <algorithm>

@@ -1,11 +1,11 @@
 #include "athlete/sampledResults.h"
 
+#include "core/app/PKApp.h"
 #include "core/channelTables.h"
-#include "core/OpenedDocument.h"
-#include "core/PKApp.h"
-#include "core/PKExprCacheDocument.h"
-#include "core/PKUnits.h"
-#include "core/text.h"
+#include "core/documents/OpenedDocument.h"
+#include "core/documents/PKExprCacheDocument.h"
+#include "core/text/text.h"
+#include "core/units/PKUnits.h"
 #include "expression/linkText.h"
 #include "workout/PKWorkoutExpressionParser.h"
 

@@ -1,7 +1,7 @@
 #include "athlete/PKHomeDocument.h"
-#include "core/PKApp.h"
-#include "core/PKClassRegistry.h"
-#include "core/PKJson.h"
+#include "core/app/PKApp.h"
+#include "core/encoding/PKJson.h"
+#include "core/objects/PKClassRegistry.h"
 
 void PKHomeDocument::addUsageRecord()
 {

@@ -1,8 +1,8 @@
 #include "core/channelTables.h"
 
 #include "core/keys.h"
-#include "core/numbers.h"
-#include "core/text.h"
+#include "core/text/numbers.h"
+#include "core/text/text.h"
 
 #include <algorithm>
 #include <array>

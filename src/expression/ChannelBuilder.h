@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/PKVector.h"
+#include "core/samples/PKVector.h"
 
 // A channel that grows: numbers or texts, whichever the first vector holds. Elements of the other kind become
 // missing ones, so that rows stay together.

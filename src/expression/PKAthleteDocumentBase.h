@@ -1,8 +1,8 @@
 #pragma once
 
-#include "core/numbers.h"
-#include "core/PKDateTime.h"
-#include "core/PKDocumentBase.h"
+#include "core/documents/PKDocumentBase.h"
+#include "core/text/numbers.h"
+#include "core/time/PKDateTime.h"
 
 #include <functional>
 

@@ -1,8 +1,8 @@
 #include "expression/PKExpressionParser.h"
 
-#include "core/PKApp.h"
-#include "core/PKThread.h"
-#include "core/text.h"
+#include "core/app/PKApp.h"
+#include "core/objects/PKThread.h"
+#include "core/text/text.h"
 #include "expression/PKAthleteDocumentBase.h"
 #include "expression/PKWorkoutDocumentBase.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "core/formatString.h"
-#include "core/PKDateTime.h"
+#include "core/text/formatString.h"
+#include "core/time/PKDateTime.h"
 #include "expression/PKTokenizer.h"
 #include "expression/values.h"
 

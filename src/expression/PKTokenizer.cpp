@@ -1,9 +1,9 @@
 #include "expression/PKTokenizer.h"
 
-#include "core/formatString.h"
-#include "core/PKApp.h"
-#include "core/text.h"
-#include "core/timeUnits.h"
+#include "core/app/PKApp.h"
+#include "core/text/formatString.h"
+#include "core/text/text.h"
+#include "core/units/timeUnits.h"
 
 namespace {
 bool isDigit(char c)

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "core/PKDateTime.h"
-#include "core/PKDocumentBase.h"
+#include "core/documents/PKDocumentBase.h"
+#include "core/time/PKDateTime.h"
 
 // What expressions ask of a workout. PKWorkoutDocument, in the workout room, implements it.
 class PKWorkoutDocumentBase : public PKDocumentBase {

@@ -1,8 +1,8 @@
-#include "core/PKAllUnits.h"
-#include "core/PKApp.h"
-#include "core/PKClassRegistry.h"
-#include "core/PKDateTimeFormatter.h"
-#include "core/PKHomeDocumentBase.h"
+#include "core/app/PKApp.h"
+#include "core/documents/PKHomeDocumentBase.h"
+#include "core/objects/PKClassRegistry.h"
+#include "core/time/PKDateTimeFormatter.h"
+#include "core/units/PKAllUnits.h"
 #include "expression/builtins.h"
 
 namespace {

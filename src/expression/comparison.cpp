@@ -1,4 +1,4 @@
-#include "core/vectorOperations.h"
+#include "core/samples/vectorOperations.h"
 #include "expression/PKExpressionParser.h"
 
 #include <algorithm>

@@ -1,6 +1,6 @@
 #include "expression/expressionReference.h"
 
-#include "core/PKAllUnits.h"
+#include "core/units/PKAllUnits.h"
 #include "expression/builtins.h"
 
 namespace {

@@ -1,5 +1,5 @@
-#include "core/PKDocumentBase.h"
-#include "core/text.h"
+#include "core/documents/PKDocumentBase.h"
+#include "core/text/text.h"
 #include "expression/builtins.h"
 
 #include <algorithm>

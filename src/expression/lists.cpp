@@ -1,4 +1,4 @@
-#include "core/PKVectorReader.h"
+#include "core/samples/PKVectorReader.h"
 #include "expression/ChannelBuilder.h"
 #include "expression/PKExpressionParser.h"
 

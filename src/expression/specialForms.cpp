@@ -1,5 +1,5 @@
-#include "core/PKRangeItemBase.h"
-#include "core/text.h"
+#include "core/documents/PKRangeItemBase.h"
+#include "core/text/text.h"
 #include "expression/ChannelBuilder.h"
 #include "expression/PKAthleteDocumentBase.h"
 #include "expression/PKExpressionParser.h"

@@ -1,7 +1,7 @@
-#include "core/PKApp.h"
-#include "core/PKHomeDocumentBase.h"
-#include "core/PKUnits.h"
-#include "core/text.h"
+#include "core/app/PKApp.h"
+#include "core/documents/PKHomeDocumentBase.h"
+#include "core/text/text.h"
+#include "core/units/PKUnits.h"
 #include "expression/PKAthleteDocumentBase.h"
 #include "expression/PKExpressionParser.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/keys.h"
-#include "core/PKDataFrame.h"
+#include "core/samples/PKDataFrame.h"
 
 // Every value of the language is a data frame: "y" with its units key in "unitsy", often "x" with "unitsx",
 // and sometimes "link" and "x'". These read and build such frames.

@@ -1,7 +1,7 @@
 #include "import/FitSamples.h"
 
+#include "core/app/PKApp.h"
 #include "core/keys.h"
-#include "core/PKApp.h"
 #include "import/fitChannels.h"
 
 #include <algorithm>

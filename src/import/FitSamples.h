@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/PKDataFrame.h"
+#include "core/samples/PKDataFrame.h"
 #include "import/fit/FitDecoder.h"
 
 #include <memory>

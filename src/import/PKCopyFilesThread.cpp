@@ -2,8 +2,8 @@
 
 #include "athlete/PKAthleteDocument.h"
 #include "athlete/PKHomeDocument.h"
-#include "core/OpenedDocument.h"
-#include "core/PKClassRegistry.h"
+#include "core/documents/OpenedDocument.h"
+#include "core/objects/PKClassRegistry.h"
 #include "import/importReport.h"
 #include "import/sideFiles.h"
 #include "workout/workoutFileNames.h"

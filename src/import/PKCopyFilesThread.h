@@ -1,9 +1,9 @@
 #pragma once
 
-#include "core/PKDateTime.h"
-#include "core/PKDevice.h"
-#include "core/PKNotices.h"
-#include "core/PKThread.h"
+#include "core/app/PKDevice.h"
+#include "core/app/PKNotices.h"
+#include "core/objects/PKThread.h"
+#include "core/time/PKDateTime.h"
 
 class PKAthleteDocument;
 

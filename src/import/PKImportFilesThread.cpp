@@ -2,9 +2,9 @@
 
 #include "athlete/PKAthleteDocument.h"
 #include "athlete/PKHomeDocument.h"
-#include "core/nameOrder.h"
-#include "core/OpenedDocument.h"
-#include "core/text.h"
+#include "core/documents/OpenedDocument.h"
+#include "core/text/nameOrder.h"
+#include "core/text/text.h"
 #include "import/QueuedJob.h"
 #include "import/sideFiles.h"
 #include "workout/workoutFileNames.h"

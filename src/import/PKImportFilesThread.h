@@ -1,7 +1,7 @@
 #pragma once
 
-#include "core/PKNotices.h"
-#include "core/PKThread.h"
+#include "core/app/PKNotices.h"
+#include "core/objects/PKThread.h"
 #include "import/importReport.h"
 
 #include <optional>

@@ -2,7 +2,7 @@
 
 #include "athlete/PKAthleteDocument.h"
 #include "athlete/PKHomeDocument.h"
-#include "core/OpenedDocument.h"
+#include "core/documents/OpenedDocument.h"
 #include "import/QueuedJob.h"
 
 PKScanFilesThread::PKScanFilesThread()

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "core/PKNotices.h"
-#include "core/PKThread.h"
+#include "core/app/PKNotices.h"
+#include "core/objects/PKThread.h"
 
 // Brings the library's lists up to date with the files that are there: athletes and workouts may have been
 // copied into it by hand, or restored from a backup.

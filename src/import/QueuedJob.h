@@ -1,7 +1,7 @@
 #pragma once
 
-#include "core/PKApp.h"
-#include "core/PKNotices.h"
+#include "core/app/PKApp.h"
+#include "core/app/PKNotices.h"
 
 #include <chrono>
 

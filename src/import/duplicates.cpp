@@ -1,8 +1,8 @@
 #include "import/duplicates.h"
 
 #include "athlete/PKAthleteDocument.h"
-#include "core/OpenedDocument.h"
-#include "core/PKReader.h"
+#include "core/documents/OpenedDocument.h"
+#include "core/encoding/PKReader.h"
 
 #include <algorithm>
 

@@ -1,5 +1,5 @@
-#include "core/formatString.h"
-#include "core/PKWriter.h"
+#include "core/encoding/PKWriter.h"
+#include "core/text/formatString.h"
 #include "import/pwxFormat.h"
 #include "workout/PKWorkoutDocument.h"
 

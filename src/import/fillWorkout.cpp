@@ -2,7 +2,7 @@
 
 #include "core/channelTables.h"
 #include "core/keys.h"
-#include "core/text.h"
+#include "core/text/text.h"
 #include "workout/PKWorkoutDocument.h"
 
 #include <algorithm>

@@ -1,7 +1,7 @@
 #include "import/fitChannels.h"
 
 #include "core/keys.h"
-#include "core/text.h"
+#include "core/text/text.h"
 
 #include <algorithm>
 

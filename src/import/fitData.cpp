@@ -1,7 +1,7 @@
 #include "import/fitData.h"
 
+#include "core/app/PKApp.h"
 #include "core/keys.h"
-#include "core/PKApp.h"
 #include "import/fitFiles.h"
 #include "import/fitNames.h"
 

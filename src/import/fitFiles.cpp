@@ -1,8 +1,8 @@
 #include "import/fitFiles.h"
 
-#include "core/PKApp.h"
-#include "core/PKReader.h"
-#include "core/text.h"
+#include "core/app/PKApp.h"
+#include "core/encoding/PKReader.h"
+#include "core/text/text.h"
 #include "import/fit/FitDecoder.h"
 #include "import/fitNames.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/PKDateTime.h"
+#include "core/time/PKDateTime.h"
 
 #include <optional>
 #include <string>

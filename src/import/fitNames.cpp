@@ -1,6 +1,6 @@
 #include "import/fitNames.h"
 
-#include "core/formatString.h"
+#include "core/text/formatString.h"
 
 #include <algorithm>
 #include <span>

@@ -1,5 +1,5 @@
-#include "core/PKApp.h"
-#include "core/PKCoreHooks.h"
+#include "core/app/PKApp.h"
+#include "core/app/PKCoreHooks.h"
 #include "import/fit/FitEncoder.h"
 #include "import/fitFiles.h"
 

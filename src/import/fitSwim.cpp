@@ -1,5 +1,5 @@
+#include "core/app/PKApp.h"
 #include "core/keys.h"
-#include "core/PKApp.h"
 #include "import/fillWorkout.h"
 #include "import/fitData.h"
 #include "import/fitNames.h"

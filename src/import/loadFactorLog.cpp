@@ -1,4 +1,4 @@
-#include "core/PKReader.h"
+#include "core/encoding/PKReader.h"
 #include "import/ByteCursor.h"
 #include "import/dateSniffers.h"
 #include "import/fillWorkout.h"

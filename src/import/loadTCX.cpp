@@ -1,5 +1,5 @@
-#include "core/PKApp.h"
-#include "core/PKReader.h"
+#include "core/app/PKApp.h"
+#include "core/encoding/PKReader.h"
 #include "import/dateSniffers.h"
 #include "import/fillWorkout.h"
 #include "import/SampleColumns.h"

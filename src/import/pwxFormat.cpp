@@ -1,6 +1,6 @@
 #include "import/pwxFormat.h"
 
-#include "core/text.h"
+#include "core/text/text.h"
 
 #include <algorithm>
 #include <ranges>

@@ -1,7 +1,7 @@
 #include "import/sideFiles.h"
 
-#include "core/PKApp.h"
-#include "core/PKJson.h"
+#include "core/app/PKApp.h"
+#include "core/encoding/PKJson.h"
 #include "workout/PKWorkoutDocument.h"
 
 constexpr std::string_view sideFileEnding = ".meta";

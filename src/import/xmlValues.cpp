@@ -1,6 +1,6 @@
 #include "import/xmlValues.h"
 
-#include "core/PKApp.h"
+#include "core/app/PKApp.h"
 
 #include <tinyxml2.h>
 

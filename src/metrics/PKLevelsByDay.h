@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/PKDate.h"
+#include "core/time/PKDate.h"
 #include "metrics/PKTrainingLevelCalculatorBase.h"
 
 #include <map>

@@ -1,8 +1,8 @@
 #include "metrics/PKMeanMaxSweep.h"
 
-#include "core/PKDate.h"
-#include "core/PKThread.h"
-#include "core/PKVector.h"
+#include "core/objects/PKThread.h"
+#include "core/samples/PKVector.h"
+#include "core/time/PKDate.h"
 
 #include <algorithm>
 #include <limits>

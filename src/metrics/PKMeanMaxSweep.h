@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/PKMeanMaxEntry.h"
+#include "core/samples/PKMeanMaxEntry.h"
 
 #include <cstdint>
 #include <span>

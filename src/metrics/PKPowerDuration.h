@@ -1,7 +1,7 @@
 #pragma once
 
-#include "core/numbers.h"
 #include "core/phenotypes.h"
+#include "core/text/numbers.h"
 
 #include <cstdint>
 #include <map>

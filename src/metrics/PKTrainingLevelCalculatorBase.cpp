@@ -1,7 +1,7 @@
 #include "metrics/PKTrainingLevelCalculatorBase.h"
 
-#include "core/PKApp.h"
-#include "core/PKDocumentBase.h"
+#include "core/app/PKApp.h"
+#include "core/documents/PKDocumentBase.h"
 
 #include <algorithm>
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/keys.h"
-#include "core/numbers.h"
+#include "core/text/numbers.h"
 
 #include <algorithm>
 #include <memory>

@@ -1,7 +1,7 @@
 #include "metrics/PKVantrelOptimizedPowerLevels.h"
 
-#include "core/PKRangeItemBase.h"
-#include "core/PKThread.h"
+#include "core/documents/PKRangeItemBase.h"
+#include "core/objects/PKThread.h"
 #include "expression/PKAthleteDocumentBase.h"
 #include "metrics/PKLevelsByDay.h"
 #include "metrics/powerDurationArguments.h"

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "core/PKDocumentBase.h"
-#include "core/PKUnits.h"
+#include "core/documents/PKDocumentBase.h"
+#include "core/units/PKUnits.h"
 #include "expression/PKExpressionParser.h"
 
 // A time constant or a window must be one number other than zero. While only units are asked for, a setting

@@ -1,5 +1,5 @@
-#include "core/PKApp.h"
-#include "core/PKRangeItemBase.h"
+#include "core/app/PKApp.h"
+#include "core/documents/PKRangeItemBase.h"
 #include "expression/builtins.h"
 #include "expression/linkText.h"
 #include "expression/PKWorkoutDocumentBase.h"

@@ -1,5 +1,5 @@
-#include "core/PKMeanMaxEntry.h"
-#include "core/text.h"
+#include "core/samples/PKMeanMaxEntry.h"
+#include "core/text/text.h"
 #include "expression/PKAthleteDocumentBase.h"
 #include "metrics/powerDurationArguments.h"
 

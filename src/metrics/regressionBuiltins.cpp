@@ -1,4 +1,4 @@
-#include "core/PKApp.h"
+#include "core/app/PKApp.h"
 #include "expression/builtins.h"
 
 #include <algorithm>

@@ -1,4 +1,4 @@
-#include "core/wideLoops.h"
+#include "core/samples/wideLoops.h"
 #include "expression/builtins.h"
 
 #include <algorithm>

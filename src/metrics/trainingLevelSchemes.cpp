@@ -1,4 +1,4 @@
-#include "core/PKUnits.h"
+#include "core/units/PKUnits.h"
 #include "expression/PKAthleteDocumentBase.h"
 #include "metrics/PKVantrelOptimizedPowerLevels.h"
 

@@ -1,4 +1,4 @@
-#include "core/PKRangeItemBase.h"
+#include "core/documents/PKRangeItemBase.h"
 #include "expression/builtins.h"
 #include "expression/PKAthleteDocumentBase.h"
 #include "metrics/builtinArguments.h"

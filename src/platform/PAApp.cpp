@@ -1,6 +1,6 @@
 #include "platform/PAApp.h"
 
-#include "core/PKClassRegistry.h"
+#include "core/objects/PKClassRegistry.h"
 #include "platform/controls/controls.h"
 #include "platform/controls/PANativeRootWidget.h"
 #include "platform/PADrawingContext.h"

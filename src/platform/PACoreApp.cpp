@@ -1,7 +1,7 @@
 #include "platform/PACoreApp.h"
 
-#include "core/PKClassRegistry.h"
-#include "core/PKDocumentKind.h"
+#include "core/documents/PKDocumentKind.h"
+#include "core/objects/PKClassRegistry.h"
 #include "platform/PADateTimeFormatter.h"
 
 #include <sys/stat.h>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/PKApp.h"
+#include "core/app/PKApp.h"
 
 #include <chrono>
 #include <functional>

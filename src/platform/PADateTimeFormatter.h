@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/PKDateTimeFormatter.h"
+#include "core/time/PKDateTimeFormatter.h"
 
 class PADateTimeFormatter : public PKDateTimeFormatter {
 public:

@@ -1,9 +1,9 @@
 #include "platform/PADocumentHost.h"
 
-#include "core/PKApp.h"
-#include "core/PKThread.h"
-#include "core/PKWriter.h"
-#include "core/text.h"
+#include "core/app/PKApp.h"
+#include "core/encoding/PKWriter.h"
+#include "core/objects/PKThread.h"
+#include "core/text/text.h"
 #include "platform/PADocumentStore.h"
 #include "platform/replaceFile.h"
 

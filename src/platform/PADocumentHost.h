@@ -1,7 +1,7 @@
 #pragma once
 
-#include "core/PKDocumentHost.h"
-#include "core/PKDocumentKind.h"
+#include "core/documents/PKDocumentHost.h"
+#include "core/documents/PKDocumentKind.h"
 
 #include <atomic>
 #include <mutex>

@@ -1,10 +1,10 @@
 #include "platform/PADocumentStore.h"
 
+#include "core/app/PKApp.h"
+#include "core/documents/PKSettingsDocumentBase.h"
+#include "core/encoding/PKReader.h"
+#include "core/encoding/PKWriter.h"
 #include "core/keys.h"
-#include "core/PKApp.h"
-#include "core/PKReader.h"
-#include "core/PKSettingsDocumentBase.h"
-#include "core/PKWriter.h"
 #include "platform/documentBackups.h"
 #include "platform/replaceFile.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/PKDocumentKind.h"
+#include "core/documents/PKDocumentKind.h"
 #include "platform/PADocumentHost.h"
 
 #include <array>

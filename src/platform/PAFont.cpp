@@ -1,6 +1,6 @@
 #include "platform/PAFont.h"
 
-#include "core/PKApp.h"
+#include "core/app/PKApp.h"
 
 #include <QFontDatabase>
 #include <QGuiApplication>

@@ -1,9 +1,9 @@
 #include "platform/PAImage.h"
 
-#include "core/fieldNumbers.h"
-#include "core/PKApp.h"
-#include "core/PKDecoder.h"
-#include "core/PKEncoder.h"
+#include "core/app/PKApp.h"
+#include "core/encoding/fieldNumbers.h"
+#include "core/encoding/PKDecoder.h"
+#include "core/encoding/PKEncoder.h"
 #include "platform/PADrawingContext.h"
 #include "platform/qtTexts.h"
 #include "widgets/PKContent.h"

@@ -2,7 +2,7 @@
 
 #include "athlete/PKHomeDocument.h"
 #include "athlete/PKSettingsDocument.h"
-#include "core/PKApp.h"
+#include "core/app/PKApp.h"
 #include "platform/crashReport.h"
 
 #include <fcntl.h>

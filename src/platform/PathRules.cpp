@@ -1,6 +1,6 @@
 #include "platform/PathRules.h"
 
-#include "core/text.h"
+#include "core/text/text.h"
 
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-#include "core/text.h"
+#include "core/text/text.h"
 #include "platform/controls/PANativeCustomWidget.h"
 #include "platform/PAApp.h"
 #include "platform/PAImage.h"

@@ -1,7 +1,7 @@
 #include "platform/documentBackups.h"
 
-#include "core/PKApp.h"
-#include "core/PKWriter.h"
+#include "core/app/PKApp.h"
+#include "core/encoding/PKWriter.h"
 #include "platform/replaceFile.h"
 
 #include <unistd.h>

@@ -1,6 +1,6 @@
 #include "platform/existingPath.h"
 
-#include "core/text.h"
+#include "core/text/text.h"
 #include "platform/PathRules.h"
 
 #include <dirent.h>

@@ -1,10 +1,10 @@
-#include "core/text.h"
+#include "core/text/text.h"
 #include "platform/existingPath.h"
 #include "platform/PACoreApp.h"
 #include "platform/PathRules.h"
 #include "platform/replaceFile.h"
 
-#include "core/PKThread.h"
+#include "core/objects/PKThread.h"
 
 #include <fcntl.h>
 #include <sys/stat.h>

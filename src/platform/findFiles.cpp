@@ -1,6 +1,6 @@
 #include "platform/findFiles.h"
 
-#include "core/text.h"
+#include "core/text/text.h"
 #include "platform/existingPath.h"
 #include "platform/PACoreApp.h"
 

@@ -1,6 +1,6 @@
 #include "platform/formats.h"
 
-#include "core/text.h"
+#include "core/text/text.h"
 #include "platform/PACoreApp.h"
 
 #include <QDate>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/formatString.h"
+#include "core/text/formatString.h"
 
 #include <QLocale>
 

@@ -1,5 +1,5 @@
-#include "core/characters.h"
-#include "core/text.h"
+#include "core/text/characters.h"
+#include "core/text/text.h"
 #include "platform/PACoreApp.h"
 #include "platform/qtTexts.h"
 

@@ -1,6 +1,6 @@
 #include "widgets/PKBevelContent.h"
 
-#include "core/PKApp.h"
+#include "core/app/PKApp.h"
 #include "widgets/interfaceColors.h"
 
 void PKBevelContent::draw(PKDrawingContext& context)

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/PKThread.h"
+#include "core/objects/PKThread.h"
 #include "widgets/PKCustomWidget.h"
 
 #include <atomic>

@@ -1,6 +1,6 @@
 #include "widgets/PKButtonWidget.h"
 
-#include "core/PKApp.h"
+#include "core/app/PKApp.h"
 #include "widgets/PKFont.h"
 #include "widgets/textExtent.h"
 

@@ -1,7 +1,7 @@
 #include "widgets/PKCustomWidget.h"
 
-#include "core/PKApp.h"
-#include "core/PKPanelConfig.h"
+#include "core/app/PKApp.h"
+#include "core/documents/PKPanelConfig.h"
 #include "widgets/PKBusyWidget.h"
 #include "widgets/PKNativeWidgets.h"
 

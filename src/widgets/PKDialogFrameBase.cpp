@@ -1,7 +1,7 @@
 #include "widgets/PKDialogFrameBase.h"
 
-#include "core/formatString.h"
-#include "core/PKApp.h"
+#include "core/app/PKApp.h"
+#include "core/text/formatString.h"
 #include "widgets/PKFont.h"
 #include "widgets/PKHorzRuleWidget.h"
 #include "widgets/PKStaticWidget.h"

@@ -1,7 +1,7 @@
 #include "widgets/PKDialogItem.h"
 
-#include "core/formatString.h"
-#include "core/text.h"
+#include "core/text/formatString.h"
+#include "core/text/text.h"
 
 #include <utility>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/PKRect.h"
+#include "core/graphics/PKRect.h"
 #include "widgets/PKWidgetBase.h"
 
 #include <string>

@@ -1,6 +1,6 @@
 #include "widgets/PKDialogPageBase.h"
 
-#include "core/PKApp.h"
+#include "core/app/PKApp.h"
 #include "widgets/dialogWidgets.h"
 #include "widgets/PKButtonWidget.h"
 #include "widgets/PKDateTimeWidget.h"

@@ -1,9 +1,9 @@
 #pragma once
 
-#include "core/formatString.h"
-#include "core/numbers.h"
-#include "core/PKColor.h"
-#include "core/PKRect.h"
+#include "core/graphics/PKColor.h"
+#include "core/graphics/PKRect.h"
+#include "core/text/formatString.h"
+#include "core/text/numbers.h"
 
 #include <vector>
 

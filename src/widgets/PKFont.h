@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/PKObject.h"
+#include "core/objects/PKObject.h"
 
 // A font of the platform, made once per request and kept for the life of the program. Metrics in pixels.
 class PKFont : public PKObject {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/PKObject.h"
+#include "core/objects/PKObject.h"
 
 #include <map>
 #include <vector>

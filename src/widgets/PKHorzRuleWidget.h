@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/PKApp.h"
+#include "core/app/PKApp.h"
 #include "widgets/interfaceColors.h"
 #include "widgets/PKCustomWidget.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "core/PKColor.h"
-#include "core/PKRect.h"
+#include "core/graphics/PKColor.h"
+#include "core/graphics/PKRect.h"
 
 class PKContent;
 

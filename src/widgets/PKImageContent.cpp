@@ -1,6 +1,6 @@
 #include "widgets/PKImageContent.h"
 
-#include "core/PKClassRegistry.h"
+#include "core/objects/PKClassRegistry.h"
 
 PKImageContent::PKImageContent(PKContent* parent)
     : PKContent(parent)

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/PKColor.h"
+#include "core/graphics/PKColor.h"
 
 // Combos and pull-downs take the interface's colours, until others are set; these show from the next refresh
 // on.

@@ -1,6 +1,6 @@
 #include "widgets/PKMenubarWidget.h"
 
-#include "core/PKApp.h"
+#include "core/app/PKApp.h"
 #include "widgets/interfaceColors.h"
 
 PKMenubarWidget::PKMenubarWidget(PKCustomWidget* parent)

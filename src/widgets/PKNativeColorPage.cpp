@@ -1,7 +1,7 @@
 #include "widgets/PKNativeColorPage.h"
 
-#include "core/formatString.h"
-#include "core/PKApp.h"
+#include "core/app/PKApp.h"
+#include "core/text/formatString.h"
 #include "widgets/PKDialogFrameBase.h"
 #include "widgets/PKStaticWidget.h"
 

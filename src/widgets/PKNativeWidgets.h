@@ -1,9 +1,9 @@
 #pragma once
 
-#include "core/PKColor.h"
-#include "core/PKDateTime.h"
-#include "core/PKPanelConfig.h"
-#include "core/PKRect.h"
+#include "core/documents/PKPanelConfig.h"
+#include "core/graphics/PKColor.h"
+#include "core/graphics/PKRect.h"
+#include "core/time/PKDateTime.h"
 #include "widgets/PKImage.h"
 #include "widgets/PKMenuItem.h"
 

@@ -1,6 +1,6 @@
 #include "widgets/PKPopupMenu.h"
 
-#include "core/PKClassRegistry.h"
+#include "core/objects/PKClassRegistry.h"
 #include "widgets/PKButtonWidget.h"
 
 void PKPopupMenu::addItem(std::string_view key, std::string_view title, int flags)

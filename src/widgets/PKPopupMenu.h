@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/PKActionTarget.h"
+#include "core/objects/PKActionTarget.h"
 #include "widgets/PKMenuItem.h"
 #include "widgets/PKWidgetBase.h"
 

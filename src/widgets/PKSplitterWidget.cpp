@@ -1,6 +1,6 @@
 #include "widgets/PKSplitterWidget.h"
 
-#include "core/PKApp.h"
+#include "core/app/PKApp.h"
 #include "widgets/interfaceColors.h"
 #include "widgets/PKImageContent.h"
 #include "widgets/PKNativeWidgets.h"

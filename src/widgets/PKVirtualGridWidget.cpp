@@ -1,6 +1,6 @@
 #include "widgets/PKVirtualGridWidget.h"
 
-#include "core/PKApp.h"
+#include "core/app/PKApp.h"
 #include "widgets/interfaceColors.h"
 #include "widgets/PKFont.h"
 

@@ -1,6 +1,6 @@
 #include "widgets/PKWidgetBase.h"
 
-#include "core/PKClassRegistry.h"
+#include "core/objects/PKClassRegistry.h"
 #include "widgets/PKBusyWidget.h"
 #include "widgets/PKImage.h"
 #include "widgets/PKMailbox.h"

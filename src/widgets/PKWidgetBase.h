@@ -1,7 +1,7 @@
 #pragma once
 
-#include "core/PKActionTarget.h"
-#include "core/PKRect.h"
+#include "core/graphics/PKRect.h"
+#include "core/objects/PKActionTarget.h"
 #include "widgets/PKLifeToken.h"
 
 class PKBusyWidget;

@@ -1,7 +1,7 @@
 #include "widgets/dialogWidgets.h"
 
-#include "core/PKApp.h"
-#include "core/text.h"
+#include "core/app/PKApp.h"
+#include "core/text/text.h"
 #include "widgets/PKColorPickerWidget.h"
 #include "widgets/PKComboWidget.h"
 #include "widgets/PKDateTimeWidget.h"

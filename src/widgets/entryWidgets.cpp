@@ -1,4 +1,4 @@
-#include "core/PKApp.h"
+#include "core/app/PKApp.h"
 #include "widgets/interfaceColors.h"
 #include "widgets/PKComboWidget.h"
 #include "widgets/PKDateTimeWidget.h"

@@ -1,6 +1,6 @@
 #include "widgets/textExtent.h"
 
-#include "core/PKClassRegistry.h"
+#include "core/objects/PKClassRegistry.h"
 
 #include <mutex>
 #include <unordered_map>

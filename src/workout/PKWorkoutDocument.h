@@ -1,9 +1,9 @@
 #pragma once
 
+#include "core/documents/PKDocumentUpdates.h"
+#include "core/documents/PKPanelConfig.h"
 #include "core/keys.h"
-#include "core/PKDataFrameList.h"
-#include "core/PKDocumentUpdates.h"
-#include "core/PKPanelConfig.h"
+#include "core/samples/PKDataFrameList.h"
 #include "expression/PKWorkoutDocumentBase.h"
 #include "workout/PKWorkoutNote.h"
 #include "workout/PKWorkoutRangeItem.h"

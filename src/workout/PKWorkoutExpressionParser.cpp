@@ -1,7 +1,7 @@
 #include "workout/PKWorkoutExpressionParser.h"
 
-#include "core/PKRangeItemBase.h"
-#include "core/text.h"
+#include "core/documents/PKRangeItemBase.h"
+#include "core/text/text.h"
 #include "workout/PKWorkoutDocument.h"
 
 namespace {

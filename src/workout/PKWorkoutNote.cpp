@@ -1,9 +1,9 @@
 #include "workout/PKWorkoutNote.h"
 
-#include "core/fieldNumbers.h"
-#include "core/PKApp.h"
-#include "core/PKDecoder.h"
-#include "core/text.h"
+#include "core/app/PKApp.h"
+#include "core/encoding/fieldNumbers.h"
+#include "core/encoding/PKDecoder.h"
+#include "core/text/text.h"
 
 PKWorkoutNote::PKWorkoutNote()
     : PKObject(PKApp::current()->newUUID())

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "core/PKDateTime.h"
-#include "core/PKObject.h"
+#include "core/objects/PKObject.h"
+#include "core/time/PKDateTime.h"
 
 // A comment on a workout, the athlete's or a coach's. The object's name is its id.
 class PKWorkoutNote : public PKObject {

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "core/numbers.h"
-#include "core/PKRangeItemBase.h"
+#include "core/documents/PKRangeItemBase.h"
+#include "core/text/numbers.h"
 
 #include <map>
 #include <optional>

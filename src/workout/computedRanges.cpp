@@ -1,8 +1,8 @@
 #include "workout/computedRanges.h"
 
+#include "core/app/PKApp.h"
 #include "core/channelTables.h"
-#include "core/PKApp.h"
-#include "core/text.h"
+#include "core/text/text.h"
 #include "metrics/PKMeanMaxSweep.h"
 #include "workout/rows.h"
 

@@ -1,7 +1,7 @@
 #include "workout/evaluation.h"
 
-#include "core/text.h"
-#include "core/timeUnits.h"
+#include "core/text/text.h"
+#include "core/units/timeUnits.h"
 #include "workout/PKWorkoutDocument.h"
 #include "workout/PKWorkoutExpressionParser.h"
 

@@ -1,7 +1,7 @@
+#include "core/app/PKApp.h"
 #include "core/channelTables.h"
-#include "core/PKApp.h"
-#include "core/PKWriter.h"
-#include "core/text.h"
+#include "core/encoding/PKWriter.h"
+#include "core/text/text.h"
 #include "workout/PKWorkoutDocument.h"
 
 #include <algorithm>

@@ -1,7 +1,7 @@
-#include "core/fieldNumbers.h"
-#include "core/PKApp.h"
-#include "core/PKDecoder.h"
-#include "core/text.h"
+#include "core/app/PKApp.h"
+#include "core/encoding/fieldNumbers.h"
+#include "core/encoding/PKDecoder.h"
+#include "core/text/text.h"
 #include "expression/PKAthleteDocumentBase.h"
 #include "workout/PKWorkoutDocument.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/PKDataFrameList.h"
+#include "core/samples/PKDataFrameList.h"
 
 // What the workout computes once and keeps with its recordings: "_rapower4", "_elevation" and "_ragpace".
 // Charts, ranges and the power-duration model read them all the time. Whatever a file brought under these

@@ -1,6 +1,6 @@
-#include "core/PKApp.h"
-#include "core/PKReader.h"
-#include "core/text.h"
+#include "core/app/PKApp.h"
+#include "core/encoding/PKReader.h"
+#include "core/text/text.h"
 #include "workout/PKWorkoutDocument.h"
 #include "workout/repairFrames.h"
 

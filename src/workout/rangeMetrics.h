@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/PKDataFrameList.h"
+#include "core/samples/PKDataFrameList.h"
 
 using PKMetricMap = std::map<std::string, double, std::less<>>;
 

@@ -1,5 +1,5 @@
-#include "core/PKApp.h"
-#include "core/text.h"
+#include "core/app/PKApp.h"
+#include "core/text/text.h"
 #include "workout/PKWorkoutDocument.h"
 #include "workout/rangeMetrics.h"
 

@@ -1,5 +1,5 @@
 #include "core/channelTables.h"
-#include "core/compression.h"
+#include "core/encoding/compression.h"
 #include "workout/PKWorkoutDocument.h"
 #include "workout/repairFrames.h"
 #include "workout/rows.h"

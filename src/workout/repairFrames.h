@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/PKDataFrame.h"
+#include "core/samples/PKDataFrame.h"
 
 // What the rest of the program relies on: rows in the order of their time, channels as long as it, and steps
 // that begin at 0.

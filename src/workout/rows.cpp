@@ -1,8 +1,8 @@
 #include "workout/rows.h"
 
-#include "core/digest.h"
+#include "core/app/PKApp.h"
+#include "core/encoding/digest.h"
 #include "core/keys.h"
-#include "core/PKApp.h"
 
 bool isSensorChannel(std::string_view name)
 {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/PKDataFrameList.h"
+#include "core/samples/PKDataFrameList.h"
 
 // Whole channels as flat arrays, row by row.
 

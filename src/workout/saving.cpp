@@ -1,7 +1,7 @@
-#include "core/PKApp.h"
-#include "core/PKClassRegistry.h"
-#include "core/PKDocumentHost.h"
-#include "core/PKDocumentKind.h"
+#include "core/app/PKApp.h"
+#include "core/documents/PKDocumentHost.h"
+#include "core/documents/PKDocumentKind.h"
+#include "core/objects/PKClassRegistry.h"
 #include "workout/PKWorkoutDocument.h"
 #include "workout/workoutFileNames.h"
 

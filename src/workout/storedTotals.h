@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/storedMembers.h"
+#include "core/encoding/storedMembers.h"
 #include "workout/PKWorkoutDocument.h"
 
 // Totals stand in several places, each time from another number on.

@@ -1,4 +1,4 @@
-#include "core/PKThread.h"
+#include "core/objects/PKThread.h"
 #include "workout/computedRanges.h"
 #include "workout/hiddenChannels.h"
 #include "workout/PKWorkoutDocument.h"

@@ -1,7 +1,7 @@
 #include "workout/workoutFileNames.h"
 
-#include "core/formatString.h"
-#include "core/PKDateTime.h"
+#include "core/text/formatString.h"
+#include "core/time/PKDateTime.h"
 
 #include <array>
 #include <charconv>

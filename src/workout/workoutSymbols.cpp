@@ -1,5 +1,5 @@
 #include "core/channelTables.h"
-#include "core/text.h"
+#include "core/text/text.h"
 #include "expression/PKAthleteDocumentBase.h"
 #include "workout/derivedChannels.h"
 #include "workout/PKWorkoutDocument.h"

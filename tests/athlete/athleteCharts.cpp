@@ -1,7 +1,7 @@
 #include "support.h"
 #include "support/TestPanel.h"
 
-#include "core/PKChartDocument.h"
+#include "core/documents/PKChartDocument.h"
 
 namespace {
 

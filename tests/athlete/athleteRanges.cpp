@@ -1,6 +1,6 @@
 #include "support.h"
 
-#include "core/OpenedDocument.h"
+#include "core/documents/OpenedDocument.h"
 #include "support/TestApp.h"
 
 namespace {

@@ -1,7 +1,7 @@
 #include "support.h"
 #include "support/SaveCounter.h"
 
-#include "core/PKNotices.h"
+#include "core/app/PKNotices.h"
 
 TEST_F(AthleteTest, AWorkoutIsInTheListWithTheLoadOfItsDay)
 {

@@ -1,6 +1,6 @@
-#include "core/PKApp.h"
-#include "core/PKWriter.h"
-#include "core/storedMembers.h"
+#include "core/app/PKApp.h"
+#include "core/encoding/PKWriter.h"
+#include "core/encoding/storedMembers.h"
 #include "support/TestLibrary.h"
 
 #include <gtest/gtest.h>

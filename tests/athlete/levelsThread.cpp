@@ -2,7 +2,7 @@
 
 #include "athlete/PKAthleteExpressionParser.h"
 #include "athlete/PKCalculateLevelsThread.h"
-#include "core/PKCoreHooks.h"
+#include "core/app/PKCoreHooks.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
+#include "core/app/PKApp.h"
+#include "core/app/PKCoreHooks.h"
+#include "core/encoding/PKJson.h"
 #include "core/keys.h"
-#include "core/PKApp.h"
-#include "core/PKCoreHooks.h"
-#include "core/PKJson.h"
 #include "support/TestLibrary.h"
 #include "support/waitUntil.h"
 

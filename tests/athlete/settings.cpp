@@ -1,7 +1,7 @@
+#include "core/app/PKApp.h"
+#include "core/encoding/PKReader.h"
+#include "core/encoding/PKWriter.h"
 #include "core/keys.h"
-#include "core/PKApp.h"
-#include "core/PKReader.h"
-#include "core/PKWriter.h"
 #include "support/TestLibrary.h"
 
 #include <gtest/gtest.h>

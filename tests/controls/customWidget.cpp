@@ -1,4 +1,4 @@
-#include "core/PKThread.h"
+#include "core/objects/PKThread.h"
 #include "platform/controls/PANativePeer.h"
 #include "platform/PAImage.h"
 #include "support/TestWindowApp.h"

@@ -1,4 +1,4 @@
-#include "core/PKClassRegistry.h"
+#include "core/objects/PKClassRegistry.h"
 #include "platform/controls/PANativePeer.h"
 #include "platform/qtTexts.h"
 #include "support/TestWindowApp.h"

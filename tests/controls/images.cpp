@@ -1,4 +1,4 @@
-#include "core/PKEncoder.h"
+#include "core/encoding/PKEncoder.h"
 #include "platform/PAImage.h"
 #include "support/TestWindowApp.h"
 #include "widgets/PKImageContent.h"

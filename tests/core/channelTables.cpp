@@ -1,6 +1,6 @@
 #include "core/channelTables.h"
 #include "core/keys.h"
-#include "core/numbers.h"
+#include "core/text/numbers.h"
 
 #include <gtest/gtest.h>
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "core/PKApp.h"
-#include "core/PKHomeDocumentBase.h"
+#include "core/app/PKApp.h"
+#include "core/documents/PKHomeDocumentBase.h"
 #include "expression/support.h"
 #include "support/ExpressionDocuments.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/PKRangeItemBase.h"
+#include "core/documents/PKRangeItemBase.h"
 #include "expression/PKExpressionParser.h"
 
 #include <gtest/gtest.h>

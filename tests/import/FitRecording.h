@@ -1,7 +1,7 @@
 #pragma once
 
+#include "core/encoding/PKReader.h"
 #include "core/keys.h"
-#include "core/PKReader.h"
 #include "import/fit/FitEncoder.h"
 #include "import/registerImport.h"
 #include "support/valuesOf.h"

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "core/formatString.h"
-#include "core/PKReader.h"
+#include "core/encoding/PKReader.h"
+#include "core/text/formatString.h"
 #include "import/registerImport.h"
 #include "support/valuesOf.h"
 

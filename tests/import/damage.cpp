@@ -1,4 +1,4 @@
-#include "core/PKCoreHooks.h"
+#include "core/app/PKCoreHooks.h"
 #include "LoadedWorkout.h"
 #include "smallFiles.h"
 

@@ -1,7 +1,7 @@
 #include "FitRecording.h"
 
-#include "core/PKApp.h"
-#include "core/PKCoreHooks.h"
+#include "core/app/PKApp.h"
+#include "core/app/PKCoreHooks.h"
 #include "import/fit/FitDecoder.h"
 #include "import/fitFiles.h"
 #include "import/fitNames.h"

@@ -1,8 +1,8 @@
 #include "FitRecording.h"
 
-#include "core/PKClassRegistry.h"
-#include "core/PKWriter.h"
-#include "core/waitUntilIdle.h"
+#include "core/app/waitUntilIdle.h"
+#include "core/encoding/PKWriter.h"
+#include "core/objects/PKClassRegistry.h"
 #include "import/importReport.h"
 #include "import/PKCopyFilesThread.h"
 #include "support/SaveCounter.h"

@@ -1,7 +1,7 @@
 #include "LoadedWorkout.h"
 
-#include "core/PKWriter.h"
-#include "core/text.h"
+#include "core/encoding/PKWriter.h"
+#include "core/text/text.h"
 
 #include <gmock/gmock.h>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/formatString.h"
+#include "core/text/formatString.h"
 #include "import/loggerFiles.h"
 
 // A sound file of every format with a reader of its own, by its type: what tests and fuzzers damage.

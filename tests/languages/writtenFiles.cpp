@@ -1,8 +1,8 @@
 #include "athlete/PKAthleteExpressionParser.h"
 #include "athlete/support.h"
-#include "core/PKChartDocument.h"
-#include "core/PKStringPairs.h"
-#include "core/text.h"
+#include "core/documents/PKChartDocument.h"
+#include "core/text/PKStringPairs.h"
+#include "core/text/text.h"
 #include "support/TestPanel.h"
 #include "workout/PKWorkoutExpressionParser.h"
 

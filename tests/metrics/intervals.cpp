@@ -1,5 +1,5 @@
 #include "metrics/intervals.h"
-#include "core/PKThread.h"
+#include "core/objects/PKThread.h"
 #include "metrics/levelSupport.h"
 #include "metrics/PKTrainingLevelCalculatorBase.h"
 

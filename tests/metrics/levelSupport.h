@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/PKApp.h"
+#include "core/app/PKApp.h"
 #include "expression/support.h"
 #include "metrics/PKPowerDuration.h"
 #include "support/ExpressionDocuments.h"

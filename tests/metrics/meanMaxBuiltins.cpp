@@ -1,4 +1,4 @@
-#include "core/PKThread.h"
+#include "core/objects/PKThread.h"
 #include "expression/support.h"
 #include "support/ExpressionDocuments.h"
 

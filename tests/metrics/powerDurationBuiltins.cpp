@@ -1,4 +1,4 @@
-#include "core/PKMeanMaxEntry.h"
+#include "core/samples/PKMeanMaxEntry.h"
 #include "expression/support.h"
 #include "metrics/PKPowerDuration.h"
 #include "support/ExpressionDocuments.h"

@@ -1,7 +1,7 @@
 #include "metrics/levelSupport.h"
 #include "metrics/PKTrainingLevelCalculatorBase.h"
 
-#include "core/PKThread.h"
+#include "core/objects/PKThread.h"
 
 namespace {
 const PKDate someDay(2018, 4, 27);

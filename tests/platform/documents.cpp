@@ -1,7 +1,7 @@
 #include "support/TestApp.h"
 #include "support/TestDocuments.h"
 
-#include "core/PKDocumentHost.h"
+#include "core/documents/PKDocumentHost.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>

@@ -1,7 +1,7 @@
 #include "platform/formats.h"
 
-#include "core/PKClassRegistry.h"
-#include "core/PKDateTimeFormatter.h"
+#include "core/objects/PKClassRegistry.h"
+#include "core/time/PKDateTimeFormatter.h"
 #include "support/TestApp.h"
 
 #include <gtest/gtest.h>

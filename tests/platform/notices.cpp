@@ -1,4 +1,4 @@
-#include "core/PKNotices.h"
+#include "core/app/PKNotices.h"
 #include "platform/PACoreApp.h"
 
 #include <gtest/gtest.h>

@@ -1,6 +1,6 @@
 #include "platform/replaceFile.h"
 
-#include "core/PKApp.h"
+#include "core/app/PKApp.h"
 
 #include <gtest/gtest.h>
 

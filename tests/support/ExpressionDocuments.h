@@ -1,7 +1,7 @@
 #pragma once
 
+#include "core/documents/PKRangeItemBase.h"
 #include "core/keys.h"
-#include "core/PKRangeItemBase.h"
 #include "expression/PKAthleteDocumentBase.h"
 #include "expression/PKWorkoutDocumentBase.h"
 

@@ -1,7 +1,7 @@
 #include "support/RecordingDrawing.h"
 
-#include "core/formatString.h"
-#include "core/PKClassRegistry.h"
+#include "core/objects/PKClassRegistry.h"
+#include "core/text/formatString.h"
 
 #include <algorithm>
 

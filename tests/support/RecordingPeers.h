@@ -1,7 +1,7 @@
 #pragma once
 
-#include "core/PKApp.h"
-#include "core/PKClassRegistry.h"
+#include "core/app/PKApp.h"
+#include "core/objects/PKClassRegistry.h"
 #include "widgets/PKNativeWidgets.h"
 #include "widgets/PKWidgetBase.h"
 

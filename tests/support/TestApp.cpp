@@ -1,7 +1,7 @@
 #include "support/TestApp.h"
 
-#include "core/PKClassRegistry.h"
-#include "core/PKNotices.h"
+#include "core/app/PKNotices.h"
+#include "core/objects/PKClassRegistry.h"
 #include "support/RecordingDrawing.h"
 
 #include <gtest/gtest.h>

@@ -1,7 +1,7 @@
 #include "support/TestDocuments.h"
 
+#include "core/documents/PKDocumentKind.h"
 #include "core/keys.h"
-#include "core/PKDocumentKind.h"
 
 #include <filesystem>
 #include <gtest/gtest.h>

@@ -1,11 +1,11 @@
 #pragma once
 
-#include "core/fieldNumbers.h"
-#include "core/PKApp.h"
-#include "core/PKDecoder.h"
-#include "core/PKHomeDocumentBase.h"
-#include "core/PKSettingsDocumentBase.h"
-#include "core/PKWriter.h"
+#include "core/app/PKApp.h"
+#include "core/documents/PKHomeDocumentBase.h"
+#include "core/documents/PKSettingsDocumentBase.h"
+#include "core/encoding/fieldNumbers.h"
+#include "core/encoding/PKDecoder.h"
+#include "core/encoding/PKWriter.h"
 
 // Small documents that stand on the disk like the real ones of the rooms above the core: magic, root record,
 // build, and one text as their contents.

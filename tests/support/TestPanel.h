@@ -1,7 +1,7 @@
 #pragma once
 
-#include "core/PKDecoder.h"
-#include "core/PKPanelConfig.h"
+#include "core/documents/PKPanelConfig.h"
+#include "core/encoding/PKDecoder.h"
 
 // A panel as small as one can be.
 class TestPanel final : public PKPanelConfig {

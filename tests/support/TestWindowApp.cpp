@@ -1,6 +1,6 @@
 #include "support/TestWindowApp.h"
 
-#include "core/formatString.h"
+#include "core/text/formatString.h"
 #include "platform/controls/PANativePeer.h"
 #include "platform/qtTexts.h"
 #include "widgets/interfaceColors.h"

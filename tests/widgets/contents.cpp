@@ -1,7 +1,7 @@
 #include "widgets/PKBevelContent.h"
 #include "widgets/PKTableContent.h"
 
-#include "core/PKApp.h"
+#include "core/app/PKApp.h"
 #include "support/RecordingDrawing.h"
 
 #include <gmock/gmock.h>

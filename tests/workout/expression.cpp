@@ -1,7 +1,7 @@
 #include "support.h"
 
-#include "core/PKRangeItemBase.h"
-#include "core/PKThread.h"
+#include "core/documents/PKRangeItemBase.h"
+#include "core/objects/PKThread.h"
 #include "workout/PKWorkoutExpressionParser.h"
 
 namespace {

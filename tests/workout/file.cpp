@@ -1,9 +1,9 @@
 #include "support.h"
 
-#include "core/fieldNumbers.h"
-#include "core/PKApp.h"
-#include "core/PKDecoder.h"
-#include "core/PKWriter.h"
+#include "core/app/PKApp.h"
+#include "core/encoding/fieldNumbers.h"
+#include "core/encoding/PKDecoder.h"
+#include "core/encoding/PKWriter.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "support.h"
 
-#include "core/PKReader.h"
+#include "core/encoding/PKReader.h"
 
 using namespace std::string_view_literals;
 

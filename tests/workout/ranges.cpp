@@ -1,7 +1,7 @@
 #include "support.h"
 
-#include "core/PKDecoder.h"
-#include "core/PKThread.h"
+#include "core/encoding/PKDecoder.h"
+#include "core/objects/PKThread.h"
 #include "metrics/levelSupport.h"
 
 #include <algorithm>

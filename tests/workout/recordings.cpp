@@ -1,6 +1,6 @@
 #include "support.h"
 
-#include "core/PKWriter.h"
+#include "core/encoding/PKWriter.h"
 #include "workout/derivedChannels.h"
 
 #include <algorithm>

@@ -1,6 +1,6 @@
 #include "workout/workoutFileNames.h"
 
-#include "core/PKDateTime.h"
+#include "core/time/PKDateTime.h"
 
 #include <gtest/gtest.h>
 

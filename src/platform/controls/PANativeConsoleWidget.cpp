@@ -1,6 +1,6 @@
 #include "platform/controls/PANativeConsoleWidget.h"
 
-#include "core/PKApp.h"
+#include "core/app/PKApp.h"
 #include "platform/PAFont.h"
 #include "platform/qtTexts.h"
 #include "widgets/PKWidgetBase.h"

@@ -1,6 +1,6 @@
 #include "platform/controls/PANativeCustomWidget.h"
 
-#include "core/numbers.h"
+#include "core/text/numbers.h"
 #include "platform/PADrawingContext.h"
 #include "platform/PAImage.h"
 #include "widgets/PKCustomWidget.h"

@@ -1,6 +1,6 @@
 #include "platform/controls/PANativePeer.h"
 
-#include "core/PKApp.h"
+#include "core/app/PKApp.h"
 #include "platform/PADrawingContext.h"
 #include "widgets/PKWidgetBase.h"
 

@@ -1,6 +1,6 @@
 #include "platform/controls/PANativeRootWidget.h"
 
-#include "core/PKApp.h"
+#include "core/app/PKApp.h"
 #include "platform/qtTexts.h"
 #include "widgets/PKRootWidgetBase.h"
 

@@ -1,6 +1,6 @@
 #include "platform/controls/PANativeSliderWidget.h"
 
-#include "core/numbers.h"
+#include "core/text/numbers.h"
 #include "widgets/PKWidgetBase.h"
 
 #include <QSignalBlocker>

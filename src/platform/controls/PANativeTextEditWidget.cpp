@@ -1,6 +1,6 @@
 #include "platform/controls/PANativeTextEditWidget.h"
 
-#include "core/PKApp.h"
+#include "core/app/PKApp.h"
 #include "platform/PADrawingContext.h"
 #include "platform/PAFont.h"
 #include "platform/qtTexts.h"

@@ -1,6 +1,6 @@
 #include "platform/controls/PATextEditWindow.h"
 
-#include "core/PKApp.h"
+#include "core/app/PKApp.h"
 #include "platform/controls/PANativeTextEditWidget.h"
 #include "platform/qtTexts.h"
 

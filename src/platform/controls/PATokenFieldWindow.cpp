@@ -1,7 +1,7 @@
 #include "platform/controls/PATokenFieldWindow.h"
 
-#include "core/PKApp.h"
-#include "core/text.h"
+#include "core/app/PKApp.h"
+#include "core/text/text.h"
 #include "platform/controls/PANativeTokenFieldWidget.h"
 #include "platform/qtTexts.h"
 #include "widgets/PKWidgetBase.h"

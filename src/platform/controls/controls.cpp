@@ -1,6 +1,6 @@
 #include "platform/controls/controls.h"
 
-#include "core/PKClassRegistry.h"
+#include "core/objects/PKClassRegistry.h"
 #include "platform/controls/PANativeButtonWidget.h"
 #include "platform/controls/PANativeColorPickerWidget.h"
 #include "platform/controls/PANativeComboWidget.h"

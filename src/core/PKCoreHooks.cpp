@@ -1,7 +1,0 @@
-#include "core/PKCoreHooks.h"
-
-PKCoreHooks& coreHooks()
-{
-    static PKCoreHooks hooks;
-    return hooks;
-}

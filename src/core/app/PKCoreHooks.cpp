@@ -1,0 +1,7 @@
+#include "core/app/PKCoreHooks.h"
+
+PKCoreHooks& coreHooks()
+{
+    static PKCoreHooks hooks;
+    return hooks;
+}

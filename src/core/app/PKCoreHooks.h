@@ -1,0 +1,54 @@
+#pragma once
+
+#include "core/time/PKDateTime.h"
+
+#include <functional>
+#include <map>
+#include <memory>
+#include <vector>
+
+class PKDevice;
+class PKDocumentBase;
+class PKReader;
+class PKThread;
+
+// An athlete's power levels as a bike computer takes them, lowest first.
+struct PKPowerZones {
+    struct Zone {
+        std::string name;
+        double highest; // W; missing when it has no end
+    };
+    double thresholdPower = 0; // W
+    std::vector<Zone> zones;
+};
+
+// What the core asks of higher rooms. Each fills in its part at start-up; what nobody filled in is skipped.
+struct PKCoreHooks {
+    // By lower-case file extension: the start of the workout in a file.
+    std::map<std::string, std::function<bool(PKReader&, PKDateTime&)>, std::less<>> workoutDateSniffers;
+    // "Ann_Smith_2018_04_27_10_30" gives the name and the moment.
+    std::function<bool(std::string_view fileName, std::string& name, PKDateTime&)> parseWorkoutFileName;
+
+    std::function<bool(std::string_view path, PKDevice&)> readDeviceFile;
+    std::function<void(std::string_view folder, const PKDevice&, std::string_view extension)>
+        runDeviceImportPage;
+    // Writes an athlete's training levels to her device.
+    std::function<std::unique_ptr<PKThread>(std::string_view athleteUniqueName)> makeDeviceLevelsThread;
+    // Writes them where the device looks for new settings. False with the reason.
+    std::function<bool(std::string_view mountPath, const PKPowerZones&, std::string& error)>
+        writeDeviceLevels;
+
+    std::function<bool(std::string_view address, std::string& bytes)> downloadFile;
+    std::function<bool(std::string_view fileName, std::string_view bytes, std::string& importedName)>
+        importChartData;
+    std::function<bool(std::string_view zipPath, std::string& importedName)> importChartZip;
+    std::function<void(std::string_view importedName, std::string_view chartFileName)> openChartFile;
+
+    // Files of the older product, read into a cleared document.
+    std::function<bool(PKDocumentBase& athlete, PKReader&, std::string& error)> loadOlderAthlete;
+    std::function<bool(PKDocumentBase& home, PKReader&, std::string& error)> loadOlderHome;
+
+    // Panes of the main window that show something in the folder go back to the library.
+    std::function<void(std::string_view folder)> leaveFolder;
+};
+PKCoreHooks& coreHooks();

@@ -1,0 +1,88 @@
+#include "core/app/chartLinks.h"
+
+#include "core/app/PKApp.h"
+#include "core/app/PKCoreHooks.h"
+#include "core/documents/PKChartDocument.h"
+#include "core/documents/PKHomeDocumentBase.h"
+
+#include <algorithm>
+#include <charconv>
+
+namespace {
+
+constexpr std::string_view linkPrefix = "zeq4://";
+
+bool hasExtension(std::string_view name, std::string_view extension)
+{
+    const auto& app = *PKApp::current();
+    return app.compareNoCase(app.fileExtension(name), extension) == 0;
+}
+
+std::string percentDecoded(std::string_view text)
+{
+    std::string decoded;
+    while (!text.empty()) {
+        unsigned byte = 0;
+        const bool isEncoded = text[0] == '%' && text.size() >= 3
+            && std::from_chars(text.data() + 1, text.data() + 3, byte, 16).ptr == text.data() + 3;
+        decoded += isEncoded ? char(byte) : text[0];
+        text.remove_prefix(isEncoded ? 3 : 1);
+    }
+    return decoded;
+}
+
+} // namespace
+
+std::string safeFileName(std::string_view name)
+{
+    if (auto separator = name.find_last_of("/\\"); separator != std::string_view::npos)
+        name.remove_prefix(separator + 1);
+    const bool isSafe = !name.starts_with('.')
+        && std::ranges::none_of(name, [](unsigned char byte) { return byte < 0x20 || byte == 0x7F; });
+    return isSafe ? std::string(name) : std::string();
+}
+
+std::string safeChartName(std::string_view name)
+{
+    return hasExtension(name, chartExtension) ? safeFileName(name) : std::string();
+}
+
+void PKApp::openChartLink(std::string_view link)
+{
+    const auto& hooks = coreHooks();
+    if (!link.starts_with(linkPrefix) || !hooks.downloadFile)
+        return;
+    const auto address = "http://" + std::string(link.substr(linkPrefix.size()));
+    std::string bytes;
+    if (!hooks.downloadFile(address, bytes)) {
+        log("ERROR: Unable to load the chart %s", address);
+        return;
+    }
+    const auto name = percentDecoded(link.substr(link.rfind('/') + 1));
+    if (hasExtension(name, "zip")) {
+        openChartArchive(removeExtension(name), bytes);
+        return;
+    }
+    const auto chartName = safeChartName(name);
+    std::string importedName;
+    if (!chartName.empty() && hooks.importChartData && hooks.importChartData(chartName, bytes, importedName))
+        hooks.openChartFile(importedName, chartName);
+}
+
+void PKApp::openChartArchive(std::string_view name, std::string_view bytes)
+{
+    const auto& hooks = coreHooks();
+    if (!_homeDocument || !hooks.importChartZip)
+        return;
+    const auto folder = joinPath(_homeDocument->folderPath(), "Trash");
+    const auto path = joinPath(folder, newUUID() + ".zip");
+    std::string error;
+    if (!makeFolder(folder, error) || !writeFile(path, bytes, error)) {
+        log("ERROR: %s", error);
+        return;
+    }
+    std::string importedName;
+    if (isChartArchive(path) && hooks.importChartZip(path, importedName))
+        hooks.openChartFile(importedName, safeChartName(formatStringLocale("%s.%s", name, chartExtension)));
+    deleteFile(path, error);
+}

@@ -1,0 +1,176 @@
+#include "core/app/PKApp.h"
+#include "core/documents/PKHomeDocumentBase.h"
+#include "core/documents/PKSettingsDocumentBase.h"
+#include "core/objects/PKClassRegistry.h"
+
+namespace {
+
+// What opened as another kind than wanted is closed again.
+template <class Document> Document* openAs(PKApp& app, std::string_view path, std::string& handle)
+{
+    auto* opened = app.openDocument(path, handle);
+    auto* document = dynamic_cast<Document*>(opened);
+    if (opened && !document)
+        opened->closeDocument(handle);
+    return document;
+}
+
+} // namespace
+
+PKSettingsDocumentBase* PKApp::openSettingsDocument()
+{
+    log("Starting up %s", versionString());
+    log("Executable is %s", executablePath());
+    if (!_settingsDocument) {
+        const auto path = settingsFilePath();
+        // Settings that are there but cannot be read are never replaced by blank ones.
+        std::string blankHandle;
+        auto* blank = isMissing(path) ? makeSettingsFile(path, blankHandle) : nullptr;
+        _settingsDocument = openAs<PKSettingsDocumentBase>(*this, path, _settingsHandle);
+        if (!_settingsDocument) {
+            log("Failed to open settings document: %s", _settingsHandle);
+            _settingsHandle.clear();
+        }
+        if (blank)
+            blank->closeDocument(blankHandle);
+    }
+    if (!_settingsDocument)
+        return nullptr;
+    loadColorScheme(_settingsDocument->appearance());
+    log("Crash detect is %u at startup (0 is normal).", _settingsDocument->crashCounter());
+    log("Data store is %s", _settingsDocument->dataLocation());
+    return _settingsDocument;
+}
+
+PKDocumentBase* PKApp::makeSettingsFile(std::string_view path, std::string& handle)
+{
+    std::string error;
+    if (!makeFolder(parentFolder(path), error)) {
+        log("Error saving new settings document: %s", error);
+        return nullptr;
+    }
+    PKDocumentBase* settings;
+    {
+        PKUniqueLock lock("PKApp::openSettingsDocument", &_documentMutex);
+        settings = newDocument(settingsExtension);
+        if (!settings)
+            return nullptr;
+        handle = settings->addHandle({});
+    }
+    settings->setPath(path);
+    if (!settings->saveDocumentNow(error))
+        log("Error saving new settings document: %s", error);
+    return settings;
+}
+
+PKHomeDocumentBase* PKApp::openHomeDocument()
+{
+    if (!_settingsDocument)
+        return nullptr;
+    const auto path = homeFilePath(*_settingsDocument);
+    // Without a home file the first-run wizard makes one.
+    if (isMissing(path)) {
+        setHomeDocument(nullptr, {});
+        return nullptr;
+    }
+    std::string handle;
+    auto* home = openAs<PKHomeDocumentBase>(*this, path, handle);
+    setHomeDocument(home, handle);
+    if (!home)
+        showError(handle);
+    return home;
+}
+
+void PKApp::setHomeDocument(PKHomeDocumentBase* home, std::string_view handle)
+{
+    _homeDocument = home;
+    _homeHandle = home ? handle : std::string_view();
+}
+
+void PKApp::programReady()
+{
+    if (!rootWidget() || !_homeDocument)
+        return;
+    _homeDocument->chartLibraryFolder({}); // made and filled on first use
+    queueThread(createByName<PKThread>("PAScanFilesThread"));
+    for (const auto& volume : mountedVolumes())
+        volumeMounted(volume);
+    queueThread(createByName<PKThread>("PAImportFilesThread"));
+
+    log("Crash detect is %u on program ready (1 is normal).\n", _settingsDocument->crashCounter());
+    if (_settingsDocument->crashCounter() != 1) {
+        _settingsDocument->setCrashCounter(1);
+        std::string error;
+        _settingsDocument->saveDocument(error);
+    }
+    startChartExchange();
+}
+
+void PKApp::startChartExchange()
+{
+    // One that hangs since the last hour is asked to quit.
+    _chartExchangeThread.reset(createByName<PKThread>("PKChartExchangeThread").release());
+    if (_chartExchangeThread)
+        _chartExchangeThread->start();
+}
+
+bool PKApp::quitBackgroundThreads()
+{
+    // True when it runs no more; then it goes.
+    auto quit = [](PKRunningThread& thread) {
+        if (thread && thread->isFinished())
+            thread.reset();
+        if (thread)
+            thread->requestQuit();
+        return !thread;
+    };
+    bool done = quit(_chartExchangeThread);
+    {
+        PKUniqueLock lock("PKApp::quitBackgroundThreads", &_threadMutex);
+        for (auto& thread : _threadQueue)
+            thread->requestQuit();
+        done &= _threadQueue.empty();
+    }
+    PKUniqueLock lock("PKApp::quitBackgroundThreads", &_devicesMutex);
+    for (auto& [path, mounted] : _devices)
+        done &= quit(mounted.levelsThread);
+    return done;
+}
+
+bool PKApp::stopDocumentThreads()
+{
+    PKUniqueLock lock("PKApp::stopDocumentThreads", &_documentMutex);
+    bool done = !hasPendingSaves();
+    for (auto* document : openDocuments())
+        done &= document->quitThreadsNoWait();
+    return done;
+}
+
+void PKApp::closeHomeDocument()
+{
+    if (!_homeDocument)
+        return;
+    auto* home = _homeDocument;
+    const auto handle = _homeHandle;
+    setHomeDocument(nullptr, {});
+    home->setRunRecordValue("CleanExit", "1");
+    home->setRunRecordValue("AthleteCount", formatString("%u", home->athleteCount()));
+    home->setModified(true);
+    home->closeDocument(handle);
+}
+
+void PKApp::closeSettingsDocument()
+{
+    if (!_settingsDocument)
+        return;
+    auto* settings = std::exchange(_settingsDocument, nullptr);
+    settings->setCrashCounter(0);
+    settings->setModified(true);
+    log("Crash detect is %u at exit (0 is normal).\n", settings->crashCounter());
+    settings->closeDocument(std::exchange(_settingsHandle, {}));
+}
+
+std::string PKApp::homeFilePath(const PKSettingsDocumentBase& settings) const
+{
+    return joinPath(settings.dataLocation(), homeFileName);
+}

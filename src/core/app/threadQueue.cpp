@@ -1,0 +1,93 @@
+#include "core/app/PKApp.h"
+
+#include <algorithm>
+
+namespace {
+struct JobKind {
+    std::string_view className;
+    int priority; // the highest of those waiting runs next
+};
+constexpr JobKind jobKinds[] = {
+    { "PKUpgradeZEQ3Thread", 5 },
+    { "PKCopyFilesThread", 4 },
+    { "PAScanFilesThread", 3 },
+    { "PAImportFilesThread", 2 },
+    { "PACobaltMeadowsThread", 1 },
+};
+
+int priority(const PKThread& thread)
+{
+    const auto name = objectClassName(thread);
+    auto kind = std::find_if(std::begin(jobKinds), std::end(jobKinds),
+        [&](const JobKind& candidate) { return candidate.className == name; });
+    return kind != std::end(jobKinds) ? kind->priority : 0;
+}
+} // namespace
+
+void PKApp::queueThread(std::unique_ptr<PKThread> thread)
+{
+    if (!thread)
+        return;
+    const auto className = objectClassName(*thread);
+    const bool replacesRunning = className == "PAScanFilesThread" || className == "PAImportFilesThread";
+
+    PKUniqueLock lock("PKApp::queueThread", &_threadMutex);
+    if (_threadsReleased)
+        return;
+    auto isSameKind = [&](const auto& other) { return objectClassName(*other) == className; };
+    auto firstRival = _threadQueue.begin();
+    if (replacesRunning && firstRival != _threadQueue.end() && isSameKind(*firstRival)) {
+        // What runs has passed some folders already; the new one looks at everything again.
+        (*firstRival)->requestQuit();
+        ++firstRival;
+    }
+    if ((replacesRunning || className == "PACobaltMeadowsThread")
+        && std::any_of(firstRival, _threadQueue.end(), isSameKind))
+        return;
+    if (className == "PKCopyFilesThread" && !_threadQueue.empty()
+        && objectClassName(*_threadQueue.front()) == "PAImportFilesThread")
+        _threadQueue.front()->requestQuit();
+    _threadQueue.emplace_back(thread.release());
+    if (_threadQueue.size() == 1)
+        _threadQueue.front()->start();
+}
+
+void PKApp::threadFinished(PKThread* thread)
+{
+    PKUniqueLock lock("PKApp::queueThread", &_threadMutex);
+    if (_threadQueue.empty() || _threadQueue.front().get() != thread)
+        return;
+    const PKRunningThread finished = std::move(_threadQueue.front());
+    _threadQueue.erase(_threadQueue.begin());
+    startFrontThread();
+    lock.release(); // before the thread goes
+}
+
+void PKApp::startFrontThread()
+{
+    if (_threadQueue.empty())
+        return;
+    auto next = std::max_element(_threadQueue.begin(), _threadQueue.end(),
+        [](const auto& a, const auto& b) { return priority(*a) < priority(*b); });
+    std::rotate(_threadQueue.begin(), next, next + 1);
+    _threadQueue.front()->start();
+}
+
+bool PKApp::hasQueuedThreads() const
+{
+    PKSharedLock lock("PKApp::hasQueuedThreads", &_threadMutex);
+    return !_threadQueue.empty();
+}
+
+void PKApp::releaseThreads()
+{
+    std::vector<PKRunningThread> threads;
+    {
+        PKUniqueLock lock("PKApp::releaseThreads", &_threadMutex);
+        _threadsReleased = true;
+        threads.swap(_threadQueue);
+    }
+    _chartExchangeThread.reset();
+    PKUniqueLock lock("PKApp::releaseThreads", &_devicesMutex);
+    _devices.clear();
+}

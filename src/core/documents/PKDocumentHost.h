@@ -1,0 +1,25 @@
+#pragma once
+
+#include "core/objects/PKObject.h"
+
+class PKDocumentBase;
+
+// What stands between an open document and its file. The platform's document store makes one per document
+// that has a file; the document base asks it and knows nothing of disks.
+class PKDocumentHost {
+public:
+    virtual ~PKDocumentHost() = default;
+    virtual std::string path() const = 0;
+    virtual void setPath(std::string_view path) = 0;
+    // The next save makes the file of this path, and fails when somebody else has made one by then.
+    virtual void expectNewFile() = 0;
+    virtual bool isModified() const = 0;
+    virtual void setModified(bool) = 0;
+    // Why the document has no file that it may write, or nothing when it has one.
+    virtual std::string reasonAgainstWriting() const = 0;
+    virtual bool startSave(std::string& error) = 0;
+    [[nodiscard]] virtual bool saveNow(std::string& error) = 0;
+    // Takes the document off the list of open ones; who gets it destroys it. While it lives on, a file that
+    // is about to go cannot be opened again.
+    [[nodiscard]] virtual std::unique_ptr<PKDocumentBase> disconnect(bool fileGoes) = 0;
+};

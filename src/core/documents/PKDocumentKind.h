@@ -1,0 +1,35 @@
+#pragma once
+
+#include "core/documents/PKDocumentBase.h"
+
+// What the document store must know of one kind of document. Each room registers its kinds when the program
+// starts; a file of an extension that nobody registered is a workout.
+struct PKDocumentKind {
+    std::string_view name; // "Chart", as in the thread "saveChartDocument"
+    std::string_view extension;
+    std::unique_ptr<PKDocumentBase> (*create)();
+
+    bool onlyInDataStore = true;
+    enum class Backups { Never, InDataStore, Always };
+    Backups backups = Backups::Never;
+    // For kinds of which the application holds a single document: whether it has it.
+    bool (*isTaken)() = nullptr;
+    // The open document that a file belongs to, or null.
+    PKDocumentBase* (*findParent)(std::string_view path) = nullptr;
+    bool isListed = false; // among PKApp::openDocuments
+    bool parentFollowsSaves = false; // it is handed its child after every save
+    bool isRecomputable = false; // nobody misses a file that could not be written
+};
+
+// The first registration of an extension stays.
+void registerDocumentKind(const PKDocumentKind&);
+// Null when nobody registered the extension, and no workouts either.
+const PKDocumentKind* findDocumentKind(std::string_view extension);
+// In the order of registration.
+const std::vector<const PKDocumentKind*>& documentKinds();
+
+// The open athlete in whose folder a file lies, or null: the parent of workouts and expression caches.
+PKDocumentBase* findOwningAthlete(std::string_view path);
+
+// Charts and expression caches.
+void registerCoreDocumentKinds();

@@ -1,0 +1,47 @@
+#pragma once
+
+#include "core/objects/PKObject.h"
+
+#include <cstdint>
+#include <mutex>
+#include <set>
+
+// A named stretch of a document: an interval of a workout in seconds, a time span of an athlete in days. The
+// object's name is the identifier by which the document finds it.
+class PKRangeItemBase : public PKObject {
+public:
+    PKRangeItemBase();
+    PKRangeItemBase(std::string_view displayName, std::string_view identifier);
+
+    virtual std::unique_ptr<PKRangeItemBase> clone() const = 0;
+    virtual double start() const = 0; // missing when unset, as the length
+    virtual double length() const = 0;
+    virtual double metricValue(std::string_view metric) const = 0; // missing when it has none
+    virtual std::string_view unitsKey() const = 0; // "HHMMSS" or "DATE"
+    virtual std::string sortKey() const = 0;
+    virtual void setStart(double) = 0;
+    virtual void setLength(double) = 0;
+    virtual bool hasTag(std::string_view) const { return false; }
+
+    std::string displayName() const;
+    virtual void setDisplayName(std::string_view);
+    std::set<std::string, std::less<>> tags() const;
+    void addTag(std::string_view);
+    // Stays with copies, so that lists know a range again after an update.
+    int32_t identityNumber() const { return _identityNumber; }
+
+protected:
+    PKRangeItemBase(const PKRangeItemBase&);
+    PKRangeItemBase& operator=(const PKRangeItemBase&) = delete;
+
+    // Charts and saves read a range while the user edits it. Guards everything but the identifier, and is
+    // taken last of all but the vectors' own locks.
+    mutable std::mutex _mutex;
+    std::string _displayName;
+    std::set<std::string, std::less<>> _tags;
+    int32_t _identityNumber;
+};
+
+// By start and then by length, upwards and downwards.
+bool rangeStartsBefore(const PKRangeItemBase& a, const PKRangeItemBase& b);
+bool rangeStartsAfter(const PKRangeItemBase& a, const PKRangeItemBase& b);

@@ -1,0 +1,109 @@
+#include "core/objects/PAMutex.h"
+
+#include <algorithm>
+
+namespace {
+
+// The mutexes that this thread holds shared, once per hold. A reader that enters again must not queue behind
+// a writer that waits for this very thread. Trivial on purpose: statics may still lock when a thread has
+// ended.
+struct SharedHolds {
+    const PAMutex* mutexes[64];
+    uint32_t count;
+    uint32_t unlisted; // holds beyond the list
+
+    // Past the end of the list every mutex may be one of ours: a reader too early is better than a deadlock.
+    bool mayContain(const PAMutex* mutex) const
+    {
+        return unlisted || std::find(mutexes, mutexes + count, mutex) != mutexes + count;
+    }
+    void add(const PAMutex* mutex)
+    {
+        if (count < std::size(mutexes))
+            mutexes[count++] = mutex;
+        else
+            ++unlisted;
+    }
+    void remove(const PAMutex* mutex)
+    {
+        // The latest lock is mostly the first to go.
+        for (uint32_t i = count; i-- > 0;) {
+            if (mutexes[i] == mutex) {
+                mutexes[i] = mutexes[--count];
+                return;
+            }
+        }
+        if (unlisted)
+            --unlisted;
+    }
+};
+thread_local SharedHolds sharedHolds;
+
+} // namespace
+
+PAMutex::~PAMutex()
+{
+    // Readers wake those who wait only when a writer does.
+    if (_state.load(std::memory_order_acquire) & readers)
+        lockExclusive({});
+}
+
+bool PAMutex::lockExclusive(const char*)
+{
+    const auto self = std::this_thread::get_id();
+    if (_owner.load(std::memory_order_relaxed) == self) {
+        ++_depth;
+        return true;
+    }
+    uint32_t state = 0;
+    if (!_state.compare_exchange_strong(state, writerHolds, std::memory_order_acquire)) {
+        // From here on new readers wait; those present finish.
+        state = _state.fetch_add(oneWaitingWriter, std::memory_order_relaxed) + oneWaitingWriter;
+        while (true) {
+            if (state & (writerHolds | readers)) {
+                _state.wait(state, std::memory_order_relaxed);
+                state = _state.load(std::memory_order_relaxed);
+            } else if (_state.compare_exchange_weak(
+                           state, (state - oneWaitingWriter) | writerHolds, std::memory_order_acquire)) {
+                break;
+            }
+        }
+    }
+    _owner.store(self, std::memory_order_relaxed);
+    _depth = 1;
+    return true;
+}
+
+bool PAMutex::lockShared(const char*)
+{
+    if (_owner.load(std::memory_order_relaxed) == std::this_thread::get_id()) {
+        ++_depth;
+        return true;
+    }
+    uint32_t state = _state.load(std::memory_order_relaxed);
+    while (true) {
+        if ((state & writerHolds) || (state > readers && !sharedHolds.mayContain(this))) {
+            _state.wait(state, std::memory_order_relaxed);
+            state = _state.load(std::memory_order_relaxed);
+        } else if (_state.compare_exchange_weak(state, state + oneReader, std::memory_order_acquire)) {
+            sharedHolds.add(this);
+            return true;
+        }
+    }
+}
+
+void PAMutex::unlock(const char*)
+{
+    if (_owner.load(std::memory_order_relaxed) == std::this_thread::get_id()) {
+        if (--_depth)
+            return;
+        _owner.store({}, std::memory_order_relaxed);
+        _state.fetch_sub(writerHolds, std::memory_order_release);
+        _state.notify_all();
+        return;
+    }
+    sharedHolds.remove(this);
+    const uint32_t state = _state.fetch_sub(oneReader, std::memory_order_release);
+    if (state > readers && (state & readers) == oneReader)
+        _state.notify_all();
+}

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "core/objects/PKMutex.h"
+
+#include <atomic>
+#include <cstdint>
+#include <thread>
+
+// The lock of the whole program: application, documents and every vector storage, which owns one by value.
+// It allocates nothing, and a reader that meets no writer touches one atomic.
+class PAMutex final : public PKMutex {
+public:
+    PAMutex() = default;
+    explicit PAMutex(std::string_view name)
+        : PKMutex(name)
+    {
+    }
+    ~PAMutex() override; // waits until no reader holds it
+
+    bool lockExclusive(const char* label) override;
+    bool lockShared(const char* label) override;
+    void unlock(const char* label) override;
+
+private:
+    // One word says all: the readers that hold it, the writers that wait and whether a writer holds it. Who
+    // unlocks touches nothing after it, because the next holder may destroy the mutex.
+    static constexpr uint32_t oneReader = 1;
+    static constexpr uint32_t readers = 0xFFFFF;
+    static constexpr uint32_t oneWaitingWriter = 0x100000;
+    static constexpr uint32_t writerHolds = 0x80000000;
+
+    std::atomic<uint32_t> _state { 0 };
+    uint32_t _depth = 0; // how often the exclusive holder entered, in either mode
+    std::atomic<std::thread::id> _owner {}; // the exclusive holder
+};

@@ -1,0 +1,104 @@
+#include "core/objects/PAMutex.h"
+
+#include <gtest/gtest.h>
+
+#include <deque>
+#include <future>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+// Runs on a thread of its own and tells whether it got through.
+struct Attempt {
+    template <class Body>
+    explicit Attempt(Body body)
+        : result(std::async(std::launch::async, std::move(body)))
+    {
+    }
+    bool waits() const { return result.wait_for(50ms) == std::future_status::timeout; }
+    bool ends() const { return result.wait_for(10s) == std::future_status::ready; }
+    std::future<void> result;
+};
+
+TEST(Mutex, AWaitingWriterKeepsNewReadersOutAndLetsPresentOnesEnterAgain)
+{
+    // More locks at once than a thread usually holds.
+    std::deque<PAMutex> others(100);
+    std::deque<PKSharedLock> held;
+    for (auto& other : others)
+        held.emplace_back("test", &other);
+
+    PAMutex mutex;
+    auto first = std::make_unique<PKSharedLock>("test", &mutex);
+    Attempt secondReader([&] { PKSharedLock lock("test", &mutex); });
+    EXPECT_TRUE(secondReader.ends());
+
+    Attempt writer([&] { PKUniqueLock lock("test", &mutex); });
+    EXPECT_TRUE(writer.waits());
+    Attempt newReader([&] { PKSharedLock lock("test", &mutex); });
+    EXPECT_TRUE(newReader.waits());
+    {
+        PKSharedLock again("test", &mutex);
+    }
+
+    first.reset();
+    EXPECT_TRUE(writer.ends());
+    EXPECT_TRUE(newReader.ends());
+}
+
+TEST(Mutex, TheExclusiveHolderEntersAgainInEitherMode)
+{
+    PAMutex mutex;
+    auto outer = std::make_unique<PKUniqueLock>("test", &mutex);
+    {
+        PKUniqueLock again("test", &mutex);
+    }
+    {
+        PKSharedLock shared("test", &mutex);
+    }
+    Attempt reader([&] { PKSharedLock lock("test", &mutex); });
+    EXPECT_TRUE(reader.waits());
+    outer.reset();
+    EXPECT_TRUE(reader.ends());
+}
+
+TEST(Mutex, DestructionWaitsForReaders)
+{
+    auto mutex = std::make_unique<PAMutex>();
+    PAMutex& held = *mutex;
+    held.lockShared("test");
+    Attempt destruction([&] { mutex.reset(); });
+    EXPECT_TRUE(destruction.waits());
+    held.unlock("test");
+    EXPECT_TRUE(destruction.ends());
+}
+
+TEST(Mutex, ManyReadersAndWritersSeeWholeStates)
+{
+    PAMutex mutex;
+    int first = 0, second = 0;
+    std::atomic<int> torn { 0 };
+    {
+        std::deque<Attempt> threads;
+        for (int thread = 0; thread < 4; ++thread) {
+            threads.emplace_back([&] {
+                for (int i = 0; i < 20000; ++i) {
+                    if (i % 8 == 0) {
+                        PKUniqueLock lock("test", &mutex);
+                        ++first;
+                        ++second;
+                    } else {
+                        PKSharedLock lock("test", &mutex);
+                        PKSharedLock again("test", &mutex);
+                        torn += first != second;
+                    }
+                }
+            });
+        }
+    }
+    EXPECT_EQ(first, 10000);
+    EXPECT_EQ(torn, 0);
+}
+
+} // namespace

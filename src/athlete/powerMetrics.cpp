@@ -1,7 +1,7 @@
 #include "athlete/PKAthleteDocument.h"
 #include "athlete/PKAthleteExpressionParser.h"
 #include "core/objects/PKThread.h"
-#include "metrics/powerDurationArguments.h"
+#include "metrics/builtins/powerDurationArguments.h"
 
 #include <algorithm>
 

@@ -3,8 +3,8 @@
 #include "core/documents/PKRangeItemBase.h"
 #include "core/objects/PKThread.h"
 #include "expression/PKAthleteDocumentBase.h"
+#include "metrics/builtins/powerDurationArguments.h"
 #include "metrics/PKLevelsByDay.h"
-#include "metrics/powerDurationArguments.h"
 
 namespace {
 constexpr uint32_t daysOfBestEfforts = 90;

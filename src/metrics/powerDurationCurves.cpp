@@ -1,7 +1,7 @@
 #include "core/samples/PKMeanMaxEntry.h"
 #include "core/text/text.h"
 #include "expression/PKAthleteDocumentBase.h"
-#include "metrics/powerDurationArguments.h"
+#include "metrics/builtins/powerDurationArguments.h"
 
 #include <algorithm>
 

@@ -1,6 +1,6 @@
 #include "core/text/text.h"
 #include "expression/builtins.h"
-#include "metrics/builtinArguments.h"
+#include "metrics/builtins/builtinArguments.h"
 
 #include <algorithm>
 #include <climits>

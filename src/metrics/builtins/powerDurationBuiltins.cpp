@@ -1,6 +1,6 @@
 #include "expression/builtins.h"
-#include "metrics/builtinArguments.h"
-#include "metrics/powerDurationArguments.h"
+#include "metrics/builtins/builtinArguments.h"
+#include "metrics/builtins/powerDurationArguments.h"
 
 namespace {
 using P = PKExpressionParser;

@@ -1,7 +1,7 @@
 #include "core/documents/PKRangeItemBase.h"
 #include "expression/builtins.h"
 #include "expression/PKAthleteDocumentBase.h"
-#include "metrics/builtinArguments.h"
+#include "metrics/builtins/builtinArguments.h"
 #include "metrics/trainingLoad.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "metrics/powerDurationArguments.h"
+#include "metrics/builtins/powerDurationArguments.h"
 
 bool hasPowers(PKExpressionParser& parser, const PKDataFrame& curve)
 {

@@ -4,7 +4,7 @@
 #include "expression/builtins.h"
 #include "expression/PKAthleteDocumentBase.h"
 #include "expression/PKWorkoutDocumentBase.h"
-#include "metrics/levelArguments.h"
+#include "metrics/builtins/levelArguments.h"
 
 namespace {
 using P = PKExpressionParser;

@@ -5,7 +5,7 @@
 #include "expression/linkText.h"
 #include "expression/PKAthleteDocumentBase.h"
 #include "expression/PKWorkoutDocumentBase.h"
-#include "metrics/builtinArguments.h"
+#include "metrics/builtins/builtinArguments.h"
 
 #include <algorithm>
 

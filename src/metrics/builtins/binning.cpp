@@ -1,6 +1,6 @@
 #include "core/app/PKApp.h"
 #include "expression/PKWorkoutDocumentBase.h"
-#include "metrics/levelArguments.h"
+#include "metrics/builtins/levelArguments.h"
 
 #include <algorithm>
 

@@ -4,7 +4,7 @@
 #include "import/fit/FitEncoder.h"
 #include "import/registerImport.h"
 #include "support/TestApp.h"
-#include "workout/PKWorkoutDocument.h"
+#include "workout/document/PKWorkoutDocument.h"
 
 #include <cmath>
 #include <cstdlib>

@@ -4,7 +4,7 @@
 #include "import/ByteCursor.h"
 #include "import/loggerFiles.h"
 #include "import/registerImport.h"
-#include "workout/PKWorkoutDocument.h"
+#include "workout/document/PKWorkoutDocument.h"
 
 #include <cmath>
 

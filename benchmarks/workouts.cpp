@@ -4,7 +4,7 @@
 #include "core/encoding/PKWriter.h"
 #include "core/keys.h"
 #include "metrics/levelSupport.h"
-#include "workout/PKWorkoutDocument.h"
+#include "workout/document/PKWorkoutDocument.h"
 
 #include <cmath>
 

@@ -5,7 +5,7 @@
 #include "import/registerImport.h"
 #include "import/smallFiles.h"
 #include "support/TestApp.h"
-#include "workout/PKWorkoutDocument.h"
+#include "workout/document/PKWorkoutDocument.h"
 
 #include <fstream>
 

@@ -11,7 +11,7 @@
 #include "import/registerImport.h"
 #include "platform/PACoreApp.h"
 #include "platform/PASession.h"
-#include "workout/PKWorkoutDocument.h"
+#include "workout/document/PKWorkoutDocument.h"
 #include "workout/PKWorkoutExpressionParser.h"
 
 #include <QCommandLineParser>

@@ -2,7 +2,7 @@
 
 #include "core/samples/PKDataFrame.h"
 #include "core/time/PKDate.h"
-#include "workout/PKWorkoutDocument.h"
+#include "workout/document/PKWorkoutDocument.h"
 
 #include <map>
 

@@ -2,8 +2,8 @@
 
 #include "core/app/PKApp.h"
 #include "core/encoding/compression.h"
+#include "workout/document/storedTotals.h"
 #include "workout/rangeMetrics.h"
-#include "workout/storedTotals.h"
 
 #include <algorithm>
 

@@ -3,7 +3,7 @@
 #include "core/app/PKFileAttributes.h"
 #include "core/keys.h"
 #include "expression/PKAthleteDocumentBase.h"
-#include "workout/PKWorkoutDocument.h"
+#include "workout/document/PKWorkoutDocument.h"
 
 #include <array>
 

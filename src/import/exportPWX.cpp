@@ -1,7 +1,7 @@
 #include "core/encoding/PKWriter.h"
 #include "core/text/formatString.h"
 #include "import/pwxFormat.h"
-#include "workout/PKWorkoutDocument.h"
+#include "workout/document/PKWorkoutDocument.h"
 
 #include <algorithm>
 

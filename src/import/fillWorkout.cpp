@@ -3,7 +3,7 @@
 #include "core/channelTables.h"
 #include "core/keys.h"
 #include "core/text/text.h"
-#include "workout/PKWorkoutDocument.h"
+#include "workout/document/PKWorkoutDocument.h"
 
 #include <algorithm>
 

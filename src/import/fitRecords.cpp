@@ -3,7 +3,7 @@
 #include "import/fillWorkout.h"
 #include "import/fitData.h"
 #include "import/FitSamples.h"
-#include "workout/PKWorkoutDocument.h"
+#include "workout/document/PKWorkoutDocument.h"
 
 #include <algorithm>
 #include <cmath>

@@ -4,7 +4,7 @@
 #include "core/text/text.h"
 #include "import/fillWorkout.h"
 #include "import/SampleColumns.h"
-#include "workout/PKWorkoutDocument.h"
+#include "workout/document/PKWorkoutDocument.h"
 
 #include <algorithm>
 

@@ -4,7 +4,7 @@
 #include "import/fitData.h"
 #include "import/fitFiles.h"
 #include "import/fitNames.h"
-#include "workout/PKWorkoutDocument.h"
+#include "workout/document/PKWorkoutDocument.h"
 
 #include <algorithm>
 

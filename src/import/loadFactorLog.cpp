@@ -2,7 +2,7 @@
 #include "import/ByteCursor.h"
 #include "import/dateSniffers.h"
 #include "import/fillWorkout.h"
-#include "workout/PKWorkoutDocument.h"
+#include "workout/document/PKWorkoutDocument.h"
 
 #include <algorithm>
 #include <array>

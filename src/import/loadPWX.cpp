@@ -7,7 +7,7 @@
 #include "import/pwxFormat.h"
 #include "import/SampleColumns.h"
 #include "import/xmlValues.h"
-#include "workout/PKWorkoutDocument.h"
+#include "workout/document/PKWorkoutDocument.h"
 
 #include <algorithm>
 #include <set>

@@ -5,7 +5,7 @@
 #include "import/dateSniffers.h"
 #include "import/fillWorkout.h"
 #include "import/SampleColumns.h"
-#include "workout/PKWorkoutDocument.h"
+#include "workout/document/PKWorkoutDocument.h"
 
 namespace {
 

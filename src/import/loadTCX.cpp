@@ -4,7 +4,7 @@
 #include "import/fillWorkout.h"
 #include "import/SampleColumns.h"
 #include "import/xmlValues.h"
-#include "workout/PKWorkoutDocument.h"
+#include "workout/document/PKWorkoutDocument.h"
 
 #include <algorithm>
 #include <optional>

@@ -9,7 +9,7 @@
 #include "import/fitFiles.h"
 #include "import/PKImportFilesThread.h"
 #include "import/PKScanFilesThread.h"
-#include "workout/PKWorkoutDocument.h"
+#include "workout/document/PKWorkoutDocument.h"
 #include "workout/workoutFileNames.h"
 
 // Workouts of this program come in, too: from another library, say.

@@ -2,7 +2,7 @@
 
 #include "core/app/PKApp.h"
 #include "core/encoding/PKJson.h"
-#include "workout/PKWorkoutDocument.h"
+#include "workout/document/PKWorkoutDocument.h"
 
 constexpr std::string_view sideFileEnding = ".meta";
 

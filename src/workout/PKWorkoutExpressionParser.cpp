@@ -2,7 +2,7 @@
 
 #include "core/documents/PKRangeItemBase.h"
 #include "core/text/text.h"
-#include "workout/PKWorkoutDocument.h"
+#include "workout/document/PKWorkoutDocument.h"
 
 namespace {
 using Value = PKExpressionValue;

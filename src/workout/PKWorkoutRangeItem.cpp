@@ -9,8 +9,8 @@
 #include "core/text/text.h"
 #include "core/text/textLists.h"
 #include "core/units/timeUnits.h"
+#include "workout/document/PKWorkoutDocument.h"
 #include "workout/evaluation.h"
-#include "workout/PKWorkoutDocument.h"
 #include "workout/rangeMetrics.h"
 #include "workout/rows.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "workout/PKWorkoutDocument.h"
+#include "workout/document/PKWorkoutDocument.h"
 
 // The ranges that the program finds by itself: the best efforts over some lengths of time, and the intervals
 // of a ride.

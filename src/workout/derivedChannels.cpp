@@ -1,8 +1,8 @@
 #include "workout/derivedChannels.h"
 
 #include "core/keys.h"
+#include "workout/document/PKWorkoutDocument.h"
 #include "workout/hiddenChannels.h"
-#include "workout/PKWorkoutDocument.h"
 #include "workout/rows.h"
 
 #include <algorithm>

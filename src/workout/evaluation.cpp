@@ -2,7 +2,7 @@
 
 #include "core/text/text.h"
 #include "core/units/timeUnits.h"
-#include "workout/PKWorkoutDocument.h"
+#include "workout/document/PKWorkoutDocument.h"
 #include "workout/PKWorkoutExpressionParser.h"
 
 #include <algorithm>

@@ -1,6 +1,6 @@
 #include "workout/workoutAttributes.h"
 
-#include "workout/PKWorkoutDocument.h"
+#include "workout/document/PKWorkoutDocument.h"
 
 #include <algorithm>
 #include <cstdlib>

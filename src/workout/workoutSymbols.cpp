@@ -2,7 +2,7 @@
 #include "core/text/text.h"
 #include "expression/PKAthleteDocumentBase.h"
 #include "workout/derivedChannels.h"
-#include "workout/PKWorkoutDocument.h"
+#include "workout/document/PKWorkoutDocument.h"
 #include "workout/PKWorkoutExpressionParser.h"
 #include "workout/workoutAttributes.h"
 

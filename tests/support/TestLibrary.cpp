@@ -1,7 +1,7 @@
 #include "support/TestLibrary.h"
 
 #include "support/waitUntil.h"
-#include "workout/PKWorkoutDocument.h"
+#include "workout/document/PKWorkoutDocument.h"
 
 #include <gtest/gtest.h>
 

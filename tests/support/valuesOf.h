@@ -1,6 +1,6 @@
 #pragma once
 
-#include "workout/PKWorkoutDocument.h"
+#include "workout/document/PKWorkoutDocument.h"
 
 // What a workout has recorded in a channel; empty when there is none.
 inline std::vector<double> valuesOf(const PKWorkoutDocument& workout, std::string_view channel)

@@ -1,9 +1,9 @@
 #include "core/app/PKApp.h"
 #include "core/encoding/fieldNumbers.h"
 #include "core/encoding/PKWriter.h"
-#include "workout/PKWorkoutDocument.h"
+#include "workout/document/PKWorkoutDocument.h"
+#include "workout/document/storedTotals.h"
 #include "workout/repairFrames.h"
-#include "workout/storedTotals.h"
 
 // Workouts as this program keeps them. Each table below serves for writing and for reading.
 

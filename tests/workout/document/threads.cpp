@@ -1,4 +1,4 @@
-#include "support.h"
+#include "workout/support.h"
 
 #include "core/encoding/PKWriter.h"
 

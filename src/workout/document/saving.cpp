@@ -2,7 +2,7 @@
 #include "core/documents/PKDocumentHost.h"
 #include "core/documents/PKDocumentKind.h"
 #include "core/objects/PKClassRegistry.h"
-#include "workout/PKWorkoutDocument.h"
+#include "workout/document/PKWorkoutDocument.h"
 #include "workout/workoutFileNames.h"
 
 void registerWorkoutDocumentKind()

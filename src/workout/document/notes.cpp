@@ -1,6 +1,6 @@
 #include "core/app/PKApp.h"
 #include "expression/PKAthleteDocumentBase.h"
-#include "workout/PKWorkoutDocument.h"
+#include "workout/document/PKWorkoutDocument.h"
 
 #include <algorithm>
 

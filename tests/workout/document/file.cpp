@@ -1,4 +1,4 @@
-#include "support.h"
+#include "workout/support.h"
 
 #include "core/app/PKApp.h"
 #include "core/encoding/fieldNumbers.h"

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/encoding/storedMembers.h"
-#include "workout/PKWorkoutDocument.h"
+#include "workout/document/PKWorkoutDocument.h"
 
 // Totals stand in several places, each time from another number on.
 inline constexpr StoredMember<PKWorkoutTotals, double> storedTotals[] = {

@@ -3,7 +3,7 @@
 #include "core/encoding/PKDecoder.h"
 #include "core/text/text.h"
 #include "expression/PKAthleteDocumentBase.h"
-#include "workout/PKWorkoutDocument.h"
+#include "workout/document/PKWorkoutDocument.h"
 
 // The athlete's values
 

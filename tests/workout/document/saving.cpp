@@ -1,6 +1,6 @@
-#include "support.h"
 #include "support/TestDocuments.h"
 #include "support/waitUntil.h"
+#include "workout/support.h"
 
 namespace {
 

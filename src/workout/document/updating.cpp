@@ -1,7 +1,7 @@
 #include "core/objects/PKThread.h"
 #include "workout/computedRanges.h"
+#include "workout/document/PKWorkoutDocument.h"
 #include "workout/hiddenChannels.h"
-#include "workout/PKWorkoutDocument.h"
 #include "workout/rows.h"
 
 #include <algorithm>

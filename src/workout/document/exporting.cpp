@@ -2,7 +2,7 @@
 #include "core/channelTables.h"
 #include "core/encoding/PKWriter.h"
 #include "core/text/text.h"
-#include "workout/PKWorkoutDocument.h"
+#include "workout/document/PKWorkoutDocument.h"
 
 #include <algorithm>
 

@@ -1,6 +1,6 @@
 #include "core/channelTables.h"
 #include "core/encoding/compression.h"
-#include "workout/PKWorkoutDocument.h"
+#include "workout/document/PKWorkoutDocument.h"
 #include "workout/repairFrames.h"
 #include "workout/rows.h"
 

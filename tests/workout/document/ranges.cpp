@@ -1,4 +1,4 @@
-#include "support.h"
+#include "workout/support.h"
 
 #include "core/encoding/PKDecoder.h"
 #include "core/objects/PKThread.h"

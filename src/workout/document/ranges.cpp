@@ -1,6 +1,6 @@
 #include "core/app/PKApp.h"
 #include "core/text/text.h"
-#include "workout/PKWorkoutDocument.h"
+#include "workout/document/PKWorkoutDocument.h"
 #include "workout/rangeMetrics.h"
 
 #include <algorithm>

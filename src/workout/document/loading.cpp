@@ -1,7 +1,7 @@
 #include "core/app/PKApp.h"
 #include "core/encoding/PKReader.h"
 #include "core/text/text.h"
-#include "workout/PKWorkoutDocument.h"
+#include "workout/document/PKWorkoutDocument.h"
 #include "workout/repairFrames.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "athlete/PKAthleteDocument.h"
+#include "athlete/document/PKAthleteDocument.h"
 #include "core/app/PKNotices.h"
 #include "core/encoding/PKReader.h"
 #include "core/encoding/PKWriter.h"

@@ -1,6 +1,6 @@
 #include "harness.h"
 
-#include "athlete/PKAthleteDocument.h"
+#include "athlete/document/PKAthleteDocument.h"
 #include "core/app/waitUntilIdle.h"
 #include "core/encoding/PKReader.h"
 #include "core/objects/PKClassRegistry.h"

@@ -1,6 +1,6 @@
 #include "athlete/PKAthleteRangeItem.h"
 
-#include "athlete/PKAthleteDocument.h"
+#include "athlete/document/PKAthleteDocument.h"
 #include "core/app/PKApp.h"
 #include "core/encoding/fieldNumbers.h"
 #include "core/keys.h"

@@ -1,7 +1,7 @@
 #include "import/PKImportFilesThread.h"
 
-#include "athlete/PKAthleteDocument.h"
-#include "athlete/PKHomeDocument.h"
+#include "athlete/document/PKAthleteDocument.h"
+#include "athlete/library/PKHomeDocument.h"
 #include "core/documents/OpenedDocument.h"
 #include "core/text/nameOrder.h"
 #include "core/text/text.h"

@@ -1,6 +1,6 @@
 #include "import/duplicates.h"
 
-#include "athlete/PKAthleteDocument.h"
+#include "athlete/document/PKAthleteDocument.h"
 #include "core/documents/OpenedDocument.h"
 #include "core/encoding/PKReader.h"
 

@@ -1,4 +1,4 @@
-#include "athlete/PKAthleteDocument.h"
+#include "athlete/document/PKAthleteDocument.h"
 #include "core/documents/OpenedDocument.h"
 #include "core/documents/PKDocumentHost.h"
 #include "core/documents/PKDocumentKind.h"

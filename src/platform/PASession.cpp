@@ -1,7 +1,7 @@
 #include "platform/PASession.h"
 
-#include "athlete/PKHomeDocument.h"
-#include "athlete/PKSettingsDocument.h"
+#include "athlete/library/PKHomeDocument.h"
+#include "athlete/library/PKSettingsDocument.h"
 #include "core/app/PKApp.h"
 #include "platform/crashReport.h"
 

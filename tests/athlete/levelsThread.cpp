@@ -1,6 +1,6 @@
 #include "support.h"
 
-#include "athlete/PKAthleteExpressionParser.h"
+#include "athlete/expressions/PKAthleteExpressionParser.h"
 #include "athlete/PKCalculateLevelsThread.h"
 #include "core/app/PKCoreHooks.h"
 

@@ -1,4 +1,4 @@
-#include "athlete/PKAthleteExpressionParser.h"
+#include "athlete/expressions/PKAthleteExpressionParser.h"
 #include "athlete/support.h"
 #include "core/documents/PKChartDocument.h"
 #include "core/text/PKStringPairs.h"

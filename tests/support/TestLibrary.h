@@ -1,8 +1,8 @@
 #pragma once
 
-#include "athlete/PKAthleteDocument.h"
-#include "athlete/PKHomeDocument.h"
-#include "athlete/PKSettingsDocument.h"
+#include "athlete/document/PKAthleteDocument.h"
+#include "athlete/library/PKHomeDocument.h"
+#include "athlete/library/PKSettingsDocument.h"
 #include "support/TestApp.h"
 
 // The program's own documents: settings and an empty library, in a folder that goes with the test.

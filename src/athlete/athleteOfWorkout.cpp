@@ -1,6 +1,0 @@
-#include "athlete/PKAthleteDocument.h"
-
-PKAthleteDocument* PKWorkoutDocument::athleteDocument() const
-{
-    return dynamic_cast<PKAthleteDocument*>(parentDocument());
-}

@@ -1,0 +1,108 @@
+#include "athlete/document/PKAthleteDocument.h"
+
+#include "athlete/document/athleteContents.h"
+#include "core/app/PKApp.h"
+#include "core/app/PKNotices.h"
+#include "core/documents/PKDocumentKind.h"
+#include "core/documents/PKHomeDocumentBase.h"
+#include "core/keys.h"
+
+#include <algorithm>
+
+void registerAthleteDocumentKind()
+{
+    registerDocumentKind({ .name = "Athlete",
+        .extension = athleteExtension,
+        .create = []() -> std::unique_ptr<PKDocumentBase> { return std::make_unique<PKAthleteDocument>(); },
+        .backups = PKDocumentKind::Backups::InDataStore,
+        .findParent = [](std::string_view) -> PKDocumentBase* { return PKApp::current()->homeBase(); },
+        .isListed = true,
+        .parentFollowsSaves = true });
+}
+
+PKAthleteDocument::PKAthleteDocument()
+{
+    PKAthleteDocument::clearDocument();
+}
+
+PKAthleteDocument::~PKAthleteDocument() = default;
+
+std::string PKAthleteDocument::documentType() const
+{
+    return std::string(DocumentKind::athlete);
+}
+
+std::string PKAthleteDocument::documentTitle() const
+{
+    return athleteName();
+}
+
+std::string PKAthleteDocument::documentKey() const
+{
+    return relativePath();
+}
+
+void PKAthleteDocument::documentOpened()
+{
+    fillDefaultSettings();
+}
+
+void PKAthleteDocument::keepOpen(PKDocumentBase& document, std::string_view handle)
+{
+    PKUniqueLock lock("PKAthleteDocument::keepOpen", PKApp::current()->documentMutex());
+    _contents->keptDocuments.push_back({ &document, std::string(handle) });
+}
+
+void PKAthleteDocument::closeDocument(std::string_view handle, const PKOpener& opener)
+{
+    PKUniqueLock lock("PKAthleteDocument::closeDocument", PKApp::current()->documentMutex());
+    auto& kept = _contents->keptDocuments;
+    const bool isLast = std::ranges::none_of(handles(), [&](const auto& open) {
+        return open.first != handle && !std::ranges::count(kept, open.first, &Contents::KeptDocument::handle);
+    });
+    if (!isLast) {
+        // Under the lock, or two that close at the same time would each take the other for one who stays.
+        PKAthleteDocumentBase::closeDocument(handle, opener);
+        return;
+    }
+    const auto leaving = std::exchange(kept, {});
+    lock.release();
+    for (const auto& [document, itsHandle] : leaving)
+        document->closeDocument(itsHandle);
+    PKAthleteDocumentBase::closeDocument(handle, opener);
+}
+
+// Updates
+
+void PKAthleteDocument::startUpdateDocument()
+{
+    if (!deferUpdate())
+        _updates.start("updateAthleteDocument");
+}
+
+bool PKAthleteDocument::quitThreadsNoWait()
+{
+    return _updates.quitNoWait();
+}
+
+void PKAthleteDocument::updateDocument(PKThread* thread)
+{
+    _updateNeeded = false;
+    refreshLoads();
+    refreshSports();
+    refreshRanges();
+    if (refreshMetrics(thread))
+        setModified(true);
+}
+
+void PKAthleteDocument::refreshSports()
+{
+    const auto inUse = sportTypesInUse();
+    const PKTagSet sports(inUse.begin(), inUse.end());
+    {
+        PKUniqueLock lock("PKAthleteDocument::refreshSports", updateMutex());
+        if (std::exchange(_contents->announcedSports, sports) == sports)
+            return;
+    }
+    PKApp::current()->postNotice(Notice::sportsChanged);
+}

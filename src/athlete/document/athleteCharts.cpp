@@ -1,0 +1,340 @@
+#include "athlete/document/athleteContents.h"
+#include "athlete/library/folderNames.h"
+#include "core/app/chartLinks.h"
+#include "core/app/PKApp.h"
+#include "core/channelTables.h"
+#include "core/documents/OpenedDocument.h"
+#include "core/documents/PKChartDocument.h"
+#include "core/documents/PKHomeDocumentBase.h"
+#include "core/keys.h"
+
+#include <algorithm>
+
+// An athlete works with copies of her own of the library's charts, and her views list them by file name.
+
+namespace {
+
+std::string listKey(std::string_view kind, std::string_view sportGroup)
+{
+    if (kind == DocumentKind::athlete)
+        return std::string(kind);
+    return kind == DocumentKind::workout ? formatString("%s|%s", kind, sportGroup) : std::string();
+}
+
+bool isSameName(std::string_view a, std::string_view b)
+{
+    return PKApp::current()->comparePaths(a, b) == 0;
+}
+
+std::string libraryPath(std::string_view kind, std::string_view file)
+{
+    auto* home = PKApp::current()->homeBase();
+    return home ? PKApp::current()->joinPath(home->chartLibraryFolder(kind), file) : std::string();
+}
+
+// The definition of a chart in the library; null when there is none.
+std::unique_ptr<PKPanelConfig> libraryDefinition(std::string_view kind, std::string_view file)
+{
+    auto& app = *PKApp::current();
+    const std::string path = libraryPath(kind, file);
+    if (!app.fileExists(path))
+        return nullptr;
+    const OpenedDocument<PKChartDocument> chart(path);
+    return chart && chart->configuration() ? chart->configuration()->clone() : nullptr;
+}
+
+// Those that her views list, and those that only other charts link.
+std::vector<std::string> allCharts(
+    PKAthleteDocument& athlete, std::string_view kind, std::string_view sportGroup)
+{
+    std::vector<std::string> charts = *athlete.chartNames(kind, sportGroup);
+    const std::string folder = athlete.chartsFolder(kind, sportGroup);
+    for (const auto& file : PKApp::current()->listFolder(folder, chartExtension, 0, ListKinds::Files))
+        if (std::ranges::none_of(charts, [&](const auto& known) { return isSameName(known, file.path); }))
+            charts.push_back(file.path);
+    return charts;
+}
+
+void saveChart(PKDocumentBase& chart)
+{
+    std::string error;
+    chart.setModified(true);
+    if (!chart.saveDocumentNow(error))
+        PKApp::current()->log("Error saving %s: %s", chart.path(), error);
+}
+
+} // namespace
+
+std::vector<std::string>* PKAthleteDocument::chartNames(std::string_view kind, std::string_view sportGroup)
+{
+    const std::string key = listKey(kind, sportGroup);
+    if (key.empty())
+        return nullptr;
+    PKUniqueLock lock("PKAthleteDocument::chartNames", updateMutex());
+    return &_contents->chartLists[key];
+}
+
+std::string PKAthleteDocument::chartsFolder(std::string_view kind, std::string_view sportGroup) const
+{
+    auto& app = *PKApp::current();
+    std::string folder = app.joinPath(folderPath(), "Charts");
+    if (kind == DocumentKind::workout)
+        folder = app.joinPath(app.joinPath(folder, "Workout"), sportGroup);
+    else
+        folder = app.joinPath(folder, "Athlete");
+    if (std::string error; !app.makeFolder(folder, error))
+        app.log("Unable to create folder %s. %s", folder, error);
+    return folder;
+}
+
+bool PKAthleteDocument::copyLibraryChart(
+    std::string_view kind, std::string_view sportGroup, std::string_view file)
+{
+    auto& app = *PKApp::current();
+    const std::string source = libraryPath(kind, file);
+    const std::string copy = app.joinPath(chartsFolder(kind, sportGroup), file);
+    if (app.fileExists(copy) || !app.fileExists(source))
+        return false;
+    std::string error;
+    if (app.copyFile(source, copy, error))
+        return true;
+    app.log("Error copying while checking out chart. %s", error);
+    return false;
+}
+
+PKChartDocument* PKAthleteDocument::openChartDocument(
+    std::string_view kind, std::string_view sportGroup, std::string_view wanted)
+{
+    auto& app = *PKApp::current();
+    const std::string file = safeChartName(wanted);
+    if (file.empty() || listKey(kind, sportGroup).empty())
+        return nullptr;
+    const std::string path = app.joinPath(chartsFolder(kind, sportGroup), file);
+    const auto findKept = [&]() -> PKChartDocument* {
+        PKSharedLock lock("PKAthleteDocument::openChartDocument", app.documentMutex());
+        auto* document = app.findOpenDocument(path);
+        const bool isKept
+            = std::ranges::count(_contents->keptDocuments, document, &Contents::KeptDocument::document);
+        return isKept ? dynamic_cast<PKChartDocument*>(document) : nullptr;
+    };
+    if (auto* chart = findKept())
+        return chart;
+
+    copyLibraryChart(kind, sportGroup, file);
+    std::string handle;
+    auto* document = app.fileExists(path) ? app.openDocument(path, handle) : nullptr;
+    if (!document)
+        return nullptr;
+    auto* chart = dynamic_cast<PKChartDocument*>(document);
+    auto original = libraryDefinition(kind, file);
+    if (chart && !chart->configuration() && original) {
+        chart->setConfiguration(original->clone());
+        saveChart(*chart);
+    }
+    if (!chart || !chart->configuration()) {
+        document->closeDocument(handle);
+        return nullptr;
+    }
+    // A chart counts as changed when it differs from the library's. One that the library does not have is the
+    // only copy there is.
+    if (original)
+        chart->takeSnapshot(*original);
+    keepOpen(*chart, handle);
+    return chart;
+}
+
+bool PKAthleteDocument::checkoutChartTop(
+    std::string_view kind, std::string_view sportGroup, std::string_view file)
+{
+    std::vector<std::string> charts { safeChartName(file) };
+    if (charts.front().empty() || listKey(kind, sportGroup).empty())
+        return false;
+    bool isChanged = false;
+    // Charts link each other in circles.
+    for (size_t next = 0; next < charts.size(); ++next) {
+        isChanged |= copyLibraryChart(kind, sportGroup, charts[next]);
+        auto* chart = openChartDocument(kind, sportGroup, charts[next]);
+        if (!chart)
+            continue;
+        for (const std::string& linked : *chart->chartNames(kind, sportGroup))
+            if (const std::string name = safeChartName(linked); !name.empty()
+                && std::ranges::none_of(charts, [&](const auto& known) { return isSameName(known, name); }))
+                charts.push_back(name);
+    }
+    if (!containsChartName(kind, sportGroup, charts.front())
+        && openChartDocument(kind, sportGroup, charts.front())) {
+        insertChartName(kind, sportGroup, charts.front(), {});
+        isChanged = true;
+    }
+    if (isChanged)
+        setModified(true);
+    return isChanged;
+}
+
+PKChartDocument* PKAthleteDocument::addChartDocument(std::string_view kind, std::string_view sportGroup,
+    std::string_view name, const PKPanelConfig& definition, std::string_view anchor)
+{
+    auto& app = *PKApp::current();
+    if (listKey(kind, sportGroup).empty())
+        return nullptr;
+    const std::string stem = plainFileName(name);
+    const std::string folder = chartsFolder(kind, sportGroup);
+    std::string file;
+    for (unsigned number = 1; file.empty(); ++number) {
+        const std::string title = number == 1 ? stem : formatString("%s #%u", stem, number);
+        file = safeChartName(formatString("%s.%s", title, chartExtension));
+        if (file.empty())
+            return nullptr;
+        if (app.fileExists(libraryPath(kind, file)) || app.fileExists(app.joinPath(folder, file)))
+            file.clear();
+    }
+
+    auto* chart = dynamic_cast<PKChartDocument*>(app.newDocument(chartExtension));
+    if (!chart)
+        return nullptr;
+    const std::string handle = chart->addHandleToTree({});
+    chart->setPath(app.joinPath(folder, file));
+    chart->setDocumentType(kind);
+    auto copy = definition.clone();
+    copy->setName(file);
+    chart->setConfiguration(std::move(copy));
+    if (std::string error; !chart->saveDocumentNow(error)) {
+        chart->setModified(false);
+        chart->closeDocument(handle);
+        return nullptr;
+    }
+    keepOpen(*chart, handle);
+    insertChartName(kind, sportGroup, file, anchor);
+    setModified(true);
+    return chart;
+}
+
+bool PKAthleteDocument::deleteChartDocument(
+    std::string_view kind, std::string_view sportGroup, std::string_view wanted, bool force)
+{
+    auto& app = *PKApp::current();
+    const std::string file = safeChartName(wanted);
+    if (file.empty() || listKey(kind, sportGroup).empty())
+        return false;
+    if (!force)
+        for (const std::string& other : allCharts(*this, kind, sportGroup)) {
+            auto* chart = isSameName(other, file) ? nullptr : openChartDocument(kind, sportGroup, other);
+            if (chart && chart->containsChartName(kind, sportGroup, file))
+                return false;
+        }
+
+    const std::string path = app.joinPath(chartsFolder(kind, sportGroup), file);
+    std::string handle, error;
+    PKDocumentBase* chart = nullptr;
+    {
+        PKUniqueLock lock("PKAthleteDocument::deleteChartDocument", app.documentMutex());
+        auto& kept = _contents->keptDocuments;
+        const auto found
+            = std::ranges::find(kept, app.findOpenDocument(path), &Contents::KeptDocument::document);
+        if (found != kept.end()) {
+            chart = found->document;
+            handle = found->handle;
+            kept.erase(found);
+        }
+    }
+    if (chart) {
+        // A save that still waits would bring the file back; this one takes its place.
+        if (!chart->saveDocumentNow(error))
+            chart->setModified(false);
+        chart->closeDocument(handle);
+    }
+    if (containsChartName(kind, sportGroup, file))
+        removeChartName(kind, sportGroup, file);
+    return app.deleteFile(path, error);
+}
+
+bool PKAthleteDocument::renameChart(
+    std::string_view kind, std::string_view sportGroup, std::string_view oldName, std::string_view newName)
+{
+    auto& app = *PKApp::current();
+    if (isSameName(oldName, newName))
+        return true;
+    const std::string file = safeChartName(newName);
+    const std::string path = app.joinPath(chartsFolder(kind, sportGroup), file);
+    auto* chart = openChartDocument(kind, sportGroup, oldName);
+    if (!chart || file.empty() || app.fileExists(path))
+        return false;
+
+    const std::string oldPath = chart->path(), oldFile = chart->fileName();
+    const auto moveTo = [chart](std::string_view path, std::string_view file) {
+        chart->setPath(path);
+        chart->configuration()->setName(file);
+    };
+    std::string error;
+    moveTo(path, file);
+    if (!chart->saveDocumentNow(error)) {
+        moveTo(oldPath, oldFile);
+        return false;
+    }
+    if (!app.deleteFile(oldPath, error))
+        app.log("Unable to delete %s. %s", oldPath, error);
+
+    const auto follow = [&](std::vector<std::string>& names) {
+        bool isChanged = false;
+        for (std::string& name : names)
+            if (isSameName(name, oldFile)) {
+                name = file;
+                isChanged = true;
+            }
+        return isChanged;
+    };
+    {
+        PKUniqueLock lock("PKAthleteDocument::renameChart", updateMutex());
+        follow(*chartNames(kind, sportGroup));
+    }
+    for (const std::string& other : allCharts(*this, kind, sportGroup))
+        if (auto* linking = openChartDocument(kind, sportGroup, other);
+            linking && follow(*linking->chartNames(kind, sportGroup)))
+            saveChart(*linking);
+    setModified(true);
+    if (!saveDocument(error))
+        app.log("Error saving %s: %s", this->path(), error);
+    return true;
+}
+
+void PKAthleteDocument::installDefaultCharts()
+{
+    struct LibraryChart {
+        std::string file;
+        PKTagSet tags;
+        bool isDefault = false;
+    };
+    constexpr size_t withoutDefaults = 8;
+    auto& app = *PKApp::current();
+    const auto install
+        = [&](std::string_view kind, std::string_view sportGroup, const std::vector<LibraryChart>& charts) {
+              const bool hasDefaults = std::ranges::any_of(charts, &LibraryChart::isDefault);
+              const auto suits = [&](const LibraryChart& chart) {
+                  const auto isGroup = [&](std::string_view group) { return chart.tags.contains(group); };
+                  return kind == DocumentKind::athlete || isGroup(sportGroup)
+                      || std::ranges::none_of(SportGroup::all, isGroup);
+              };
+              std::vector<std::string> names;
+              for (const LibraryChart& chart : charts)
+                  if (hasDefaults ? chart.isDefault && suits(chart) : names.size() < withoutDefaults)
+                      names.push_back(chart.file);
+              for (const std::string& name : names)
+                  insertChartName(kind, sportGroup, name, {});
+          };
+    for (const auto kind : { DocumentKind::athlete, DocumentKind::workout }) {
+        std::vector<LibraryChart> charts;
+        for (const auto& file : app.listFolder(libraryPath(kind, {}), chartExtension, 0, ListKinds::Files))
+            if (const auto definition = libraryDefinition(kind, file.path)) {
+                const PKTagSet tags = definition->tagSet();
+                charts.push_back({ file.path, tags, tags.contains("Default") });
+            }
+        std::ranges::sort(
+            charts, [](const auto& a, const auto& b) { return compareNoCase(a.file, b.file) < 0; });
+        if (kind == DocumentKind::athlete)
+            install(kind, {}, charts);
+        else
+            for (const auto group : SportGroup::all)
+                install(kind, group, charts);
+    }
+    setModified(true);
+}

@@ -1,0 +1,51 @@
+#pragma once
+
+#include "athlete/document/PKAthleteDocument.h"
+#include "athlete/PKDatedValues.h"
+
+#include <atomic>
+#include <mutex>
+
+// What an athlete document holds, guarded by its update mutex.
+struct PKAthleteDocument::Contents {
+    PKAthleteFields fields;
+    PKDatedValues datedValues;
+    PKWorkoutList workouts;
+    Ranges ranges;
+    uint32_t nextRangeNumber = 13;
+    std::shared_ptr<PKAthleteRangeItem> transientRange;
+    Metrics metrics;
+    PKDate metricsDay;
+    std::map<std::string, std::vector<std::string>, std::less<>>
+        chartLists; // by document kind and sport group
+    std::string createdBuild;
+
+    PKTagSet announcedSports;
+    uint64_t rangesStamp = 0; // the content stamp that the ranges' metrics are of
+    PKDate rangesDay;
+
+    // Guarded by the application's document mutex.
+    struct KeptDocument {
+        PKDocumentBase* document;
+        std::string handle;
+    };
+    std::vector<KeptDocument> keptDocuments;
+
+    // Counts the changes of workouts and dated values.
+    std::atomic<uint64_t> stamp { 1 };
+
+    // The load of these workouts under these constants. Under a mutex of its own, because charts ask for it
+    // while they hold the document shared.
+    struct Load {
+        PKWorkouts workouts;
+        PKDate today;
+        double ctlConstant = 0;
+        double atlConstant = 0;
+        std::shared_ptr<const PKLoadTable> table;
+    };
+    std::mutex loadMutex;
+    Load load;
+};
+
+// They follow the calendar: their dates are worked out from their texts at the next update.
+PKAthleteDocument::Ranges makeDefaultRanges();

@@ -1,0 +1,284 @@
+#include "athlete/document/athleteContents.h"
+#include "athlete/library/PKHomeDocument.h"
+#include "core/app/PKApp.h"
+#include "core/app/PKNotices.h"
+#include "core/documents/OpenedDocument.h"
+#include "core/objects/PKClassRegistry.h"
+#include "core/text/text.h"
+
+#include <algorithm>
+
+// The list
+
+PKWorkouts PKAthleteDocument::workouts() const
+{
+    PKSharedLock lock("PKAthleteDocument::workouts", updateMutex());
+    return _contents->workouts.items();
+}
+
+size_t PKAthleteDocument::countWorkouts() const
+{
+    return workouts().size();
+}
+
+PKDate PKAthleteDocument::firstWorkoutDate() const
+{
+    const auto workouts = this->workouts();
+    return workouts.empty() ? PKDate() : workouts[0]->fields.start.date;
+}
+
+PKDate PKAthleteDocument::lastWorkoutDate() const
+{
+    const auto workouts = this->workouts();
+    return workouts.empty() ? PKDate() : workouts[workouts.size() - 1]->fields.start.date;
+}
+
+std::shared_ptr<const PKWorkoutCacheItem> PKAthleteDocument::findWorkoutByDateTime(
+    const PKDateTime& start) const
+{
+    PKSharedLock lock("PKAthleteDocument::findWorkoutByDateTime", updateMutex());
+    return _contents->workouts.findByStart(start);
+}
+
+std::shared_ptr<const PKWorkoutCacheItem> PKAthleteDocument::findWorkoutByPath(
+    std::string_view relativePath) const
+{
+    PKSharedLock lock("PKAthleteDocument::findWorkoutByPath", updateMutex());
+    return _contents->workouts.findByPath(relativePath);
+}
+
+void PKAthleteDocument::visitWorkouts(
+    const PKRangeItemBase* range, const std::function<void(const PKListedWorkout&)>& visit) const
+{
+    const auto* dates = dynamic_cast<const PKAthleteRangeItem*>(range);
+    const PKDateRange span = dates ? dates->dateRange() : PKDateRange();
+    for (const auto& workout : workouts())
+        if (!dates || span.containsToMinute(workout->fields.start))
+            visit(*workout);
+}
+
+uint64_t PKAthleteDocument::contentStamp() const
+{
+    return _contents->stamp;
+}
+
+std::vector<std::string> PKAthleteDocument::sportTypesInUse() const
+{
+    PKTagSet sports;
+    for (const auto& workout : workouts())
+        sports.insert(workout->fields.sport);
+    return { sports.begin(), sports.end() };
+}
+
+bool PKAthleteDocument::isSportTypeInUse(std::string_view sport) const
+{
+    return std::ranges::any_of(
+        workouts(), [sport](const auto& workout) { return equalsIgnoreCase(workout->fields.sport, sport); });
+}
+
+PKTagSet PKAthleteDocument::workoutTags() const
+{
+    PKTagSet tags;
+    for (const auto& workout : workouts())
+        tags.insert(workout->fields.tags.begin(), workout->fields.tags.end());
+    return tags;
+}
+
+// Changes
+
+PKWorkoutDocument* PKAthleteDocument::newWorkoutDocument(const PKDateTime& start)
+{
+    auto* workout = dynamic_cast<PKWorkoutDocument*>(PKApp::current()->newDocument(workoutExtension));
+    if (!workout)
+        return nullptr;
+    addChildDocument(*workout);
+    setModified(true);
+    workout->setStartDateTime(start);
+    workout->editFields([name = personName()](PKWorkoutFields& fields) {
+        fields.firstName = name.first;
+        fields.lastName = name.last;
+    });
+    return workout;
+}
+
+// Whether it is news.
+bool PKAthleteDocument::cacheWorkout(const PKWorkoutDocument& workout)
+{
+    PKFileAttributes attributes;
+    if (!PKApp::current()->fileAttributes(workout.path(), attributes))
+        return false;
+    auto item = std::make_shared<PKWorkoutCacheItem>();
+    item->updateFromDocument(workout, attributes);
+    {
+        PKUniqueLock lock("PKAthleteDocument::cacheWorkout", updateMutex());
+        const auto known = _contents->workouts.findByPath(item->path);
+        item->isRead = known && known->isRead;
+        item->keepEncoded();
+        if (known && known->encoded() == item->encoded())
+            return false;
+        item->updateLoad(_contents->datedValues.valuesOn(item->fields.start.date));
+        _contents->workouts.put(std::move(item));
+        ++_contents->stamp;
+    }
+    setModified(true);
+    return true;
+}
+
+void PKAthleteDocument::updateFromChildDocument(PKDocumentBase& child)
+{
+    auto* workout = dynamic_cast<PKWorkoutDocument*>(&child);
+    // What is on its way into the trash must not come back.
+    if (!workout || !workout->disposition().empty())
+        return;
+    // Who sets a value of its day saves the workout and leaves the rest to the athlete.
+    if (!cacheWorkout(*workout) && !_updateNeeded)
+        return;
+    keepSampledResults(*workout);
+    if (auto* home = PKApp::current()->homeDocument())
+        home->setAthleteCacheFlag(path(), false); // there is something new to see
+    _updateNeeded = true;
+    postDocumentChanged();
+    startUpdateDocument();
+}
+
+// Puts what change answers in the place of each workout; null drops it. The work is done without the lock,
+// and who was changed by others meanwhile stays as he is.
+uint32_t PKAthleteDocument::changeWorkouts(
+    const std::function<PKWorkouts::Item(const PKWorkouts::Item&)>& change)
+{
+    const auto workouts = this->workouts();
+    std::unordered_map<const PKWorkoutCacheItem*, PKWorkouts::Item> changes;
+    for (const auto& workout : workouts)
+        if (auto changed = change(workout); changed != workout)
+            changes.emplace(workout.get(), std::move(changed));
+    if (changes.empty())
+        return 0;
+
+    PKUniqueLock lock("PKAthleteDocument::changeWorkouts", updateMutex());
+    uint32_t count = 0;
+    PKWorkouts::Items items;
+    for (const auto& workout : _contents->workouts.items()) {
+        const auto changed = changes.find(workout.get());
+        const auto& item = changed == changes.end() ? workout : changed->second;
+        count += item != workout;
+        if (item)
+            items.push_back(item);
+    }
+    _contents->workouts.assign(std::move(items));
+    ++_contents->stamp;
+    return count;
+}
+
+void PKAthleteDocument::safeRemoveWorkoutFromCache(std::string_view relativePath)
+{
+    {
+        PKUniqueLock lock("PKAthleteDocument::safeRemoveWorkoutFromCache", updateMutex());
+        if (!_contents->workouts.remove(relativePath))
+            return;
+        ++_contents->stamp;
+    }
+    setModified(true);
+}
+
+uint32_t PKAthleteDocument::setWorkoutRead(std::string_view relativePath)
+{
+    const auto only = relativePath.empty() ? nullptr : findWorkoutByPath(relativePath);
+    if (!relativePath.empty() && !only)
+        return 0;
+    const uint32_t count = changeWorkouts([&](const PKWorkouts::Item& workout) {
+        if (workout->isRead || (only && workout != only))
+            return workout;
+        auto read = std::make_shared<PKWorkoutCacheItem>(*workout);
+        read->isRead = true;
+        read->keepEncoded();
+        return PKWorkouts::Item(std::move(read));
+    });
+    if (count)
+        setModified(true);
+    return count;
+}
+
+void PKAthleteDocument::refreshLoads()
+{
+    PKDatedValues datedValues;
+    {
+        PKSharedLock lock("PKAthleteDocument::refreshLoads", updateMutex());
+        datedValues = _contents->datedValues;
+    }
+    const uint32_t count = changeWorkouts([&](const PKWorkouts::Item& workout) {
+        const PKAthleteValues values = datedValues.valuesOn(workout->fields.start.date);
+        if (values == workout->fields.athleteValues)
+            return workout;
+        auto changed = std::make_shared<PKWorkoutCacheItem>(*workout);
+        changed->updateLoad(values);
+        return PKWorkouts::Item(std::move(changed));
+    });
+    // The new settings may be saved already, but nobody has heard of the new loads.
+    if (count)
+        setModified(true);
+}
+
+// The files
+
+bool PKAthleteDocument::updateWorkoutCache(PKThread* thread, PKProgressHint& hint)
+{
+    auto& app = *PKApp::current();
+    const auto shouldQuit = [thread] { return thread && thread->shouldQuit(); };
+    const std::string folder = folderPath();
+    std::map<std::string, PKFileAttributes> files; // by path below the folder
+    for (const auto& file : app.listFolder(folder, workoutExtension, 1, ListKinds::Files, thread))
+        files.emplace(file.path, file);
+    // On a disk that has gone away there are no workouts, and that says nothing.
+    if (shouldQuit() || !app.fileExists(path()))
+        return false;
+
+    const uint64_t stamp = contentStamp();
+    changeWorkouts([&](const PKWorkouts::Item& workout) {
+        // One that was saved since the folder was read is not in the list of files.
+        const bool isGone
+            = !files.contains(workout->path) && !app.fileExists(app.joinPath(folder, workout->path));
+        return isGone ? nullptr : workout;
+    });
+    std::erase_if(files, [this](const auto& file) {
+        const auto known = findWorkoutByPath(file.first);
+        return known && known->fileTime == file.second.modified && known->fileSize == file.second.size;
+    });
+
+    const HeldUpdates oneSaveForAll(*this);
+    unsigned number = 0;
+    for (const auto& [relativePath, file] : files) {
+        if (shouldQuit())
+            break;
+        hint.message = formatString("%u/%u", ++number, unsigned(files.size()));
+        app.postProgressHint(hint);
+        const OpenedDocument<PKWorkoutDocument> workout(app.joinPath(folder, relativePath));
+        if (!workout)
+            continue;
+        workout->updateDocument(nullptr); // to its end, or the list would keep half of it
+        std::string error;
+        const bool isModified = workout->isModified();
+        if (isModified && !workout->saveDocumentNow(error))
+            app.log("Error saving %s: %s", workout->path(), error);
+        // Of one that was saved the athlete has heard by now.
+        if (cacheWorkout(*workout) || !isModified)
+            keepSampledResults(*workout, thread);
+    }
+    const bool isChanged = contentStamp() != stamp;
+    if (isChanged) {
+        setModified(true);
+        startUpdateDocument();
+    }
+    return isChanged;
+}
+
+void PKAthleteDocument::forceRecalculate()
+{
+    changeWorkouts([](const PKWorkouts::Item& workout) {
+        auto forgotten = std::make_shared<PKWorkoutCacheItem>(*workout);
+        forgotten->fileTime = {};
+        forgotten->keepEncoded();
+        return PKWorkouts::Item(std::move(forgotten));
+    });
+    setModified(true);
+    PKApp::current()->queueThread(createByName<PKThread>("PAScanFilesThread"));
+}

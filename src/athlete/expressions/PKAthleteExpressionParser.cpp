@@ -1,0 +1,296 @@
+#include "athlete/expressions/PKAthleteExpressionParser.h"
+
+#include "athlete/document/PKAthleteDocument.h"
+#include "core/app/PKApp.h"
+#include "core/documents/PKHomeDocumentBase.h"
+#include "core/text/text.h"
+#include "core/units/PKUnits.h"
+#include "expression/linkText.h"
+
+#include <algorithm>
+
+namespace {
+using Value = PKExpressionValue;
+
+constexpr double tolerance = 1e-7; // days
+
+bool isDated(const PKDataFrame& series)
+{
+    const PKVector* x = series.findVector("x");
+    const PKVector* y = series.findVector("y");
+    return x && y && !y->isEmpty() && y->isNumeric() && x->count() == y->count()
+        && unitsText(series, "unitsx") == UnitsKey::date;
+}
+
+bool hasWholeDays(const std::vector<double>& dates)
+{
+    return std::ranges::all_of(dates, [](double date) { return nearlyEqual(date, std::floor(date)); });
+}
+
+// The series at other dates: the value of the same day, or the latest one up to then.
+enum class Holds { ForItsDay, FromThenOn };
+PKDataFrame atDates(const PKDataFrame& series, const PKVector& dates, Holds holds)
+{
+    const std::vector<double> x = series.findVector("x")->values();
+    const std::vector<double> y = series.findVector("y")->values();
+    std::vector<double> result;
+    for (double date : dates.values()) {
+        const auto after = std::ranges::upper_bound(x, date + tolerance);
+        const size_t row = size_t(after - x.begin());
+        const bool holdsStill
+            = row && (holds == Holds::FromThenOn || std::floor(x[row - 1]) == std::floor(date + tolerance));
+        result.push_back(holdsStill ? y[row - 1] : missingValue);
+    }
+    PKDataFrame moved;
+    moved.addVector("x", dates);
+    moved.addVector("y", PKVector(std::move(result)));
+    for (std::string_view units : { "unitsx", "unitsy" })
+        if (const PKVector* vector = series.findVector(units))
+            moved.addVector(units, *vector);
+    return moved;
+}
+
+double firstDayOf(std::string_view period, const PKDate& date)
+{
+    const PKHomeDocumentBase* home = PKApp::current()->homeBase();
+    const uint32_t weekStart = home ? uint32_t(home->weekStart()) : 1;
+    if (period == "week")
+        return double(date.dayNumber()) - (date.weekday() + 7 - weekStart) % 7;
+    if (period == "month")
+        return PKDate(date.year(), date.month(), 1).dayNumber();
+    if (period == "year")
+        return PKDate(date.year(), 1, 1).dayNumber();
+    return date.dayNumber();
+}
+
+// Always with a storage of its own, by which its copies are known.
+PKVector datesOfBoth(const PKVector& a, const PKVector& b)
+{
+    std::vector<double> dates;
+    std::ranges::set_union(a.values(), b.values(), std::back_inserter(dates));
+    PKVector both(uint32_t(dates.size()), uint32_t(dates.size()), ElementKind::Double);
+    both.setValues(dates);
+    return both;
+}
+} // namespace
+
+PKAthleteExpressionParser::PKAthleteExpressionParser(PKThread* thread)
+    : PKExpressionParser(Attribute::date, thread)
+{
+}
+
+std::unique_ptr<PKExpressionParser> PKAthleteExpressionParser::clone() const
+{
+    return std::make_unique<PKAthleteExpressionParser>(thread());
+}
+
+void registerAthleteExpressions()
+{
+    expressionHooks().makeAthleteParser
+        = [](PKThread* thread) { return std::make_unique<PKAthleteExpressionParser>(thread); };
+}
+
+std::unique_ptr<PKDataFrame> PKAthleteDocument::evaluateExpression(PKThread* thread,
+    const PKRangeItemBase* range, const std::vector<std::string>& selection, std::string_view text)
+{
+    PKAthleteExpressionParser parser(thread);
+    auto value = parser.evaluate(text, this, range, selection);
+    return parser.hasFailed() ? nullptr : std::move(value);
+}
+
+PKDateTime PKAthleteExpressionParser::rangeStartDateTime() const
+{
+    const auto whole = _athlete && !_rangeItem ? _athlete->findRange(RangeId::all) : nullptr;
+    const PKRangeItemBase* range = _rangeItem ? _rangeItem : whole.get();
+    return _rangeStart.isSet() || !range ? _rangeStart : PKDateTime(range->start());
+}
+
+PKDateTime PKAthleteExpressionParser::rangeEndDateTime() const
+{
+    const auto whole = _athlete && !_rangeItem ? _athlete->findRange(RangeId::all) : nullptr;
+    const PKRangeItemBase* range = _rangeItem ? _rangeItem : whole.get();
+    return _rangeEnd.isSet() || !range ? _rangeEnd : PKDateTime(range->start() + range->length());
+}
+
+PKAthleteExpressionParser::Workouts PKAthleteExpressionParser::selectedWorkouts(
+    const PKRangeItemBase* range) const
+{
+    Workouts selected;
+    const auto* dates = dynamic_cast<const PKAthleteRangeItem*>(range);
+    const PKDateRange span = dates ? dates->dateRange() : PKDateRange();
+    for (const auto& workout : _athlete->workouts())
+        if ((!dates || span.containsToMinute(workout->fields.start)) && isSelected(workout->fields.sport))
+            selected.push_back(workout);
+    return selected;
+}
+
+std::string PKAthleteExpressionParser::linkTo(const PKWorkoutCacheItem& workout) const
+{
+    return PKLinkText { PKApp::current()->toUniformPath(workout.path),
+        workout.fields.start.shortDateTimeString() }
+        .text();
+}
+
+Value PKAthleteExpressionParser::evaluateStatements()
+{
+    _athlete = dynamic_cast<PKAthleteDocument*>(_document);
+    _sampledName.clear();
+    Value value = PKExpressionParser::evaluateStatements();
+    if (value && !hasFailed() && !_sampledName.empty())
+        return fail("%s needs a function at the athlete level.", _sampledName);
+    return value;
+}
+
+// Where the parser reads, and what reading leaves behind.
+struct PKAthleteExpressionParser::Place {
+    explicit Place(const PKAthleteExpressionParser& parser)
+        : token(*parser._currentToken)
+        , position(parser._position)
+        , tokenStart(parser._tokenStart)
+        , spans(parser._spans.size())
+        , bracketPairs(parser._bracketPairs.size())
+        , variables(parser._variables)
+    {
+    }
+    void restore(PKAthleteExpressionParser& parser) const
+    {
+        parser._currentToken = token;
+        parser._position = position;
+        parser._tokenStart = tokenStart;
+        parser._spans.erase(parser._spans.begin() + ptrdiff_t(spans), parser._spans.end());
+        parser._bracketPairs.resize(bracketPairs);
+        parser._variables = variables;
+    }
+
+    PKToken token;
+    uint32_t position;
+    uint32_t tokenStart;
+    size_t spans;
+    size_t bracketPairs;
+    std::map<std::string, PKDataFrame, std::less<>> variables;
+};
+
+Value PKAthleteExpressionParser::evaluateFunctionCall(std::vector<std::string>& argumentTexts)
+{
+    if (!_athlete || specialForm(_currentToken->text))
+        return PKExpressionParser::evaluateFunctionCall(argumentTexts);
+
+    // First for the units alone. That tells whether samples are involved, before an inner call opens hundreds
+    // of workouts for a number that only means something within each of them.
+    const Place place(*this);
+    const std::string outerName = std::exchange(_sampledName, {});
+    const bool unitsOnly = std::exchange(_unitsOnly, true);
+    argumentTexts.clear();
+    auto call = readCall(argumentTexts);
+    Value units = call ? evaluateBuiltinFunction(call->name, call->arguments) : nullptr;
+    _unitsOnly = unitsOnly;
+    const std::string sampledName = std::exchange(_sampledName, outerName);
+    if (!units)
+        return nullptr;
+    if (!sampledName.empty()) {
+        // Smoothed samples are still samples.
+        if (unitsText(*units, "unitsx") == UnitsKey::hhmmss) {
+            _sampledName = sampledName;
+            return units;
+        }
+        if (!unitsOnly)
+            return evaluateSampledCall(*call, *units);
+        if (!units->findVector("x")) {
+            units->addEmptyVector("x");
+            units->addVector("unitsx", unitsVector(_athlete->unitsForVariable(Attribute::date).key()));
+        }
+        return units;
+    }
+    if (unitsOnly)
+        return units;
+
+    place.restore(*this);
+    argumentTexts.clear();
+    call = readCall(argumentTexts);
+    if (!call)
+        return nullptr;
+    static constexpr std::string_view modelParameters[]
+        = { "pmax", "ftp", "frc", "tte", "vo2max", "fibertype" };
+    const auto isCalled = [&](std::string_view name) { return equalsIgnoreCase(name, call->name); };
+    if (call->arguments.size() == 2 && std::ranges::any_of(modelParameters, isCalled))
+        return evaluateRollingPowerDuration(
+            toLowerCase(call->name), argumentTexts.front(), *call->arguments[0], *call->arguments[1], *units);
+    return evaluateBuiltinFunction(call->name, call->arguments);
+}
+
+Value PKAthleteExpressionParser::evaluateBuiltinFunction(
+    std::string_view name, std::span<const Value> arguments)
+{
+    static constexpr std::string_view grouping[] = { "avg", "count", "max", "min", "sum" };
+    static constexpr std::string_view periods[] = { "day", "week", "month", "year" };
+    const auto isCalled = [&](std::string_view other) { return equalsIgnoreCase(other, name); };
+    if (arguments.size() == 2 && std::ranges::any_of(grouping, isCalled)) {
+        const std::string period = toLowerCase(singleText(*arguments[1]).value_or(""));
+        if (std::ranges::count(periods, period) && arguments[0]->findVector("x")) {
+            // Samples and power curves lie along seconds, which would pass for days.
+            if (unitsText(*arguments[0], "unitsx") != UnitsKey::date)
+                return fail("Only values with dates have a %s: max(max(power), \"%s\") for instance.", period,
+                    period);
+            return groupByPeriod(name, *arguments[0], period);
+        }
+    }
+    return PKExpressionParser::evaluateBuiltinFunction(name, arguments);
+}
+
+// The answers lie on the first day of each period.
+Value PKAthleteExpressionParser::groupByPeriod(
+    std::string_view function, const PKDataFrame& series, std::string_view period)
+{
+    const PKVector& dates = *series.findVector("x");
+    auto firstDays = dates.values();
+    for (double& value : firstDays)
+        if (!isMissingValue(value))
+            value = firstDayOf(
+                period, PKDate(uint32_t(std::clamp(value + tolerance, 0., double(lastDayNumber)))));
+    Value days = makeValue(PKVector(std::move(firstDays)), UnitsKey::date);
+    days->addVector("x", dates);
+    if (const PKVector* unitsx = series.findVector("unitsx"))
+        days->addVector("unitsx", *unitsx);
+    const Value arguments[] = { std::make_unique<PKDataFrame>(series), std::move(days) };
+    return PKExpressionParser::evaluateBuiltinFunction(function, arguments);
+}
+
+bool PKAthleteExpressionParser::isSteps(const PKDataFrame& series) const
+{
+    const PKVector* x = series.findVector("x");
+    return x && std::ranges::any_of(_stepDates, [x](const PKVector& known) {
+        return known.sharesStorageWith(*x);
+    });
+}
+
+Value PKAthleteExpressionParser::mergeDataFrames(const PKDataFrame& left, const PKDataFrame& right)
+{
+    const auto merge = [this](const PKDataFrame& a, const PKDataFrame& b) {
+        return PKExpressionParser::mergeDataFrames(a, b);
+    };
+    if (_unitsOnly || !isDated(left) || !isDated(right))
+        return merge(left, right);
+    const PKVector& datesLeft = *left.findVector("x");
+    const PKVector& datesRight = *right.findVector("x");
+    if (datesLeft.equals(datesRight))
+        return merge(left, right);
+
+    const bool hasStepsLeft = isSteps(left);
+    const bool hasStepsRight = isSteps(right);
+    if (hasStepsLeft && hasStepsRight) {
+        const PKVector& dates = _stepDates.emplace_back(datesOfBoth(datesLeft, datesRight));
+        return merge(atDates(left, dates, Holds::FromThenOn), atDates(right, dates, Holds::FromThenOn));
+    }
+    if (hasStepsLeft)
+        return merge(atDates(left, datesRight, Holds::FromThenOn), right);
+    if (hasStepsRight)
+        return merge(left, atDates(right, datesLeft, Holds::FromThenOn));
+
+    const bool isWholeLeft = hasWholeDays(datesLeft.values());
+    const bool isWholeRight = hasWholeDays(datesRight.values());
+    if (isWholeLeft && !isWholeRight)
+        return merge(atDates(left, datesRight, Holds::ForItsDay), right);
+    if (isWholeRight && !isWholeLeft)
+        return merge(left, atDates(right, datesLeft, Holds::ForItsDay));
+    return merge(left, right);
+}

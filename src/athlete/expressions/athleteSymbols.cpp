@@ -1,0 +1,131 @@
+#include "athlete/document/PKAthleteDocument.h"
+#include "athlete/expressions/PKAthleteExpressionParser.h"
+#include "core/channelTables.h"
+#include "core/text/text.h"
+#include "core/units/PKUnits.h"
+#include "workout/workoutAttributes.h"
+
+#include <algorithm>
+
+namespace {
+using Value = PKExpressionValue;
+
+template <size_t size> bool contains(const std::string_view (&names)[size], std::string_view name)
+{
+    return std::ranges::find(names, name) != std::end(names);
+}
+
+PKWorkoutAttribute attributeOf(const PKWorkoutCacheItem& workout, PKWorkoutAttributeReader read)
+{
+    return read({ workout.fields, workout.path, workout.createdBuild, workout.channels,
+        std::span(&workout.notes, 1) });
+}
+} // namespace
+
+Value PKAthleteExpressionParser::evaluateSymbol(std::string_view name)
+{
+    const std::string key = toLowerCase(name);
+    if (!_athlete || _variables.contains(key))
+        return PKExpressionParser::evaluateSymbol(name);
+    if (Value value = athleteSymbol(*_athlete, key, {}); value || hasFailed())
+        return value;
+    std::string_view rest = key;
+    if (const std::string_view group = cutSportPrefix(rest); !group.empty())
+        if (Value value = athleteSymbol(*_athlete, rest, group); value || hasFailed())
+            return value;
+    return PKExpressionParser::evaluateSymbol(name);
+}
+
+Value PKAthleteExpressionParser::athleteSymbol(
+    const PKAthleteDocument& athlete, std::string_view name, std::string_view sportGroup)
+{
+    if (contains(Metric::all, name) || workoutAttributeReader(name))
+        return symbolOnce(
+            std::string(sportGroup) + std::string(name), [&] { return workoutSeries(name, sportGroup); });
+    if (contains(AthleteSetting::dated, name))
+        return symbolOnce(name, [&] { return settingOverTime(athlete, name); });
+    if (Value value = athleteAttribute(name, PKDate::today()))
+        return value;
+    if (!isSampled(athlete, name))
+        return nullptr;
+    _sampledName = toLowerCase(sportGroup) + std::string(name);
+    Value value = displayValue(name, {});
+    value->addEmptyVector("x");
+    value->addVector("unitsx", unitsVector(UnitsKey::hhmmss));
+    return value;
+}
+
+Value PKAthleteExpressionParser::workoutSeries(std::string_view name, std::string_view group)
+{
+    const auto readAttribute = workoutAttributeReader(name);
+    std::vector<double> dates, numbers;
+    std::vector<std::string> texts, links;
+    // Only the units are wanted where there is nothing to read.
+    for (const auto& workout : _unitsOnly ? Workouts() : selectedWorkouts(_rangeItem)) {
+        dates.push_back(workout->fields.start.fractionalDayNumber());
+        if (wantsLinks())
+            links.push_back(linkTo(*workout));
+        const bool isOther = !group.empty() && group != sportGroup(workout->fields.sport);
+        if (!readAttribute) {
+            numbers.push_back(isOther ? missingValue : workout->metricValue(name));
+            continue;
+        }
+        const auto attribute = attributeOf(*workout, readAttribute);
+        if (const double* number = std::get_if<double>(&attribute))
+            numbers.push_back(isOther ? missingValue : *number);
+        else
+            texts.push_back(
+                isOther ? std::string() : joinStrings(", ", std::get<std::vector<std::string>>(attribute)));
+    }
+    Value value
+        = displayValue(name, texts.empty() ? PKVector(std::move(numbers)) : PKVector(std::move(texts)));
+    value->addVector("x", PKVector(std::move(dates)));
+    value->addVector("unitsx", unitsVector(_athlete->unitsForVariable(Attribute::date).key()));
+    if (!links.empty())
+        value->addVector("link", PKVector(std::move(links)));
+    return value;
+}
+
+// The days on which the setting changed, after the value that held when the range began.
+Value PKAthleteExpressionParser::settingOverTime(const PKAthleteDocument& athlete, std::string_view name)
+{
+    std::vector<double> dates, values;
+    if (!_unitsOnly) {
+        const double start = _rangeItem ? _rangeItem->start() : 0;
+        const double end = _rangeItem ? start + _rangeItem->length() : lastDayNumber + 1;
+        const PKDataFrame steps = athlete.datedValues(name);
+        const auto days = steps.findVector(Attribute::date)->values();
+        const auto settings = steps.findVector(name)->values();
+        for (size_t i = 0; i < days.size() && days[i] <= end; ++i) {
+            if (days[i] <= start) {
+                dates.assign(1, start);
+                values.assign(1, settings[i]);
+            } else {
+                dates.push_back(days[i]);
+                values.push_back(settings[i]);
+            }
+        }
+    }
+    const auto count = uint32_t(dates.size());
+    PKVector x(count, count, ElementKind::Double);
+    x.setValues(dates);
+    _stepDates.push_back(x);
+    Value value = displayValue(name, PKVector(std::move(values)));
+    value->addVector("x", std::move(x));
+    value->addVector("unitsx", unitsVector(UnitsKey::date));
+    return value;
+}
+
+bool PKAthleteExpressionParser::isSampled(const PKAthleteDocument& athlete, std::string_view name) const
+{
+    if (contains(Channel::recorded, name) || contains(Channel::derived, name)
+        || contains(Channel::hidden, name) || name == Channel::pace || name == Channel::swimpace
+        || name == Channel::rowpace)
+        return true;
+    // What devices call their own channels only the workouts know.
+    return name.starts_with(foreignChannelPrefix)
+        && std::ranges::any_of(athlete.workouts(), [name](const auto& workout) {
+               return std::ranges::any_of(workout->channels,
+                   [name](const std::string& channel) { return equalsIgnoreCase(channel, name); });
+           });
+}

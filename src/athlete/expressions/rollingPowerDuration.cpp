@@ -1,0 +1,227 @@
+#include "athlete/expressions/PKAthleteExpressionParser.h"
+#include "athlete/expressions/sampledResults.h"
+#include "core/app/PKApp.h"
+#include "core/documents/PKExprCacheDocument.h"
+#include "core/encoding/compression.h"
+#include "core/text/text.h"
+#include "core/units/PKUnits.h"
+#include "metrics/PKPowerDuration.h"
+
+#include <algorithm>
+#include <cstring>
+
+namespace {
+using Value = PKExpressionValue;
+
+// What is kept of the model of one day. Missing when no model fits.
+struct DailyModel {
+    double pmax = missingValue;
+    double frc = missingValue;
+    double ftp = missingValue;
+    double tte = missingValue;
+    double p30 = missingValue;
+    std::string stamp; // of the workouts in its window
+};
+using DailyModels = std::map<uint32_t, DailyModel>; // by day number
+
+struct Parameter {
+    std::string_view name;
+    double DailyModel::*value;
+};
+constexpr Parameter parameters[] = {
+    { "pmax", &DailyModel::pmax },
+    { "frc", &DailyModel::frc },
+    { "ftp", &DailyModel::ftp },
+    { "tte", &DailyModel::tte },
+    { "p30", &DailyModel::p30 },
+};
+
+DailyModels readModels(const PKDataFrame& frame)
+{
+    DailyModels models;
+    const PKVector* dates = frame.findVector("date");
+    const PKVector* stamps = frame.findVector("stamp");
+    if (!dates || !stamps || dates->count() != stamps->count())
+        return models;
+    const auto days = dates->values();
+    const auto texts = stamps->texts();
+    for (size_t row = 0; row < texts.size(); ++row)
+        models[roundToUnsigned(days[row])].stamp = texts[row];
+    for (const auto& [name, value] : parameters)
+        if (const PKVector* vector = frame.findVector(name)) {
+            const auto values = vector->values();
+            for (size_t row = 0; row < std::min(values.size(), days.size()); ++row)
+                models[roundToUnsigned(days[row])].*value = values[row];
+        }
+    return models;
+}
+
+PKDataFrame frameOf(const DailyModels& models)
+{
+    std::vector<double> days;
+    std::vector<std::string> stamps;
+    for (const auto& [day, model] : models) {
+        days.push_back(day);
+        stamps.push_back(model.stamp);
+    }
+    PKDataFrame frame;
+    frame.addVector("date", PKVector(std::move(days)));
+    frame.addVector("stamp", PKVector(std::move(stamps)));
+    for (const auto& [name, value] : parameters) {
+        std::vector<double> values;
+        for (const auto& [day, model] : models)
+            values.push_back(model.*value);
+        frame.addVector(name, PKVector(std::move(values)));
+    }
+    return frame;
+}
+
+// Of the cache that holds them; none when it is of the other system of units.
+DailyModels readCache(PKExprCacheDocument& cache, int32_t unitSystem)
+{
+    PKUniqueLock lock("readCache", cache.updateMutex()); // the first call makes the frame
+    return cache.unitSystem() == unitSystem ? readModels(cache.rollingDataFrame()) : DailyModels();
+}
+
+// Beside those that somebody else has kept meanwhile.
+void addToCache(PKExprCacheDocument& cache, int32_t unitSystem, DailyModels fitted)
+{
+    if (fitted.empty())
+        return;
+    PKUniqueLock lock("addToCache", cache.updateMutex());
+    fitted.merge(readCache(cache, unitSystem));
+    cache.rollingDataFrame() = frameOf(fitted);
+    cache.setUnitSystem(unitSystem);
+    lock.release();
+    cache.setModified(true);
+}
+
+// Another number for every state of a workout's file, and of the settings when they matter.
+uint64_t fingerprint(const PKWorkoutCacheItem& workout, bool withSettings)
+{
+    // File times have whole seconds: other samples show in the metrics.
+    std::string text = workout.path + workout.fields.sport
+        + formatStringLocale(" %lld %.17g %.17g", (long long)workout.fileTime.millisecondsSinceStart(),
+            workout.metricValue(Metric::np), workout.metricValue(Metric::work));
+    if (withSettings)
+        for (const auto name : AthleteSetting::dated) {
+            PKAthleteValues values = workout.fields.athleteValues;
+            text += formatStringLocale(" %.17g", *values.forSetting(name));
+        }
+    const std::string digest = PKApp::current()->digest(text);
+    uint64_t number = 0;
+    std::memcpy(&number, digest.data(), std::min(digest.size(), sizeof number));
+    return number;
+}
+
+DailyModel fitDay(std::span<const EffortCurve> curves, std::string stamp)
+{
+    PKPowerDuration measured;
+    for (const auto& [seconds, effort] : bestEfforts(curves))
+        measured.setMeanMaxPoint(seconds, effort.value);
+    DailyModel day;
+    day.stamp = std::move(stamp);
+    if (const PKFittedPowerDuration model = fittedPowerDuration(measured.points())) {
+        day.pmax = model->pmax;
+        day.frc = model->frc;
+        day.ftp = model->ftp;
+        day.tte = model->tte;
+        day.p30 = model->modelPower(30);
+    }
+    return day;
+}
+
+double parameterOf(std::string_view function, const DailyModel& day, bool isPerKilogram)
+{
+    if (isMissingValue(day.ftp))
+        return missingValue;
+    if (function == "frc")
+        return isPerKilogram ? day.frc : day.frc / 1000;
+    if (function == "vo2max") {
+        if (isPerKilogram)
+            return missingValue; // litres a minute follow from watts alone
+        PKPowerDuration model;
+        model.frc = day.frc;
+        model.ftp = day.ftp;
+        return model.oxygenUptake();
+    }
+    if (function == "fibertype")
+        return PKPowerDuration::slowFibresOf(day.pmax, day.p30);
+    return day.*std::ranges::find(parameters, function, &Parameter::name)->value;
+}
+} // namespace
+
+// One row for each day with a workout: the model of the best efforts in the days up to then.
+Value PKAthleteExpressionParser::evaluateRollingPowerDuration(std::string_view function,
+    std::string_view curveSource, const PKDataFrame& powers, const PKDataFrame& window,
+    const PKDataFrame& units)
+{
+    const double windowDays = std::floor(singleNumber(window));
+    if (isMissingValue(windowDays) || windowDays < 1)
+        return fail("Rolling window must be non-zero.");
+    std::vector<uint32_t> days;
+    for (const auto& workout : selectedWorkouts(_rangeItem))
+        if (days.empty() || days.back() != workout->fields.start.date.dayNumber())
+            days.push_back(workout->fields.start.date.dayNumber());
+
+    Workouts workouts;
+    if (!days.empty())
+        for (const auto& workout : selectedWorkouts(nullptr)) {
+            const double day = workout->fields.start.date.dayNumber();
+            if (day > days.front() - windowDays && day <= days.back())
+                workouts.push_back(workout);
+        }
+    const std::string curve = withVariables(std::string(curveSource));
+    SampledResults results(*_athlete, curve);
+    std::vector<PKDataFrame> values;
+    if (std::string error; !results.evaluate(workouts, thread(), values, error)) {
+        if (!error.empty())
+            fail(error);
+        return nullptr;
+    }
+    const std::vector<EffortCurve> curves = readCurves(values);
+
+    std::string key = formatString("%s,%.0f", curve, windowDays);
+    for (const std::string& sport : selection())
+        key += ',' + sport;
+    std::string handle;
+    PKExprCacheDocument* cache = _athlete->getExprCache(key, handle);
+    const int32_t unitSystem = _athlete->unitsForVariable(Metric::distance).hasKey(UnitsKey::km);
+    DailyModels known = readCache(*cache, unitSystem);
+
+    // The window moves on from day to day; so does the sum of its workouts' fingerprints.
+    std::vector<uint64_t> fingerprints;
+    for (const auto& workout : workouts)
+        fingerprints.push_back(fingerprint(*workout, results.dependsOnSettings()));
+    const auto dayOf
+        = [&](size_t workout) { return double(workouts[workout]->fields.start.date.dayNumber()); };
+    DailyModels fitted;
+    size_t begin = 0;
+    size_t end = 0;
+    uint64_t sum = 0;
+    const bool isPerKilogram = unitsText(powers) == UnitsKey::wattskg;
+    std::vector<double> x, y;
+    for (const uint32_t day : days) {
+        for (; end < workouts.size() && dayOf(end) <= day; ++end)
+            sum += fingerprints[end];
+        for (; dayOf(begin) <= day - windowDays; ++begin)
+            sum -= fingerprints[begin];
+        if (shouldQuit())
+            break;
+        const std::string stamp = formatString("%016llx", static_cast<unsigned long long>(sum));
+        DailyModel& model = known[day];
+        if (model.stamp != stamp)
+            model = fitted[day] = fitDay(std::span(curves).subspan(begin, end - begin), stamp);
+        x.push_back(day);
+        y.push_back(parameterOf(function, model, isPerKilogram));
+    }
+
+    addToCache(*cache, unitSystem, std::move(fitted)); // also what was done before a request to quit
+    cache->closeDocument(handle);
+    if (shouldQuit())
+        return nullptr;
+    Value value = makeValue(PKVector(std::move(y)), unitsText(units));
+    value->addVector("x", PKVector(std::move(x)));
+    value->addVector("unitsx", unitsVector(_athlete->unitsForVariable(Attribute::date).key()));
+    return value;
+}

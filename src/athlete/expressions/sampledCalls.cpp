@@ -1,0 +1,186 @@
+#include "athlete/expressions/PKAthleteExpressionParser.h"
+#include "athlete/expressions/sampledResults.h"
+#include "core/app/PKApp.h"
+#include "core/text/text.h"
+#include "core/units/PKUnits.h"
+#include "expression/ChannelBuilder.h"
+
+#include <algorithm>
+
+namespace {
+using Value = PKExpressionValue;
+using Workouts = PKWorkouts::Items;
+
+// Brings together what belongs to the same bin, or else to the same x: times in a zone add up, the highest
+// power at a cadence stays the highest.
+void combineBins(std::string_view function, const std::vector<PKDataFrame>& results, PKDataFrame& total)
+{
+    struct Sum {
+        double value = 0;
+        unsigned count = 0;
+        std::string label;
+    };
+    const auto isCalled = [function](std::string_view name) { return equalsIgnoreCase(function, name); };
+    const bool isMax = isCalled("max"), isMin = isCalled("min"), isAvg = isCalled("avg");
+    std::map<std::pair<double, std::string>, Sum> sums;
+    bool hasLabels = false;
+    for (const PKDataFrame& result : results) {
+        const PKVector* x = result.findVector("x");
+        const PKVector* y = result.findVector("y");
+        if (!x || !y || y->isText())
+            continue;
+        const PKVector* bins = result.findVector("xbin");
+        const auto labels = x->isText() ? x->texts() : std::vector<std::string>();
+        const auto keys = bins ? bins->values() : x->isText() ? std::vector<double>() : x->values();
+        const auto values = y->values();
+        hasLabels |= x->isText();
+        for (size_t i = 0; i < std::min<size_t>(values.size(), x->count()); ++i) {
+            if (isMissingValue(values[i]))
+                continue;
+            const std::string label = labels.empty() ? std::string() : labels[i];
+            Sum& sum = sums[i < keys.size() ? std::pair(keys[i], std::string()) : std::pair(0., label)];
+            const double value = values[i];
+            if (sum.count++ && (isMax || isMin))
+                sum.value = isMax ? std::max(sum.value, value) : std::min(sum.value, value);
+            else
+                sum.value += value;
+            sum.label = label;
+        }
+    }
+    std::vector<double> x, y;
+    std::vector<std::string> labels;
+    for (const auto& [key, sum] : sums) {
+        x.push_back(key.first);
+        labels.push_back(sum.label);
+        y.push_back(isAvg ? sum.value / sum.count : sum.value);
+    }
+    total.addVector("y", PKVector(std::move(y)));
+    total.addVector("x", hasLabels ? PKVector(std::move(labels)) : PKVector(std::move(x)));
+}
+
+// The best of each duration, whichever workout it comes from.
+void combineCurves(
+    const Workouts& workouts, const std::vector<PKDataFrame>& results, bool withLinks, PKDataFrame& total)
+{
+    std::vector<double> x, y;
+    std::vector<std::string> links;
+    for (const auto& [span, effort] : bestEfforts(readCurves(results))) {
+        x.push_back(span);
+        y.push_back(effort.value);
+        if (withLinks)
+            links.push_back(resultLink(*workouts[effort.curve], results[effort.curve], effort.element));
+    }
+    total.addVector("x", PKVector(std::move(x)));
+    total.addVector("y", PKVector(std::move(y)));
+    if (withLinks)
+        total.addVector("link", PKVector(std::move(links)));
+}
+
+// A row for each workout, also for those without an answer.
+void listByDate(
+    const Workouts& workouts, const std::vector<PKDataFrame>& results, bool withLinks, PKDataFrame& total)
+{
+    const auto hasTexts = [](const PKDataFrame& result) {
+        const PKVector* y = result.findVector("y");
+        return y && y->isText();
+    };
+    ChannelBuilder y;
+    y.start(std::ranges::any_of(results, hasTexts));
+    std::vector<double> dates;
+    std::vector<std::string> links;
+    for (size_t i = 0; i < workouts.size(); ++i) {
+        const PKVector* values = results[i].findVector("y");
+        const uint32_t count = values ? std::max(values->count(), 1u) : 1;
+        if (values && values->count() && values->isText() == y.isText())
+            y.appendAll(*values);
+        else
+            y.appendMissing(count);
+        for (uint32_t element = 0; element < count; ++element) {
+            dates.push_back(workouts[i]->fields.start.fractionalDayNumber());
+            if (withLinks)
+                links.push_back(resultLink(*workouts[i], results[i], element));
+        }
+    }
+    total.addVector("y", y.take());
+    total.addVector("x", PKVector(std::move(dates)));
+    if (withLinks)
+        total.addVector("link", PKVector(std::move(links)));
+}
+
+// Puts values in the place of names.
+class NameReplacer : private PKTokenizer {
+public:
+    template <class Replacement> std::string replaceIn(std::string_view source, Replacement replacementOf)
+    {
+        setText(source);
+        std::string result;
+        uint32_t copied = 0;
+        while (const auto token = nextToken()) {
+            const auto replacement = token->kind == TokenKind::Variable
+                ? replacementOf(toLowerCase(token->text))
+                : std::string();
+            if (replacement.empty())
+                continue;
+            const auto first = uint32_t(_spans.back().first);
+            result += characterText(copied, first - copied) + replacement;
+            copied = _position;
+        }
+        return result + characterText(copied, uint32_t(_characters.size()) - copied);
+    }
+};
+
+// Empty for what no literal can say.
+std::string literalOf(const PKVector& y, std::string_view unitsKey)
+{
+    constexpr uint32_t longestList = 100;
+    if (y.isEmpty() || y.count() > longestList || y.isText())
+        return {};
+    std::string text;
+    for (double value : y.values())
+        text += (text.empty() ? "" : ",")
+            + (isMissingValue(value) ? "na" : trimTrailingZeros(formatStringLocale("%.9f", value)));
+    const std::string label = unitsKey.empty() ? "" : PKApp::current()->unitsByName(unitsKey).label();
+    return "({" + text + "}" + (label.empty() ? ")" : " \"" + label + "\")");
+}
+} // namespace
+
+// The workouts do not know what an expression has assigned or is repeating.
+std::string PKAthleteExpressionParser::withVariables(const std::string& source) const
+{
+    return NameReplacer().replaceIn(source, [this](const std::string& name) -> std::string {
+        if (const auto variable = _variables.find(name); variable != _variables.end()) {
+            const PKVector* y = variable->second.findVector("y");
+            return y && !variable->second.findVector("x") ? literalOf(*y, unitsText(variable->second)) : "";
+        }
+        const auto& stack = name == "r" ? _repeatStack : _indexStack;
+        return (name == "r" || name == "n") && !stack.empty() ? literalOf(stack.back(), {}) : "";
+    });
+}
+
+Value PKAthleteExpressionParser::evaluateSampledCall(const Call& call, const PKDataFrame& units)
+{
+    const Workouts workouts = selectedWorkouts(_rangeItem);
+    std::vector<PKDataFrame> results;
+    std::string error;
+    if (!SampledResults(*_athlete, withVariables(call.source)).evaluate(workouts, thread(), results, error)) {
+        if (!error.empty())
+            fail(error);
+        return nullptr;
+    }
+
+    auto answer = std::make_unique<PKDataFrame>();
+    answer->addVector("unitsy", unitsVector(unitsText(units)));
+    const bool isCurve = call.arguments.size() == 1
+        && (equalsIgnoreCase(call.name, "meanmax") || equalsIgnoreCase(call.name, "meanmaxgaps"));
+    std::string unitsX = unitsText(units, "unitsx");
+    if (isCurve) {
+        combineCurves(workouts, results, wantsLinks(), *answer);
+    } else if (units.findVector("x")) {
+        combineBins(call.name, results, *answer);
+    } else {
+        listByDate(workouts, results, wantsLinks(), *answer);
+        unitsX = _athlete->unitsForVariable(Attribute::date).key();
+    }
+    answer->addVector("unitsx", unitsVector(unitsX));
+    return answer;
+}

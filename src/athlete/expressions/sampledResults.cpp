@@ -1,0 +1,306 @@
+#include "athlete/expressions/sampledResults.h"
+
+#include "core/app/PKApp.h"
+#include "core/channelTables.h"
+#include "core/documents/OpenedDocument.h"
+#include "core/documents/PKExprCacheDocument.h"
+#include "core/text/text.h"
+#include "core/units/PKUnits.h"
+#include "expression/linkText.h"
+#include "workout/PKWorkoutExpressionParser.h"
+
+#include <algorithm>
+#include <atomic>
+#include <future>
+#include <mutex>
+
+namespace {
+
+// Recorded samples say the same whoever rode. Anything else may involve the athlete's settings, and so do the
+// functions that divide samples by her levels.
+class SettingsFinder : private PKTokenizer {
+public:
+    bool findIn(std::string_view expression)
+    {
+        setText(expression);
+        while (const auto token = nextToken()) {
+            const std::string text = toLowerCase(token->text);
+            if (token->kind == TokenKind::Variable && !isRecorded(text))
+                return true;
+            if (token->kind == TokenKind::Function
+                && (text == "bin" || text == "findintervals" || text.starts_with("level")))
+                return true;
+        }
+        return false;
+    }
+
+private:
+    static bool isRecorded(std::string_view name)
+    {
+        const auto isListed = [](std::string_view channel) {
+            return std::ranges::count(Channel::recorded, channel) || channel == Channel::rollingPower4
+                || channel == Channel::smoothedElevation;
+        };
+        return isListed(name) || (!cutSportPrefix(name).empty() && isListed(name));
+    }
+};
+
+// Days, and settings that have no dates. No workout keeps them, so a result that came from others is not seen
+// to be stale by looking at its workout.
+class OutsideValues : private PKTokenizer {
+public:
+    std::string findIn(std::string_view expression, const PKAthleteDocument& athlete)
+    {
+        std::string values;
+        setText(expression);
+        while (const auto token = nextToken())
+            if (token->kind == TokenKind::Variable)
+                values += valueOf(toLowerCase(token->text), athlete);
+        return values;
+    }
+
+private:
+    static std::string valueOf(std::string_view name, const PKAthleteDocument& athlete)
+    {
+        if (name == "today")
+            return '\t' + PKDate::today().isoString();
+        if (name == "firstworkoutdate")
+            return '\t' + athlete.firstWorkoutDate().isoString();
+        if (name == "lastworkoutdate")
+            return '\t' + athlete.lastWorkoutDate().isoString();
+        if (name == AthleteSetting::age)
+            return '\t' + athlete.birthDate().isoString();
+        if (name == AthleteSetting::gender)
+            return '\t' + athlete.gender();
+        const double constant = athlete.loadConstant(name);
+        return isMissingValue(constant) ? std::string() : formatStringLocale("\t%g", constant);
+    }
+};
+
+struct KeptSetting {
+    double PKExprCacheItem::*kept;
+    double PKAthleteValues::*current;
+};
+constexpr KeptSetting keptSettings[] = {
+    { &PKExprCacheItem::weight, &PKAthleteValues::weight },
+    { &PKExprCacheItem::height, &PKAthleteValues::height },
+    { &PKExprCacheItem::thresholdPower, &PKAthleteValues::thresholdPower },
+    { &PKExprCacheItem::thresholdCadence, &PKAthleteValues::thresholdCadence },
+    { &PKExprCacheItem::thresholdHeartRate, &PKAthleteValues::thresholdHeartRate },
+    { &PKExprCacheItem::maximumHeartRate, &PKAthleteValues::maximumHeartRate },
+    { &PKExprCacheItem::thresholdPace, &PKAthleteValues::thresholdPace },
+    { &PKExprCacheItem::thresholdSwimPace, &PKAthleteValues::thresholdSwimPace },
+};
+
+constexpr std::string_view linkStart = "linkstart";
+constexpr std::string_view linkLength = "linklength";
+
+// Whole seconds and milliseconds take a byte or two in a file, other numbers eight.
+PKVector compact(std::vector<double> values)
+{
+    for (const double scale : { 1., 1000. }) {
+        const bool fits = std::ranges::all_of(values, [scale](double value) {
+            return isMissingValue(value)
+                || (std::fabs(value * scale) < missingInteger && std::round(value * scale) / scale == value);
+        });
+        if (!fits)
+            continue;
+        PKVector vector(uint32_t(values.size()), uint32_t(values.size()), ElementKind::ScaledInteger, scale);
+        vector.setValues(values);
+        return vector;
+    }
+    return PKVector(std::move(values));
+}
+
+// What a cache keeps of a value: the units are those of the expression.
+PKDataFrame keptResult(const PKDataFrame& value)
+{
+    PKDataFrame kept;
+    for (std::string_view name : { "y", "x", "xbin" })
+        if (const PKVector* vector = value.findVector(name))
+            kept.addVector(name, vector->isText() ? *vector : compact(vector->values()));
+    const PKVector* links = value.findVector("link");
+    if (!links || !links->isText())
+        return kept;
+    std::vector<double> starts, lengths;
+    for (const std::string& link : links->texts()) {
+        const auto fields = splitString(link, '\t');
+        starts.push_back(fields.size() < 4 ? 0 : parseDouble(fields[2]));
+        lengths.push_back(fields.size() < 4 ? 0 : parseDouble(fields[3]));
+    }
+    kept.addVector(linkStart, compact(std::move(starts)));
+    kept.addVector(linkLength, compact(std::move(lengths)));
+    return kept;
+}
+
+} // namespace
+
+SampledResults::SampledResults(PKAthleteDocument& athlete, std::string_view expression)
+    : _athlete(athlete)
+    , _expression(expression)
+    , _cache(athlete.getExprCache(expression, _handle))
+    , _unitSystem(athlete.unitsForVariable(Metric::distance).hasKey(UnitsKey::km))
+    , _dependsOnSettings(SettingsFinder().findIn(expression))
+    , _outsideValues(OutsideValues().findIn(expression, athlete))
+{
+}
+
+SampledResults::~SampledResults()
+{
+    if (_cache)
+        _cache->closeDocument(_handle);
+}
+
+std::string SampledResults::sportAndOutsideValues(const PKWorkoutCacheItem& workout) const
+{
+    return workout.fields.sport + _outsideValues;
+}
+
+// The caller holds the cache's mutex.
+bool SampledResults::isCurrent(const PKExprCacheItem* item, const PKWorkoutCacheItem& workout) const
+{
+    if (!item || item->universalDateTime != workout.fileTime || item->sport != sportAndOutsideValues(workout)
+        || item->unitSystem != _unitSystem)
+        return false;
+    return !_dependsOnSettings || std::ranges::all_of(keptSettings, [&](const KeptSetting& setting) {
+        return item->*setting.kept == workout.fields.athleteValues.*setting.current;
+    });
+}
+
+std::string SampledResults::keep(
+    PKWorkoutDocument& document, const PKWorkoutCacheItem& workout, PKThread* thread)
+{
+    PKWorkoutExpressionParser parser(thread);
+    const auto value = parser.evaluate(_expression, &document, document.entireRange().get());
+    if (parser.shouldQuit())
+        return {};
+    PKUniqueLock lock("SampledResults::keep", _cache->updateMutex());
+    PKExprCacheItem& item = _cache->itemForKey(workout.path);
+    item.dateTime = workout.fields.start;
+    item.universalDateTime = workout.fileTime;
+    item.sport = sportAndOutsideValues(workout);
+    item.unitSystem = _unitSystem;
+    for (const auto& [kept, current] : keptSettings)
+        item.*kept = workout.fields.athleteValues.*current;
+    item.result.reset();
+    if (value && !parser.hasFailed())
+        item.result = keptResult(*value);
+    lock.release();
+    _cache->setModified(true);
+    return parser.errorText();
+}
+
+bool SampledResults::evaluate(const PKWorkouts::Items& workouts, PKThread* thread,
+    std::vector<PKDataFrame>& results, std::string& error)
+{
+    auto& app = *PKApp::current();
+    const auto readResults = [&] {
+        results.assign(workouts.size(), {});
+        std::vector<std::shared_ptr<const PKWorkoutCacheItem>> missing;
+        PKSharedLock lock("SampledResults::evaluate", _cache->updateMutex());
+        for (size_t i = 0; i < workouts.size(); ++i) {
+            if (workouts[i]->channels.empty())
+                continue;
+            const PKExprCacheItem* item = _cache->findItem(workouts[i]->path);
+            if (!isCurrent(item, *workouts[i]))
+                missing.push_back(workouts[i]);
+            else if (item->result)
+                results[i] = *item->result;
+        }
+        return missing;
+    };
+    auto missing = readResults();
+    const auto hasFailed = [&results] {
+        return std::ranges::all_of(results, [](const PKDataFrame& result) { return result.isEmpty(); });
+    };
+    // Who asks again for what failed everywhere is told the reason again.
+    const auto sampled
+        = std::ranges::find_if(workouts, [](const auto& workout) { return !workout->channels.empty(); });
+    if (missing.empty() && hasFailed() && sampled != workouts.end())
+        missing.push_back(*sampled);
+    if (missing.empty())
+        return true;
+
+    // Reading and unpacking them takes nearly all the time, and they have nothing to do with each other.
+    std::atomic<size_t> next = 0;
+    std::atomic<size_t> failures = 0;
+    std::mutex errorMutex;
+    const auto openOneByOne = [&] {
+        for (size_t i; (i = next++) < missing.size() && !(thread && thread->shouldQuit());) {
+            const PKWorkoutCacheItem& workout = *missing[i];
+            const OpenedDocument<PKWorkoutDocument> document(
+                app.joinPath(_athlete.folderPath(), workout.path));
+            const std::string reason = document ? keep(*document, workout, thread) : std::string();
+            if (reason.empty())
+                continue;
+            ++failures;
+            std::lock_guard lock(errorMutex);
+            error = reason;
+        }
+    };
+    constexpr size_t mostHelpers = 3;
+    std::vector<std::future<void>> helpers;
+    while (helpers.size() < std::min(mostHelpers, missing.size() - 1))
+        helpers.push_back(std::async(std::launch::async, openOneByOne));
+    openOneByOne();
+    for (auto& helper : helpers)
+        helper.get();
+
+    // The cache is saved when the athlete closes. Minutes of work are not left to that.
+    constexpr size_t manyWorkouts = 100;
+    std::string saveError;
+    if (missing.size() >= manyWorkouts && !_cache->saveDocument(saveError))
+        app.log("Error saving %s: %s", _cache->path(), saveError);
+    readResults();
+    // A single new workout that the expression does not suit takes nothing from the others.
+    return (failures < missing.size() || !hasFailed()) && !(thread && thread->shouldQuit());
+}
+
+// Reading the results
+
+std::vector<EffortCurve> readCurves(const std::vector<PKDataFrame>& results)
+{
+    std::vector<EffortCurve> curves(results.size());
+    for (size_t i = 0; i < results.size(); ++i) {
+        const PKVector* x = results[i].findVector("x");
+        const PKVector* y = results[i].findVector("y");
+        if (x && y && x->count() == y->count())
+            curves[i] = { x->values(), y->values() };
+    }
+    return curves;
+}
+
+std::map<double, BestEffort> bestEfforts(std::span<const EffortCurve> curves)
+{
+    std::map<double, BestEffort> best;
+    for (size_t curve = 0; curve < curves.size(); ++curve) {
+        const auto& [spans, values] = curves[curve];
+        // Nearly all of them have the same durations.
+        auto place = best.begin();
+        for (uint32_t i = 0; i < spans.size(); ++i) {
+            if (isMissingValue(values[i]))
+                continue;
+            while (place != best.end() && place->first < spans[i])
+                ++place;
+            const BestEffort effort { values[i], curve, i };
+            if (place == best.end() || place->first != spans[i])
+                place = best.emplace_hint(place, spans[i], effort);
+            else if (effort.value > place->second.value)
+                place->second = effort;
+        }
+    }
+    return best;
+}
+
+std::string resultLink(const PKWorkoutCacheItem& workout, const PKDataFrame& result, uint32_t element)
+{
+    PKLinkText link { PKApp::current()->toUniformPath(workout.path),
+        workout.fields.start.shortDateTimeString() };
+    const PKVector* starts = result.findVector(linkStart);
+    const PKVector* lengths = result.findVector(linkLength);
+    if (starts && lengths && element < starts->count() && element < lengths->count()) {
+        link.start = starts->valueAt(element);
+        link.length = lengths->valueAt(element);
+    }
+    return link.text();
+}

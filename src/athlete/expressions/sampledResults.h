@@ -1,0 +1,56 @@
+#pragma once
+
+#include "athlete/document/PKAthleteDocument.h"
+
+#include <map>
+#include <span>
+
+class PKExprCacheItem;
+
+// What one expression over samples gives for each of an athlete's workouts. It is worked out once, by opening
+// the workout, and then kept in a cache on the disk until the workout's file changes.
+class SampledResults {
+public:
+    SampledResults(PKAthleteDocument&, std::string_view expression);
+    ~SampledResults();
+    SampledResults(const SampledResults&) = delete;
+    SampledResults& operator=(const SampledResults&) = delete;
+
+    // A frame for each workout, empty where the expression has no answer. False when the thread was asked to
+    // quit, or with a text when there is no answer for any of them.
+    [[nodiscard]] bool evaluate(
+        const PKWorkouts::Items&, PKThread*, std::vector<PKDataFrame>& results, std::string& error);
+    // For a workout that is open, whatever was kept of it before: a file that is written twice within a
+    // second does not look changed. Answers why there is no result.
+    std::string keep(PKWorkoutDocument&, const PKWorkoutCacheItem&, PKThread*);
+    // Whether results change when the athlete's settings do.
+    bool dependsOnSettings() const { return _dependsOnSettings; }
+
+private:
+    std::string sportAndOutsideValues(const PKWorkoutCacheItem&) const;
+    bool isCurrent(const PKExprCacheItem*, const PKWorkoutCacheItem&) const;
+
+    PKAthleteDocument& _athlete;
+    std::string _expression;
+    std::string _handle;
+    PKExprCacheDocument* _cache;
+    int32_t _unitSystem;
+    bool _dependsOnSettings;
+    std::string _outsideValues; // nearly always empty
+};
+
+// The best of each duration or distance over several curves, and which element of which curve it is.
+struct BestEffort {
+    double value;
+    size_t curve;
+    uint32_t element;
+};
+struct EffortCurve {
+    std::vector<double> spans; // ascending
+    std::vector<double> values;
+};
+std::vector<EffortCurve> readCurves(const std::vector<PKDataFrame>& results);
+std::map<double, BestEffort> bestEfforts(std::span<const EffortCurve>);
+
+// Results keep the links of their elements as numbers; "link" is long and the same but for these.
+std::string resultLink(const PKWorkoutCacheItem&, const PKDataFrame& result, uint32_t element);

@@ -1,0 +1,381 @@
+#include "athlete/document/PKAthleteDocument.h"
+#include "athlete/library/folderNames.h"
+#include "athlete/library/PKHomeDocument.h"
+#include "core/app/PKApp.h"
+#include "core/app/PKCoreHooks.h"
+#include "core/documents/OpenedDocument.h"
+#include "core/encoding/storedMembers.h"
+
+#include <algorithm>
+#include <chrono>
+
+namespace {
+
+using Item = std::shared_ptr<const PKAthleteCacheItem>;
+
+bool lessByName(const Item& a, const Item& b)
+{
+    const int byLastName = compareNoCase(a->lastName, b->lastName);
+    return byLastName ? byLastName < 0 : compareNoCase(a->firstName, b->firstName) < 0;
+}
+
+std::string athleteFile(std::string_view folder, std::string_view name)
+{
+    return PKApp::current()->joinPath(folder, formatString("%s.%s", name, athleteExtension));
+}
+
+auto findFolder(const PKHomeDocument::Athletes& athletes, std::string_view folder)
+{
+    return std::ranges::find_if(athletes, [folder](const Item& athlete) {
+        return !folder.empty() && compareNoCase(athlete->uniqueName(), folder) == 0;
+    });
+}
+
+} // namespace
+
+// The list
+
+PKHomeDocument::Athletes PKHomeDocument::athletes() const
+{
+    PKSharedLock lock("athlete cache", updateMutex());
+    return _athletes;
+}
+
+size_t PKHomeDocument::athleteCount() const
+{
+    PKSharedLock lock("athlete cache", updateMutex());
+    return _athletes.size();
+}
+
+std::vector<std::string> PKHomeDocument::athleteNames() const
+{
+    std::vector<std::string> names;
+    for (const auto& athlete : athletes())
+        names.push_back(athlete->athleteName());
+    return names;
+}
+
+PKTagSet PKHomeDocument::athleteTags() const
+{
+    PKTagSet tags;
+    for (const auto& athlete : athletes())
+        tags.insert(athlete->tags.begin(), athlete->tags.end());
+    return tags;
+}
+
+// The name of the athlete's folder that a path leads through, or that of something else in the library.
+std::string PKHomeDocument::folderNameOf(std::string_view path) const
+{
+    const auto& app = *PKApp::current();
+    const auto components = app.pathComponents(app.relativePath(path, folderPath()));
+    return components.empty() ? std::string() : components.front();
+}
+
+std::shared_ptr<const PKAthleteCacheItem> PKHomeDocument::findAthleteByPath(std::string_view path) const
+{
+    const std::string folder = folderNameOf(path);
+    PKSharedLock lock("athlete cache", updateMutex());
+    const auto found = findFolder(_athletes, folder);
+    return found == _athletes.end() ? nullptr : *found;
+}
+
+std::string PKHomeDocument::athletePathFromUniqueName(std::string_view uniqueName) const
+{
+    PKSharedLock lock("PKHomeDocument::athletePathFromUniqueName", updateMutex());
+    const auto found = findFolder(_athletes, uniqueName);
+    return found == _athletes.end() ? std::string()
+                                    : PKApp::current()->joinPath(folderPath(), (*found)->relativePath);
+}
+
+std::string PKHomeDocument::findAthleteByDevice(
+    std::string_view manufacturer, std::string_view model, std::string_view serialNumber) const
+{
+    const PKDevice device(manufacturer, model, serialNumber);
+    for (const auto& athlete : athletes())
+        for (const PKDevice& hers : athlete->devices)
+            if (hers.compareObjects(device))
+                return athlete->uniqueName();
+    return {};
+}
+
+bool PKHomeDocument::setAthlete(PKAthleteCacheItem athlete, const PKAthleteCacheItem* replaced)
+{
+    {
+        PKUniqueLock lock("athlete cache", updateMutex());
+        auto old = std::ranges::find(_athletes, replaced, &Item::get);
+        if (old == _athletes.end())
+            old = _athletes.begin() + (findFolder(_athletes, athlete.uniqueName()) - _athletes.cbegin());
+        if (old != _athletes.end()) {
+            athlete.visited = (*old)->visited; // who computed the others may have taken a while
+            if (encodedPayload(**old) == encodedPayload(athlete))
+                return false;
+            _athletes.erase(old);
+        } else if (findFolder(_leavingAthletes, athlete.uniqueName()) != _leavingAthletes.end()) {
+            return false; // her last save came too late
+        }
+        const Item item = std::make_shared<const PKAthleteCacheItem>(std::move(athlete));
+        _athletes.insert(std::ranges::upper_bound(_athletes, item, lessByName), item);
+    }
+    setModified(true);
+    return true;
+}
+
+bool PKHomeDocument::setAthleteCacheFlag(std::string_view path, bool visited)
+{
+    const std::string folder = folderNameOf(path);
+    {
+        PKUniqueLock lock("athlete cache", updateMutex());
+        const auto found = findFolder(_athletes, folder);
+        if (found == _athletes.end() || (*found)->visited == visited)
+            return false;
+        auto changed = std::make_shared<PKAthleteCacheItem>(**found);
+        changed->visited = visited;
+        _athletes[size_t(found - _athletes.begin())] = std::move(changed);
+    }
+    setModified(true);
+    return true;
+}
+
+// New athletes
+
+std::string PKHomeDocument::assignUniqueAthleteDirectory(
+    std::string_view lastName, std::string_view firstName) const
+{
+    constexpr int mostTries = 100;
+    const auto& app = *PKApp::current();
+    // An empty folder is what a program leaves that was killed, or found the disk full, before it had saved
+    // her.
+    const auto isFree = [&](const std::string& folder, const std::string& name) {
+        PKFileAttributes attributes;
+        return !app.fileAttributes(folder, attributes)
+            || (attributes.isFolder() && app.listFolder(folder, {}, 0, ListKinds::Both).empty()
+                && !app.findOpenDocument(athleteFile(folder, name)));
+    };
+    const std::string stem = makeFileNameStem(lastName, firstName);
+    for (int number = 1; number <= mostTries; ++number) {
+        const std::string name = number == 1 ? stem : formatString("%s_%d", stem, number);
+        if (!isReservedFolderName(name) && athletePathFromUniqueName(name).empty()
+            && isFree(app.joinPath(folderPath(), name), name))
+            return name;
+    }
+    return {};
+}
+
+PKAthleteDocument* PKHomeDocument::newAthleteDocument()
+{
+    auto* athlete = dynamic_cast<PKAthleteDocument*>(PKApp::current()->newDocument(athleteExtension));
+    if (athlete)
+        addChildDocument(*athlete);
+    return athlete;
+}
+
+PKAthleteDocument* PKHomeDocument::addAthlete(
+    std::string_view lastNameTyped, std::string_view firstNameTyped, std::string& handle)
+{
+    auto& app = *PKApp::current();
+    std::string lastName(lastNameTyped);
+    std::string firstName(firstNameTyped);
+    trimText(lastName);
+    trimText(firstName);
+
+    PKAthleteDocument* athlete;
+    {
+        // Nobody else may take the folder between the search and its use.
+        PKUniqueLock lock("PKHomeDocument::addAthlete", app.documentMutex());
+        const std::string folder = assignUniqueAthleteDirectory(lastName, firstName);
+        athlete = folder.empty() ? nullptr : newAthleteDocument();
+        if (!athlete) {
+            handle = formatString("Unable to create a unique athlete name for %s %s", firstName, lastName);
+            return nullptr;
+        }
+        athlete->setPath(athleteFile(app.joinPath(folderPath(), folder), folder));
+        handle = athlete->addHandleToTree({});
+    }
+    athlete->editFields([&](PKAthleteFields& fields) {
+        fields.lastName = lastName;
+        fields.firstName = firstName;
+    });
+    athlete->documentOpened();
+    athlete->installDefaultCharts();
+
+    std::string error;
+    if (!athlete->saveDocumentNow(error)) {
+        athlete->setModified(false);
+        athlete->closeDocument(handle);
+        handle = error;
+        return nullptr;
+    }
+    cacheAthlete(*athlete);
+    return athlete;
+}
+
+// Whether it is news.
+bool PKHomeDocument::cacheAthlete(const PKAthleteDocument& athlete)
+{
+    PKFileAttributes file;
+    if (!PKApp::current()->fileAttributes(athlete.path(), file))
+        return false;
+    PKAthleteCacheItem item;
+    item.updateFromDocument(athlete, file.modified);
+    return setAthlete(std::move(item));
+}
+
+// Athletes that go
+
+void PKHomeDocument::safeRemoveAthleteFromCache(std::string_view relativePath)
+{
+    const std::string folder = folderNameOf(relativePath);
+    {
+        PKUniqueLock lock("PKHomeDocument::safeRemoveAthleteFromCache", updateMutex());
+        const auto found = findFolder(_athletes, folder);
+        if (found == _athletes.end())
+            return;
+        _leavingAthletes.push_back(*found);
+        _athletes.erase(found);
+    }
+    setModified(true);
+}
+
+bool PKHomeDocument::moveAthleteToTrash(std::string_view relativePath, std::string& error)
+{
+    const std::string name = folderNameOf(relativePath);
+    safeRemoveAthleteFromCache(relativePath);
+    Item athlete;
+    {
+        PKSharedLock lock("PKHomeDocument::moveAthleteToTrash", updateMutex());
+        const auto found = findFolder(_leavingAthletes, name);
+        if (found == _leavingAthletes.end()) {
+            error = formatString("There is no athlete %s.", relativePath);
+            return false;
+        }
+        athlete = *found;
+    }
+    const bool isMoved = moveFolderToTrash(PKApp::current()->joinPath(folderPath(), name), error);
+    {
+        PKUniqueLock lock("PKHomeDocument::moveAthleteToTrash", updateMutex());
+        std::erase(_leavingAthletes, athlete);
+    }
+    if (!isMoved)
+        setAthlete(*athlete);
+    return isMoved;
+}
+
+// Whoever still has something open there would make the folder again with the next save.
+bool PKHomeDocument::moveFolderToTrash(const std::string& folder, std::string& error) const
+{
+    constexpr std::chrono::seconds patience(10);
+    auto& app = *PKApp::current();
+    if (const auto& leaveFolder = coreHooks().leaveFolder)
+        leaveFolder(folder);
+    const auto end = std::chrono::steady_clock::now() + patience;
+    do {
+        {
+            PKUniqueLock lock("PKHomeDocument::moveFolderToTrash", app.documentMutex());
+            bool isOpen = false;
+            for (auto* document : app.openDocuments())
+                if (app.isPathInFolder(document->path(), folder)) {
+                    document->quitThreadsNoWait();
+                    isOpen = true;
+                }
+            if (!isOpen)
+                return app.trashFile(folder, error);
+        }
+        app.waitSeconds(0.02f);
+    } while (std::chrono::steady_clock::now() < end);
+    error = formatString("%s is still in use.", folder);
+    return false;
+}
+
+// The files
+
+bool PKHomeDocument::updateAthleteList(PKThread* thread)
+{
+    auto& app = *PKApp::current();
+    const auto shouldQuit = [thread] { return thread && thread->shouldQuit(); };
+    std::map<std::string, PKDateTime> files; // by path below the library's folder
+    for (const auto& file : app.listFolder(folderPath(), athleteExtension, 1, ListKinds::Files, thread))
+        // A copy that somebody keeps beside the document is no other athlete.
+        if (app.removeExtension(app.fileName(file.path)) == app.parentFolder(file.path))
+            files.emplace(file.path, file.modified);
+    // On a disk that has gone away there are no athletes, and that says nothing.
+    if (shouldQuit() || !app.fileExists(path()))
+        return false;
+
+    bool isChanged = false;
+    for (const auto& athlete : athletes()) {
+        // Without a path: from an older library, whose import did not get to her.
+        if (files.contains(athlete->relativePath)
+            || (!athlete->relativePath.empty()
+                && app.fileExists(app.joinPath(folderPath(), athlete->relativePath))))
+            continue;
+        PKUniqueLock lock("PKHomeDocument::updateAthleteList", updateMutex());
+        isChanged |= std::erase(_athletes, athlete) > 0;
+    }
+    for (const auto& [relativePath, modified] : files) {
+        if (shouldQuit())
+            break;
+        const auto known = findAthleteByPath(relativePath);
+        if ((known && known->fileTime == modified) || isLeaving(relativePath))
+            continue;
+        if (const OpenedDocument<PKAthleteDocument> athlete(app.joinPath(folderPath(), relativePath));
+            athlete)
+            isChanged |= cacheAthlete(*athlete);
+    }
+    if (isChanged) {
+        setModified(true);
+        startUpdateDocument();
+    }
+    return isChanged;
+}
+
+bool PKHomeDocument::isLeaving(std::string_view relativePath) const
+{
+    const std::string folder = folderNameOf(relativePath);
+    PKSharedLock lock("PKHomeDocument::isLeaving", updateMutex());
+    return findFolder(_leavingAthletes, folder) != _leavingAthletes.end();
+}
+
+// Updates
+
+void PKHomeDocument::startUpdateDocument()
+{
+    if (!deferUpdate())
+        _updates.start("updateHomeDocument");
+}
+
+bool PKHomeDocument::quitThreadsNoWait()
+{
+    if (_usageThread)
+        _usageThread->requestQuit();
+    const bool isUpdating = !_updates.quitNoWait();
+    return !isUpdating && (!_usageThread || _usageThread->isFinished());
+}
+
+void PKHomeDocument::updateFromChildDocument(PKDocumentBase& child)
+{
+    const auto* athlete = dynamic_cast<PKAthleteDocument*>(&child);
+    if (!athlete || !athlete->disposition().empty() || !findAthleteByPath(athlete->path())
+        || !cacheAthlete(*athlete))
+        return;
+    postDocumentChanged();
+    startUpdateDocument();
+}
+
+// Fitness and form are of a day: each morning every athlete is brought up to date, one at a time.
+void PKHomeDocument::updateDocument(PKThread* thread)
+{
+    auto& app = *PKApp::current();
+    const auto shouldQuit = [thread] { return thread && thread->shouldQuit(); };
+    for (const auto& listed : athletes()) {
+        if (shouldQuit())
+            return;
+        if (listed->metricsDay >= PKDate::today())
+            continue;
+        const OpenedDocument<PKAthleteDocument> athlete(app.joinPath(folderPath(), listed->relativePath));
+        if (!athlete)
+            continue;
+        athlete->startUpdateDocument();
+        while (athlete->isUpdating() && !shouldQuit())
+            app.sleepSeconds(0.02f);
+    }
+}

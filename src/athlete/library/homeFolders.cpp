@@ -1,0 +1,83 @@
+#include "athlete/library/PKHomeDocument.h"
+#include "core/app/PKApp.h"
+#include "core/text/text.h"
+
+std::string PKHomeDocument::importFolder()
+{
+    auto& app = *PKApp::current();
+    const std::string folder = app.joinPath(folderPath(), "Import");
+    std::string error;
+    if (app.makeFolder(folder, error))
+        return folder;
+    app.log("ERROR: There was a problem creating %s. %s", folder, error);
+    return {};
+}
+
+std::string trashFolderForDocument(const PKDocumentBase& document)
+{
+    auto& app = *PKApp::current();
+    const std::string folder = app.joinPath(document.folderPath(), "Trash");
+    std::string error;
+    if (app.makeFolder(folder, error))
+        return folder;
+    app.log("Unable to create folder %s. %s", folder, error);
+    return {};
+}
+
+std::string PKHomeDocument::chartLibraryFolder(std::string_view documentKind)
+{
+    auto& app = *PKApp::current();
+    const std::string library = app.joinPath(folderPath(), "Chart Library");
+    const std::string folder = chartFolderForKind(library, documentKind);
+    const bool isNew = !app.fileExists(library);
+    std::string error;
+    if (!app.makeFolder(folder, error))
+        app.log("Unable to create folder %s. %s", folder, error);
+    else if (isNew)
+        copyDefaultChartLibrary();
+    return folder;
+}
+
+void PKHomeDocument::copyDefaultChartLibrary()
+{
+    auto& app = *PKApp::current();
+    const std::string source = app.joinPath(app.programDataFolder(),
+        chartSetLevel() == Setting::beginner ? "Default Charts-Beginner" : "Default Charts-Advanced");
+    const std::string library = chartLibraryFolder({});
+    app.log("Attempting to copy the default library from %s to %s", source, library);
+    std::string error;
+    if (copyFolderTree(source, library, error)) {
+        app.log("Copied the default library from %s to %s", source, library);
+        return;
+    }
+    app.log("An error occurred copying the default library. Make sure ZEQ4 is properly installed, otherwise "
+            "you won't have any charts.");
+    if (!error.empty())
+        app.showError(formatString("An error occurred copying the default library. %s", error));
+}
+
+PKChartLibraryItem PKHomeDocument::libraryItem(std::string_view documentKind, std::string_view fileName) const
+{
+    PKSharedLock lock("PKHomeDocument::libraryItem", updateMutex());
+    return _libraryItems.item(documentKind, fileName);
+}
+
+void PKHomeDocument::setLibraryItem(
+    std::string_view documentKind, std::string_view fileName, const PKChartLibraryItem& item)
+{
+    {
+        PKUniqueLock lock("PKHomeDocument::setLibraryItem", updateMutex());
+        if (!_libraryItems.setItem(documentKind, fileName, item))
+            return;
+    }
+    setModified(true);
+}
+
+void PKHomeDocument::setChartTags(
+    std::string_view documentKind, std::string_view fileName, const PKTagSet& tags)
+{
+    PKUniqueLock lock("PKHomeDocument::setChartTags", updateMutex());
+    PKChartLibraryItem item = libraryItem(documentKind, fileName);
+    item.tags = tags;
+    setLibraryItem(documentKind, fileName, item);
+}

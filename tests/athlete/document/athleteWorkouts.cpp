@@ -1,0 +1,226 @@
+#include "athlete/support.h"
+#include "support/SaveCounter.h"
+
+#include "core/app/PKNotices.h"
+
+TEST_F(AthleteTest, AWorkoutIsInTheListWithTheLoadOfItsDay)
+{
+    const PKDateTime start(2020, 5, 1, 10, 30, 0);
+    closeRide(start);
+    ASSERT_TRUE(waitUntil([&] { return isQuiet(); }));
+
+    const auto metrics = [&] { return athlete->findWorkoutByDateTime(start); };
+    ASSERT_TRUE(metrics());
+    const std::pair<std::string_view, double> expected[] = { { Metric::np, 250 }, { Metric::if_, 1 },
+        { Metric::tss, 100 }, { Metric::work, 900000 }, { Metric::vi, 1 } };
+    for (const auto& [metric, value] : expected)
+        EXPECT_NEAR(metrics()->metricValue(metric), value, 1e-9 * value) << metric;
+
+    // No workout is opened for a new threshold.
+    std::string error;
+    ASSERT_TRUE(PKApp::current()->deleteFile(library.path("Ann/" + metrics()->path), error)) << error;
+    athlete->setDatedValue(200, AthleteSetting::sftp, start.date);
+    athlete->startUpdateDocument();
+    ASSERT_TRUE(waitUntil([&] { return isQuiet(); }));
+    EXPECT_NEAR(metrics()->metricValue(Metric::tss), 156.25, 1e-9);
+}
+
+TEST_F(AthleteTest, FitnessGrowsAndFades)
+{
+    const PKDate today = PKDate::today();
+    closeRide(PKDateTime(today, PKTime(8, 0, 0)));
+    ASSERT_TRUE(waitUntil([&] { return isQuiet(); }));
+    EXPECT_NEAR(athlete->metricValue(AthleteMetric::ctl), 2.381, 0.0005);
+    EXPECT_NEAR(athlete->metricValue(AthleteMetric::atl), 14.286, 0.0005);
+    EXPECT_NEAR(athlete->metricValue(AthleteMetric::tsb), -11.905, 0.0005);
+    EXPECT_NEAR(athlete->metricValue(AthleteMetric::ramp), 2.381 / 3, 0.0005);
+    EXPECT_EQ(athlete->metricsDay(), today);
+
+    const auto load = athlete->loadTable();
+    EXPECT_EQ(load->firstDay, today.dayNumber());
+    EXPECT_EQ(load->ctl.size(), 91u) << "for charts that look ahead";
+    EXPECT_NEAR(load->ctl[1], 2.324, 0.0005);
+    EXPECT_NEAR(load->atl[1], 12.245, 0.0005);
+}
+
+TEST_F(AthleteTest, KnowsWhatSheIsCapableOf)
+{
+    const auto powers = everythingOfARider();
+    std::string handle;
+    addRide(PKDateTime(PKDate::today() - 89u, PKTime(8, 0, 0)), handle, powers)->closeDocument(handle);
+    closeRide(PKDateTime(PKDate::today() - 90u, PKTime(8, 0, 0)), 400); // too long ago
+    ASSERT_TRUE(waitUntil([&] { return isQuiet(); }));
+    const auto best = [&](ptrdiff_t seconds) {
+        return std::accumulate(powers.begin(), powers.begin() + seconds, 0.) / double(seconds);
+    };
+    const std::tuple<std::string_view, double, double> expected[] = {
+        { AthleteMetric::ftp, 245, 0.5 },
+        { AthleteMetric::frc, 18.75, 0.1 },
+        { AthleteMetric::stamina, 0.88, 0.005 },
+        { AthleteMetric::meanmax5, best(5), 1e-6 },
+        { AthleteMetric::meanmax1200, best(1200), 1e-6 },
+        { AthleteMetric::meanmax3600, best(3600), 1e-6 },
+        { AthleteMetric::meanmax3600NP, 312.16, 0.01 },
+    };
+    for (const auto& [metric, value, tolerance] : expected)
+        EXPECT_NEAR(athlete->metricValue(metric), value, tolerance) << metric;
+}
+
+TEST_F(AthleteTest, ListsHearOfNewSportsAndLoads)
+{
+    const auto hears = [&](int notice, std::string_view text) {
+        EXPECT_TRUE(waitUntil([&] { return isQuiet(); }));
+        return std::ranges::count(TestApp::takeNotices(), std::pair(notice, std::string(text))) > 0;
+    };
+    closeRide({ 2000, 5, 1, 10, 30, 0 });
+    EXPECT_TRUE(hears(Notice::sportsChanged, ""));
+    closeRide(PKDateTime(PKDate::today(), PKTime(8, 0, 0)));
+    EXPECT_FALSE(hears(Notice::sportsChanged, ""));
+
+    // Loads of long ago change none of today's metrics, and the new threshold may have been saved before.
+    athlete->setDatedValue(250, AthleteSetting::sftp, PKDate(2001, 1, 1));
+    athlete->setDatedValue(200, AthleteSetting::sftp, PKDate(2000, 5, 1));
+    std::string error;
+    ASSERT_TRUE(athlete->saveDocumentNow(error)) << error;
+    TestApp::takeNotices();
+    athlete->startUpdateDocument();
+    EXPECT_TRUE(hears(Notice::documentChanged, athlete->path()));
+}
+
+TEST_F(AthleteTest, OneChangeIsSavedOnce)
+{
+    const PKDateTime start(2020, 5, 1, 10, 30, 0);
+    std::string handle;
+    auto* workout = addRide(start, handle);
+    const auto isQuiet = [&] {
+        PKSharedLock lock("test", PKApp::current()->documentMutex());
+        return users() == 2 && !athlete->isModified() && !workout->isModified();
+    };
+    ASSERT_TRUE(waitUntil(isQuiet));
+    // File times have whole seconds. Her last save shall not have been in this one.
+    PKAthleteCacheItem listed = *library.home->findAthleteByPath(athlete->path());
+    listed.fileTime = {};
+    library.home->setAthlete(listed);
+    library.home->setAthleteCacheFlag(athlete->path(), true);
+    SaveCounter year(workout->folderPath()), folder(athlete->folderPath()), store(library.home->folderPath());
+    workout->setTitle("Hills");
+    std::string error;
+    ASSERT_TRUE(workout->saveDocument(error)) << error;
+    ASSERT_TRUE(waitUntil(isQuiet));
+    EXPECT_EQ(athlete->findWorkoutByDateTime(start)->title(), "Hills");
+    // Nothing may be left that would start the next round.
+    PKApp::current()->sleepSeconds(0.3f);
+    EXPECT_TRUE(isQuiet());
+    EXPECT_EQ(year.count(workout->fileName()), 1);
+    EXPECT_EQ(folder.count(athlete->fileName()), 1);
+    EXPECT_EQ(store.count(library.home->fileName()), 1);
+    EXPECT_FALSE(library.home->findAthleteByPath(athlete->path())->visited);
+    workout->closeDocument(handle);
+}
+
+TEST_F(AthleteTest, TheListFollowsTheFiles)
+{
+    auto& app = *PKApp::current();
+    const PKDateTime starts[]
+        = { { 2019, 1, 1, 8, 0, 0 }, { 2020, 5, 1, 10, 30, 0 }, { 2020, 5, 1, 17, 0, 0 } };
+    for (const auto& start : starts)
+        closeRide(start);
+    ASSERT_TRUE(waitUntil([&] { return isQuiet(); }));
+    EXPECT_EQ(athlete->setWorkoutRead({}), 3u);
+
+    std::string error;
+    const auto pathOf = [&](size_t index) { return library.path("Ann/" + athlete->workouts()[index]->path); };
+    ASSERT_TRUE(app.deleteFile(pathOf(0), error)) << error;
+    const std::string copy = library.path("Ann/2021/Copy.zeq4");
+    ASSERT_TRUE(app.makeFolder(app.parentFolder(copy), error) && app.copyFile(pathOf(1), copy, error))
+        << error;
+    ASSERT_TRUE(app.writeFile(library.path("Ann/2021/Damaged.zeq4"), "zeq4\x1A", error)) << error;
+
+    PKProgressHint hint;
+    EXPECT_TRUE(athlete->updateWorkoutCache(nullptr, hint));
+    EXPECT_EQ(hint.message, "2/2") << "those that had not changed stay closed";
+    ASSERT_EQ(athlete->countWorkouts(), 3u);
+    const auto found = athlete->findWorkoutByPath("2021/copy.zeq4");
+    ASSERT_TRUE(found);
+    EXPECT_FALSE(found->isRead);
+    EXPECT_EQ(athlete->firstWorkoutDate(), PKDate(2020, 5, 1));
+
+    // All else keeps its mark.
+    EXPECT_EQ(athlete->setWorkoutRead({}), 1u);
+    ASSERT_TRUE(waitUntil([&] { return !app.hasPendingSaves(); }));
+    EXPECT_FALSE(athlete->updateWorkoutCache(nullptr, hint));
+}
+
+TEST_F(AthleteTest, ATrashedWorkoutStaysAway)
+{
+    const PKDateTime start(2020, 5, 1, 10, 30, 0);
+    std::string handle;
+    auto* workout = addRide(start, handle);
+    const auto item = athlete->findWorkoutByDateTime(start);
+    ASSERT_TRUE(item);
+    workout->setTitle("Never mind");
+    athlete->safeRemoveWorkoutFromCache(item->path);
+    workout->trashDocument(handle);
+    ASSERT_TRUE(waitUntil([&] { return isQuiet(); }));
+    EXPECT_EQ(athlete->countWorkouts(), 0u);
+}
+
+TEST_F(AthleteTest, FindsTheNearestStartWithinASecond)
+{
+    closeRide({ 2020, 5, 1, 10, 30, 0 });
+    closeRide({ 2020, 5, 1, 10, 30, 1, 500 });
+    const auto secondsOf = [&](const PKDateTime& start) {
+        const auto item = athlete->findWorkoutByDateTime(start);
+        return item ? int(item->fields.start.time.second()) : -1;
+    };
+    EXPECT_EQ(secondsOf({ 2020, 5, 1, 10, 30, 0 }), 0);
+    EXPECT_EQ(secondsOf({ 2020, 5, 1, 10, 30, 0, 600 }), 0);
+    EXPECT_EQ(secondsOf({ 2020, 5, 1, 10, 30, 1 }), 1);
+    EXPECT_EQ(secondsOf({ 2020, 5, 1, 10, 30, 2, 500 }), -1);
+}
+
+TEST(CachedWorkout, WhatItsOwnerTypedWins)
+{
+    PKWorkoutDocument workout;
+    workout.setStartDateTime({ 2020, 5, 1, 10, 30, 0 });
+    workout.setSportType(Sport::roadBike);
+    workout.setCompletedTotals({ .stress = 81, .duration = 3600 });
+    workout.fastUpdateDocument();
+    PKWorkoutCacheItem item;
+    item.updateFromDocument(workout, {});
+    item.updateLoad({ .thresholdPower = 250 });
+    EXPECT_TRUE(item.hasWorkoutData);
+    EXPECT_EQ(item.metricValue(Metric::tss), 81);
+    EXPECT_DOUBLE_EQ(item.metricValue(Metric::if_), 0.9);
+    EXPECT_EQ(item.metricValue(Metric::duration), 3600);
+}
+
+TEST(CachedWorkout, TellsHowWellAPlanWasKept)
+{
+    const PKDate today = PKDate::today();
+    const struct {
+        PKWorkoutTotals planned;
+        double tss, duration;
+        PKDate day;
+        bool done;
+        std::string_view key;
+    } cases[] = {
+        { {}, 100, 3600, today, true, Setting::compliancenone },
+        { { .stress = 100 }, missingValue, missingValue, today, false, Setting::compliancenone },
+        { { .stress = 100 }, missingValue, missingValue, today - 1u, false, Setting::compliancealert },
+        { { .stress = 100 }, 80, 3600, today, true, Setting::compliancegood },
+        { { .stress = 100 }, 121, 3600, today, true, Setting::compliancewarn },
+        { { .stress = 100 }, 49, 3600, today, true, Setting::compliancealert },
+        { { .stress = 100, .duration = 3600 }, missingValue, 3600, today, true, Setting::compliancegood },
+        { { .stress = 100 }, missingValue, 3600, today - 1u, true, Setting::compliancenone },
+    };
+    for (const auto& [planned, tss, duration, day, done, key] : cases) {
+        PKWorkoutCacheItem item;
+        item.fields.start.date = day;
+        item.fields.planned = planned;
+        item.hasWorkoutData = done;
+        item.setMeasuredValue(Metric::tss, tss);
+        item.setMeasuredValue(Metric::duration, duration);
+        EXPECT_EQ(item.complianceKey(), key) << planned.stress << ' ' << tss << ' ' << duration;
+    }
+}

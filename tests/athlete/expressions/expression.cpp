@@ -1,0 +1,255 @@
+#include "athlete/support.h"
+
+#include "athlete/expressions/PKAthleteExpressionParser.h"
+#include "workout/PKWorkoutExpressionParser.h"
+
+namespace {
+
+struct AthleteExpressions : AthleteTest {
+    AthleteExpressions()
+    {
+        registerWorkoutExpressions();
+        registerAthleteExpressions();
+    }
+
+    // The value's elements; an error text when there is none.
+    std::string evaluate(std::string_view text, const std::vector<std::string>& sports = {})
+    {
+        PKAthleteExpressionParser parser;
+        value = parser.evaluate(text, athlete, range.get(), sports);
+        if (!value)
+            return parser.errorText();
+        return elementsOf("y") + ' ' + unitsText(*value);
+    }
+    std::string elementsOf(std::string_view channel) const
+    {
+        const PKVector* vector = value->findVector(channel);
+        std::string result;
+        for (uint32_t i = 0; vector && i < vector->count(); ++i) {
+            const double number = vector->valueAt(i);
+            result += (i ? "," : "")
+                + (vector->isText()              ? vector->textAt(i)
+                        : isMissingValue(number) ? "--"
+                                                 : formatString("%g", number));
+        }
+        return result;
+    }
+    void setRange(const PKDate& first, const PKDate& last)
+    {
+        range = athlete->makeRange(first.dayNumber(), last.dayNumber() + 1. - first.dayNumber());
+    }
+
+    std::unique_ptr<PKRangeItemBase> range;
+    std::unique_ptr<PKDataFrame> value;
+};
+
+TEST_F(AthleteExpressions, SeriesOfWorkoutsSettingsAndLoads)
+{
+    closeRide({ 2020, 5, 1, 10, 0, 0 }, 250);
+    closeRide({ 2020, 5, 1, 16, 0, 0 }, 125);
+    closeRide({ 2020, 5, 12, 10, 0, 0 }, 250);
+    ASSERT_TRUE(waitUntil([&] { return isQuiet(); }));
+    athlete->setDatedValue(200, AthleteSetting::sftp, { 2020, 5, 10 });
+    athlete->addDefaultAthleteRanges();
+    athlete->startUpdateDocument();
+    ASSERT_TRUE(waitUntil([&] { return isQuiet(); }));
+    setRange({ 2020, 5, 1 }, { 2020, 5, 31 });
+
+    const std::pair<const char*, const char*> cases[] = {
+        { "tss", "100,25,156.25 TSS" },
+        { "runtss", "--,--,-- TSS" },
+        { "sum(tss, \"day\")", "125,156.25 TSS" },
+        { "max(tss, \"Month\")", "156.25 TSS" },
+        { "count(tss, \"week\")", "2,1 TSS" },
+        { "sport", "Road Bike,Road Bike,Road Bike NONE" },
+        { "sftp", "250,200 WATTS" },
+        { "np/sftp", "1,0.5,1.25 NONE" },
+        { "np/(sftp*2)", "0.5,0.25,0.625 NONE" },
+        { "tl(tss, 1)[:12]", "125,0,0,0,0,0,0,0,0,0,0,156.25,0 TSSPERDAY" },
+        { "tss - tl(tss, 1)", "-25,-100,0 NONE" },
+        { "ctlconstant", "42 NONE" },
+        { "enddate > begindate", "1 NONE" },
+        { "bikepower", "bikepower needs a function at the athlete level." },
+        { "nonsense", "Unknown symbol 'nonsense'." },
+    };
+    for (const auto& [text, expected] : cases)
+        EXPECT_EQ(evaluate(text), expected) << text;
+    EXPECT_EQ(evaluate("tss", { "Run" }), " TSS");
+    EXPECT_EQ(evaluate("if((tss>30)=1, filepath)[1]"), " NONE");
+}
+
+TEST_F(AthleteExpressions, SamplesAreBroughtDownWorkoutByWorkout)
+{
+    closeRide({ 2020, 5, 1, 10, 0, 0 }, 250);
+    closeRide({ 2020, 5, 12, 10, 0, 0 }, 300);
+    ASSERT_TRUE(waitUntil([&] { return isQuiet(); }));
+
+    const std::pair<const char*, const char*> cases[] = {
+        { "avg(power)", "250,300 WATTS" }, { "avg(if(power > 260, power))", "--,300 WATTS" },
+        { "max(ewma(power, 30))", "250,300 WATTS" }, { "meanmax(_rapower4,3600)^0.25", "250,300 WATTS" },
+        { "max(meanmax(_rapower4,3600)^0.25,\"week\")", "250,300 WATTS" },
+        { "max(meanmax(_rapower4,3600)^0.25)", "300 WATTS" },
+        { "@s := 60, meanmax(power, @s)", "250,300 WATTS" },
+        { "repeat({5,60}, max(meanmax(power, r)))", "300,300 WATTS" },
+        { "sum(bin(power, 100))", "7200 HHMMSS" }, { "max(power, trunc(power/1000))", "300 WATTS" },
+        { "avg(power, trunc(power/1000))", "275 WATTS" },
+        { "avg(power, \"week\")",
+            "Only values with dates have a week: max(max(power), \"week\") for instance." },
+        { "max(nonsense(power))", "Unrecognized function 'nonsense'." },
+        { "bin(power, -5)", "Unrecognized arguments to bin" },
+        { "bin(power, -5)", "Unrecognized arguments to bin" }, // also from the cache
+    };
+    for (const auto& [text, expected] : cases)
+        EXPECT_EQ(evaluate(text), expected) << text;
+
+    EXPECT_EQ(evaluate("bin(power, 100)"), "3600,3600 HHMMSS");
+    evaluate("meanmax(bikepower)");
+    EXPECT_EQ(value->findVector("y")->valueAt(0), 300);
+    EXPECT_EQ(value->findVector("x")->lastValue(), 3600);
+    EXPECT_TRUE(value->findVector("link")->textAt(0).starts_with("UNIFORM:2020/Ann_2020_05_12_10_00.zeq4\t"))
+        << value->findVector("link")->textAt(0);
+}
+
+TEST_F(AthleteExpressions, AWorkoutThatFailsAloneLeavesTheOthersTheirValues)
+{
+    closeRide({ 2020, 5, 1, 10, 0, 0 }, 250);
+    closeRide({ 2020, 5, 12, 10, 0, 0 }, 400);
+    ASSERT_TRUE(waitUntil([&] { return isQuiet(); }));
+    athlete->setDatedValue(249, AthleteSetting::sftp, { 2020, 5, 1 });
+    athlete->startUpdateDocument();
+    ASSERT_TRUE(waitUntil([&] { return isQuiet(); }));
+    // The second ride asks for steps that are too long.
+    const char* text = "max(resample(power, max(power) - sftp))";
+    EXPECT_EQ(evaluate(text), "250,-- WATTS");
+
+    // Only the second one has to be evaluated again.
+    athlete->setDatedValue(248, AthleteSetting::sftp, { 2020, 5, 12 });
+    athlete->startUpdateDocument();
+    ASSERT_TRUE(waitUntil([&] { return isQuiet(); }));
+    EXPECT_EQ(evaluate(text), "250,-- WATTS");
+}
+
+TEST_F(AthleteExpressions, ModelsRollThroughTheCalendar)
+{
+    const std::pair<PKDateTime, double> rides[] = { { { 2020, 5, 1, 10, 0, 0 }, 1.1 },
+        { { 2020, 5, 10, 10, 0, 0 }, 1 }, { { 2020, 6, 1, 10, 0, 0 }, 1 } };
+    for (const auto& [start, scale] : rides) {
+        std::string handle;
+        addRide(start, handle, everythingOfARider(scale))->closeDocument(handle);
+    }
+    ASSERT_TRUE(waitUntil([&] { return isQuiet(); }));
+    setRange({ 2020, 5, 5 }, { 2020, 6, 30 });
+
+    // The first ride lies before the range, but still in the window of its first day.
+    const auto expectValues
+        = [&](std::string_view text, const std::vector<double>& expected, double tolerance) {
+              evaluate(text);
+              ASSERT_TRUE(value) << text;
+              const auto values = value->findVector("y")->values();
+              ASSERT_EQ(values.size(), expected.size()) << text;
+              for (size_t i = 0; i < values.size(); ++i)
+                  EXPECT_NEAR(values[i], expected[i], tolerance) << text;
+          };
+    expectValues("ftp(meanmax(bikepower), 28)", { 269.5, 245 }, 0.2);
+    EXPECT_EQ(value->findVector("x")->values(),
+        std::vector<double>(
+            { double(PKDate(2020, 5, 10).dayNumber()), double(PKDate(2020, 6, 1).dayNumber()) }));
+    expectValues("frc(meanmax(bikepower), 28)", { 20.62, 18.746 }, 0.1);
+    expectValues("ftp(meanmax(bikepower), 4*7)", { 269.5, 245 }, 0.2);
+    expectValues("ftp(meanmax(bikepower))", { 245 }, 0.2);
+    expectValues("repeat({1,2}, min(ftp(meanmax(bikepower*r), 28)))", { 245, 490 }, 0.4);
+    expectValues("vo2max(meanmax(bikepower), 5)", { 3.932, 3.932 }, 0.01);
+    athlete->setDatedValue(70, AthleteSetting::weight, { 2020, 1, 1 });
+    expectValues("frc(meanmax(bikepower/weight), 5)", { 267.8, 267.8 }, 0.5);
+    expectValues("vo2max(meanmax(bikepower/weight), 5)", { missingValue, missingValue }, 0);
+    EXPECT_EQ(evaluate("ftp(meanmax(bikepower), 0)"), "Rolling window must be non-zero.");
+}
+
+// File times have whole seconds, and an update often saves a workout right after its owner did.
+TEST_F(AthleteExpressions, SamplesChangedWithinASecondAreReadAnew)
+{
+    std::string handle;
+    auto* workout = addRide({ 2020, 5, 1, 10, 0, 0 }, handle, everythingOfARider());
+    for (const double scale : { 1.1, 0.9, 1.2 }) {
+        workout->editFrames([&](PKDataFrameList& frames) {
+            *frames.findFrameWithChannel(Channel::power)->findVector(Channel::power)
+                = PKVector(everythingOfARider(scale));
+        });
+        workout->updateDocument(nullptr);
+        std::string error;
+        ASSERT_TRUE(workout->saveDocumentNow(error)) << error;
+        for (const auto* text : { "ftp(meanmax(bikepower))", "ftp(meanmax(bikepower), 5)" }) {
+            evaluate(text);
+            ASSERT_TRUE(value) << text;
+            EXPECT_NEAR(value->findVector("y")->valueAt(0), 245 * scale, 0.2) << text;
+        }
+    }
+    workout->closeDocument(handle);
+}
+
+TEST_F(AthleteExpressions, SamplesFollowSettingsThatHaveNoDates)
+{
+    closeRide({ 2020, 5, 1, 10, 0, 0 }, 250);
+    ASSERT_TRUE(waitUntil([&] { return isQuiet(); }));
+    const auto setBirthYear = [&](uint32_t year) {
+        athlete->editFields([year](PKAthleteFields& fields) { fields.birthDate = PKDate(year, 1, 1); });
+    };
+    setBirthYear(1995);
+    EXPECT_EQ(evaluate("avg(power/age)"), "10 NONE");
+    setBirthYear(1970);
+    EXPECT_EQ(evaluate("avg(power/age)"), "5 NONE");
+}
+
+TEST_F(AthleteExpressions, AFilterShowsExactlyTheRidesItNames)
+{
+    const PKDate today = PKDate::today();
+    const std::pair<uint32_t, double> rides[]
+        = { { 30, 300 }, { 29, 300 }, { 3, 250 }, { 2, 251 }, { 0, 300 } };
+    for (const auto& [daysAgo, power] : rides)
+        closeRide(PKDateTime(today - daysAgo, PKTime(8, 0, 0)), power);
+    athlete->startUpdateDocument();
+    ASSERT_TRUE(waitUntil([&] { return isQuiet(); }));
+    const auto lastDays = athlete->findRangeByName("Last 30 Days");
+    ASSERT_TRUE(lastDays);
+    range = lastDays->clone();
+    evaluate("if(tss>100, filepath)");
+    std::vector<std::string> shown = value->findVector("y")->texts(), expected;
+    std::erase(shown, "");
+    std::erase(shown, missingText);
+    for (const auto daysAgo : { 29u, 2u, 0u })
+        expected.push_back(athlete->findWorkoutByDateTime({ today - daysAgo, PKTime(8, 0, 0) })->path);
+    EXPECT_EQ(shown, expected);
+}
+
+// Nothing but the caches can answer once the workouts are gone.
+TEST_F(AthleteExpressions, AWorkoutIsOpenedOnceForEachExpression)
+{
+    closeRide({ 2020, 5, 1, 10, 0, 0 }, 250);
+    closeRide({ 2020, 5, 12, 10, 0, 0 }, 300);
+    ASSERT_TRUE(waitUntil([&] { return isQuiet(); }));
+    EXPECT_EQ(evaluate("avg(power)"), "250,300 WATTS");
+    EXPECT_EQ(evaluate("avg(power/sftp)"), "1,1.2 NONE");
+    std::string error;
+    for (const auto& workout : athlete->workouts())
+        ASSERT_TRUE(PKApp::current()->deleteFile(library.path("Ann/" + workout->path), error)) << error;
+
+    EXPECT_EQ(evaluate("AVG( power )"), "250,300 WATTS");
+    EXPECT_EQ(evaluate("max(meanmax(bikepower))"), "300 WATTS") << "worked out when the rides were saved";
+
+    // Only what depends on a setting is forgotten with it.
+    athlete->setDatedValue(200, AthleteSetting::sftp, { 2020, 5, 10 });
+    athlete->startUpdateDocument();
+    ASSERT_TRUE(waitUntil([&] { return isQuiet(); }));
+    EXPECT_EQ(evaluate("avg(power)"), "250,300 WATTS");
+    EXPECT_EQ(evaluate("avg(power/sftp)"), "1,-- NONE");
+
+    library.restart();
+    std::string handle;
+    athlete = dynamic_cast<PKAthleteDocument*>(
+        PKApp::current()->openDocument(library.path("Ann/Ann.zeq4athlete"), handle));
+    ASSERT_TRUE(athlete) << handle;
+    EXPECT_EQ(evaluate("avg(power)"), "250,300 WATTS");
+    athlete->closeDocument(handle);
+}
+
+} // namespace

@@ -1,7 +1,7 @@
 #include "harness.h"
 
 #include "core/encoding/PKReader.h"
-#include "import/fit/FitEncoder.h"
+#include "import/fit/codec/FitEncoder.h"
 #include "import/registerImport.h"
 #include "support/TestApp.h"
 #include "workout/document/PKWorkoutDocument.h"

@@ -1,7 +1,7 @@
 #include "harness.h"
 
 #include "core/encoding/PKReader.h"
-#include "import/ByteCursor.h"
+#include "import/formats/ByteCursor.h"
 #include "import/loggerFiles.h"
 #include "import/registerImport.h"
 #include "workout/document/PKWorkoutDocument.h"

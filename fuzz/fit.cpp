@@ -1,7 +1,7 @@
 #include "fuzzing.h"
 
-#include "import/fit/FitDecoder.h"
-#include "import/fit/FitEncoder.h"
+#include "import/fit/codec/FitDecoder.h"
+#include "import/fit/codec/FitEncoder.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
 {

@@ -2,7 +2,7 @@
 
 #include "core/encoding/PKReader.h"
 #include "core/keys.h"
-#include "import/fit/FitEncoder.h"
+#include "import/fit/codec/FitEncoder.h"
 #include "import/registerImport.h"
 #include "support/valuesOf.h"
 

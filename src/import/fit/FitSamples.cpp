@@ -1,0 +1,392 @@
+#include "import/fit/FitSamples.h"
+
+#include "core/app/PKApp.h"
+#include "core/keys.h"
+#include "import/fit/fitChannels.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+// An app may name a new field in every message, and a file of a few bytes a row may ask for a thousand
+// columns.
+constexpr size_t mostColumns = 1000;
+constexpr size_t fewestColumns = 12;
+constexpr size_t mostCells = 20'000'000; // a week of seconds with thirty columns
+
+double perThousand(double value)
+{
+    return value / 1000;
+}
+double fraction(double percent)
+{
+    return std::clamp(percent, 0.0, 100.0) / 100;
+}
+double saturation(double percent)
+{
+    return percent >= 0 && percent <= 100 ? percent / 100 : missingValue;
+}
+double degrees(double semicircles)
+{
+    return std::round(semicircles) * (180 / 0x1p31);
+}
+double kilometresPerHour(double metresPerSecond)
+{
+    return metresPerSecond * 3600 / 1000;
+}
+
+std::string repairedText(std::string_view bytes)
+{
+    return PKApp::current()->textFromLegacyBytes(bytes);
+}
+
+uint32_t eventData(const FitMessage& event)
+{
+    return event.number(FitEvent::data, event.number<uint32_t>(FitEvent::data16, noFitTime));
+}
+
+double gear(const FitMessage& event, uint8_t field, unsigned byteOfData)
+{
+    constexpr double gearsEnd = 128;
+    double value = event.value(field);
+    if (std::isnan(value))
+        value = eventData(event) >> 8 * byteOfData & 0xFF;
+    return value > 0 && value < gearsEnd ? value : missingValue;
+}
+
+} // namespace
+
+void FitRiderState::update(const FitMessage& event)
+{
+    constexpr double frontGearChange = 42, rearGearChange = 43, positionChange = 44, marker = 3;
+    if (event.definition->message != FitMessageNumber::event || event.value(FitEvent::eventType) != marker)
+        return;
+    const double kind = event.value(FitEvent::event);
+    if (kind == frontGearChange || kind == rearGearChange) {
+        // Without fields of their own they share the data: rear number, rear teeth, front number, front
+        // teeth.
+        const double front = gear(event, FitEvent::frontGear, 3), rear = gear(event, FitEvent::rearGear, 1);
+        frontGear = isMissingValue(front) ? frontGear : front;
+        rearGear = isMissingValue(rear) ? rearGear : rear;
+    } else if (kind == positionChange) {
+        if (const uint32_t value = eventData(event); value <= 1)
+            position = value;
+    }
+}
+
+// Columns
+
+void FitSamples::announce(const FitDefinition& definition)
+{
+    if (&definition == _lastAnnounced)
+        return;
+    _lastAnnounced = &definition;
+    if (!_announced.insert(&definition).second)
+        return;
+    for (const FitField& field : definition.fields)
+        if (field.profile && field.count())
+            _fields.emplace(field.profile->name, field.type == FitType::Text);
+    for (const FitField& field : definition.developerFields)
+        if (field.description && field.count() && _developerFields.size() <= mostColumns)
+            _developerFields.emplace(repairedText(field.description->name), field.type == FitType::Text);
+}
+
+void FitSamples::announce(const FitRiderState& rider)
+{
+    for (const auto& [value, field] : { std::pair(rider.frontGear, "front_gear"),
+             std::pair(rider.rearGear, "rear_gear"), std::pair(rider.position, "rider_position") })
+        if (!isMissingValue(value))
+            _fields.emplace(field, false);
+}
+
+FitSamples::Column* FitSamples::findColumn(std::string_view name)
+{
+    const auto found = std::ranges::find(_columns, name, &Column::name);
+    return found == _columns.end() ? nullptr : &*found;
+}
+
+void FitSamples::createColumns(uint32_t expectedRows)
+{
+    const size_t most = std::clamp(mostCells / std::max<size_t>(expectedRows, 1), fewestColumns, mostColumns);
+    size_t ignored = 0;
+    const auto add = [&](std::string_view name, bool holdsText) -> Column* {
+        if (_columns.size() >= most) {
+            ++ignored;
+            return nullptr;
+        }
+        // What the program computes with stays a number, whatever an app puts into it.
+        const bool isText
+            = storageForChannel(name).kind == ElementKind::Text || (holdsText && name.starts_with('@'));
+        return &_columns.emplace_back(Column { std::string(name), isText, {}, {} });
+    };
+
+    add(Channel::elapsedtime, false);
+    for (const auto& [name, holdsText] : _fields) {
+        // The first is a sum of what "power" says, the second is never stored.
+        if (name == "accumulated_power" || name == "speed_1s")
+            continue;
+        for (const std::string& channel : channelNamesForFitField(name))
+            if (!findColumn(channel))
+                add(channel, holdsText);
+    }
+    // These stand behind the device's own columns, some for the same channel: makeFrame chooses.
+    for (const auto& [name, holdsText] : _developerFields)
+        if (Column* column = add(channelNameForDeveloperField(name), holdsText))
+            _developerColumns[name] = column;
+    if (ignored)
+        PKApp::current()->log("[FIT] %u fields are left out: the file has too many.", unsigned(ignored));
+    _elapsedDistance = findColumn(Channel::elapseddistance);
+    for (Column& column : _columns)
+        if (column.isText)
+            column.texts.reserve(expectedRows);
+        else
+            column.values.reserve(expectedRows);
+}
+
+const std::vector<FitSamples::Target>& FitSamples::targetsOf(const FitDefinition& definition)
+{
+    struct FieldRule {
+        uint8_t field;
+        Rule rule;
+        double (*convert)(double) = nullptr;
+    };
+    static constexpr FieldRule rules[] = {
+        { FitRecord::latitude, Rule::Number, degrees },
+        { FitRecord::longitude, Rule::Number, degrees },
+        { FitRecord::leftPco, Rule::Number, perThousand },
+        { FitRecord::rightPco, Rule::Number, perThousand },
+        { FitRecord::verticalOscillation, Rule::Number, perThousand },
+        { FitRecord::stanceTime, Rule::Number, perThousand },
+        { FitRecord::saturatedHemoglobin, Rule::Number, saturation },
+        { FitRecord::leftSmoothness, Rule::Number, fraction },
+        { FitRecord::rightSmoothness, Rule::Number, fraction },
+        { FitRecord::smoothness, Rule::Number, fraction },
+        { FitRecord::leftEffectiveness, Rule::Number, fraction },
+        { FitRecord::rightEffectiveness, Rule::Number, fraction },
+        { FitRecord::stanceTimePercent, Rule::Number, fraction },
+        { FitRecord::balance, Rule::Balance },
+        { FitRecord::compressedSpeedDistance, Rule::CompressedSpeedDistance },
+        { FitRecord::distance, Rule::Distance },
+        { FitRecord::cadence, Rule::Cadence },
+        { FitRecord::fractionalCadence, Rule::FractionalCadence },
+        { FitRecord::cadence256, Rule::Cadence256 },
+        { FitRecord::speed, Rule::Speed },
+        { FitRecord::enhancedSpeed, Rule::EnhancedSpeed },
+        { FitRecord::altitude, Rule::Altitude },
+        { FitRecord::enhancedAltitude, Rule::EnhancedAltitude },
+    };
+
+    if (&definition == _lastDefinition)
+        return *_lastTargets;
+    const auto [place, isNew] = _targets.try_emplace(&definition);
+    _lastDefinition = &definition;
+    _lastTargets = &place->second;
+    if (!isNew)
+        return place->second;
+
+    const auto add = [&](Target target) {
+        if (!target.column)
+            return;
+        if (target.column->isText)
+            target.rule = Rule::Text;
+        place->second.push_back(target);
+    };
+    for (const FitField& field : definition.fields) {
+        if (!field.profile || !field.count() || field.number == fitTimestamp
+            || field.number == FitRecord::time128)
+            continue;
+        const auto channels = channelNamesForFitField(field.profile->name);
+        Target target { &field, Rule::Number, nullptr, findColumn(channels.front()),
+            channels.size() > 1 ? findColumn(channels.back()) : nullptr };
+        if (const auto rule = std::ranges::find(rules, field.number, &FieldRule::field);
+            rule != std::end(rules)) {
+            target.rule = rule->rule;
+            target.convert = rule->convert;
+        }
+        add(target);
+    }
+    for (const FitField& field : definition.developerFields) {
+        if (!field.description || (field.count() != 1 && field.type != FitType::Text))
+            continue;
+        const std::string name = repairedText(field.description->name);
+        const auto column = _developerColumns.find(name);
+        if (column != _developerColumns.end())
+            add({ &field, Rule::Number, name == "Ground Time" ? perThousand : nullptr, column->second });
+    }
+    return place->second;
+}
+
+// Rows
+
+void FitSamples::appendRow(double elapsedTime, bool repeatsValues)
+{
+    for (Column& column : _columns)
+        if (column.isText)
+            column.texts.emplace_back();
+        else
+            column.values.push_back(missingValue);
+    _columns.front().values.back() = elapsedTime;
+    if (_elapsedDistance)
+        _elapsedDistance->values.back() = _distance;
+    ++_rows;
+    if (!repeatsValues || _rows < 2)
+        return;
+    for (Column& column : _columns)
+        if (column.isText)
+            column.texts.back() = column.texts[_rows - 2];
+        else if (&column != &_columns.front() && &column != _elapsedDistance)
+            column.values.back() = column.values[_rows - 2];
+}
+
+double FitSamples::balanceOf(double stored) const
+{
+    const auto value = unsigned(std::lround(std::clamp(stored, 0.0, 255.0)));
+    const unsigned share = value & 0x7F;
+    if (share > 100 || (_isRightLegBalance && !value))
+        return missingValue;
+    return (_isRightLegBalance ? share : 100 - share) / 100.0;
+}
+
+void FitSamples::storeDistance(Column* column, double kilometres)
+{
+    constexpr double farthest = 9999;
+    double distance = std::clamp(kilometres + _distanceOffset, 0.0, farthest);
+    if (distance < _distance) {
+        _distanceOffset += _distance - distance;
+        distance = _distance;
+    }
+    _distance = distance;
+    if (column)
+        column->values.back() = distance;
+}
+
+void FitSamples::storeCompressed(const FitMessage& record, const Target& target)
+{
+    // Twelve bits of speed, twelve bits of a distance that starts again every 256 m.
+    unsigned bytes[3];
+    for (unsigned i = 0; i < std::size(bytes); ++i) {
+        const double value = record.value(*target.field, i);
+        if (!(value >= 0 && value <= 0xFF))
+            return;
+        bytes[i] = unsigned(value);
+    }
+    target.column->values.back() = kilometresPerHour(((bytes[1] & 0x0F) * 256 + bytes[0]) / 100.0);
+    const unsigned counter = (bytes[1] >> 4) + bytes[2] * 16;
+    _compressedTotal += (counter - _compressedCounter) & 0xFFF;
+    _compressedCounter = counter;
+    storeDistance(target.secondColumn, double(_compressedTotal) / 16 / 1000);
+}
+
+void FitSamples::fillLastRow(const FitMessage& record, const FitRiderState& rider)
+{
+    double cadence = 0, fractionalCadence = 0;
+    bool hasCadence256 = false, hasEnhancedSpeed = false, hasEnhancedAltitude = false;
+    for (const Target& target : targetsOf(*record.definition)) {
+        if (target.rule == Rule::Text) {
+            const double number = record.value(*target.field);
+            if (target.field->type == FitType::Text)
+                target.column->texts.back() = repairedText(record.text(*target.field));
+            else if (!std::isnan(number))
+                target.column->texts.back() = formatString("%g", number);
+            continue;
+        }
+        if (target.rule == Rule::CompressedSpeedDistance) {
+            storeCompressed(record, target);
+            continue;
+        }
+        if (target.secondColumn)
+            if (const double second = record.value(*target.field, 1); !std::isnan(second))
+                target.secondColumn->values.back() = second;
+        const double value = record.value(*target.field);
+        if (std::isnan(value))
+            continue;
+        double& cell = target.column->values.back();
+        switch (target.rule) {
+        case Rule::Number:
+            cell = target.convert ? target.convert(value) : value;
+            break;
+        case Rule::Balance:
+            cell = balanceOf(value);
+            break;
+        case Rule::Distance:
+            storeDistance(target.column, value / 1000);
+            break;
+        case Rule::Cadence:
+            cadence = value;
+            if (!hasCadence256)
+                cell = cadence + fractionalCadence;
+            break;
+        case Rule::FractionalCadence:
+            fractionalCadence = value;
+            if (!hasCadence256)
+                cell = cadence + fractionalCadence;
+            break;
+        case Rule::Cadence256:
+            cell = value;
+            hasCadence256 = true;
+            break;
+        case Rule::Speed:
+            if (!hasEnhancedSpeed)
+                cell = kilometresPerHour(value);
+            break;
+        case Rule::EnhancedSpeed:
+            cell = kilometresPerHour(value);
+            hasEnhancedSpeed = true;
+            break;
+        case Rule::Altitude:
+            if (!hasEnhancedAltitude)
+                cell = value;
+            break;
+        case Rule::EnhancedAltitude:
+            cell = value;
+            hasEnhancedAltitude = true;
+            break;
+        case Rule::Text:
+        case Rule::CompressedSpeedDistance:
+            break;
+        }
+    }
+    for (const auto& [value, channel] :
+        { std::pair(rider.frontGear, Channel::frontgear), std::pair(rider.rearGear, Channel::reargear),
+            std::pair(rider.position, Channel::riderposition) })
+        if (!isMissingValue(value))
+            if (Column* column = findColumn(channel))
+                column->values.back() = value;
+}
+
+std::unique_ptr<PKDataFrame> FitSamples::makeFrame()
+{
+    // A pedal that always says the same measures nothing.
+    constexpr std::string_view pedalChannels[] = { Channel::effectivenessleft, Channel::effectivenessright,
+        Channel::balance, Channel::smoothnessleft, Channel::smoothnessright, Channel::smoothness };
+    const auto isValid = [](double value) { return !isMissingValue(value); };
+    const auto isFlat = [&](const Column& column) {
+        const auto first = std::ranges::find_if(column.values, isValid);
+        return first != column.values.end() && std::all_of(first, column.values.end(), [&](double value) {
+            return value == *first || isMissingValue(value);
+        });
+    };
+
+    auto frame = std::make_unique<PKDataFrame>();
+    for (Column& column : _columns) {
+        if (std::ranges::find(pedalChannels, column.name) != std::end(pedalChannels) && isFlat(column))
+            continue;
+        if (frame->findVector(column.name))
+            continue; // the device's own sensor comes before an app's
+        // But some devices write fields for sensors that they do not have.
+        const bool hasRival = std::ranges::count(_columns, column.name, &Column::name) > 1;
+        if (hasRival && !column.isText && std::ranges::none_of(column.values, isValid))
+            continue;
+        if (column.isText) {
+            frame->addVector(column.name, PKVector(std::move(column.texts)));
+            continue;
+        }
+        const auto rows = uint32_t(column.values.size());
+        PKVector& vector = *frame->createVector(column.name, rows, rows);
+        vector.setValues(column.values);
+        if (column.name == Channel::elapsedtime || column.name == Channel::elapseddistance)
+            vector.setPreviousValue(0);
+    }
+    return frame;
+}

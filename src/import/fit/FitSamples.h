@@ -1,0 +1,87 @@
+#pragma once
+
+#include "core/samples/PKDataFrame.h"
+#include "import/fit/codec/FitDecoder.h"
+
+#include <memory>
+#include <set>
+
+// The gears and the position of the rider, which events change between the records.
+struct FitRiderState {
+    double frontGear = missingValue;
+    double rearGear = missingValue;
+    double position = missingValue; // 0 seated, 1 standing
+
+    void update(const FitMessage&);
+};
+
+// The rows that the records of a FIT file become. First every kind of record is announced, then rows are
+// appended and filled. Which field goes into which column is found out once for each definition.
+class FitSamples {
+public:
+    void announce(const FitDefinition&);
+    void announce(const FitRiderState&);
+    void setRightLegBalance() { _isRightLegBalance = true; }
+    void createColumns(uint32_t expectedRows);
+
+    bool isEmpty() const { return !_rows; }
+    // Until it is filled, a row holds time and distance only, or what the one before it does.
+    void appendRow(double elapsedTime, bool repeatsValues = false);
+    void fillLastRow(const FitMessage& record, const FitRiderState&);
+
+    std::unique_ptr<PKDataFrame> makeFrame();
+
+private:
+    struct Column {
+        std::string name;
+        bool isText = false;
+        std::vector<double> values;
+        std::vector<std::string> texts;
+    };
+    enum class Rule {
+        Number,
+        Text,
+        Balance,
+        CompressedSpeedDistance,
+        Distance,
+        Cadence,
+        FractionalCadence,
+        Cadence256,
+        Speed,
+        EnhancedSpeed,
+        Altitude,
+        EnhancedAltitude
+    };
+    struct Target {
+        const FitField* field = nullptr;
+        Rule rule = Rule::Number;
+        double (*convert)(double) = nullptr;
+        Column* column = nullptr;
+        Column* secondColumn = nullptr; // some fields hold a start and an end
+    };
+
+    Column* findColumn(std::string_view name);
+    const std::vector<Target>& targetsOf(const FitDefinition&);
+    double balanceOf(double stored) const;
+    void storeDistance(Column*, double kilometres);
+    void storeCompressed(const FitMessage&, const Target&);
+
+    std::map<std::string, bool, std::less<>> _fields; // by profile name: whether it holds texts
+    std::map<std::string, bool, std::less<>> _developerFields;
+    std::set<const FitDefinition*> _announced;
+    const FitDefinition* _lastAnnounced = nullptr;
+    bool _isRightLegBalance = false;
+
+    std::deque<Column> _columns;
+    std::map<std::string, Column*, std::less<>> _developerColumns; // by the name of the field
+    std::map<const FitDefinition*, std::vector<Target>> _targets;
+    const FitDefinition* _lastDefinition = nullptr;
+    const std::vector<Target>* _lastTargets = nullptr;
+    Column* _elapsedDistance = nullptr;
+
+    size_t _rows = 0;
+    double _distance = 0; // km, of the last record that knew it
+    double _distanceOffset = 0; // km, covered before the device began again at 0
+    unsigned _compressedCounter = 0; // 1/16 m, wraps
+    uint64_t _compressedTotal = 0;
+};

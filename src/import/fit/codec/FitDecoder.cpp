@@ -1,0 +1,306 @@
+#include "import/fit/codec/FitDecoder.h"
+
+#include "import/formats/ByteCursor.h"
+
+#include <cmath>
+
+namespace {
+
+constexpr double noValue = std::numeric_limits<double>::quiet_NaN();
+constexpr size_t smallestHeader = 12;
+constexpr size_t checksumSize = 2;
+
+struct Header {
+    size_t size = 0;
+    uint32_t dataSize = 0;
+};
+
+Header readHeader(std::string_view bytes)
+{
+    ByteCursor cursor(bytes);
+    const size_t size = cursor.readNumber<uint8_t>();
+    cursor.skip(3); // versions of protocol and profile
+    const auto dataSize = cursor.readNumber<uint32_t>();
+    const bool isHeader = cursor.readBytes(4) == ".FIT" && size >= smallestHeader && size <= bytes.size();
+    return isHeader ? Header { size, dataSize } : Header();
+}
+
+// The checksum of each byte, so that a file costs one step a byte instead of eight.
+constexpr std::array<uint16_t, 256> checksumTable = [] {
+    std::array<uint16_t, 256> table {};
+    for (unsigned byte = 0; byte < table.size(); ++byte) {
+        unsigned sum = byte;
+        for (int bit = 0; bit < 8; ++bit)
+            sum = sum & 1 ? sum >> 1 ^ 0xA001 : sum >> 1;
+        table[byte] = uint16_t(sum);
+    }
+    return table;
+}();
+
+template <class Number> double readValue(const char* bytes, bool isBigEndian, Number invalid)
+{
+    const auto number = numberFromBytes<Number>(bytes, isBigEndian);
+    return number == invalid ? noValue : double(number);
+}
+
+template <class Number> double readFloat(const char* bytes, bool isBigEndian)
+{
+    const auto number = numberFromBytes<Number>(bytes, isBigEndian);
+    return std::isfinite(number) ? double(number) : noValue;
+}
+
+template <class Number> constexpr Number highest = std::numeric_limits<Number>::max();
+
+double storedNumber(FitType type, const char* bytes, bool isBigEndian)
+{
+    switch (type) {
+    case FitType::Enum:
+    case FitType::UInt8:
+        return readValue(bytes, isBigEndian, highest<uint8_t>);
+    case FitType::Int8:
+        return readValue(bytes, isBigEndian, highest<int8_t>);
+    case FitType::Int16:
+        return readValue(bytes, isBigEndian, highest<int16_t>);
+    case FitType::UInt16:
+        return readValue(bytes, isBigEndian, highest<uint16_t>);
+    case FitType::Int32:
+        return readValue(bytes, isBigEndian, highest<int32_t>);
+    case FitType::UInt32:
+        return readValue(bytes, isBigEndian, highest<uint32_t>);
+    case FitType::Int64:
+        return readValue(bytes, isBigEndian, highest<int64_t>);
+    case FitType::UInt64:
+        return readValue(bytes, isBigEndian, highest<uint64_t>);
+    case FitType::UInt8z:
+        return readValue(bytes, isBigEndian, uint8_t(0));
+    case FitType::UInt16z:
+        return readValue(bytes, isBigEndian, uint16_t(0));
+    case FitType::UInt32z:
+        return readValue(bytes, isBigEndian, uint32_t(0));
+    case FitType::UInt64z:
+        return readValue(bytes, isBigEndian, uint64_t(0));
+    case FitType::Float32:
+        return readFloat<float>(bytes, isBigEndian);
+    case FitType::Float64:
+        return readFloat<double>(bytes, isBigEndian);
+    case FitType::Byte:
+        return numberFromBytes<uint8_t>(bytes);
+    case FitType::Text:
+        break;
+    }
+    return noValue;
+}
+
+} // namespace
+
+bool hasFitHeader(std::string_view bytes)
+{
+    return readHeader(bytes).size;
+}
+
+uint16_t fitChecksum(std::string_view bytes)
+{
+    unsigned sum = 0;
+    for (const char byte : bytes)
+        sum = sum >> 8 ^ checksumTable[(sum ^ uint8_t(byte)) & 0xFF];
+    return uint16_t(sum);
+}
+
+// Fields
+
+unsigned FitField::count() const
+{
+    const unsigned one = fitTypeSize(type);
+    return one && size % one == 0 ? size / one : 0;
+}
+
+const FitField* FitDefinition::findField(uint8_t number) const
+{
+    const auto found = std::ranges::find(fields, number, &FitField::number);
+    return found == fields.end() ? nullptr : &*found;
+}
+
+double FitMessage::value(const FitField& field, unsigned index) const
+{
+    if (index >= field.count())
+        return noValue;
+    const char* stored = bytes + field.position;
+    // Bytes are one value together, of which any part may be FF.
+    if (field.type == FitType::Byte
+        && std::all_of(stored, stored + field.size, [](char byte) { return byte == '\xFF'; }))
+        return noValue;
+    const double number
+        = storedNumber(field.type, stored + index * fitTypeSize(field.type), field.isBigEndian);
+    if (field.profile)
+        return number / field.profile->scale - field.profile->offset;
+    if (field.description)
+        return number / field.description->scale - field.description->offset;
+    return number;
+}
+
+double FitMessage::value(uint8_t number, unsigned index) const
+{
+    const FitField* field = definition->findField(number);
+    return field ? value(*field, index) : noValue;
+}
+
+std::string_view FitMessage::text(const FitField& field) const
+{
+    if (field.type != FitType::Text)
+        return {};
+    const std::string_view stored(bytes + field.position, field.size);
+    return stored.substr(0, stored.find('\0'));
+}
+
+std::string_view FitMessage::text(uint8_t number) const
+{
+    const FitField* field = definition->findField(number);
+    return field ? text(*field) : std::string_view();
+}
+
+// Decoding
+
+FitDecoder::Outcome FitDecoder::fail(std::string_view text)
+{
+    _error = text;
+    return Outcome::Damaged;
+}
+
+bool FitDecoder::decode(const std::function<bool(const FitMessage&)>& receive)
+{
+    std::string_view rest = _bytes;
+    Header header = readHeader(rest);
+    if (!header.size) {
+        fail("This is not a FIT file.");
+        return false;
+    }
+    // Devices chain the files of one session one after the other.
+    for (; header.size; header = readHeader(rest)) {
+        const std::string_view records = rest.substr(header.size);
+        // A device that ran out of battery never wrote the size and the checksum.
+        const bool isComplete = header.dataSize && header.dataSize + checksumSize <= records.size();
+        const Outcome outcome
+            = decodeRecords(isComplete ? records.substr(0, header.dataSize) : records, receive);
+        if (outcome == Outcome::Stopped)
+            return true;
+        if (!isComplete) {
+            _error.clear();
+            return true;
+        }
+        if (outcome == Outcome::Damaged)
+            return false;
+        const size_t end = header.size + header.dataSize;
+        if (fitChecksum(rest.substr(0, end)) != numberFromBytes<uint16_t>(rest.data() + end)) {
+            fail("The checksum does not match.");
+            return false;
+        }
+        rest.remove_prefix(end + checksumSize);
+    }
+    return true;
+}
+
+FitDecoder::Outcome FitDecoder::decodeRecords(
+    std::string_view records, const std::function<bool(const FitMessage&)>& receive)
+{
+    std::array<const FitDefinition*, 16> slots {};
+    _knownDefinitions.clear();
+    _developerFields.clear();
+    uint32_t lastTime = 0;
+    ByteCursor cursor(records);
+    while (cursor.remaining()) {
+        const auto head = cursor.readNumber<uint8_t>();
+        const bool hasTimeOffset = head & 0x80;
+        if (!hasTimeOffset && head & 0x40) {
+            const FitDefinition* definition = readDefinition(cursor, head & 0x20);
+            if (!definition)
+                return fail("A definition is cut off.");
+            slots[head & 0x0F] = definition;
+            continue;
+        }
+        const FitDefinition* definition = slots[hasTimeOffset ? head >> 5 & 3 : head & 0x0F];
+        if (!definition)
+            return fail("A message has no definition.");
+        const std::string_view bytes = cursor.readBytes(definition->size);
+        if (cursor.hasFailed())
+            return fail("A message is cut off.");
+
+        FitMessage message { definition, bytes.data() };
+        if (hasTimeOffset) {
+            const uint32_t offset = head & 0x1F;
+            message.timestamp = (lastTime & ~0x1Fu) + offset + (offset < (lastTime & 0x1F) ? 0x20 : 0);
+        } else if (const FitField* field = definition->findField(fitTimestamp)) {
+            message.timestamp = message.number(field->number, noFitTime);
+        }
+        if (message.timestamp != noFitTime)
+            lastTime = message.timestamp;
+        if (definition->message == FitMessageNumber::fieldDescription
+            || definition->message == FitMessageNumber::developerDataId)
+            describeField(message);
+        if (!receive(message))
+            return Outcome::Stopped;
+    }
+    return Outcome::Complete;
+}
+
+const FitDefinition* FitDecoder::readDefinition(ByteCursor& cursor, bool hasDeveloperFields)
+{
+    constexpr size_t fieldSize = 3; // number, size, and type or data index
+    ByteCursor ahead = cursor;
+    ahead.skip(1);
+    const bool isBigEndian = ahead.readNumber<uint8_t>();
+    FitDefinition definition;
+    definition.message = ahead.readNumber<uint16_t>(isBigEndian);
+    const std::string_view fields = ahead.readBytes(ahead.readNumber<uint8_t>() * fieldSize);
+    const std::string_view developerFields
+        = hasDeveloperFields ? ahead.readBytes(ahead.readNumber<uint8_t>() * fieldSize) : std::string_view();
+    if (ahead.hasFailed())
+        return nullptr;
+    const std::string_view whole = cursor.readBytes(ahead.position() - cursor.position());
+    const FitDefinition*& known = _knownDefinitions[whole];
+    if (known)
+        return known;
+
+    const auto addField = [&](std::vector<FitField>& list, const char* stored) -> FitField& {
+        FitField& field = list.emplace_back();
+        field.number = uint8_t(stored[0]);
+        field.size = uint8_t(stored[1]);
+        field.isBigEndian = isBigEndian;
+        field.position = uint16_t(definition.size);
+        definition.size += field.size;
+        return field;
+    };
+    definition.fields.reserve(fields.size() / fieldSize);
+    for (size_t at = 0; at < fields.size(); at += fieldSize) {
+        FitField& field = addField(definition.fields, &fields[at]);
+        field.type = FitType(uint8_t(fields[at + 2]));
+        field.profile = findFitProfileField(definition.message, field.number);
+    }
+    for (size_t at = 0; at < developerFields.size(); at += fieldSize) {
+        FitField& field = addField(definition.developerFields, &developerFields[at]);
+        const auto described = _developerFields.find({ uint8_t(developerFields[at + 2]), field.number });
+        if (described != _developerFields.end()) {
+            field.description = described->second;
+            field.type = described->second->type;
+        }
+    }
+    return known = &_definitions.emplace_back(std::move(definition));
+}
+
+void FitDecoder::describeField(const FitMessage& message)
+{
+    // What was defined before keeps the descriptions of its time.
+    _knownDefinitions.clear();
+    if (message.definition->message == FitMessageNumber::developerDataId) {
+        const auto index = message.number<uint8_t>(FitDeveloperDataId::developerDataIndex, 0xFF);
+        std::erase_if(
+            _developerFields, [&](const auto& described) { return described.first.first == index; });
+        return;
+    }
+    const double scale = message.value(FitDescription::scale);
+    const double offset = message.value(FitDescription::offset);
+    _developerFields[{ message.number<uint8_t>(FitDescription::developerDataIndex, 0xFF),
+        message.number<uint8_t>(FitDescription::fieldNumber, 0xFF) }]
+        = &_descriptions.emplace_back(FitFieldDescription { message.text(FitDescription::fieldName),
+            FitType(message.number(FitDescription::baseType, uint8_t(FitType::UInt8))), scale > 0 ? scale : 1,
+            std::isnan(offset) ? 0 : offset });
+}

@@ -1,0 +1,404 @@
+#include "core/app/PKApp.h"
+#include "core/keys.h"
+#include "import/fit/fitData.h"
+#include "import/fit/FitSamples.h"
+#include "import/formats/fillWorkout.h"
+#include "workout/document/PKWorkoutDocument.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr double sameMoment = 0.001; // s
+constexpr double secondsPerDay = 86400;
+constexpr double notSet = missingValue;
+
+constexpr bool isSet(double value)
+{
+    return !isMissingValue(value);
+}
+double secondsOr(double value, double otherwise)
+{
+    return std::isnan(value) ? otherwise : value;
+}
+
+// Head units that do not do what the others do.
+namespace Maker {
+constexpr uint16_t saris = 9, quarq = 7, timex = 16;
+}
+
+enum class TimerChange { None, Start, Stop };
+
+TimerChange timerChange(const FitMessage& message)
+{
+    constexpr double timer = 0, start = 0, stop = 1, stopAll = 4;
+    if (message.definition->message != FitMessageNumber::event || message.value(FitEvent::event) != timer)
+        return TimerChange::None;
+    const double type = message.value(FitEvent::eventType);
+    return type == start                  ? TimerChange::Start
+        : type == stop || type == stopAll ? TimerChange::Stop
+                                          : TimerChange::None;
+}
+
+bool isRecord(const FitMessage& message)
+{
+    return message.definition->message == FitMessageNumber::record;
+}
+bool hasRowTime(const FitMessage& message)
+{
+    return message.timestamp != noFitTime
+        && (isRecord(message) || message.definition->message == FitMessageNumber::event);
+}
+
+// A lap as the device wrote it, in seconds of the device's clock.
+struct FitLapEntry {
+    double start;
+    double duration;
+    size_t message; // where in the file it stands: laps are written when they end
+    bool isOfOneClock; // whether the clock was not set back while it ran
+
+    double end() const { return start + duration; }
+};
+
+class FitConversion {
+public:
+    FitConversion(PKWorkoutDocument& workout, const FitData& data)
+        : _workout(workout)
+        , _data(data)
+    {
+    }
+    void run();
+
+private:
+    void findBaseTime();
+    bool survey();
+    void collectLaps();
+    void closeLapGaps(double lapTotal);
+    void convertSamples();
+    double correctedTime(const FitMessage& source, size_t index);
+    void setClockBack(double& time, size_t index);
+    void cutJump(double& time);
+    void addRecord(const FitMessage&, double time);
+    void addLapRanges();
+
+    PKWorkoutDocument& _workout;
+    const FitData& _data;
+    FitSamples _samples;
+    FitRiderState _rider;
+    std::vector<FitLapEntry> _laps;
+
+    double _base = noFitTime; // the moment of elapsed time 0
+    double _sessionStart = noFitTime;
+    double _interval = notSet; // s, when nearly all steps are equal
+    double _longestStep = notSet; // s; a longer one is a pause
+
+    double _lastTime = 0; // of the last row
+    double _correction = 0; // what the clock is off by
+    double _timerStart = notSet; // while the timer runs
+};
+
+void FitConversion::findBaseTime()
+{
+    for (const FitMessage& message : _data.messages) {
+        uint32_t time = noFitTime;
+        if (isRecord(message) || timerChange(message) == TimerChange::Start)
+            time = message.timestamp;
+        else if (message.definition->message == FitMessageNumber::lap)
+            time = message.time(FitLap::startTime);
+        if (time != noFitTime) {
+            _base = time;
+            break;
+        }
+    }
+    constexpr double longestDifference = 60;
+    _sessionStart = _data.sessionStartTime;
+    if (_data.sessionStartTime == noFitTime) {
+        _sessionStart = _base;
+    } else if (const double difference = std::fabs(_sessionStart - _base); difference > longestDifference) {
+        PKApp::current()->log(
+            "[FIT] Session timestamp %u is different than the first record timestamp %u by %f seconds.",
+            _data.sessionStartTime, uint32_t(_base), difference);
+        _sessionStart = _base;
+    }
+}
+
+// Looks at everything once, so that the columns and the gaps are known before the first row. False when all
+// records are of one moment.
+bool FitConversion::survey()
+{
+    SampleSteps steps;
+    uint32_t stepCount = 0;
+    double last = _base;
+    bool isRunning = true;
+    FitRiderState rider;
+    for (const FitMessage& message : _data.messages) {
+        if (message.definition->message == FitMessageNumber::event) {
+            const TimerChange change = timerChange(message);
+            if (change == (isRunning ? TimerChange::Stop : TimerChange::Start)) {
+                isRunning = !isRunning;
+                if (message.timestamp != noFitTime)
+                    last = message.timestamp;
+            }
+            rider.update(message);
+        } else if (isRecord(message) && message.timestamp != noFitTime) {
+            if (message.timestamp != last) {
+                steps.add(message.timestamp - last);
+                ++stepCount;
+                last = message.timestamp;
+            }
+            _samples.announce(*message.definition);
+            if (message.number<uint8_t>(FitRecord::balance, 0) & 0x80)
+                _samples.setRightLegBalance();
+        }
+    }
+    if (!stepCount)
+        return false;
+    _samples.announce(rider);
+    _samples.createColumns(uint32_t(std::lround(stepCount * 1.1)));
+
+    _interval = steps.dominant(0.95, stepCount);
+    constexpr unsigned openWater = 18;
+    _longestStep = isSet(_interval) ? _interval : _data.subSport() == openWater ? 300 : 30;
+    _workout.setRecordingInterval(_interval);
+    return true;
+}
+
+void FitConversion::collectLaps()
+{
+    double total = 0;
+    for (size_t i = 0; i < _data.messages.size(); ++i) {
+        const FitMessage& lap = _data.messages[i];
+        if (lap.definition->message != FitMessageNumber::lap)
+            continue;
+        const uint32_t start = lap.time(FitLap::startTime);
+        const double elapsed = toMilliseconds(secondsOr(lap.value(FitLap::totalElapsedTime), notSet));
+        const double timer = toMilliseconds(secondsOr(lap.value(FitLap::totalTimerTime), notSet));
+        const bool isInOrder = start == noFitTime || lap.timestamp == noFitTime || start <= lap.timestamp;
+        double duration = notSet;
+        if (isSet(elapsed) && (!isSet(timer) || elapsed >= timer))
+            duration = elapsed;
+        else if (isSet(timer))
+            duration = timer;
+        else if (start != noFitTime && lap.timestamp != noFitTime && isInOrder)
+            duration = lap.timestamp - start;
+        if (!isSet(duration))
+            continue;
+        total += duration;
+        if (start != noFitTime && _laps.size() < mostLaps)
+            _laps.push_back({ double(start), duration, i, isInOrder });
+    }
+    // One lap that is the whole workout says nothing new.
+    if (_laps.size() == 1 && std::fabs(total - _data.sessionElapsedTime) <= 1)
+        _laps.clear();
+    if (!_laps.empty())
+        closeLapGaps(total);
+}
+
+// Devices write whole seconds for the start and thousandths for the duration. Laps that follow one another
+// shall meet, and the rest of the session after the last press of the button is a lap as well.
+void FitConversion::closeLapGaps(double lapTotal)
+{
+    constexpr double rounding = 1, shortestRest = 10;
+    double expected = _sessionStart;
+    for (const FitLapEntry& lap : _laps) {
+        if (std::fabs(lap.start - expected) > rounding)
+            return;
+        expected = lap.end();
+    }
+    double start = _sessionStart;
+    for (FitLapEntry& lap : _laps) {
+        lap.start = start;
+        start = toMilliseconds(lap.end());
+    }
+    if (_data.sessionElapsedTime - lapTotal >= shortestRest) {
+        const double end = toMilliseconds(_sessionStart + _data.sessionElapsedTime);
+        _laps.push_back({ start, end - start, _data.messages.size(), true });
+    }
+}
+
+// A clock that went back: the record stands one step after the last row, and everything behind it moves
+// along.
+void FitConversion::setClockBack(double& time, size_t index)
+{
+    const double step = isSet(_interval) ? _interval : 1;
+    const double shift = _lastTime - time + step;
+    for (FitLapEntry& lap : _laps)
+        if (lap.message >= index && lap.isOfOneClock && lap.start >= time - step)
+            lap.start += shift;
+    _correction += shift;
+    time += shift;
+}
+
+// Nobody rides on for more than a day without a record: the clock was set while it ran.
+void FitConversion::cutJump(double& time)
+{
+    const double shift = time - _lastTime - secondsPerDay;
+    for (FitLapEntry& lap : _laps)
+        if (lap.start > _lastTime)
+            lap.start = std::max(lap.start - shift, _lastTime);
+        else if (lap.end() >= time)
+            lap.duration -= shift;
+    _correction -= shift;
+    time -= shift;
+}
+
+double FitConversion::correctedTime(const FitMessage& source, size_t index)
+{
+    double time = source.timestamp + _correction;
+    const bool isOfRecord = isRecord(source);
+    if (isOfRecord)
+        time += secondsOr(source.value(FitRecord::time128), 0);
+
+    if (std::fabs(time - _lastTime) < sameMoment) {
+        time = _lastTime;
+        // A row stands at the end of its step, so the first one cannot be at 0.
+        if (_samples.isEmpty() && isSet(_interval) && isRecord(_data.messages[index])) {
+            _correction += _interval;
+            time += _interval;
+        }
+    } else if (time < _lastTime) {
+        // Events may be written late; only a record tells that the clock went back.
+        if (isOfRecord)
+            setClockBack(time, index);
+        else
+            time = _lastTime;
+    } else if (_lastTime >= _base && time - _lastTime > secondsPerDay) {
+        cutJump(time);
+    }
+    return time;
+}
+
+void FitConversion::convertSamples()
+{
+    constexpr uint16_t timexRunTrainer = 255;
+    constexpr double longestWorkout = 2147483; // s, what the time channel can hold
+    const auto& messages = _data.messages;
+    // Some devices write a record or two before the session begins.
+    _lastTime = std::min(_sessionStart, _base);
+    if (_data.manufacturer != Maker::timex || _data.product != timexRunTrainer)
+        _timerStart = _lastTime;
+    size_t next = 0;
+    for (size_t i = 0; i < messages.size(); ++i) {
+        const FitMessage& message = messages[i];
+        const FitMessage* source = &message;
+        if (_data.manufacturer == Maker::saris) {
+            // These write the time of a record into the one after it.
+            while (next < messages.size() && (next <= i || !hasRowTime(messages[next])))
+                ++next;
+            if (next < messages.size())
+                source = &messages[next];
+            else
+                _correction += 1;
+        }
+        const double time = hasRowTime(*source) ? correctedTime(*source, i) : _lastTime;
+        _rider.update(message);
+        if (time < _lastTime || time - _base > longestWorkout)
+            continue;
+        if (isRecord(message)) {
+            if (isSet(_timerStart) || isSet(_interval))
+                addRecord(message, time);
+        } else if (const TimerChange change = timerChange(message); change == TimerChange::Stop) {
+            _timerStart = notSet;
+        } else if (change == TimerChange::Start && !isSet(_timerStart)) {
+            _timerStart = time;
+        }
+    }
+}
+
+void FitConversion::addRecord(const FitMessage& record, double time)
+{
+    constexpr uint16_t repeatingProducts[] = { 47807, 36881 };
+    if (time == _lastTime) {
+        if (!_samples.isEmpty())
+            _samples.fillLastRow(record, _rider);
+        return;
+    }
+    const bool isRestart = !isSet(_interval) && _timerStart - _lastTime >= sameMoment;
+    if (time - _lastTime - _longestStep > sameMoment || isRestart) {
+        double gap = time - _longestStep;
+        if (!isSet(_interval))
+            gap = std::max(gap, _timerStart);
+        if (gap >= _base) // the row that ends the pause
+            _samples.appendRow(toMilliseconds(gap - _base));
+        if (time - gap < sameMoment) {
+            _lastTime = time;
+            return;
+        }
+    }
+    _lastTime = time;
+    if (time < _base)
+        return;
+    const bool repeatsValues = _data.manufacturer == Maker::quarq
+        && std::ranges::find(repeatingProducts, _data.product) != std::end(repeatingProducts);
+    _samples.appendRow(toMilliseconds(time - _base), repeatsValues);
+    _samples.fillLastRow(record, _rider);
+}
+
+void FitConversion::addLapRanges()
+{
+    unsigned number = 0;
+    for (const FitLapEntry& lap : _laps) {
+        double start = toMilliseconds(lap.start - _base);
+        double length = toMilliseconds(lap.duration);
+        if (start < 0) {
+            length += start;
+            start = 0;
+        }
+        if (length < sameMoment)
+            continue;
+        const auto range = std::make_shared<PKWorkoutRangeItem>(formatString("Lap %u", ++number),
+            _workout.newRangeId(), PKWorkoutRangeItem::Kind::Device, start, length);
+        range->addTag(RangeTag::device);
+        _workout.addRange(range);
+    }
+}
+
+void FitConversion::run()
+{
+    findBaseTime();
+    if (survey()) {
+        collectLaps();
+        convertSamples();
+        (void)_workout.addDataFrame(_samples.makeFrame());
+        addLapRanges();
+    }
+    _workout.updateRangesFromData();
+    _workout.setSportType(_data.sportName.empty() ? _workout.guessSportType() : _data.sportName);
+}
+
+// The times between heartbeats, in a frame of their own.
+void addHeartbeats(PKWorkoutDocument& workout, const std::vector<FitMessage>& messages)
+{
+    constexpr double longestInterval = 10; // s; the strap lost contact
+    std::vector<double> times, intervals;
+    double elapsed = 0;
+    for (const FitMessage& message : messages) {
+        const FitField* field = message.definition->findField(FitHrv::time);
+        for (unsigned i = 0; field && i < field->count(); ++i) {
+            const double interval = message.value(*field, i);
+            if (!(interval < longestInterval)) // nor when there is no value
+                continue;
+            times.push_back(elapsed += interval);
+            intervals.push_back(interval);
+        }
+    }
+    auto frame = std::make_unique<PKDataFrame>();
+    const auto rows = uint32_t(times.size());
+    frame->createVector(Channel::elapsedtime, rows, rows)->setValues(times);
+    frame->createVector(Channel::hrv, rows, rows)->setValues(intervals);
+    (void)workout.addDataFrame(std::move(frame));
+}
+
+} // namespace
+
+bool loadFITRecords(PKWorkoutDocument& workout, const FitData& data, std::string& error)
+{
+    if (data.messages.empty())
+        error = "No records found in FIT file.";
+    else
+        FitConversion(workout, data).run();
+    if (!data.hrvMessages.empty())
+        addHeartbeats(workout, data.hrvMessages);
+    return !data.messages.empty();
+}

@@ -1,0 +1,126 @@
+#include "core/app/PKApp.h"
+#include "core/encoding/PKReader.h"
+#include "core/text/text.h"
+#include "import/fit/fitData.h"
+#include "import/fit/fitFiles.h"
+#include "import/fit/fitNames.h"
+#include "workout/document/PKWorkoutDocument.h"
+
+#include <algorithm>
+
+namespace {
+
+std::string makeAndModel(std::string_view make, std::string_view model)
+{
+    std::string text(make);
+    if (!make.empty() && !model.empty())
+        text += ' ';
+    return text.append(model);
+}
+
+PKDateTime startOf(const FitData& data, std::string_view path)
+{
+    uint32_t first = noFitTime;
+    for (const FitMessage& message : data.messages) {
+        if (message.definition->message == FitMessageNumber::record)
+            first = message.timestamp;
+        else if (message.definition->message == FitMessageNumber::length)
+            first = message.time(FitLength::startTime);
+        if (first != noFitTime)
+            break;
+    }
+    if (first == noFitTime)
+        return data.sessionStartTime == noFitTime ? PKApp::current()->now()
+                                                  : dateTimeFromFitTime(data.sessionStartTime).toLocalTime();
+    // The device knows its own zone best, then its file's name; the computer may have been elsewhere.
+    if (data.localTimeOffset)
+        return dateTimeFromFitTime(int64_t(first) + *data.localTimeOffset);
+    PKDateTime named;
+    return dateTimeFromDeviceFileName(path, named) ? named : dateTimeFromFitTime(first).toLocalTime();
+}
+
+// "hr_garmin_77": a sensor that took part, for finding workouts by it. Empty for other devices.
+std::string sensorText(const FitMessage& info)
+{
+    const auto kind = [&]() -> std::string_view {
+        switch (fitDeviceType(info)) {
+        case 11:
+            return "power";
+        case 120:
+            return "hr";
+        case 121:
+            return "speedcadence";
+        case 122:
+            return "cadence";
+        case 123:
+            return "speed";
+        }
+        return {};
+    }();
+    if (kind.empty()) // the head unit itself, its GPS, a light
+        return {};
+    std::string text(kind);
+    const std::string_view maker = fitManufacturerName(info.number(FitDeviceInfo::manufacturer, noFitNumber));
+    if (!maker.empty())
+        text += '_' + toLowerCase(maker);
+    if (const auto serialNumber = info.number<uint32_t>(FitDeviceInfo::serialNumber, 0))
+        text += formatString("_%u", serialNumber);
+    return text;
+}
+
+std::string loggerText(const FitData& data)
+{
+    std::string text = "logger";
+    const std::string_view maker = fitManufacturerName(data.manufacturer);
+    const std::string_view product
+        = data.product == noFitNumber ? std::string_view() : fitProductName(data.manufacturer, data.product);
+    if (!maker.empty()) {
+        text.append("_").append(maker);
+        if (!product.empty())
+            text.append("_").append(product);
+    }
+    if (data.serialNumber)
+        text += formatString("_%u", data.serialNumber);
+    return toLowerCase(text);
+}
+
+} // namespace
+
+bool PKWorkoutDocument::loadFIT(PKReader& reader, std::string& error)
+{
+    constexpr unsigned swimming = 5, lapSwimming = 17;
+    if (reader.size() > largestFitFile) {
+        error = "The file is too large.";
+        return false;
+    }
+    FitData data;
+    reader.readAll(data.bytes);
+    setOriginalFile("fit", data.bytes);
+    bool isLoaded = false;
+    if (!decodeFitFile(data, reader.path())) {
+        error = data.decoder->error();
+    } else {
+        setDevice(data.manufacturerName, data.productName);
+        for (const std::string& tag : { makeAndModel(data.manufacturerName, data.productName),
+                 makeAndModel(data.powerMeterMake, data.powerMeterModel) })
+            if (!tag.empty())
+                addTag(tag);
+        setStartDateTime(startOf(data, reader.path()));
+
+        const bool hasLengths = std::ranges::any_of(data.messages, [](const FitMessage& message) {
+            return message.definition->message == FitMessageNumber::length;
+        });
+        const bool isPoolSwim = data.sport() == swimming && data.subSport() == lapSwimming && hasLengths;
+        isLoaded = isPoolSwim ? loadFITPoolSwim(*this, data, error) : loadFITRecords(*this, data, error);
+
+        for (const FitMessage& info : data.deviceInfos)
+            if (const std::string text = sensorText(info); !text.empty())
+                addDevice(text);
+        addDevice(loggerText(data));
+        if (isLoaded)
+            addEntireWorkoutRange();
+    }
+    if (!isLoaded)
+        PKApp::current()->log("[FIT2] Error converting %s.", reader.path());
+    return isLoaded;
+}

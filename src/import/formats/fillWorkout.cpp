@@ -1,0 +1,80 @@
+#include "import/formats/fillWorkout.h"
+
+#include "core/channelTables.h"
+#include "core/keys.h"
+#include "core/text/text.h"
+#include "workout/document/PKWorkoutDocument.h"
+
+#include <algorithm>
+
+double outsideNumber(double value)
+{
+    constexpr double largest = 1e15;
+    return std::isfinite(value) && std::fabs(value) <= largest ? value : missingValue;
+}
+
+double outsideNumber(std::string_view text)
+{
+    const double value = parseDouble(text);
+    if (value != 0)
+        return outsideNumber(value);
+    // What devices write without a reading: words as any other to parseDouble, and so 0.
+    const std::string_view word = text.substr(std::min(text.find_first_not_of(" \t\r\n+-"), text.size()), 3);
+    return equalsIgnoreCase(word, "nan") || equalsIgnoreCase(word, "inf") ? missingValue : value;
+}
+
+bool isMeasured(std::string_view channel, double stored)
+{
+    constexpr int noTorque = 4627; // tenths of Nm, written by a hub without a reading
+    if (channel == Channel::torque)
+        return roundToInt(stored * 10) != noTorque;
+    return channel != Channel::speed || nearlyEqual(stored, clampChannelValue(channel, stored));
+}
+
+void SampleSteps::add(double seconds)
+{
+    if (const int64_t milliseconds = std::llround(seconds * 1000); milliseconds > 0) {
+        ++_counts[milliseconds];
+        ++_count;
+    }
+}
+
+double SampleSteps::dominant(double share, size_t ofSteps) const
+{
+    for (const auto& [milliseconds, count] : _counts)
+        if (double(count) / double(ofSteps) > share)
+            return double(milliseconds) / 1000;
+    return missingValue;
+}
+
+void addRecording(PKWorkoutDocument& document, std::unique_ptr<PKDataFrame> recording)
+{
+    document.editFrames([&](PKDataFrameList& frames) {
+        // A list refuses channels that it holds already, so the frame joins empty.
+        auto frame = std::make_unique<PKDataFrame>();
+        PKDataFrame& joined = *frame;
+        if (frames.addFrame(frame))
+            joined = std::move(*recording);
+    });
+    document.setCompletedTotals({});
+}
+
+void setTotalsWithoutSamples(PKWorkoutDocument& document, const PKWorkoutTotals& totals)
+{
+    if (document.frames()->frames().empty())
+        document.setCompletedTotals(totals);
+}
+
+void addLap(
+    PKWorkoutDocument& document, std::string_view name, double start, double length, double samplesEnd)
+{
+    constexpr double shortest = 0.001;
+    length = std::min(length, samplesEnd - start);
+    if (start < 0 || length < shortest || document.ranges().size() >= mostLaps)
+        return;
+    auto lap = std::make_shared<PKWorkoutRangeItem>(
+        name, document.newRangeId(), PKWorkoutRangeItem::Kind::Device, start, length);
+    if (startsWith(name, "Lap "))
+        lap->addTag(RangeTag::device);
+    document.addRange(std::move(lap));
+}

@@ -1,0 +1,210 @@
+#include "core/app/PKApp.h"
+#include "core/encoding/PKJson.h"
+#include "core/encoding/PKReader.h"
+#include "core/text/text.h"
+#include "import/formats/dateSniffers.h"
+#include "import/formats/fillWorkout.h"
+#include "import/formats/SampleColumns.h"
+#include "workout/document/PKWorkoutDocument.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr double longestPause = 21600;
+constexpr double oneMinute = 60000; // ms
+constexpr std::string_view timeName = "MillisecondOffset";
+
+// Empty for what workouts do not keep.
+std::string_view channelOf(std::string_view name)
+{
+    constexpr std::pair<std::string_view, std::string_view> channels[] = {
+        { timeName, Channel::elapsedtime },
+        { "Latitude", Channel::latitude },
+        { "Longitude", Channel::longitude },
+        { "Distance", Channel::elapseddistance },
+        { "Elevation", Channel::elevation },
+        { "Temperature", Channel::temperature },
+        { "Torque", Channel::torque },
+        { "Cadence", Channel::cadence },
+        { "Speed", Channel::speed },
+        { "HeartRate", Channel::heartrate },
+        { "PowerBalance", Channel::balance },
+        { "Power", Channel::power },
+    };
+    for (const auto& [known, channel] : channels)
+        if (equalsIgnoreCase(known, name))
+            return channel;
+    if (!equalsIgnoreCase(name, "RightPower"))
+        PKApp::current()->log("[JSON]Unknown channel named %s", name);
+    return {};
+}
+
+std::vector<double> samplesOf(const PKJsonMember& channel)
+{
+    const PKJsonMember samples = channel.lookupMember("samples");
+    std::vector<double> values(samples.size());
+    for (size_t i = 0; i < values.size(); ++i)
+        values[i] = outsideNumber(samples.at(i).doubleValue());
+    return values;
+}
+
+double convertedValue(std::string_view channel, double value)
+{
+    if (isMissingValue(value))
+        return value;
+    const double stored = channel == Channel::speed ? value * 3.6 : value;
+    return isMeasured(channel, stored) ? stored : missingValue;
+}
+
+double dominantStep(const std::vector<double>& offsets)
+{
+    SampleSteps steps;
+    double previous = 0;
+    for (const double offset : offsets)
+        if (!isMissingValue(offset)) {
+            steps.add((offset - previous) / 1000);
+            previous = offset;
+        }
+    return steps.dominant(0.95, offsets.size());
+}
+
+bool readStart(const PKJson& json, PKDateTime& start)
+{
+    return start.parseISO8601(json.lookupMember("startTime").stringValue(), true)
+        || start.parseISO8601(json.lookupMember("workoutDay").stringValue(), true);
+}
+
+struct Column {
+    std::string_view channel;
+    std::vector<double> samples;
+    SampleColumns::Column* values;
+};
+
+// Keeps the distance from falling and holds it while it is missing.
+class DistanceCounter {
+public:
+    double last() const { return _last; }
+    double next(double metres)
+    {
+        if (isMissingValue(metres))
+            return _last;
+        constexpr double longest = 9999;
+        const double distance = std::clamp(metres * 0.001 + _shift, 0.0, longest);
+        _shift += std::max(0.0, _last - distance);
+        return _last = std::max(_last, distance);
+    }
+
+private:
+    double _last = 0;
+    double _shift = 0;
+};
+
+// Answers where the data end.
+double fillRows(SampleColumns& columns, std::vector<Column>& sources, const std::vector<double>& offsets,
+    double offset, double interval)
+{
+    SampleColumns::Column* times = columns.find(Channel::elapsedtime);
+    SampleColumns::Column* distances = columns.find(Channel::elapseddistance);
+    DistanceCounter distance;
+    double lastTime = 0, shift = 0;
+    for (size_t row = 0; row < offsets.size(); ++row) {
+        if (isMissingValue(offsets[row]))
+            continue;
+        double time = (offsets[row] + offset) / 1000 + shift;
+        const double step = toMilliseconds(time - lastTime);
+        if (step > interval && !nearlyEqual(step, interval)) {
+            const double excess = std::max(0.0, time - interval - lastTime - longestPause);
+            shift -= excess;
+            time -= excess;
+            lastTime = time - interval;
+            columns.appendRow();
+            times->back() = lastTime;
+            SampleColumns::setLast(distances, distance.last());
+        }
+        constexpr double smallestStep = 0.005;
+        if (time - lastTime < smallestStep)
+            continue;
+        lastTime = time;
+        columns.appendRow();
+        times->back() = time;
+        for (Column& column : sources) {
+            if (column.values == times)
+                continue;
+            const double sample = row < column.samples.size() ? column.samples[row] : missingValue;
+            column.values->back()
+                = column.values == distances ? distance.next(sample) : convertedValue(column.channel, sample);
+        }
+    }
+    return lastTime;
+}
+
+void addLaps(PKWorkoutDocument& document, const PKJsonMember& laps, double offset, double end)
+{
+    for (size_t i = 0; i < laps.size(); ++i) {
+        const PKJsonMember lap = laps.at(i);
+        const std::string name = lap.lookupMember("name").stringValue();
+        const double from = outsideNumber(lap.lookupMember("begin").doubleValue());
+        const double to = outsideNumber(lap.lookupMember("end").doubleValue());
+        if (name.empty() || isMissingValue(from) || isMissingValue(to))
+            continue;
+        addLap(document, name, (from + offset) / 1000, (to - from) / 1000, end);
+    }
+}
+
+} // namespace
+
+bool PKWorkoutDocument::loadJSON(PKReader& reader, std::string&)
+{
+    std::string text;
+    if (!reader.readAll(text))
+        return false;
+    PKJson json;
+    if (!json.parse(text)) {
+        PKApp::current()->log("Bad json loading document %s.", reader.path());
+        return false;
+    }
+    if (PKDateTime start; readStart(json, start))
+        setStartDateTime(start);
+    setServiceWorkoutId(json.lookupMember("workoutId").intValue());
+    setDevice("CobaltMeadows", "JSON");
+    addDevice("CobaltMeadows JSON");
+    const PKJsonMember detail = json.lookupMember("detaildata");
+    const PKJsonMember channels = detail.lookupMember("flatSamples").lookupMember("channels");
+
+    std::vector<Column> sources;
+    std::vector<double> offsets;
+    SampleColumns columns;
+    for (size_t i = 0; i < channels.size(); ++i) {
+        const PKJsonMember channel = channels.at(i);
+        const std::string_view key = channelOf(channel.lookupMember("name").stringValue());
+        if (key.empty())
+            continue;
+        std::vector<double> samples = samplesOf(channel);
+        if (key == Channel::elapsedtime && !samples.empty())
+            offsets = samples;
+        if (columns.find(key)) // a second one of that name
+            continue;
+        SampleColumns::Column& values = columns.add(key, key, samples.size() + 1);
+        sources.push_back({ key, std::move(samples), &values });
+    }
+    if (offsets.empty())
+        return true;
+    const double interval = dominantStep(offsets);
+    setRecordingInterval(interval);
+    // Some recordings count from the start of the day's first one.
+    const double offset = !isMissingValue(offsets[0]) && offsets[0] > oneMinute ? -offsets[0] : 0;
+    const double end
+        = fillRows(columns, sources, offsets, offset, isMissingValue(interval) ? oneMinute / 1000 : interval);
+    addRecording(*this, columns.makeFrame());
+    addEntireWorkoutRange();
+    addLaps(*this, detail.lookupMember("lapsStats"), offset, end);
+    return true;
+}
+
+bool jsonWorkoutDateTime(PKReader& reader, PKDateTime& start)
+{
+    std::string text;
+    PKJson json;
+    return reader.readAll(text) && json.parse(text) && readStart(json, start);
+}

@@ -1,0 +1,412 @@
+#include "core/channelTables.h"
+#include "core/encoding/PKReader.h"
+#include "core/text/formatString.h"
+#include "core/text/text.h"
+#include "import/formats/dateSniffers.h"
+#include "import/formats/fillWorkout.h"
+#include "import/formats/pwxFormat.h"
+#include "import/formats/SampleColumns.h"
+#include "import/formats/xmlValues.h"
+#include "workout/document/PKWorkoutDocument.h"
+
+#include <algorithm>
+#include <set>
+
+#include <tinyxml2.h>
+
+using tinyxml2::XMLElement;
+
+namespace {
+
+constexpr double longestShift = 359999; // 99:59:59
+constexpr double longestPause = 21600; // longer ones are shortened to it
+constexpr double latestSample = 2147483;
+
+bool isNamed(const XMLElement& element, std::string_view name)
+{
+    return equalsIgnoreCase(element.Name(), name);
+}
+
+double childNumber(const XMLElement& parent, const char* name)
+{
+    const XMLElement* child = parent.FirstChildElement(name);
+    return child && !elementText(child).empty() ? numberOf(child) : missingValue;
+}
+
+// Some files tell nothing by a number beyond all reason.
+double numberBelow(double limit, double value)
+{
+    return value < limit ? value : missingValue;
+}
+
+std::string trimmedText(const XMLElement& element)
+{
+    std::string text(elementText(&element));
+    trimText(text);
+    return text;
+}
+
+bool readStart(const XMLElement& element, PKDateTime& start)
+{
+    constexpr size_t shortest = std::string_view("2018-04-27T10:30:00").size();
+    const std::string_view text = trimmedElementText(&element);
+    return text.size() >= shortest && start.parseISO8601(text, false);
+}
+
+// One "workout" of the file on its way into the document. A sample holds its values until the next one
+// begins, so each is written when the one after it is known.
+class PwxWorkout {
+public:
+    explicit PwxWorkout(PKWorkoutDocument& document)
+        : _document(document)
+    {
+    }
+    bool read(const XMLElement&);
+    bool hasSamples() const { return _time != nullptr; }
+    void addSegments();
+
+private:
+    struct Entry {
+        const XMLElement* element;
+        double time;
+        double distance;
+    };
+    struct Segment {
+        std::string name;
+        double start;
+        double length;
+    };
+
+    void readSummary(const XMLElement& summary);
+    std::vector<Entry> sortedElements(const XMLElement&) const;
+    void survey(const std::vector<Entry>&);
+    void createColumns(size_t sampleCount);
+    bool dispatch(const XMLElement&);
+    void readSegment(const XMLElement&);
+    void writeSample(const XMLElement* next);
+    void writeValues(const XMLElement& sample, double end);
+    double valueOf(std::string_view name, double number, const SampleColumns::Column&);
+    double timeOf(const XMLElement& sample) const
+    {
+        return toMilliseconds(childNumber(sample, "timeoffset") + _timeShift);
+    }
+
+    PKWorkoutDocument& _document;
+    PKWorkoutTotals _totals;
+    std::vector<Segment> _segments;
+    std::set<std::string, std::less<>> _names;
+    double _interval = missingValue;
+    double _gapThreshold = 30;
+
+    SampleColumns _columns;
+    SampleColumns::Column* _time = nullptr;
+    SampleColumns::Column* _distance = nullptr;
+    const XMLElement* _pending = nullptr;
+    double _lastTime = 0;
+    double _timeShift = 0;
+    double _distanceShift = 0;
+    double _lastDistance = 0;
+    bool _isGapRow = false; // whether the last row ends a pause
+};
+
+void PwxWorkout::readSummary(const XMLElement& summary)
+{
+    constexpr double largest = 1e10;
+    const double beginning = childNumber(summary, "beginning");
+    if (!isMissingValue(beginning) && -beginning < longestShift)
+        _timeShift = -beginning;
+    _totals.duration = numberBelow(longestShift, toMilliseconds(childNumber(summary, "duration")));
+    if (const double metres = numberBelow(largest, childNumber(summary, "dist")); !isMissingValue(metres))
+        _totals.distance = metres / 1000;
+    _totals.work = numberBelow(largest, childNumber(summary, "work"));
+}
+
+std::vector<PwxWorkout::Entry> PwxWorkout::sortedElements(const XMLElement& workout) const
+{
+    const auto orFirst = [](double value) { return isMissingValue(value) ? -1 : value; };
+    std::vector<Entry> entries;
+    for (const XMLElement* element = workout.FirstChildElement(); element;
+         element = element->NextSiblingElement()) {
+        const bool hasTime = element->FirstChildElement("timeoffset");
+        const double time = childNumber(*element, "timeoffset");
+        if (!isNamed(*element, "sample") || !hasTime || time <= latestSample)
+            entries.push_back({ element, orFirst(time), orFirst(childNumber(*element, "dist")) });
+    }
+    std::ranges::stable_sort(
+        entries, {}, [](const Entry& entry) { return std::pair(entry.time, entry.distance); });
+    return entries;
+}
+
+void PwxWorkout::survey(const std::vector<Entry>& entries)
+{
+    SampleSteps steps;
+    size_t sampleCount = 0;
+    double largest = 0, previous = 0, segmentEnd = 0;
+    for (const Entry& entry : entries) {
+        if (isNamed(*entry.element, "segment")) {
+            if (const XMLElement* summary = entry.element->FirstChildElement("summarydata")) {
+                const double start = toMilliseconds(childNumber(*summary, "beginning"));
+                const double length = toMilliseconds(childNumber(*summary, "duration"));
+                if (!isMissingValue(start) && !isMissingValue(length) && length > 0)
+                    segmentEnd = std::max(segmentEnd, toMilliseconds(start + length));
+            }
+        }
+        if (!isNamed(*entry.element, "sample"))
+            continue;
+        ++sampleCount;
+        for (const XMLElement* value = entry.element->FirstChildElement(); value;
+             value = value->NextSiblingElement())
+            if (!isNamed(*value, "extension"))
+                _names.emplace(value->Name());
+        largest = std::max(largest, entry.time);
+        steps.add(entry.time - previous);
+        previous = std::max(previous, entry.time);
+    }
+
+    _interval = steps.dominant(0.9, steps.count());
+    if (!isMissingValue(_interval))
+        _gapThreshold = _interval;
+    _document.setRecordingInterval(_interval);
+    if (isMissingValue(_totals.duration) || _totals.duration < largest)
+        _totals.duration = largest + (isMissingValue(_interval) ? 0 : _interval);
+    _totals.duration = std::max(_totals.duration, segmentEnd);
+    if (_names.size() >= 2 && _names.contains("timeoffset"))
+        createColumns(sampleCount);
+}
+
+void PwxWorkout::createColumns(size_t sampleCount)
+{
+    const size_t expectedRows = sampleCount + sampleCount / 5;
+    _columns.add("timeoffset", Channel::elapsedtime, expectedRows);
+    for (const std::string& name : _names)
+        if (const PwxValue* value = pwxValueForElement(name))
+            _columns.add(name, value->channel, expectedRows);
+    _time = _columns.find("timeoffset");
+    _distance = _columns.find("dist");
+}
+
+double PwxWorkout::valueOf(std::string_view name, double number, const SampleColumns::Column& column)
+{
+    if (isMissingValue(number))
+        return number;
+    const PwxValue& value = *pwxValueForElement(name);
+    double stored = number * value.stored;
+    constexpr double noTemperature = 100;
+    if (!isMeasured(value.channel, stored) || (name == "temp" && number >= noTemperature))
+        return missingValue;
+    if (name == "dist") {
+        stored = number / 1000 + _distanceShift;
+        if (isMissingValue(column.back())) {
+            if (_lastDistance > stored) { // the device began to count again
+                _distanceShift += _lastDistance - stored;
+                stored = _lastDistance;
+            }
+            _lastDistance = stored;
+        }
+    }
+    return clampChannelValue(value.channel, stored);
+}
+
+void PwxWorkout::writeValues(const XMLElement& sample, double end)
+{
+    double power = missingValue, rightPower = missingValue;
+    for (const XMLElement* child = sample.FirstChildElement(); child; child = child->NextSiblingElement()) {
+        const std::string_view name = child->Name();
+        SampleColumns::Column* column = _columns.find(name);
+        if (!column)
+            continue;
+        if (column == _time) {
+            if (!isMissingValue(end))
+                column->back() = end;
+            continue;
+        }
+        const double number = numberOf(child);
+        if (name == "pwr")
+            power = number;
+        if (name == "pwrright") {
+            rightPower = number;
+            continue;
+        }
+        const double value = valueOf(name, number, *column);
+        if (isMissingValue(column->back()))
+            column->back() = value;
+    }
+    if (!isMissingValue(rightPower) && !isMissingValue(power) && power != 0)
+        SampleColumns::setLast(
+            _columns.find("pwrright"), clampChannelValue(Channel::balance, rightPower / power));
+}
+
+void PwxWorkout::writeSample(const XMLElement* next)
+{
+    if (!hasSamples() || (!_pending && !next))
+        return;
+    const auto hasTime
+        = [](const XMLElement* sample) { return sample->FirstChildElement("timeoffset") != nullptr; };
+    if ((_pending && !hasTime(_pending)) || (next && !hasTime(next)))
+        return;
+    const double start = _pending ? timeOf(*_pending) : missingValue;
+    double following;
+    if (next)
+        following = timeOf(*next);
+    else if (nearlyEqual(toMilliseconds(_lastTime), toMilliseconds(_totals.duration)))
+        return;
+    else
+        following = std::max(_lastTime, _totals.duration);
+
+    const XMLElement* sample = std::exchange(_pending, next);
+    if (isMissingValue(start) || start < 0 || following < 0 || isMissingValue(following))
+        return;
+    double end = missingValue;
+    if (following > start && !nearlyEqual(following, start)) {
+        // Nobody measured anything during a pause: the sample ends where it would end without one.
+        const double step = toMilliseconds(following - start);
+        end = step > _gapThreshold && !nearlyEqual(step, _gapThreshold) ? start + _gapThreshold : following;
+    } else if (!next) {
+        end = following = start + (isMissingValue(_interval) ? 0 : _interval);
+    } else {
+        end = SampleColumns::last(_time); // two samples of one instant share a row
+    }
+    const bool isSameInstant = nearlyEqual(following, start);
+    if ((isSameInstant && _isGapRow) || _totals.duration <= start || (following <= start && !isSameInstant))
+        return;
+    if (!_columns.rowCount() || (!isMissingValue(SampleColumns::last(_time)) && !isSameInstant)) {
+        _columns.appendRow();
+        _isGapRow = false;
+    }
+    writeValues(*sample, end);
+    if (isMissingValue(end))
+        return;
+    if (nearlyEqual(end, following) || !next) {
+        _lastTime = toMilliseconds(end);
+        return;
+    }
+    if (const double excess = following - end - longestPause; excess > 0) {
+        _timeShift -= excess;
+        following -= excess;
+        _totals.duration -= excess;
+    }
+    _columns.appendRow();
+    _isGapRow = true;
+    SampleColumns::setLast(_time, following);
+    SampleColumns::setLast(_distance, _lastDistance);
+    _lastTime = toMilliseconds(following);
+}
+
+void PwxWorkout::readSegment(const XMLElement& element)
+{
+    const XMLElement* summary = element.FirstChildElement("summarydata");
+    if (!summary)
+        return;
+    const double start = toMilliseconds(childNumber(*summary, "beginning"));
+    const double length = toMilliseconds(childNumber(*summary, "duration"));
+    if (isMissingValue(start) || isMissingValue(length) || length <= 0)
+        return;
+    std::string name(elementText(element.FirstChildElement("name")));
+    if (name.empty())
+        name = formatString("Lap %u", _segments.size() + 1);
+    _segments.push_back({ std::move(name), start, length });
+}
+
+// False only for a start that is none.
+bool PwxWorkout::dispatch(const XMLElement& element)
+{
+    if (isNamed(element, "sample")) {
+        writeSample(&element);
+    } else if (isNamed(element, "sporttype")) {
+        _document.setSportType(pwxSportFromText(elementText(&element)));
+    } else if (isNamed(element, "cmt")) {
+        if (const std::string text = trimmedText(element); !text.empty())
+            _document.addNotesFromText(text);
+    } else if (isNamed(element, "goal")) {
+        const std::string description = _document.description();
+        _document.setDescription(description + (description.empty() ? "" : "\n") + trimmedText(element));
+    } else if (isNamed(element, "title")) {
+        _document.setTitle(trimmedText(element));
+    } else if (isNamed(element, "code")) {
+        _document.setCode(trimmedText(element));
+    } else if (isNamed(element, "device")) {
+        _document.setDevice(
+            elementText(element.FirstChildElement("make")), elementText(element.FirstChildElement("model")));
+    } else if (isNamed(element, "time")) {
+        PKDateTime start;
+        if (!readStart(element, start))
+            return false;
+        _document.setStartDateTime(start);
+    } else if (isNamed(element, "segment")) {
+        readSegment(element);
+    }
+    return true;
+}
+
+bool PwxWorkout::read(const XMLElement& workout)
+{
+    if (const XMLElement* summary = workout.FirstChildElement("summarydata"))
+        readSummary(*summary);
+    const std::vector<Entry> entries = sortedElements(workout);
+    survey(entries);
+    if (!hasSamples())
+        setTotalsWithoutSamples(_document, _totals);
+    for (const Entry& entry : entries)
+        if (!dispatch(*entry.element))
+            return false;
+    writeSample(nullptr);
+    if (_columns.rowCount())
+        addRecording(_document, _columns.makeFrame());
+    return true;
+}
+
+void PwxWorkout::addSegments()
+{
+    for (const Segment& segment : _segments)
+        addLap(_document, segment.name, segment.start, segment.length, _lastTime);
+}
+
+const XMLElement* pwxRoot(const tinyxml2::XMLDocument& xml)
+{
+    const XMLElement* root = xml.RootElement();
+    return root && isNamed(*root, "pwx") ? root : nullptr;
+}
+
+} // namespace
+
+bool PKWorkoutDocument::loadPWX(PKReader& reader, std::string& error)
+{
+    std::string bytes;
+    reader.readAll(bytes);
+    setOriginalFile("pwx", bytes);
+    setDevice("CobaltMeadows", "PWX");
+    tinyxml2::XMLDocument xml;
+    if (!parseXml(bytes, xml, error))
+        return false;
+    const XMLElement* root = pwxRoot(xml);
+    if (!root) {
+        error = "Missing pwx root.";
+        return false;
+    }
+    bool hasSamples = false;
+    for (const XMLElement* workout = root->FirstChildElement("workout"); workout;
+         workout = workout->NextSiblingElement("workout")) {
+        PwxWorkout part(*this);
+        if (!part.read(*workout))
+            return false;
+        hasSamples |= part.hasSamples();
+        if (hasSamples) {
+            addEntireWorkoutRange();
+            part.addSegments();
+        }
+    }
+    return true;
+}
+
+bool pwxWorkoutDateTime(PKReader& reader, PKDateTime& start)
+{
+    std::string bytes, error;
+    reader.readAll(bytes);
+    tinyxml2::XMLDocument xml;
+    if (!parseXml(bytes, xml, error))
+        return false;
+    const XMLElement* root = pwxRoot(xml);
+    const XMLElement* workout = root ? root->FirstChildElement("workout") : nullptr;
+    const XMLElement* time = workout ? workout->FirstChildElement("time") : nullptr;
+    return time && readStart(*time, start);
+}

@@ -1,0 +1,449 @@
+#include "core/app/PKApp.h"
+#include "core/encoding/PKReader.h"
+#include "import/formats/dateSniffers.h"
+#include "import/formats/fillWorkout.h"
+#include "import/formats/SampleColumns.h"
+#include "import/formats/xmlValues.h"
+#include "workout/document/PKWorkoutDocument.h"
+
+#include <algorithm>
+#include <optional>
+#include <set>
+
+#include <tinyxml2.h>
+
+using tinyxml2::XMLElement;
+
+namespace {
+
+constexpr double oneDay = 86400;
+constexpr double longestWorkout = 359999; // 99:59:59
+
+struct Trackpoint {
+    const XMLElement* element;
+    PKDateTime time; // universal, so that an hour that a clock change repeats or skips counts as it was
+    double distance;
+};
+
+struct Lap {
+    std::optional<PKDateTime> start;
+    std::vector<Trackpoint> trackpoints;
+};
+
+template <class Visit> void forEachChild(const XMLElement* parent, const char* name, Visit visit)
+{
+    const XMLElement* child = parent ? parent->FirstChildElement(name) : nullptr;
+    for (; child; child = child->NextSiblingElement(name))
+        visit(*child);
+}
+
+std::string_view localName(const XMLElement& element)
+{
+    const std::string_view name = element.Name();
+    const size_t colon = name.find(':');
+    const std::string_view local = colon == name.npos ? name : name.substr(colon + 1);
+    return local.substr(0, local.find(':'));
+}
+
+const XMLElement* child(const XMLElement& parent, const char* name)
+{
+    return parent.FirstChildElement(name);
+}
+
+// Some values stand in an element of their own inside the named one.
+double valueOf(const XMLElement* element)
+{
+    const XMLElement* inner = element ? child(*element, "Value") : nullptr;
+    return numberOf(inner ? inner : element);
+}
+
+std::string channelOf(std::string_view name)
+{
+    constexpr std::pair<std::string_view, std::string_view> channels[] = {
+        { "HeartRateBpm", Channel::heartrate },
+        { "Cadence", Channel::cadence },
+        { "AltitudeMeters", Channel::elevation },
+        { "LatitudeDegrees", Channel::latitude },
+        { "LongitudeDegrees", Channel::longitude },
+        { "Time", Channel::elapsedtime },
+        { "DistanceMeters", Channel::elapseddistance },
+        { "Watts", Channel::power },
+        { "RunCadence", Channel::cadence },
+        { "Speed", Channel::speed },
+    };
+    for (const auto& [element, channel] : channels)
+        if (equalsIgnoreCase(element, name))
+            return std::string(channel);
+    return foreignChannelPrefix + toLowerCase(name);
+}
+
+constexpr const char* rowingNames[]
+    = { "DriveLength", "DriveTime", "StrokeDistance", "RecoveryTime", "PeakDriveForce", "AverageDriveForce" };
+
+// Calls visit(name, element) for every value that a trackpoint's extensions hold.
+template <class Visit> void forEachExtensionValue(const XMLElement& trackpoint, Visit visit)
+{
+    forEachChild(child(trackpoint, "Extensions"), nullptr, [&](const XMLElement& extension) {
+        if (localName(extension) == "TPX")
+            forEachChild(&extension, nullptr, [&](const XMLElement& value) {
+                if (!localName(value).empty())
+                    visit(localName(value), value);
+            });
+        else if (localName(extension) == "ROWX")
+            forEachChild(&extension, nullptr, [&](const XMLElement& value) {
+                if (std::ranges::find(rowingNames, localName(value)) != std::end(rowingNames))
+                    visit(localName(value), value);
+            });
+    });
+}
+
+// One activity of the file on its way into the workout.
+class Activity {
+public:
+    explicit Activity(PKWorkoutDocument& document)
+        : _document(document)
+    {
+    }
+    void read(const XMLElement&);
+
+private:
+    void readLap(const XMLElement&);
+    void survey();
+    void createColumns();
+    void useTotals();
+    bool writeLaps();
+    void write(const Trackpoint&);
+    void writeDistance(double metres, double time);
+    double elapsed(const PKDateTime& time) const
+    {
+        return toMilliseconds(double(time.millisecondsSinceStart() - _start->millisecondsSinceStart()) / 1000)
+            + _timeShift;
+    }
+    void appendRow(double time)
+    {
+        _columns.appendRow();
+        SampleColumns::setLast(_time, time);
+        SampleColumns::setLast(_distance, _lastDistance);
+    }
+
+    PKWorkoutDocument& _document;
+    std::optional<PKDateTime> _start; // universal
+    std::vector<Lap> _laps;
+    double _totalTime = 0;
+    double _totalMetres = 0;
+
+    std::set<std::string, std::less<>> _names; // that trackpoints use
+    size_t _trackpointCount = 0;
+    SampleSteps _steps;
+    double _gapThreshold = 30000;
+
+    SampleColumns _columns;
+    SampleColumns::Column* _time = nullptr;
+    SampleColumns::Column* _distance = nullptr;
+    SampleColumns::Column* _runCadence = nullptr;
+    double _timeShift = 0;
+    double _distanceShift = 0;
+    double _lastDistance = 0;
+};
+
+void Activity::readLap(const XMLElement& element)
+{
+    Lap lap;
+    PKDateTime start;
+    const char* startText = element.Attribute("StartTime");
+    if (startText && start.parseISO8601Utc(startText)) {
+        lap.start = start;
+        if (!_start || *_start > start)
+            _start = start;
+    }
+    const auto total = [&](const char* name) {
+        const double value = numberOf(child(element, name));
+        return isMissingValue(value) ? 0 : std::max(0.0, value);
+    };
+    _totalTime += total("TotalTimeSeconds");
+    _totalMetres += total("DistanceMeters");
+    forEachChild(&element, "Track", [&](const XMLElement& track) {
+        forEachChild(&track, "Trackpoint", [&](const XMLElement& point) {
+            PKDateTime time;
+            if (!time.parseISO8601Utc(trimmedElementText(child(point, "Time")))
+                || (lap.start && time < *lap.start))
+                return;
+            const XMLElement* distance = child(point, "DistanceMeters");
+            lap.trackpoints.push_back({ &point, time, distance ? valueOf(distance) : -1 });
+        });
+    });
+    _trackpointCount += lap.trackpoints.size();
+    std::ranges::stable_sort(
+        lap.trackpoints, {}, [](const Trackpoint& point) { return std::pair(point.time, point.distance); });
+    _laps.push_back(std::move(lap));
+}
+
+void Activity::survey()
+{
+    constexpr const char* plainNames[]
+        = { "Time", "AltitudeMeters", "DistanceMeters", "HeartRateBpm", "Cadence" };
+    double previous = 0;
+    bool isFirst = true;
+    for (const Lap& lap : _laps)
+        for (const Trackpoint& point : lap.trackpoints) {
+            if (!_start || (isFirst && point.time < *_start))
+                _start = point.time;
+            isFirst = false;
+            const double time = elapsed(point.time);
+            if (time >= 0)
+                _steps.add(time - previous);
+            previous = time;
+
+            for (const char* name : plainNames)
+                if (child(*point.element, name))
+                    _names.emplace(name);
+            if (const XMLElement* position = child(*point.element, "Position"))
+                for (const char* name : { "LatitudeDegrees", "LongitudeDegrees" })
+                    if (child(*position, name))
+                        _names.emplace(name);
+            forEachExtensionValue(
+                *point.element, [&](std::string_view name, const XMLElement&) { _names.emplace(name); });
+        }
+}
+
+void Activity::createColumns()
+{
+    const size_t expectedRows = _trackpointCount + _trackpointCount / 5;
+    size_t freeColumns = std::min(mostColumns, mostCells / std::max<size_t>(expectedRows, 1));
+    for (const std::string& name : _names) {
+        const std::string channel = channelOf(name);
+        if (name == "Cadence" && _names.contains("RunCadence"))
+            continue;
+        if (channel.starts_with(foreignChannelPrefix)) {
+            if (!freeColumns)
+                continue;
+            --freeColumns;
+        }
+        _columns.add(name, channel, expectedRows);
+    }
+    _time = _columns.find("Time");
+    _distance = _columns.find("DistanceMeters");
+    _runCadence = _columns.find("RunCadence");
+}
+
+void Activity::useTotals()
+{
+    PKWorkoutTotals totals = _document.completedTotals();
+    if (_totalTime > 0)
+        totals.duration = toMilliseconds(_totalTime);
+    if (_totalMetres > 0)
+        totals.distance = toMilliseconds(_totalMetres / 1000);
+    setTotalsWithoutSamples(_document, totals);
+}
+
+void Activity::writeDistance(double metres, double time)
+{
+    if (isMissingValue(metres))
+        return;
+    constexpr double impossibleSpeed = 28; // km/s: the watch went on counting where another workout ended
+    double distance = metres / 1000 + _distanceShift;
+    if ((nearlyEqual(_lastDistance, 0) && distance / std::max(time, 1.0) > impossibleSpeed)
+        || _lastDistance > distance) {
+        _distanceShift += _lastDistance - distance;
+        distance = _lastDistance;
+    }
+    SampleColumns::setLast(_distance, distance);
+    _lastDistance = distance;
+}
+
+void Activity::write(const Trackpoint& point)
+{
+    double time = elapsed(point.time);
+    if (!_columns.rowCount() || !nearlyEqual(SampleColumns::last(_time), time)) {
+        const double previous = _columns.rowCount() ? SampleColumns::last(_time) : 0;
+        if (time - previous > oneDay) {
+            const double days = std::ceil((time - previous) / oneDay) - 1;
+            _timeShift -= days * oneDay;
+            time -= days * oneDay;
+        }
+        if (time > longestWorkout)
+            return;
+        if (toMilliseconds(time - previous) > _gapThreshold)
+            appendRow(time - _gapThreshold);
+        appendRow(time);
+    }
+
+    const auto store = [&](std::string_view name, double value) {
+        if (auto* column = _columns.find(name))
+            column->back() = value;
+    };
+    forEachChild(point.element, nullptr, [&](const XMLElement& value) {
+        const std::string_view name = value.Name();
+        if (name == "AltitudeMeters" || name == "HeartRateBpm" || (name == "Cadence" && !_runCadence))
+            store(name, valueOf(&value));
+        else if (name == "DistanceMeters")
+            writeDistance(valueOf(&value), time);
+        else if (name == "Position")
+            for (const char* coordinate : { "LatitudeDegrees", "LongitudeDegrees" })
+                if (const XMLElement* degrees = child(value, coordinate))
+                    store(coordinate, valueOf(degrees));
+    });
+    forEachExtensionValue(*point.element, [&](std::string_view name, const XMLElement& value) {
+        const double number = numberOf(&value);
+        constexpr double metresPerSecond = 3.6; // in km/h
+        store(name, name == "Speed" && !isMissingValue(number) ? number * metresPerSecond : number);
+    });
+}
+
+// False when the times make no workout.
+bool Activity::writeLaps()
+{
+    double previousEnd = 0;
+    unsigned number = 0;
+    for (const Lap& lap : _laps) {
+        if (lap.start) {
+            double start = elapsed(*lap.start);
+            if (start < previousEnd && !nearlyEqual(start, previousEnd)) {
+                _timeShift += previousEnd - start;
+            } else if (!nearlyEqual(start, previousEnd)) {
+                if (start - previousEnd > oneDay) {
+                    const double days = std::ceil((start - previousEnd) / oneDay) - 1;
+                    _timeShift -= days * oneDay;
+                    start -= days * oneDay;
+                }
+                if (start > longestWorkout)
+                    return false;
+                appendRow(start);
+            }
+        }
+        for (const Trackpoint& point : lap.trackpoints)
+            write(point);
+        const double end = _columns.rowCount() ? SampleColumns::last(_time) : 0;
+        if (end > previousEnd) {
+            addLap(_document, formatString("Lap %u", ++number), previousEnd, end - previousEnd, end);
+            previousEnd = end;
+        }
+    }
+    return true;
+}
+
+void Activity::read(const XMLElement& element)
+{
+    const char* sport = element.Attribute("Sport");
+    const std::string_view sportName = sport ? sport : "";
+    _document.setSportType(sportName == "Biking" ? Sport::roadBike
+            : sportName == "Running"             ? Sport::run
+                                                 : Sport::other);
+
+    forEachChild(&element, nullptr, [&](const XMLElement& part) {
+        const std::string_view name = part.Name();
+        if (name == "Id") {
+            PKDateTime start;
+            if (start.parseISO8601Utc(trimmedElementText(&part)))
+                _start = start;
+            else
+                PKApp::current()->log("Invalid workout date/time %s", elementText(&part));
+        } else if (name == "Notes") {
+            std::string description = _document.description();
+            if (!description.empty())
+                description += '\n';
+            _document.setDescription(description.append(elementText(&part)));
+        } else if (name == "Lap") {
+            readLap(part);
+        }
+    });
+    survey();
+
+    const double interval = _steps.dominant(0.9, _steps.count());
+    _document.setRecordingInterval(interval);
+    if (!isMissingValue(interval))
+        _gapThreshold = interval;
+
+    const bool hasSamples = _names.size() >= 2 && _names.contains("Time");
+    if (_names.empty() || !_steps.count()) {
+        useTotals();
+    } else {
+        if (!hasSamples)
+            return;
+        createColumns();
+        const bool isWorkout = writeLaps();
+        if (_columns.rowCount())
+            addRecording(_document, _columns.makeFrame());
+        if (!isWorkout)
+            return;
+    }
+    if (_start)
+        _document.setStartDateTime(_start->toLocalTime());
+    if (const std::string type = _document.sportType(); type.empty() || type == Sport::other)
+        _document.setSportType(_document.guessSportType());
+}
+
+// Null unless the file is of this kind.
+const XMLElement* tcxRoot(const tinyxml2::XMLDocument& xml)
+{
+    const XMLElement* root = xml.RootElement();
+    return root && equalsIgnoreCase(root->Name(), "TrainingCenterDatabase") ? root : nullptr;
+}
+
+template <class Visit> void forEachActivity(const XMLElement& root, Visit visit)
+{
+    forEachChild(&root, "Activities", [&](const XMLElement& activities) {
+        forEachChild(&activities, nullptr, [&](const XMLElement& entry) {
+            const std::string_view name = entry.Name();
+            if (name == "Activity")
+                visit(entry);
+            else if (name == "MultiSportSession")
+                forEachChild(&entry, nullptr, [&](const XMLElement& part) {
+                    if (part.Name() == std::string_view("FirstSport")
+                        || part.Name() == std::string_view("NextSport"))
+                        forEachChild(&part, "Activity", visit);
+                });
+        });
+    });
+}
+
+} // namespace
+
+bool PKWorkoutDocument::loadTCX(PKReader& reader, std::string& error)
+{
+    std::string bytes;
+    reader.readAll(bytes);
+    setOriginalFile("tcx", bytes);
+    tinyxml2::XMLDocument xml;
+    if (!parseXml(bytes, xml, error))
+        return false;
+    const XMLElement* root = tcxRoot(xml);
+    if (!root) {
+        error = "Missing TrainingCenterDatabase root.";
+        return false;
+    }
+    setDevice("TCX", "TCX");
+    forEachActivity(*root, [this](const XMLElement& activity) { Activity(*this).read(activity); });
+    addEntireWorkoutRange();
+    return true;
+}
+
+bool tcxWorkoutDateTime(PKReader& reader, PKDateTime& start)
+{
+    std::string bytes, error;
+    reader.readAll(bytes);
+    tinyxml2::XMLDocument xml;
+    if (!parseXml(bytes, xml, error))
+        return false;
+    const XMLElement* root = tcxRoot(xml);
+    // Some programs write the time of the export into "Id"; a ride begins no later than its laps.
+    std::optional<PKDateTime> first; // universal
+    const auto begin = [&first](std::string_view text) {
+        PKDateTime time;
+        if (time.parseISO8601Utc(text) && (!first || time < *first))
+            first = time;
+    };
+    if (root)
+        forEachActivity(*root, [&](const XMLElement& activity) {
+            if (first)
+                return;
+            begin(trimmedElementText(child(activity, "Id")));
+            forEachChild(&activity, "Lap", [&](const XMLElement& lap) {
+                if (const char* lapStart = lap.Attribute("StartTime"))
+                    begin(lapStart);
+            });
+        });
+    if (first)
+        start = first->toLocalTime();
+    return first.has_value();
+}

@@ -1,0 +1,171 @@
+#include "import/intake/PKCopyFilesThread.h"
+
+#include "athlete/document/PKAthleteDocument.h"
+#include "athlete/library/PKHomeDocument.h"
+#include "core/documents/OpenedDocument.h"
+#include "core/objects/PKClassRegistry.h"
+#include "import/intake/importReport.h"
+#include "import/intake/sideFiles.h"
+#include "workout/workoutFileNames.h"
+
+#include <algorithm>
+#include <iterator>
+
+namespace {
+
+PKDevice* findDevice(std::vector<PKDevice>& devices, const PKDevice& wanted)
+{
+    const auto found = std::ranges::find_if(
+        devices, [&](const PKDevice& device) { return device.compareObjects(wanted); });
+    return found == devices.end() ? nullptr : &*found;
+}
+
+} // namespace
+
+bool copyToImportFolder(std::string_view source, std::string_view athleteName, const PKDateTime& start,
+    std::string& destination, std::string& error)
+{
+    constexpr unsigned mostNames = 30;
+    auto& app = *PKApp::current();
+    auto* home = app.homeBase();
+    const std::string folder = home ? home->importFolder() : std::string();
+    if (folder.empty()) {
+        error = "There is no Import folder.";
+        return false;
+    }
+    const std::string stem = workoutFileStem(athleteName, start);
+    for (unsigned number = 1; number <= mostNames; ++number) {
+        destination = app.joinPath(folder, numberedFileName(stem, number, app.fileExtension(source)));
+        if (app.copyFile(source, destination, error))
+            return true;
+        if (!app.fileExists(destination))
+            return false;
+    }
+    error = formatString("Unable to generate a unique filename for %s.", source);
+    return false;
+}
+
+PKCopyFilesThread::PKCopyFilesThread(
+    std::string_view athleteName, std::set<std::string> paths, const PKDevice& device)
+    : PKThread("CopyFiles")
+    , _athleteName(athleteName)
+    , _paths(std::move(paths))
+    , _device(device)
+{
+}
+
+std::string PKCopyFilesThread::deviceText() const
+{
+    return formatString("%s/%s/%s", _device.manufacturer, _device.model, _device.serialNumber);
+}
+
+std::set<std::string> PKCopyFilesThread::removeKnownFiles(const PKAthleteDocument& athlete)
+{
+    std::set<std::string> known;
+    auto devices = athlete.fields().devices;
+    if (const PKDevice* device = findDevice(devices, _device)) {
+        // What is gone from the device is forgotten: should it come back, it is copied again.
+        std::ranges::set_intersection(device->copiedFiles, _paths, std::inserter(known, known.end()));
+        std::erase_if(_paths, [&](const std::string& path) { return known.contains(path); });
+    }
+    return known;
+}
+
+void PKCopyFilesThread::run()
+{
+    if (shouldQuit())
+        return;
+    auto& app = *PKApp::current();
+    _progress.title = "Copying Files";
+    _progress.message = "Starting...";
+    _progress.minimum = 0;
+    _progress.value = 0;
+    _progress.reportingThread = this;
+
+    std::set<std::string> knownFiles;
+    const std::string athletePath = isForDevice() && app.homeDocument()
+        ? app.homeDocument()->athletePathFromUniqueName(_athleteName)
+        : "";
+    const auto athlete = isForDevice() ? OpenedDocument<PKAthleteDocument>(athletePath)
+                                       : OpenedDocument<PKAthleteDocument>();
+    if (athlete)
+        knownFiles = removeKnownFiles(*athlete);
+    else if (isForDevice())
+        app.log("Unable to open athlete %s (%s)", _athleteName, athletePath);
+
+    const auto fileCount = unsigned(_paths.size());
+    _progress.maximum = fileCount;
+    if (!isForDevice()) {
+        app.log("[COPYFILES] Preparing to copy %u files.", fileCount);
+    } else if (_paths.empty()) {
+        app.log("[COPYFILES] No new files from %s.", deviceText());
+    } else {
+        _progress.title = formatString("Copying Files from %s", _device.model);
+        app.log("[COPYFILES] Preparing to copy %u new files from %s.", fileCount, deviceText());
+    }
+
+    unsigned copied = 0;
+    for (const std::string& path : _paths) {
+        if (shouldQuit())
+            break;
+        if (copyFile(path)) {
+            ++copied;
+            knownFiles.insert(path);
+        }
+    }
+    if (fileCount) {
+        _progress.message = "Finished.";
+        _progress.removalDelay = 0;
+        _progress.reportingThread = nullptr;
+        app.postProgressHint(_progress);
+    }
+
+    if (athlete) {
+        bool isHers = false;
+        athlete->editFields([&](PKAthleteFields& fields) {
+            PKDevice* device = findDevice(fields.devices, _device);
+            isHers = device;
+            if (device)
+                device->copiedFiles = std::move(knownFiles);
+        });
+        if (isHers)
+            app.log(
+                "[COPYFILES] Finished copying %u of %u new files from %s.", copied, fileCount, deviceText());
+        athlete->startUpdateDocument();
+    } else {
+        app.log("[COPYFILES]  Copied %u of %u files to the Import folder for %s", copied, fileCount,
+            _athleteName);
+    }
+    if (!shouldQuit())
+        app.queueThread(createByName<PKThread>("PAImportFilesThread"));
+}
+
+bool PKCopyFilesThread::copyFile(const std::string& source)
+{
+    auto& app = *PKApp::current();
+    PKImportReport report { .result = PKImportReport::Result::NotCopied, .source = source };
+    PKDateTime start;
+    if (!app.workoutDateTimeFromFile(source, start)) {
+        app.log("[COPYFILES] Unable to read date/time from file %s", source);
+        report.reason = formatString("Unable to get workout date/time for %s.", source);
+        reportImport(report);
+        return false;
+    }
+    ++_progress.value;
+    _progress.message = formatString("%u%%", unsigned(_progress.value / _progress.maximum * 100));
+    app.postProgressHint(_progress);
+
+    if (!copyToImportFolder(source, _athleteName, start, report.path, report.reason)) {
+        app.log("[COPYFILES] Error copying %s to the Import folder. %s", source, report.reason);
+        report.path.clear();
+        reportImport(report);
+        return false;
+    }
+    std::string error;
+    if (!writeSideFile(report.path, start, error)) // its reader will tell the start again
+        app.log("[COPYFILES] Unable to write %s. %s", sideFilePath(report.path), error);
+    report.result = PKImportReport::Result::Copied;
+    report.importName = app.fileName(report.path);
+    reportImport(report);
+    return true;
+}

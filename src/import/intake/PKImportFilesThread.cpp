@@ -1,0 +1,185 @@
+#include "import/intake/PKImportFilesThread.h"
+
+#include "athlete/document/PKAthleteDocument.h"
+#include "athlete/library/PKHomeDocument.h"
+#include "core/documents/OpenedDocument.h"
+#include "core/text/nameOrder.h"
+#include "core/text/text.h"
+#include "import/intake/QueuedJob.h"
+#include "import/intake/sideFiles.h"
+#include "workout/workoutFileNames.h"
+
+#include <algorithm>
+
+PKImportFilesThread::PKImportFilesThread()
+    : PKThread("importfiles")
+{
+}
+
+void PKImportFilesThread::run()
+{
+    if (shouldQuit())
+        return;
+    auto& app = *PKApp::current();
+    app.log("[IMPORTFILES] Starting import");
+    _progress.minimum = 0;
+    _progress.maximum = 0;
+    _progress.removalDelay = 0;
+    const QueuedJob job(*this, "importfiles", _progress);
+
+    _importFolder = app.homeDocument() ? app.homeDocument()->importFolder() : std::string();
+    deleteLeftSideFiles(_importFolder);
+    if (const auto fileCount = unsigned(remainingFiles().size())) {
+        app.log("[IMPORTFILES] Found %u files to import", fileCount);
+        _progress.title = "Importing Files";
+        _progress.message = "Starting...";
+        _progress.value = 0;
+        _progress.maximum = fileCount;
+        while (!shouldQuit() && importNextBatch()) { }
+
+        const auto tell = [&](std::string_view format, unsigned count) {
+            const std::string text = formatString(format, count);
+            _progress.message += (_progress.message.empty() ? "" : "\n") + text + '.';
+            app.log("[IMPORTFILES] %s", text);
+        };
+        _progress.message.clear();
+        tell("Imported %u workouts", _imported);
+        if (_duplicates)
+            tell("Skipped %u duplicates", _duplicates);
+        if (_failed)
+            tell("Failed to import %u files", _failed);
+        constexpr float readingTime = 5;
+        if (!shouldQuit() && _imported + _duplicates + _failed > 0)
+            _progress.removalDelay = readingTime;
+    }
+    app.log(shouldQuit() ? "[IMPORTFILES] Quit import in %f seconds."
+                         : "[IMPORTFILES] Finished import in %f seconds.",
+        job.seconds());
+}
+
+std::vector<std::string> PKImportFilesThread::remainingFiles() const
+{
+    std::vector<std::string> names;
+    for (auto& file : PKApp::current()->listFolder(_importFolder, {}, 0, ListKinds::Files))
+        if (!equalsIgnoreCase(PKApp::current()->fileExtension(file.path), "meta")
+            && !_tried.contains(file.path))
+            names.push_back(std::move(file.path));
+    std::ranges::stable_sort(names, compareDatedFileNames);
+    return names;
+}
+
+// The newest file of an athlete, and hers from the year before it.
+bool PKImportFilesThread::importNextBatch()
+{
+    auto& app = *PKApp::current();
+    std::string athletePath, athleteName;
+    PKDateTime newest;
+    std::vector<std::string> batch;
+    for (const std::string& name : remainingFiles()) {
+        std::string owner;
+        PKDateTime start;
+        const bool isNamed = parseWorkoutFileName(name, owner, start);
+        if (batch.empty()) {
+            athletePath = isNamed ? app.homeDocument()->athletePathFromUniqueName(owner) : std::string();
+            if (athletePath.empty()) {
+                const std::string reason = formatString("Unable to match %s to an existing athlete.", name);
+                app.log("IMPORT:     %s", reason);
+                const std::string path = moveToFailFolder(app.joinPath(_importFolder, name), reason);
+                finishFile({ PKImportReport::Result::Failed, {}, name, reason, path });
+                continue;
+            }
+            athleteName = owner;
+            newest = start;
+        }
+        constexpr uint32_t longestSpan = 365;
+        if (isNamed && owner == athleteName
+            && start.date.dayNumber() + longestSpan >= newest.date.dayNumber())
+            batch.push_back(name);
+    }
+    if (batch.empty())
+        return false;
+
+    const OpenedDocument<PKAthleteDocument> athlete(athletePath);
+    if (athlete) {
+        importBatch(*athlete, batch);
+        return true;
+    }
+    // Her files wait until somebody has mended hers.
+    for (const std::string& name : batch) {
+        app.log("IMPORT:        FAILED TO IMPORT: %s (%s)", name, athlete.error());
+        finishFile(
+            { PKImportReport::Result::Failed, {}, name, athlete.error(), app.joinPath(_importFolder, name) });
+    }
+    return true;
+}
+
+void PKImportFilesThread::importBatch(PKAthleteDocument& athlete, const std::vector<std::string>& names)
+{
+    auto& app = *PKApp::current();
+    const HeldUpdates held(athlete);
+    for (const std::string& name : names) {
+        if (shouldQuit())
+            break;
+        _progress.value = std::min(_progress.maximum, _progress.value + 1);
+        _progress.message
+            = formatString("(%u / %u)\n%s", unsigned(_progress.value), unsigned(_progress.maximum), name);
+        app.postProgressHint(_progress);
+        const auto report = importWorkoutFile(athlete, name);
+        if (!report)
+            break;
+        if (report->result != PKImportReport::Result::Imported)
+            app.log("IMPORT:        FAILED TO IMPORT: %s (%s)", name,
+                report->reason.empty() ? "Unspecified error." : report->reason);
+        finishFile(*report);
+    }
+    app.log("IMPORT:     Imported %u of %u files for %s", _imported, _imported + _duplicates + _failed,
+        athlete.athleteName());
+}
+
+void PKImportFilesThread::finishFile(const PKImportReport& report)
+{
+    _tried.insert(report.importName);
+    ++(report.result == PKImportReport::Result::Imported         ? _imported
+            : report.result == PKImportReport::Result::Duplicate ? _duplicates
+                                                                 : _failed);
+    reportImport(report);
+}
+
+static bool haveSameBytes(const std::string& a, const std::string& b)
+{
+    std::string bytesOfA, bytesOfB, error;
+    return PKApp::current()->readFile(a, bytesOfA, error) && PKApp::current()->readFile(b, bytesOfB, error)
+        && bytesOfA == bytesOfB;
+}
+
+std::string PKImportFilesThread::moveToFailFolder(const std::string& path, std::string_view reason)
+{
+    auto& app = *PKApp::current();
+    const std::string folder = app.joinPath(_importFolder, "fail");
+    std::string error;
+    app.log("IMPORT: Error importing %s: %s", path, reason);
+    if (!app.makeFolder(folder, error)) {
+        app.log("IMPORT: Unable to create %s. %s", folder, error);
+        return path;
+    }
+    const std::string stem = app.removeExtension(app.fileName(path));
+    for (unsigned number = 1;; ++number) {
+        const std::string target
+            = app.joinPath(folder, numberedFileName(stem, number, app.fileExtension(path)));
+        // Another recording of that name stays; the same one need not lie there twice.
+        if (app.fileExists(target) && (!haveSameBytes(path, target) || !app.deleteFile(target, error)))
+            continue;
+        if (!app.moveFile(path, target, error)) {
+            if (app.fileExists(target))
+                continue;
+            app.log("IMPORT: Unable to move %s to %s. %s", path, target, error);
+            return path;
+        }
+        if (const std::string side = sideFilePath(path); app.fileExists(side)) {
+            app.deleteFile(sideFilePath(target), error);
+            if (!app.moveFile(side, sideFilePath(target), error))
+                app.log("IMPORT: Unable to move %s to %s. %s", side, folder, error);
+        }
+        return target;
+    }
+}

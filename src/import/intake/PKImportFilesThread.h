@@ -1,0 +1,37 @@
+#pragma once
+
+#include "core/app/PKNotices.h"
+#include "core/objects/PKThread.h"
+#include "import/intake/importReport.h"
+
+#include <optional>
+#include <set>
+
+class PKAthleteDocument;
+
+// Empties the library's Import folder: each file becomes a workout of the athlete whose name it bears, or
+// goes into the folder "fail" in there. A recording leaves its place only when its workout is on the disk.
+class PKImportFilesThread : public PKThread {
+public:
+    PKImportFilesThread();
+    void run() override;
+
+private:
+    bool importNextBatch(); // false when nothing is left to try
+    std::vector<std::string> remainingFiles() const;
+    void importBatch(PKAthleteDocument&, const std::vector<std::string>& names);
+    void finishFile(const PKImportReport&);
+    // Nothing when a request to quit came in between: the file waits for the next run (importWorkout.cpp).
+    std::optional<PKImportReport> importWorkoutFile(PKAthleteDocument&, const std::string& name);
+    std::string moveToFailFolder(const std::string& path, std::string_view reason); // answers where it is now
+
+    std::string _importFolder;
+    std::set<std::string> _tried; // names; what cannot leave the folder is not tried for ever
+    PKProgressHint _progress;
+    unsigned _imported = 0;
+    unsigned _duplicates = 0;
+    unsigned _failed = 0;
+};
+
+// The name by which the queue and its users know it.
+class PAImportFilesThread final : public PKImportFilesThread { };

@@ -1,0 +1,169 @@
+#include "athlete/document/PKAthleteDocument.h"
+#include "core/documents/OpenedDocument.h"
+#include "core/documents/PKDocumentHost.h"
+#include "core/documents/PKDocumentKind.h"
+#include "core/encoding/PKReader.h"
+#include "core/encoding/PKWriter.h"
+#include "import/intake/duplicates.h"
+#include "import/intake/PKImportFilesThread.h"
+#include "import/intake/sideFiles.h"
+#include "workout/workoutFileNames.h"
+
+namespace {
+
+bool hasSamples(const PKWorkoutDocument& workout)
+{
+    return workout.findDataFrame(Channel::elapsedtime) != nullptr;
+}
+
+// What the athlete had planned for that day in that sport, and has not done yet.
+OpenedDocument<PKWorkoutDocument> openPlanFor(PKAthleteDocument& athlete, const PKWorkoutDocument& workout)
+{
+    const PKDate day = workout.startDateTime().date;
+    const std::string sport = workout.sportType();
+    if (hasSamples(workout))
+        for (const auto& listed : athlete.workouts()) {
+            if (listed->fields.start.date != day || listed->fields.sport != sport || listed->hasWorkoutData)
+                continue;
+            // The list may be behind the file.
+            OpenedDocument<PKWorkoutDocument> plan(
+                PKApp::current()->joinPath(athlete.folderPath(), listed->path));
+            if (plan && !hasSamples(*plan))
+                return plan;
+        }
+    return {};
+}
+
+// The plan keeps its name and everything that its coach wrote. When it cannot be saved it is a plan again.
+bool saveIntoPlan(PKWorkoutDocument& plan, const PKWorkoutDocument& workout, std::string& error)
+{
+    const bool wasModified = plan.isModified();
+    PKMemoryWriter before(plan.path());
+    if (!plan.writeDocument(before)) {
+        error = "Unable to write the contents.";
+        return false;
+    }
+    plan.copySensorDataFrom(workout);
+    plan.setStartDateTime(workout.startDateTime());
+    if (const int id = workout.serviceWorkoutId())
+        plan.setServiceWorkoutId(id);
+    if (const int id = workout.serviceAthleteId())
+        plan.setServiceAthleteId(id);
+    auto totals = plan.completedTotals();
+    if (isMissingValue(totals.stress)) {
+        totals.stress = workout.stressOverride();
+        plan.setCompletedTotals(totals);
+    }
+    plan.fastUpdateDocument();
+    if (plan.saveDocumentNow(error))
+        return true;
+    PKMemoryReader reader(before.bytes(), plan.path());
+    std::string ignored;
+    (void)plan.loadDocument(reader, workoutExtension, ignored);
+    plan.setModified(wasModified);
+    return false;
+}
+
+bool saveAsNewWorkout(
+    PKWorkoutDocument& workout, const std::string& folder, std::string_view stem, std::string& error)
+{
+    constexpr unsigned mostNames = 10;
+    auto& app = *PKApp::current();
+    workout.fastUpdateDocument();
+    for (unsigned number = 1; number <= mostNames; ++number) {
+        const std::string path = app.joinPath(folder, numberedFileName(stem, number, workoutExtension));
+        if (app.fileExists(path) || app.findOpenDocument(path))
+            continue;
+        workout.setPath(path);
+        workout.host()->expectNewFile();
+        if (workout.saveDocumentNow(error))
+            return true;
+        if (!app.fileExists(path))
+            return false;
+    }
+    error = "Unable to make a unique filename.";
+    return false;
+}
+
+// Who opens a damaged file learns only that it does not load. What its reader says of it helps more.
+std::string reasonOfReader(const std::string& path)
+{
+    PKFileReader file(path);
+    if (!file.isOpen())
+        return {};
+    try {
+        std::string bytes, reason;
+        file.readAll(bytes);
+        PKMemoryReader reader(bytes, path);
+        return PKWorkoutDocument().loadDocument(reader, {}, reason) ? "" : reason;
+    } catch (const std::exception& exception) {
+        return exception.what();
+    }
+}
+
+std::string reasonAgainstDate(const PKDate& day, std::string_view fileName)
+{
+    constexpr uint32_t farthestPlan = 90;
+    if (day >= PKDate(1980, 1, 1) && day.dayNumber() <= PKDate::today().dayNumber() + farthestPlan)
+        return {};
+    return formatString("Invalid date %s for %s", day.friendlyDateString(), fileName);
+}
+
+} // namespace
+
+std::optional<PKImportReport> PKImportFilesThread::importWorkoutFile(
+    PKAthleteDocument& athlete, const std::string& name)
+{
+    using enum PKImportReport::Result;
+    auto& app = *PKApp::current();
+    const std::string importPath = app.joinPath(_importFolder, name);
+    const auto refuse = [&](const std::string& reason, PKImportReport::Result result = Failed) {
+        return PKImportReport { result, {}, name, reason, moveToFailFolder(importPath, reason) };
+    };
+
+    const auto* kind = findDocumentKind(app.fileExtension(name));
+    if (!kind || kind->extension != workoutExtension)
+        return refuse(formatString("%s is not a recognized workout file.", name));
+    const OpenedDocument<PKWorkoutDocument> workout(importPath);
+    if (!workout) {
+        PKImportReport report = refuse(workout.error());
+        report.cause = reasonOfReader(report.path);
+        return report;
+    }
+    // Closing it must not write over the recording, nor make a file of what was refused.
+    struct Unmodified {
+        PKWorkoutDocument& workout;
+        ~Unmodified() { workout.setModified(false); }
+    } const unmodified { *workout };
+
+    applySideFile(importPath, *workout);
+    std::string owner;
+    PKDateTime start;
+    if (!workout->startDateTime().isSet() && parseWorkoutFileName(name, owner, start))
+        workout->setStartDateTime(start);
+    const PKDate day = workout->startDateTime().date;
+    if (const std::string reason = reasonAgainstDate(day, name); !reason.empty())
+        return refuse(reason);
+
+    const std::string folder = app.joinPath(athlete.folderPath(), formatString("%04u", day.year()));
+    std::string error;
+    if (!app.makeFolder(folder, error))
+        return refuse(formatString("Unable to create %s. %s", folder, error));
+    const DuplicateTest test = findDuplicate(athlete, *workout, *this);
+    if (test == DuplicateTest::Interrupted)
+        return {};
+    if (test == DuplicateTest::Duplicate)
+        return refuse(formatString("Skipped DUPLICATE file %s", workout->documentTitle()), Duplicate);
+
+    const auto plan = openPlanFor(athlete, *workout);
+    const bool isSaved = plan ? saveIntoPlan(*plan, *workout, error)
+                              : saveAsNewWorkout(*workout, folder, app.removeExtension(name), error);
+    if (!isSaved)
+        return refuse(error);
+
+    if (!app.deleteFile(importPath, error))
+        app.log("IMPORT:         Error deleting file from import directory: %s", error);
+    if (const std::string side = sideFilePath(importPath); app.fileExists(side))
+        app.deleteFile(side, error);
+    return PKImportReport { Imported, {}, name, {}, plan ? plan->path() : workout->path() };
+}

@@ -1,0 +1,54 @@
+#include "import/intake/sideFiles.h"
+
+#include "core/app/PKApp.h"
+#include "core/encoding/PKJson.h"
+#include "workout/document/PKWorkoutDocument.h"
+
+constexpr std::string_view sideFileEnding = ".meta";
+
+std::string sideFilePath(std::string_view path)
+{
+    return std::string(path) + std::string(sideFileEnding);
+}
+
+bool writeSideFile(std::string_view path, const PKDateTime& start, std::string& error)
+{
+    PKJson side;
+    side.member("dateTime").setString(start.isoString());
+    return PKApp::current()->writeFile(sideFilePath(path), side.stringify(), error);
+}
+
+void applySideFile(std::string_view path, PKWorkoutDocument& workout)
+{
+    std::string text, error;
+    PKJson side;
+    if (!PKApp::current()->readFile(sideFilePath(path), text, error) || !side.parse(text))
+        return;
+    PKDateTime start;
+    if (start.parseISO8601(side.lookupMember("dateTime").stringValue(), true))
+        workout.setStartDateTime(start);
+    if (side.hasMember("cobaltMeadowsId"))
+        workout.setServiceWorkoutId(side.lookupMember("cobaltMeadowsId").intValue());
+    if (side.hasMember("cobaltMeadowsAthleteId"))
+        workout.setServiceAthleteId(side.lookupMember("cobaltMeadowsAthleteId").intValue());
+    const double stress = side.lookupMember("tssOverride").numberValue();
+    auto totals = workout.completedTotals();
+    if (isMissingValue(totals.stress) && !isMissingValue(stress)) {
+        totals.stress = stress;
+        workout.setCompletedTotals(totals);
+    }
+}
+
+void deleteLeftSideFiles(std::string_view importFolder)
+{
+    constexpr double patience = 1; // days
+    auto& app = *PKApp::current();
+    const double now = app.utcNow().fractionalDayNumber();
+    for (const auto& file : app.listFolder(importFolder, sideFileEnding, 0, ListKinds::Files)) {
+        const std::string path = app.joinPath(importFolder, file.path);
+        std::string error;
+        if (now - file.modified.fractionalDayNumber() > patience && !app.fileExists(app.removeExtension(path))
+            && !app.deleteFile(path, error))
+            app.log("IMPORT: Unable to delete %s. %s", path, error);
+    }
+}

@@ -1,0 +1,160 @@
+#include "import/fit/codec/FitDecoder.h"
+#include "import/fit/codec/FitEncoder.h"
+
+#include <cmath>
+#include <gmock/gmock.h>
+
+using enum FitType;
+using namespace std::string_literals;
+using namespace std::string_view_literals;
+
+namespace {
+
+struct Decoded {
+    bool isGood;
+    std::vector<double> values; // the first field of every message
+    std::vector<uint32_t> times;
+};
+
+Decoded decode(std::string_view bytes)
+{
+    Decoded decoded {};
+    FitDecoder decoder(bytes);
+    decoded.isGood = decoder.decode([&](const FitMessage& message) {
+        decoded.values.push_back(message.value(message.definition->fields.front()));
+        decoded.times.push_back(message.timestamp);
+        return true;
+    });
+    EXPECT_EQ(decoded.isGood, decoder.error().empty());
+    return decoded;
+}
+
+// A definition of slot 0 for the heart rate of records, and two of these.
+constexpr std::string_view definition = "\x40\0\0\x14\0\1\3\1\2"sv;
+const std::string twoRecords = std::string(definition) + "\0\x64\0\x65"s;
+
+} // namespace
+
+TEST(FitCodec, ReadsEveryTypeAndItsInvalidValue)
+{
+    struct Case {
+        FitType type;
+        double stored;
+        double invalid;
+    };
+    const Case cases[] = {
+        { Enum, 3, 0xFF },
+        { Int8, -5, 0x7F },
+        { UInt8, 200, 0xFF },
+        { Int16, -30000, 0x7FFF },
+        { UInt16, 60000, 0xFFFF },
+        { Int32, -2e9, 0x7FFFFFFF },
+        { UInt32, 4e9, 0xFFFFFFFF },
+        { Float32, -1.5, NAN },
+        { Float64, 1.1, INFINITY },
+        { UInt8z, 0xFF, 0 },
+        { UInt16z, 0xFFFF, 0 },
+        { UInt32z, 0xFFFFFFFF, 0 },
+        { UInt64z, 0x1p63, 0 },
+        { Byte, 0xFE, 0xFF },
+    };
+    for (const auto& [type, stored, invalid] : cases) {
+        FitEncoder file;
+        file.add(1000, { { 0, type, stored } });
+        file.add(1000, { { 0, type, invalid } });
+        const Decoded decoded = decode(file.finish());
+        ASSERT_EQ(decoded.values.size(), 2);
+        EXPECT_EQ(decoded.values[0], stored) << int(type);
+        EXPECT_TRUE(std::isnan(decoded.values[1])) << int(type);
+    }
+}
+
+TEST(FitCodec, KeepsToTheFraming)
+{
+    const std::string good = fitFileOfRecords(twoRecords);
+    std::string wrongChecksum = good;
+    wrongChecksum.back() ^= 1;
+    std::string noSize = good; // as a device leaves it that ran out of battery
+    std::fill_n(noSize.begin() + 4, 4, '\0');
+    noSize.resize(noSize.size() - 2);
+    const std::string bigEndian = "\x40\0\1\0\x14\1\7\2\x84\0\1\2"s;
+    const std::string redefined = twoRecords + "\x40\0\0\x14\0\1\7\2\x84\0\2\1"s;
+    const std::string unknownType = "\x40\0\0\x14\0\2\3\1\x55\3\1\2\0\x11\x22"s;
+
+    struct Case {
+        const char* what;
+        std::string file;
+        bool isGood;
+        std::vector<double> values;
+    };
+    const Case cases[] = {
+        { "two records", good, true, { 100, 101 } },
+        { "chained", good + good, true, { 100, 101, 100, 101 } },
+        { "the second has slots of its own", good + fitFileOfRecords("\0\x64"sv), false, { 100, 101 } },
+        { "other bytes behind it", good + "padding", true, { 100, 101 } },
+        { "wrong checksum", wrongChecksum, false, { 100, 101 } },
+        { "cut off", good.substr(0, good.size() - 3), true, { 100 } },
+        { "no size", noSize, true, { 100, 101 } },
+        { "no definition", fitFileOfRecords("\1\x64"sv), false, {} },
+        { "big-endian", fitFileOfRecords(bigEndian), true, { 258 } },
+        { "an unknown type is skipped", fitFileOfRecords(unknownType), true, { NAN } },
+        { "a new definition replaces", fitFileOfRecords(redefined), true, { 100, 101, 258 } },
+        { "another file", "<?xml version=\"1.0\"?>", false, {} },
+        { "nothing", "", false, {} },
+    };
+    for (const Case& test : cases) {
+        const Decoded decoded = decode(test.file);
+        EXPECT_EQ(decoded.isGood, test.isGood) << test.what;
+        EXPECT_THAT(decoded.values, testing::Pointwise(testing::NanSensitiveDoubleEq(), test.values))
+            << test.what;
+    }
+    EXPECT_EQ(fitChecksum("123456789"), 0xBB3D);
+
+    EXPECT_TRUE(hasFitHeader(good));
+    EXPECT_FALSE(hasFitHeader(good.substr(0, 11)));
+}
+
+TEST(FitCodec, CompressedTimesCountFromTheLastOne)
+{
+    // Slot 1 has a time of its own, slot 0 none.
+    const std::string records = std::string(definition) + "\x41\0\0\x14\0\1\xFD\4\x86"s
+        + "\1\x1E\0\0\x10"s // 0x1000001E
+        + "\x9F\x64"s // offset 31
+        + "\x82\x65"s // offset 2: the next round
+        + "\x82\x66"s;
+    const Decoded decoded = decode(fitFileOfRecords(records));
+    EXPECT_EQ(decoded.times, (std::vector<uint32_t> { 0x1000001E, 0x1000001F, 0x10000022, 0x10000022 }));
+}
+
+TEST(FitCodec, DeveloperFieldsAreReadAsTheirAppDescribesThem)
+{
+    FitEncoder file;
+    const auto describe = [&](double number, FitType type, double scale, std::string_view name) {
+        file.add(FitMessageNumber::fieldDescription,
+            { { FitDescription::developerDataIndex, UInt8, 0 },
+                { FitDescription::fieldNumber, UInt8, number },
+                { FitDescription::baseType, UInt8, double(type) }, { FitDescription::scale, UInt8, scale },
+                { FitDescription::fieldName, name } });
+    };
+    describe(1, UInt16, 10, "Stiffness");
+    describe(2, Text, 0xFF, "Mood");
+    FitStoredField mood(2, "good");
+    const FitStoredField unknown(3, UInt32, 7);
+    file.add(FitMessageNumber::record, { { FitRecord::power, UInt16, 250 } },
+        { unknown, { 1, UInt16, 143 }, mood });
+
+    const std::string bytes = file.finish();
+    FitDecoder decoder(bytes);
+    std::vector<FitField> fields;
+    ASSERT_TRUE(decoder.decode([&](const FitMessage& message) {
+        if (message.definition->message == FitMessageNumber::record) {
+            fields = message.definition->developerFields;
+            EXPECT_FALSE(fields[0].description);
+            EXPECT_EQ(fields[1].description->name, "Stiffness");
+            EXPECT_EQ(message.value(fields[1]), 14.3);
+            EXPECT_EQ(message.text(fields[2]), "good");
+        }
+        return true;
+    }));
+    EXPECT_EQ(fields.size(), 3);
+}

@@ -1,0 +1,184 @@
+#include "import/LoadedWorkout.h"
+
+#include "import/formats/dateSniffers.h"
+#include "support/TestApp.h"
+
+#include <cstdlib>
+
+namespace {
+
+struct Loaded : LoadedWorkout {
+    explicit Loaded(const std::string& text)
+        : LoadedWorkout(text, "tcx")
+    {
+    }
+};
+
+std::string point(int second, std::string_view values)
+{
+    return formatString("<Trackpoint><Time>2021-10-31T%02d:%02d:%02dZ</Time>%s</Trackpoint>", second / 3600,
+        second / 60 % 60, second % 60, values);
+}
+
+std::string activity(std::string_view laps, std::string_view sport = "Biking")
+{
+    return formatString(
+        "<TrainingCenterDatabase><Activities><Activity Sport=\"%s\"><Id>2021-10-31T00:50:00Z</Id>%s"
+        "</Activity></Activities></TrainingCenterDatabase>",
+        sport, laps);
+}
+
+} // namespace
+
+TEST(LoadTCX, CountsOnThroughAClockChange)
+{
+    if (!inPlace("de_DE.UTF-8", "Europe/Berlin"))
+        return;
+    std::string track = "<Lap StartTime=\"2021-10-31T00:50:00Z\"><Track>";
+    for (int second = 3000; second <= 4200; ++second)
+        track += point(second, "<HeartRateBpm><Value>120</Value></HeartRateBpm>");
+    const Loaded ride(activity(track + "</Track></Lap>"));
+
+    ASSERT_TRUE(ride.succeeded) << ride.error;
+    const std::vector<double> times = ride.channel("elapsedtime");
+    ASSERT_EQ(times.size(), 1201u);
+    for (size_t row = 0; row < times.size(); ++row)
+        ASSERT_DOUBLE_EQ(times[row], double(row));
+    EXPECT_EQ(ride.document.startDateTime().isoString(), "2021-10-31T02:50:00");
+    EXPECT_EQ(ride.document.sportType(), "Road Bike");
+}
+
+TEST(LoadTCX, LapsPausesAndExtensions)
+{
+    const auto values = [](int metres, int watts) {
+        return formatString(
+            "<DistanceMeters>%d</DistanceMeters><Cadence>80</Cadence><Extensions><ns3:TPX><ns3:Watts>%d"
+            "</ns3:Watts><ns3:Speed>5</ns3:Speed><ns3:Odd>1e400</ns3:Odd></ns3:TPX></Extensions>",
+            metres, watts);
+    };
+    std::string laps = "<Lap StartTime=\"2021-10-31T00:50:00Z\"><Track>";
+    for (int second = 0; second < 20; ++second)
+        laps += point(3000 + second, values(50000 + second * 5, 200));
+    laps += "</Track></Lap><Lap StartTime=\"2021-10-31T00:50:19Z\"><Track>";
+    for (int second = 30; second < 50; ++second)
+        laps += point(3000 + second, values(50000 + second * 5, 250));
+    const Loaded ride(activity(laps + "</Track></Lap>"));
+
+    ASSERT_TRUE(ride.succeeded) << ride.error;
+    const auto times = ride.channel("elapsedtime");
+    const auto power = ride.channel("power");
+    const auto distance = ride.channel("elapseddistance");
+    ASSERT_EQ(times.size(), 41u); // 0..19, the row before the pause ends, 30..49
+    EXPECT_EQ(times[20], 29);
+    EXPECT_TRUE(isMissingValue(power[20]));
+    EXPECT_EQ(power[21], 250);
+    EXPECT_EQ(distance.front(), 0); // the watch had counted 50 km before
+    EXPECT_DOUBLE_EQ(distance.back(), 0.245);
+    EXPECT_EQ(ride.channel("speed")[5], 18);
+    EXPECT_TRUE(isMissingValue(ride.channel("@odd")[5]));
+
+    const auto lap = ride.document.findRange("range14");
+    ASSERT_TRUE(lap);
+    EXPECT_EQ(lap->displayName(), "Lap 2");
+    EXPECT_EQ(lap->start(), 19);
+    EXPECT_EQ(lap->length(), 30);
+    EXPECT_TRUE(lap->hasTag("\tdevice"));
+}
+
+// 2.123 - 1.123 is a little more than 1.
+TEST(LoadTCX, FractionsOfSecondsMakeNoPauses)
+{
+    std::string track = "<Lap StartTime=\"2021-10-31T00:50:00Z\"><Track>";
+    for (int second = 0; second < 60; ++second)
+        track += formatString(
+            "<Trackpoint><Time>2021-10-31T00:50:%02d.123Z</Time><Cadence>80</Cadence></Trackpoint>", second);
+    EXPECT_EQ(Loaded(activity(track + "</Track></Lap>")).channel("elapsedtime").size(), 60u);
+}
+
+TEST(LoadTCX, TimesMayStandOnLinesOfTheirOwn)
+{
+    std::string text = activity("<Lap><Track>" + point(3000, "<Cadence>80</Cadence>")
+        + point(3001, "<Cadence>90</Cadence>") + "</Track></Lap>");
+    for (const std::string_view tag : { "<Id>", "<Time>" })
+        for (size_t at = 0; (at = text.find(tag, at)) != text.npos; at += tag.size())
+            text.insert(at + tag.size(), "\n    ");
+    const Loaded ride(text);
+    EXPECT_EQ(ride.channel("cadence"), (std::vector<double> { 80, 90 }));
+    PKMemoryReader reader(text);
+    PKDateTime start;
+    EXPECT_TRUE(tcxWorkoutDateTime(reader, start));
+}
+
+TEST(LoadTCX, ARideBeginsNoLaterThanItsLaps)
+{
+    const std::string exportedNextDay = activity("<Lap StartTime=\"2021-10-30T08:00:00Z\"></Lap>");
+    PKMemoryReader reader(exportedNextDay);
+    PKDateTime start;
+    ASSERT_TRUE(tcxWorkoutDateTime(reader, start));
+    EXPECT_EQ(start.isoString(), "2021-10-30T08:00:00");
+    EXPECT_EQ(start, Loaded(exportedNextDay).document.startDateTime());
+}
+
+TEST(LoadTCX, SeveralSportsOfOneSession)
+{
+    const std::string session = formatString(
+        "<TrainingCenterDatabase><Activities><MultiSportSession><Id>2021-10-31T00:50:00Z</Id><FirstSport>"
+        "<Activity Sport=\"Other\"><Id>2021-10-31T00:50:00</Id><Lap StartTime=\"2021-10-31T00:50:00\">"
+        "<TotalTimeSeconds>600</TotalTimeSeconds></Lap></Activity></FirstSport><NextSport>"
+        "<Activity Sport=\"Running\"><Lap StartTime=\"2021-10-31T01:00:00Z\"><Track>%s%s</Track></Lap>"
+        "</Activity></NextSport></MultiSportSession></Activities></TrainingCenterDatabase>",
+        point(3600, "<Cadence>80</Cadence>"), point(3601, "<Cadence>81</Cadence>"));
+    const Loaded race(session);
+    ASSERT_TRUE(race.succeeded) << race.error;
+    EXPECT_EQ(race.channel("cadence"), (std::vector<double> { 80, 81 }));
+    EXPECT_TRUE(isMissingValue(race.document.completedTotals().duration)); // the swim's is not the race's
+
+    // The road into the library needs the date.
+    PKMemoryReader reader(session);
+    PKDateTime start;
+    ASSERT_TRUE(tcxWorkoutDateTime(reader, start));
+    EXPECT_EQ(start.isoString(), "2021-10-31T00:50:00");
+}
+
+TEST(LoadTCX, WithoutSamplesTheTotalsCount)
+{
+    const Loaded ride(
+        activity("<Lap StartTime=\"2021-10-31T00:50:00Z\"><TotalTimeSeconds>600</TotalTimeSeconds>"
+                 "<DistanceMeters>1500</DistanceMeters></Lap>",
+            "Running"));
+    ASSERT_TRUE(ride.succeeded);
+    EXPECT_EQ(ride.document.completedTotals().duration, 600);
+    EXPECT_EQ(ride.document.completedTotals().distance, 1.5);
+    EXPECT_EQ(ride.document.sportType(), "Run");
+}
+
+TEST(LoadTCX, SaysWhatIsWrong)
+{
+    const std::pair<const char*, const char*> cases[]
+        = { { "", "File is empty." }, { "<gpx></gpx>", "Missing TrainingCenterDatabase root." } };
+    for (const auto& [text, error] : cases) {
+        const Loaded ride(text);
+        EXPECT_FALSE(ride.succeeded);
+        EXPECT_EQ(ride.error, error);
+    }
+}
+
+TEST(LoadTCX, ReadsARealRecording)
+{
+    const char* folder = std::getenv("ZEQ_RECORDINGS");
+    if (!folder)
+        GTEST_SKIP() << "ZEQ_RECORDINGS names no folder";
+    PKFileReader reader(std::string(folder) + "/sup_activity_1.tcx");
+    std::string bytes;
+    reader.readAll(bytes);
+    const Loaded tour(bytes);
+    ASSERT_TRUE(tour.succeeded) << tour.error;
+    EXPECT_EQ(tour.document.startDateTime().isoString(), "2022-07-16T16:08:25");
+    EXPECT_EQ(tour.channel("elapsedtime").back(), 1112);
+    const std::vector<double> heartRates = tour.channel("heartrate");
+    EXPECT_EQ(heartRates.size() - std::ranges::count(heartRates, missingValue), 111);
+    size_t laps = 0;
+    for (const auto& range : tour.document.ranges())
+        laps += range->hasTag("\tdevice");
+    EXPECT_EQ(laps, 2u);
+}

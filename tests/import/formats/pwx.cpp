@@ -1,0 +1,198 @@
+#include "import/LoadedWorkout.h"
+
+#include "core/encoding/PKWriter.h"
+#include "core/text/text.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+struct Loaded : LoadedWorkout {
+    explicit Loaded(const std::string& text)
+        : LoadedWorkout(text, "pwx")
+    {
+    }
+};
+
+std::string sample(double time, std::string_view values)
+{
+    return formatStringLocale("<sample><timeoffset>%g</timeoffset>%s</sample>", time, values);
+}
+
+std::string workout(std::string_view elements)
+{
+    return formatString("<pwx><workout><time>2017-05-01T07:30:00Z</time>%s</workout></pwx>", elements);
+}
+
+std::vector<double> timesOf(std::initializer_list<double> offsets)
+{
+    std::string samples;
+    for (const double offset : offsets)
+        samples += sample(offset, "<hr>120</hr>");
+    return Loaded(workout(samples)).channel("elapsedtime");
+}
+
+} // namespace
+
+TEST(PWX, ComesBackAsItWasWritten)
+{
+    std::string samples;
+    for (int second = 0; second < 120; ++second)
+        if (second < 20 || second >= 100)
+            samples += sample(second,
+                formatString("<pwr>%d</pwr><pwrright>%d</pwrright><torque_effectiveness_left>80</"
+                             "torque_effectiveness_left>"
+                             "<stance_time>0.25</stance_time>",
+                    200 + second, 100 + second / 2));
+    Loaded ride(workout("<sportType>bike</sportType><title> Morning </title><segment><name/><summarydata>"
+                        "<beginning>5</beginning><duration>10</duration></summarydata></segment>"
+        + samples));
+    ASSERT_TRUE(ride.succeeded) << ride.error;
+    EXPECT_EQ(ride.document.title(), "Morning");
+    EXPECT_EQ(ride.document.startDateTime().isoString(), "2017-05-01T07:30:00");
+    const std::vector<double> times = ride.channel("elapsedtime");
+    ASSERT_EQ(times.size(), 41u);
+    EXPECT_EQ(times[19], 20);
+    EXPECT_EQ(times[20], 100); // the pause
+    EXPECT_TRUE(isMissingValue(ride.channel("power")[20]));
+    EXPECT_DOUBLE_EQ(ride.channel("effectivenessleft")[0], 0.8);
+    EXPECT_DOUBLE_EQ(ride.channel("stancetime")[0], 0.25);
+    ASSERT_TRUE(ride.document.findRange("range13"));
+    EXPECT_EQ(ride.document.findRange("range13")->displayName(), "Lap 1");
+
+    auto heartbeats = std::make_unique<PKDataFrame>();
+    heartbeats->createVector("elapsedtime", 3, 3)->setValues({ 0.8, 1.6, 2.4 });
+    heartbeats->createVector("hrv", 3, 3)->setValues({ 0.8, 0.8, 0.8 });
+    ASSERT_TRUE(ride.document.addDataFrame(std::move(heartbeats)));
+    PKMemoryWriter writer;
+    ASSERT_TRUE(ride.document.exportPWX(writer));
+    const Loaded again(writer.bytes());
+    ASSERT_TRUE(again.succeeded) << again.error;
+    EXPECT_EQ(again.document.sportType(), ride.document.sportType());
+    for (const std::string_view channel :
+        { "elapsedtime", "power", "balance", "effectivenessleft", "stancetime" })
+        EXPECT_EQ(again.channel(channel), ride.channel(channel)) << channel;
+}
+
+TEST(PWX, WritesWhatOtherProgramsRead)
+{
+    const auto addFrame
+        = [](PKWorkoutDocument& workout, std::vector<double> times,
+              std::initializer_list<std::pair<std::string_view, std::vector<double>>> channels) {
+              auto frame = std::make_unique<PKDataFrame>();
+              const auto rows = uint32_t(times.size());
+              frame->createVector("elapsedtime", rows, rows)->setValues(times);
+              for (const auto& [name, values] : channels)
+                  frame->createVector(name, rows, rows)->setValues(values);
+              ASSERT_TRUE(workout.addDataFrame(std::move(frame)));
+          };
+    PKWorkoutDocument ride;
+    ride.setStartDateTime(PKDateTime(2017, 5, 1, 7, 30, 0, 250));
+    ride.setSportType("Row");
+    ride.setTitle("Up & down");
+    ride.setDevice("A", "B");
+    addFrame(ride, { 1, 2, 3, 4 },
+        { { "heartrate", { 120, missingValue, 122, missingValue } },
+            { "speed", { 36, missingValue, 18, missingValue } },
+            { "power", { 301, missingValue, 300, missingValue } },
+            { "balance", { 0.5, missingValue, missingValue, missingValue } },
+            { "smoothnessleft", { 0.25, missingValue, missingValue, missingValue } } });
+    addFrame(ride, { 3 }, { { "latitude", { -48.1234567 } }, { "@gear", { 2 } } });
+    ride.addEntireWorkoutRange();
+    const auto addRange = [&](std::string_view name, double start, std::string_view tag) {
+        auto range = std::make_shared<PKWorkoutRangeItem>(
+            name, ride.newRangeId(), PKWorkoutRangeItem::Kind::User, start, 2);
+        range->addTag(tag);
+        range->setMetricValue("duration", 1.5);
+        range->setMetricValue("distance", 0.02);
+        ride.addRange(range);
+    };
+    addRange("Hill", 1, "\tuser");
+    addRange("Not mine", 1, "other");
+    addRange("Nowhere", missingValue, "\tuser");
+
+    PKMemoryWriter writer;
+    ASSERT_TRUE(ride.exportPWX(writer));
+    std::string text = writer.bytes();
+    EXPECT_THAT(text,
+        testing::StartsWith(
+            "<pwx xmlns:xsi=\"http://www.w3.org/2001/XMLSchema-instance\" xsi:schemaLocation=\""));
+    EXPECT_THAT(text, testing::HasSubstr("/PWX/1/0/pwx.xsd\" version=\"1.0\" creator=\"ZEQ\" xmlns=\""));
+    text.erase(0, text.find("<workout>"));
+    std::erase(text, '\n');
+    replaceAll(text, "  ", "");
+    EXPECT_EQ(text,
+        "<workout><athlete><name> </name></athlete><sportType>Rowing</sportType><title>Up &amp; down</title>"
+        "<code></code><device id=\"\"><make>A</make><model>B</model></device>"
+        "<time>2017-05-01T07:30:00.250</time>"
+        "<summarydata><beginning>0.000000</beginning><duration>4.000000</duration>"
+        "<durationstopped>0.000000</durationstopped></summarydata>"
+        "<segment><name>Hill</name><summarydata><beginning>1.000000</beginning><duration>2.000000</duration>"
+        "<durationstopped>0.500000</durationstopped><dist>20.000000</dist></summarydata></segment>"
+        "<sample><timeoffset>0.000000</timeoffset><hr>120</hr><spd>10.000000</spd><pwr>301</pwr>"
+        "<pwrright>151.000000</pwrright><pedal_smoothness_left>25.000000</pedal_smoothness_left></sample>"
+        "<sample><timeoffset>2.000000</timeoffset><hr>122</hr><spd>5.000000</spd><pwr>300</pwr>"
+        "<lat>-48.1234567</lat></sample></workout></pwx>");
+}
+
+TEST(PWX, SamplesHoldUntilTheNextOne)
+{
+    EXPECT_EQ(timesOf({ 0, 1, 2 }), (std::vector<double> { 1, 2, 3 }));
+    EXPECT_EQ(timesOf({ 0, 0, 1 }), (std::vector<double> { 1, 2 }));
+    // Pauses beyond six hours are shortened, and everything after them moves up.
+    std::string samples;
+    for (int second = 0; second < 40; ++second)
+        samples += sample(second < 20 ? second : second + 30000, "<hr>120</hr>");
+    const std::vector<double> times = Loaded(workout(samples)).channel("elapsedtime");
+    ASSERT_EQ(times.size(), 41u);
+    EXPECT_EQ(times[20], 20 + 21600);
+    EXPECT_EQ(times[21], 21 + 21600);
+}
+
+TEST(PWX, DistancesNeverFall)
+{
+    std::string samples;
+    int second = 0;
+    for (const int metres : { 1000, 2000, 1500, 2500 })
+        samples += sample(second++, formatString("<dist>%d</dist><temp>100</temp>", metres));
+    const Loaded ride(workout(samples));
+    EXPECT_EQ(ride.channel("elapseddistance"), (std::vector<double> { 1, 2, 2, 3 }));
+    EXPECT_TRUE(isMissingValue(ride.channel("temperature")[0]));
+}
+
+TEST(PWX, WithoutSamplesTheTotalsCount)
+{
+    const Loaded ride(workout("<summarydata><beginning>0</beginning><duration>3600</duration><dist>40000</"
+                              "dist><work>900</work></summarydata>"));
+    ASSERT_TRUE(ride.succeeded);
+    EXPECT_EQ(ride.document.completedTotals().duration, 3600);
+    EXPECT_EQ(ride.document.completedTotals().distance, 40);
+}
+
+TEST(PWX, TextsOfOlderProgramsKeepTheirLetters)
+{
+    EXPECT_EQ(Loaded("<?xml version=\"1.0\" encoding=\"ISO-8859-1\"?>" + workout("<title>K\xF6ln</title>"))
+                  .document.title(),
+        "Köln");
+}
+
+TEST(PWX, SaysWhatIsWrong)
+{
+    EXPECT_EQ(Loaded("").error, "File is empty.");
+    EXPECT_EQ(Loaded("<tcx/>").error, "Missing pwx root.");
+    EXPECT_FALSE(Loaded("<pwx><workout><time>yesterday</time></workout></pwx>").succeeded);
+}
+
+// Either may come first.
+TEST(PWX, APartWithoutSamplesHidesNothing)
+{
+    const std::string ridden
+        = "<workout>" + sample(0, "<hr>100</hr>") + sample(1, "<hr>nan</hr>") + "</workout>";
+    const std::string rest = "<workout><title>Rest</title></workout>";
+    for (const std::string& parts : { ridden + rest, rest + ridden }) {
+        const Loaded both("<pwx>" + parts + "</pwx>");
+        ASSERT_TRUE(both.succeeded) << both.error;
+        EXPECT_EQ(both.channel("heartrate"), (std::vector<double> { 100, missingValue }));
+        EXPECT_TRUE(isMissingValue(both.document.completedTotals().duration));
+    }
+}

@@ -1,0 +1,419 @@
+#include "import/FitRecording.h"
+
+#include "core/app/waitUntilIdle.h"
+#include "core/encoding/PKWriter.h"
+#include "core/objects/PKClassRegistry.h"
+#include "import/intake/importReport.h"
+#include "import/intake/PKCopyFilesThread.h"
+#include "support/SaveCounter.h"
+#include "support/TestLibrary.h"
+
+#include <sys/resource.h>
+
+#include <filesystem>
+#include <fstream>
+#include <numeric>
+
+namespace fs = std::filesystem;
+
+namespace {
+
+std::string readAll(const fs::path& path)
+{
+    std::ifstream file(path, std::ios::binary);
+    return { std::istreambuf_iterator<char>(file), {} };
+}
+
+// Power and heart rate from one second to another, all of them different from those of another seed.
+std::string fitRide(int from, int to, int seed = 0, double start = fitStart)
+{
+    FitRecording fit;
+    fit.start = start;
+    fit.fileId(1, 2067, 77);
+    fit.session(to, 2);
+    fit.timer(0, 0);
+    for (int second = from; second <= to; ++second)
+        fit.record(second,
+            { { FitRecord::power, UInt16, 150. + (second * 7 + seed * 31) % 97 },
+                { FitRecord::heartRate, UInt8, 110. + (second + seed) % 40 } });
+    fit.activity(7200);
+    return fit.finish();
+}
+
+// The start is that of fitRide in local time.
+std::string tcxRide(int watts)
+{
+    std::string points;
+    for (int second = 0; second < 60; ++second)
+        points += formatString(
+            "<Trackpoint><Time>2021-09-08T03:46:%02dZ</Time><Extensions><TPX><Watts>%d</Watts>"
+            "</TPX></Extensions></Trackpoint>",
+            second, watts + second);
+    return "<TrainingCenterDatabase><Activities><Activity Sport=\"Biking\"><Id>2021-09-08T03:46:00Z</Id><Lap "
+           "StartTime=\"2021-09-08T03:46:00Z\"><Track>"
+        + points + "</Track></Lap></Activity></Activities></TrainingCenterDatabase>";
+}
+
+// A library with one athlete, "Rider_One", and the files that come into it.
+class Importing : public testing::Test {
+protected:
+    using Result = PKImportReport::Result;
+
+    Importing()
+    {
+        registerImport();
+        athlete = library.addAthlete("One", "Rider");
+        setImportListener([this](const PKImportReport& report) { reports.push_back(report); });
+    }
+    ~Importing() override
+    {
+        waitUntilIdle();
+        setImportListener(nullptr);
+    }
+
+    std::string addFile(std::string_view name, std::string_view bytes)
+    {
+        const std::string path = outside / name;
+        std::ofstream(path, std::ios::binary) << bytes;
+        return path;
+    }
+    fs::path inImport(std::string_view name = {}) const { return fs::path(library.path("Import")) / name; }
+    void putIntoImport(std::string_view name, std::string_view bytes)
+    {
+        fs::create_directories(inImport());
+        std::ofstream(inImport(name), std::ios::binary) << bytes;
+    }
+
+    std::string addPlan() // for a ride on the day of the others
+    {
+        auto* plan = athlete->newWorkoutDocument({ 2021, 9, 8, 12, 0, 0 });
+        plan->setSportType(Sport::roadBike);
+        plan->setTitle("Hills");
+        std::string handle;
+        EXPECT_TRUE(plan->saveDocumentAsNew(handle)) << handle;
+        const std::string path = plan->path();
+        plan->closeDocument(handle);
+        waitUntilIdle();
+        return path;
+    }
+
+    // The results of the import, in its order.
+    std::vector<Result> copyAndImport(std::set<std::string> paths, const PKDevice& device = {})
+    {
+        return run(std::make_unique<PKCopyFilesThread>("Rider_One", std::move(paths), device));
+    }
+    std::vector<Result> import() { return run(createByName<PKThread>("PAImportFilesThread")); }
+
+    // As on a full disk.
+    std::vector<Result> importWithFilesUpTo(size_t size)
+    {
+        rlimit before;
+        getrlimit(RLIMIT_FSIZE, &before);
+        const rlimit small { size, before.rlim_max };
+        setrlimit(RLIMIT_FSIZE, &small);
+        auto results = import();
+        setrlimit(RLIMIT_FSIZE, &before);
+        return results;
+    }
+
+    unsigned filesInImport() const
+    {
+        return unsigned(PKApp::current()->listFolder(inImport().string(), {}, 0, ListKinds::Files).size());
+    }
+
+    TestLibrary library;
+    TestFolder outside;
+    PKAthleteDocument* athlete;
+    std::vector<PKImportReport> reports;
+
+private:
+    std::vector<Result> run(std::unique_ptr<PKThread> job)
+    {
+        reports.clear();
+        PKApp::current()->queueThread(std::move(job));
+        waitUntilIdle();
+        std::vector<Result> results;
+        for (const auto& report : reports)
+            if (report.source.empty())
+                results.push_back(report.result);
+        return results;
+    }
+};
+
+// What a workout of the library holds.
+template <class Check> void withWorkout(const std::string& path, Check check)
+{
+    std::string handle;
+    auto* workout = dynamic_cast<PKWorkoutDocument*>(PKApp::current()->openDocument(path, handle));
+    ASSERT_TRUE(workout) << handle;
+    check(*workout);
+    workout->closeDocument(handle);
+}
+
+} // namespace
+
+TEST_F(Importing, ARideComesInOnce)
+{
+    const std::string ride = fitRide(1, 40);
+    const std::string path = addFile("ride.fit", ride);
+    ASSERT_EQ(copyAndImport({ path }), std::vector { Result::Imported });
+    EXPECT_EQ(reports.front().source, path);
+    EXPECT_EQ(reports.front().importName, "Rider_One_2021_09_08_03_46.fit");
+    EXPECT_EQ(reports.back().path, library.path("Rider_One/2021/Rider_One_2021_09_08_03_46.zeq4"));
+    withWorkout(reports.back().path, [&](const PKWorkoutDocument& workout) {
+        EXPECT_EQ(workout.startDateTime().isoString(), "2021-09-08T03:46:40");
+        EXPECT_EQ(workout.originalFileData(), ride);
+        EXPECT_EQ(workout.recordedLength(), 40);
+    });
+    EXPECT_EQ(filesInImport(), 0u);
+    EXPECT_EQ(athlete->countWorkouts(), 1u);
+
+    ASSERT_EQ(copyAndImport({ path }), std::vector { Result::Duplicate });
+    EXPECT_EQ(reports.back().path, inImport("fail/Rider_One_2021_09_08_03_46.fit"));
+    EXPECT_EQ(readAll(reports.back().path), ride);
+    EXPECT_EQ(filesInImport(), 0u);
+    EXPECT_EQ(athlete->countWorkouts(), 1u);
+}
+
+TEST_F(Importing, APlanTakesOneOfTheRidesOfAMinute)
+{
+    const std::string planPath = addPlan();
+    FitRecording fit;
+    fit.session(60, 2);
+    for (int second = 1; second <= 60; ++second)
+        fit.record(second, { { FitRecord::power, UInt16, 100. + second } });
+    fit.activity(7200);
+    const std::string rides[] = { fit.finish(), tcxRide(300) };
+    putIntoImport("Rider_One_2021_09_08_03_46.csv", "secs,power\n1,700\n2,710\n");
+    ASSERT_EQ(copyAndImport({ addFile("a.fit", rides[0]), addFile("b.tcx", rides[1]) }),
+        std::vector(3, Result::Imported));
+    std::set<std::string> paths, originals;
+    for (const auto& report : reports)
+        if (report.source.empty())
+            withWorkout(report.path, [&](const PKWorkoutDocument& workout) {
+                paths.insert(report.path);
+                originals.insert(workout.originalFileData());
+                EXPECT_EQ(workout.startDateTime().time.minute(), 46u);
+                EXPECT_EQ(workout.title() == "Hills", report.path == planPath);
+            });
+    EXPECT_EQ(paths.size(), 3u);
+    EXPECT_TRUE(paths.contains(planPath));
+    for (const std::string& ride : rides)
+        EXPECT_TRUE(originals.contains(ride));
+}
+
+TEST_F(Importing, WhatCannotBeSavedIsKept)
+{
+    const std::string ride = fitRide(1, 2000);
+    const std::string path = addFile("ride.fit", ride);
+
+    std::ofstream(library.path("Rider_One/2021")) << "a file in the folder's place";
+    EXPECT_EQ(copyAndImport({ path }), std::vector { Result::Failed });
+    EXPECT_EQ(readAll(reports.back().path), ride);
+    fs::remove(library.path("Rider_One/2021"));
+
+    // The recording fits, its workout does not.
+    putIntoImport("Rider_One_2021_09_08_03_46.fit", ride);
+    EXPECT_EQ(importWithFilesUpTo(ride.size()), std::vector { Result::Failed });
+    EXPECT_EQ(readAll(reports.back().path), ride);
+    EXPECT_EQ(athlete->countWorkouts(), 0u);
+    EXPECT_TRUE(fs::is_empty(library.path("Rider_One/2021")));
+
+    // Nor does half of it stay in a plan.
+    const std::string planPath = addPlan();
+    const std::string plan = readAll(planPath);
+    putIntoImport("Rider_One_2021_09_08_03_46.fit", ride);
+    EXPECT_EQ(importWithFilesUpTo(ride.size()), std::vector { Result::Failed });
+    EXPECT_EQ(readAll(reports.back().path), ride);
+    EXPECT_EQ(readAll(planPath), plan);
+
+    EXPECT_EQ(copyAndImport({ path }), std::vector { Result::Imported });
+    EXPECT_EQ(reports.back().path, planPath);
+}
+
+TEST_F(Importing, FilesThatAreNoneGoAside)
+{
+    struct Case {
+        const char* name;
+        std::string bytes;
+        const char* reason;
+        const char* cause = "";
+    };
+    const std::string future = fitRide(1, 40, 0,
+        fitStart + (double(PKDate::today().dayNumber()) - PKDate(2021, 9, 8).dayNumber() + 91) * 86400);
+    const Case cases[] = {
+        { "x.fit", "1", "Unable to match x.fit to an existing athlete." },
+        { "x.fit", "2", "Unable to match x.fit to an existing athlete." },
+        { "x", "3", "Unable to match x to an existing athlete." },
+        { "Nobody_2018_04_27_10_30.fit", "3", "Unable to match Nobody_2018_04_27_10_30.fit to an existing" },
+        { "Rider_One_2018_04_27_10_30.fit", "4", "Unable to load contents of", "This is not a FIT file." },
+        { "Rider_One_2018_04_27_10_30.zeq4athlete", "5", "is not a recognized workout file." },
+        { "Rider_One_2018_04_27_10_31.fit", future, "Invalid date" },
+    };
+    for (const auto& [name, bytes, reason, cause] : cases) {
+        putIntoImport(name, bytes);
+        putIntoImport(std::string(name) + ".meta", "{}");
+        EXPECT_EQ(import(), std::vector { Result::Failed }) << name;
+        EXPECT_NE(reports.back().reason.find(reason), std::string::npos) << reports.back().reason;
+        EXPECT_EQ(reports.back().cause, cause);
+        EXPECT_EQ(readAll(reports.back().path), bytes) << name;
+        EXPECT_TRUE(fs::exists(reports.back().path + ".meta")) << name;
+        EXPECT_EQ(filesInImport(), 0u) << name;
+    }
+    EXPECT_EQ(readAll(inImport("fail/x.fit")), "1"); // the second one did not take its place
+    EXPECT_EQ(readAll(inImport("fail/x")), "3");
+}
+
+TEST_F(Importing, WhatHasToStayIsTriedOnce)
+{
+    std::string handle;
+    auto* bea = library.home->addAthlete("Two", "Bea", handle);
+    const std::string beasFile = bea->path();
+    bea->closeDocument(handle);
+    waitUntilIdle();
+    std::ofstream(beasFile) << "damaged";
+    fs::remove(beasFile + ".1");
+
+    const std::pair<const char*, const char*> files[] = {
+        { "Bea_Two_2018_04_27_10_30.fit", "1" },
+        { "x.fit", "2" },
+        { "fail", "a file in the folder's place" },
+    };
+    for (const auto& [name, bytes] : files)
+        putIntoImport(name, bytes);
+    EXPECT_EQ(import(), std::vector(3, Result::Failed));
+    for (const auto& [name, bytes] : files)
+        EXPECT_EQ(readAll(inImport(name)), bytes) << name;
+}
+
+TEST_F(Importing, ItsNameAndItsSideFileTellOfARecording)
+{
+    putIntoImport("Rider_One_2018_04_27_10_30.csv", "secs,power\n1,200\n2,210\n3,220\n");
+    putIntoImport("Rider_One_2019_04_27_10_30.fit", fitRide(1, 40));
+    putIntoImport("Rider_One_2019_04_27_10_30.fit.meta",
+        R"({"dateTime":"2019-05-01T07:00:01","cobaltMeadowsId":12,"cobaltMeadowsAthleteId":"","tssOverride":55.5})");
+    ASSERT_EQ(import(), std::vector(2, Result::Imported));
+    withWorkout(reports[0].path, [](const PKWorkoutDocument& workout) {
+        EXPECT_EQ(workout.startDateTime().isoString(), "2019-05-01T07:00:01");
+        EXPECT_EQ(workout.serviceWorkoutId(), 12);
+        EXPECT_EQ(workout.serviceAthleteId(), 0);
+        EXPECT_EQ(workout.stressOverride(), 55.5);
+    });
+    withWorkout(reports[1].path, [](const PKWorkoutDocument& workout) {
+        EXPECT_EQ(workout.startDateTime().isoString(), "2018-04-27T10:30:00");
+    });
+    EXPECT_EQ(filesInImport(), 0u);
+}
+
+TEST_F(Importing, SideFilesGoSomeTimeAfterTheirRecordings)
+{
+    for (const char* name : { "a.fit.meta", "b.fit.meta" })
+        putIntoImport(name, "{}");
+    fs::last_write_time(inImport("a.fit.meta"), fs::file_time_type::clock::now() - std::chrono::hours(25));
+    EXPECT_EQ(import(), std::vector<Result>());
+    EXPECT_FALSE(fs::exists(inImport("a.fit.meta")));
+    EXPECT_TRUE(fs::exists(inImport("b.fit.meta")));
+}
+
+TEST_F(Importing, OfADeviceOnlyWhatIsNew)
+{
+    const PKDevice device("Garmin", "EDGE520", "77");
+    athlete->editFields([&](PKAthleteFields& fields) { fields.devices = { device }; });
+    const std::string first = addFile("1.fit", fitRide(1, 400, 1));
+    const std::string second = addFile("2.fit", fitRide(1, 400, 2, fitStart + 7200));
+    EXPECT_EQ(copyAndImport({ first }, device), std::vector { Result::Imported });
+    EXPECT_EQ(
+        copyAndImport({ first, second, outside / "gone.fit" }, device), std::vector { Result::Imported });
+    EXPECT_EQ(athlete->fields().devices[0].copiedFiles, (std::set { first, second }));
+    EXPECT_EQ(copyAndImport({ second }, device), std::vector<Result>());
+    EXPECT_EQ(athlete->fields().devices[0].copiedFiles, std::set { second });
+}
+
+TEST_F(Importing, SimilarRidesAreOne)
+{
+    // A ride of 1,000 s is known. Others of that day have some of its power values changed.
+    const auto ride = [](int seconds, int changed, bool hasPower = true) {
+        FitRecording fit;
+        for (int second = 1; second <= seconds; ++second)
+            fit.record(second,
+                { { hasPower ? FitRecord::power : FitRecord::temperature, hasPower ? UInt16 : Int8,
+                    hasPower ? 100. + second % 50 + (second <= changed ? 500 : 0) : 20. } });
+        fit.activity(7200);
+        return fit.finish();
+    };
+    struct Case {
+        std::string known, next;
+        Result result;
+    };
+    const Case cases[] = {
+        { ride(1000, 0), ride(1000, 190), Result::Duplicate },
+        { ride(1000, 0), ride(1000, 210), Result::Imported },
+        { ride(30, 0), ride(30, 1), Result::Imported },
+        { ride(30, 0), ride(30, 0), Result::Duplicate },
+        { ride(40, 0), ride(40, 0, false), Result::Imported }, // nothing in common to compare
+        { ride(40, 0, false), ride(40, 0, false), Result::Duplicate },
+        { ride(40, 0, false), ride(41, 0, false), Result::Imported },
+    };
+    int year = 2000;
+    for (const auto& [known, next, result] : cases) {
+        const auto at = [&](const char* number, const std::string& bytes) {
+            const std::string name = formatString("Rider_One_%d_09_08_03_46%s.fit", year, number);
+            putIntoImport(name, bytes);
+            putIntoImport(name + ".meta", formatString("{\"dateTime\":\"%d-09-08T03:46:40\"}", year));
+            return import();
+        };
+        EXPECT_EQ(at("", known), std::vector { Result::Imported }) << year;
+        EXPECT_EQ(at("#2", next), std::vector { result }) << year;
+        ++year;
+    }
+}
+
+TEST_F(Importing, RidesWithoutAPlaceAreNotInTheSamePlace)
+{
+    for (const int watts : { 100, 200 }) {
+        PKWorkoutDocument ride;
+        ride.setStartDateTime({ 2021, 9, 8, 3, 46, 40 });
+        auto frame = std::make_unique<PKDataFrame>();
+        for (const auto channel : { Channel::elapsedtime, Channel::latitude, Channel::power }) {
+            std::vector<double> values(60, channel == Channel::latitude ? missingValue : watts);
+            if (channel == Channel::elapsedtime)
+                std::iota(values.begin(), values.end(), 1);
+            frame->createVector(channel, 60, 60)->setValues(values);
+        }
+        ASSERT_TRUE(ride.addDataFrame(std::move(frame)));
+        PKMemoryWriter file;
+        ASSERT_TRUE(ride.writeDocument(file));
+        putIntoImport("Rider_One_2021_09_08_03_46.zeq4", file.bytes());
+        EXPECT_EQ(import(), std::vector { Result::Imported }) << watts;
+    }
+}
+
+TEST_F(Importing, ABatchSavesTheAthleteOnce)
+{
+    for (int ride = 0; ride < 30; ++ride)
+        putIntoImport(formatString("Rider_One_2021_09_08_03_%02d.fit", ride),
+            fitRide(1, 40, ride, fitStart + ride * 86400.));
+    waitUntilIdle();
+    SaveCounter saves(library.path("Rider_One"));
+    EXPECT_EQ(import(), std::vector(30, Result::Imported));
+    EXPECT_EQ(saves.count("Rider_One.zeq4athlete"), 1);
+}
+
+// What a user does who drops files again and again: imports stop for copies, and go on after them.
+TEST_F(Importing, ThreadsLoseNothing)
+{
+    constexpr int drops = 12;
+    reports.clear();
+    for (int drop = 0; drop < drops; ++drop) {
+        const std::string path
+            = addFile(formatString("%d.fit", drop), fitRide(1, 400, drop, fitStart + drop * 2 * 86400.));
+        auto& app = *PKApp::current();
+        app.queueThread(std::make_unique<PKCopyFilesThread>("Rider_One", std::set { path }));
+        app.queueThread(createByName<PKThread>("PAScanFilesThread"));
+        app.sleepSeconds(0.01f);
+    }
+    waitUntilIdle();
+    EXPECT_EQ(athlete->countWorkouts(), size_t(drops));
+    EXPECT_EQ(filesInImport(), 0u);
+    EXPECT_EQ(std::ranges::count(reports, Result::Imported, &PKImportReport::result), drops);
+}

@@ -3,7 +3,7 @@
 #include "platform/controls/PANativePeer.h"
 #include "platform/PADrawingContext.h"
 #include "support/TestWindowApp.h"
-#include "widgets/textExtent.h"
+#include "widgets/contents/textExtent.h"
 
 #include <QImage>
 #include <QPainter>

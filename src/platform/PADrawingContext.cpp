@@ -3,7 +3,7 @@
 #include "platform/PAImage.h"
 #include "platform/PixelLine.h"
 #include "platform/qtTexts.h"
-#include "widgets/textExtent.h"
+#include "widgets/contents/textExtent.h"
 
 #include <QPainter>
 #include <QPainterPath>

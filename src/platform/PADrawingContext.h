@@ -1,7 +1,7 @@
 #pragma once
 
 #include "platform/PAFont.h"
-#include "widgets/PKDrawingContext.h"
+#include "widgets/contents/PKDrawingContext.h"
 
 #include <QColor>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "widgets/PKFontFactory.h"
+#include "widgets/contents/PKFontFactory.h"
 
 #include <QFont>
 #include <QFontMetricsF>

@@ -6,7 +6,7 @@
 #include "core/encoding/PKEncoder.h"
 #include "platform/PADrawingContext.h"
 #include "platform/qtTexts.h"
-#include "widgets/PKContent.h"
+#include "widgets/contents/PKContent.h"
 
 #include <QBuffer>
 #include <QPainter>

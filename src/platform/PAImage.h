@@ -1,6 +1,6 @@
 #pragma once
 
-#include "widgets/PKImage.h"
+#include "widgets/contents/PKImage.h"
 
 #include <QByteArray>
 #include <QImage>

@@ -3,8 +3,8 @@
 #include "platform/PAApp.h"
 #include "platform/PAImage.h"
 #include "platform/qtTexts.h"
+#include "widgets/dialogs/PKNativeColorPage.h"
 #include "widgets/interfaceColors.h"
-#include "widgets/PKNativeColorPage.h"
 
 #include <QApplication>
 #include <QClipboard>

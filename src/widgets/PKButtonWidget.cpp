@@ -1,8 +1,8 @@
 #include "widgets/PKButtonWidget.h"
 
 #include "core/app/PKApp.h"
-#include "widgets/PKFont.h"
-#include "widgets/textExtent.h"
+#include "widgets/contents/PKFont.h"
+#include "widgets/contents/textExtent.h"
 
 PKButtonWidget::PKButtonWidget(PKCustomWidget* parent)
     : PKWidgetBase("PANativeButtonWidget", parent)

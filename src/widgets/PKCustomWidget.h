@@ -1,6 +1,6 @@
 #pragma once
 
-#include "widgets/PKContent.h"
+#include "widgets/contents/PKContent.h"
 #include "widgets/PKWidgetBase.h"
 
 #include <vector>

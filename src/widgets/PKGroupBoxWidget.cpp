@@ -1,8 +1,8 @@
 #include "widgets/PKGroupBoxWidget.h"
 
 #include "core/app/PKApp.h"
+#include "widgets/contents/PKFont.h"
 #include "widgets/interfaceColors.h"
-#include "widgets/PKFont.h"
 
 namespace {
 PKTableContent& makeTitles(PKCustomWidget& widget)

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "widgets/contents/PKTableContent.h"
 #include "widgets/PKCustomWidget.h"
-#include "widgets/PKTableContent.h"
 
 #include <map>
 

@@ -4,7 +4,7 @@
 #include "core/graphics/PKColor.h"
 #include "core/graphics/PKRect.h"
 #include "core/time/PKDateTime.h"
-#include "widgets/PKImage.h"
+#include "widgets/contents/PKImage.h"
 #include "widgets/PKMenuItem.h"
 
 #include <memory>

@@ -1,7 +1,7 @@
 #include "widgets/PKSplitButtonWidget.h"
 
 #include "core/app/PKApp.h"
-#include "widgets/PKFont.h"
+#include "widgets/contents/PKFont.h"
 
 #include <algorithm>
 

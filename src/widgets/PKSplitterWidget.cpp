@@ -1,8 +1,8 @@
 #include "widgets/PKSplitterWidget.h"
 
 #include "core/app/PKApp.h"
+#include "widgets/contents/PKImageContent.h"
 #include "widgets/interfaceColors.h"
-#include "widgets/PKImageContent.h"
 #include "widgets/PKNativeWidgets.h"
 
 #include <algorithm>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "widgets/PKBevelContent.h"
+#include "widgets/contents/PKBevelContent.h"
 #include "widgets/PKCustomWidget.h"
 
 class PKImageContent;

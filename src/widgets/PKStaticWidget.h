@@ -1,8 +1,8 @@
 #pragma once
 
+#include "widgets/contents/PKImageContent.h"
 #include "widgets/interfaceColors.h"
 #include "widgets/PKCustomWidget.h"
-#include "widgets/PKImageContent.h"
 
 // A label or a paragraph, perhaps with a picture. Clicks are reported with the modifiers that were held.
 class PKStaticWidget : public PKCustomWidget {

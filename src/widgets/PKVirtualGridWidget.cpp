@@ -1,8 +1,8 @@
 #include "widgets/PKVirtualGridWidget.h"
 
 #include "core/app/PKApp.h"
+#include "widgets/contents/PKFont.h"
 #include "widgets/interfaceColors.h"
-#include "widgets/PKFont.h"
 
 #include <algorithm>
 

@@ -1,8 +1,8 @@
 #include "widgets/PKWidgetBase.h"
 
 #include "core/objects/PKClassRegistry.h"
+#include "widgets/contents/PKImage.h"
 #include "widgets/PKBusyWidget.h"
-#include "widgets/PKImage.h"
 #include "widgets/PKMailbox.h"
 #include "widgets/PKNativeWidgets.h"
 

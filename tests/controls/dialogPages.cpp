@@ -1,9 +1,9 @@
 #include "platform/controls/PANativePeer.h"
 #include "support/TestWindowApp.h"
+#include "widgets/dialogs/PKDialogFrameBase.h"
+#include "widgets/dialogs/PKNativeColorPage.h"
 #include "widgets/PKButtonWidget.h"
-#include "widgets/PKDialogFrameBase.h"
 #include "widgets/PKGroupBoxWidget.h"
-#include "widgets/PKNativeColorPage.h"
 
 #include <gtest/gtest.h>
 #include <QApplication>

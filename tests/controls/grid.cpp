@@ -1,6 +1,6 @@
 #include "platform/controls/PANativePeer.h"
 #include "support/TestWindowApp.h"
-#include "widgets/PKDrawingContext.h"
+#include "widgets/contents/PKDrawingContext.h"
 #include "widgets/PKVirtualGridWidget.h"
 
 #include <gtest/gtest.h>

@@ -1,7 +1,7 @@
 #include "core/encoding/PKEncoder.h"
 #include "platform/PAImage.h"
 #include "support/TestWindowApp.h"
-#include "widgets/PKImageContent.h"
+#include "widgets/contents/PKImageContent.h"
 
 #include <gtest/gtest.h>
 #include <QDirIterator>

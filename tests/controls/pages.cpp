@@ -1,8 +1,8 @@
 #include "platform/controls/PANativePeer.h"
 #include "support/TestWindowApp.h"
+#include "widgets/dialogs/PKDialogFrameBase.h"
+#include "widgets/dialogs/PKDialogPageBase.h"
 #include "widgets/PKButtonWidget.h"
-#include "widgets/PKDialogFrameBase.h"
-#include "widgets/PKDialogPageBase.h"
 
 #include <gtest/gtest.h>
 #include <QTest>

@@ -1,6 +1,6 @@
 #include "support/TestWindowApp.h"
+#include "widgets/contents/PKTableContent.h"
 #include "widgets/PKSplitterWidget.h"
-#include "widgets/PKTableContent.h"
 
 #include <gtest/gtest.h>
 

@@ -1,7 +1,7 @@
 #include "platform/controls/PANativePeer.h"
 #include "support/TestWindowApp.h"
+#include "widgets/dialogs/PKDialogPageBase.h"
 #include "widgets/PKDateTimeWidget.h"
-#include "widgets/PKDialogPageBase.h"
 #include "widgets/PKProgressWidget.h"
 
 #include <gtest/gtest.h>

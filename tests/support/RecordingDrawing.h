@@ -1,8 +1,8 @@
 #pragma once
 
-#include "widgets/PKDrawingContext.h"
-#include "widgets/PKFontFactory.h"
-#include "widgets/PKImage.h"
+#include "widgets/contents/PKDrawingContext.h"
+#include "widgets/contents/PKFontFactory.h"
+#include "widgets/contents/PKImage.h"
 
 #include <atomic>
 #include <string>

@@ -3,9 +3,9 @@
 #include "core/text/formatString.h"
 #include "platform/controls/PANativePeer.h"
 #include "platform/qtTexts.h"
+#include "widgets/dialogs/PKDialogPageBase.h"
 #include "widgets/interfaceColors.h"
 #include "widgets/PKButtonWidget.h"
-#include "widgets/PKDialogPageBase.h"
 #include "widgets/PKStaticWidget.h"
 
 #include <gtest/gtest.h>

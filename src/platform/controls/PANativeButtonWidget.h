@@ -2,7 +2,7 @@
 
 #include "platform/controls/PANativePeer.h"
 #include "platform/PAImage.h"
-#include "widgets/PKDrawingContext.h"
+#include "widgets/contents/PKDrawingContext.h"
 
 #include <QAbstractButton>
 

@@ -1,8 +1,8 @@
-#include "widgets/PKDialogFrameBase.h"
+#include "widgets/dialogs/PKDialogFrameBase.h"
 
 #include "core/app/PKApp.h"
 #include "core/text/formatString.h"
-#include "widgets/PKFont.h"
+#include "widgets/contents/PKFont.h"
 #include "widgets/PKHorzRuleWidget.h"
 #include "widgets/PKStaticWidget.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "widgets/PKContent.h"
+#include "widgets/contents/PKContent.h"
 
 enum class BarDirection { Horizontal = 0, Vertical = 1 };
 

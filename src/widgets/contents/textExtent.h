@@ -1,6 +1,6 @@
 #pragma once
 
-#include "widgets/PKDrawingContext.h"
+#include "widgets/contents/PKDrawingContext.h"
 
 // The space that a text takes, in whole pixels. Layouts ask for the same texts again and again, on chart
 // threads as well: what was measured once is remembered.

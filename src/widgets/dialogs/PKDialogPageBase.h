@@ -2,8 +2,8 @@
 
 #include "core/documents/PKPanelConfig.h"
 #include "core/time/PKDateTime.h"
+#include "widgets/dialogs/PKDialogItem.h"
 #include "widgets/PKCustomWidget.h"
-#include "widgets/PKDialogItem.h"
 #include "widgets/PKEntryWidget.h"
 
 // A page of a dialog or of a panel: builds its widgets from a layout table and reaches them by name. Made

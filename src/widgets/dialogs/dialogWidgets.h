@@ -1,7 +1,7 @@
 #pragma once
 
+#include "widgets/dialogs/PKDialogItem.h"
 #include "widgets/PKCustomWidget.h"
-#include "widgets/PKDialogItem.h"
 
 class PKDialogPageBase;
 

@@ -1,5 +1,5 @@
-#include "widgets/PKBevelContent.h"
-#include "widgets/PKTableContent.h"
+#include "widgets/contents/PKBevelContent.h"
+#include "widgets/contents/PKTableContent.h"
 
 #include "core/app/PKApp.h"
 #include "support/RecordingDrawing.h"

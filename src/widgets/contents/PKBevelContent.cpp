@@ -1,4 +1,4 @@
-#include "widgets/PKBevelContent.h"
+#include "widgets/contents/PKBevelContent.h"
 
 #include "core/app/PKApp.h"
 #include "widgets/interfaceColors.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "widgets/PKImageContent.h"
+#include "widgets/contents/PKImageContent.h"
 
 // A text in a table, in the colours of lists.
 class PKTableCellContent : public PKContent {

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "widgets/PKContent.h"
-#include "widgets/PKImage.h"
+#include "widgets/contents/PKContent.h"
+#include "widgets/contents/PKImage.h"
 
 // A picture, scaled into its frame. Lists show one picture in many rows: those borrow it.
 class PKImageContent : public PKContent {

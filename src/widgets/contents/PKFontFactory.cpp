@@ -1,4 +1,4 @@
-#include "widgets/PKFontFactory.h"
+#include "widgets/contents/PKFontFactory.h"
 
 #include <cmath>
 

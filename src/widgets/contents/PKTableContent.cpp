@@ -1,8 +1,8 @@
-#include "widgets/PKTableContent.h"
+#include "widgets/contents/PKTableContent.h"
 
 #include "core/app/PKApp.h"
+#include "widgets/contents/PKFont.h"
 #include "widgets/interfaceColors.h"
-#include "widgets/PKFont.h"
 
 #include <algorithm>
 

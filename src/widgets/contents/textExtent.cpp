@@ -1,4 +1,4 @@
-#include "widgets/textExtent.h"
+#include "widgets/contents/textExtent.h"
 
 #include "core/objects/PKClassRegistry.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "widgets/PKFont.h"
+#include "widgets/contents/PKFont.h"
 
 #include <map>
 #include <mutex>

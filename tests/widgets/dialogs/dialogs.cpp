@@ -1,8 +1,8 @@
 #include "widgets/TestWindow.h"
 
 #include "support/TestApp.h"
-#include "widgets/PKDialogFrameBase.h"
-#include "widgets/PKNativeColorPage.h"
+#include "widgets/dialogs/PKDialogFrameBase.h"
+#include "widgets/dialogs/PKNativeColorPage.h"
 #include "widgets/PKStaticWidget.h"
 #include "widgets/PKTextFieldWidget.h"
 

@@ -1,4 +1,4 @@
-#include "widgets/PKDialogItem.h"
+#include "widgets/dialogs/PKDialogItem.h"
 
 #include "core/text/formatString.h"
 #include "core/text/text.h"

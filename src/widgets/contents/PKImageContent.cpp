@@ -1,4 +1,4 @@
-#include "widgets/PKImageContent.h"
+#include "widgets/contents/PKImageContent.h"
 
 #include "core/objects/PKClassRegistry.h"
 

@@ -2,7 +2,7 @@
 
 #include "core/graphics/PKColor.h"
 #include "core/graphics/PKRect.h"
-#include "widgets/PKDrawingContext.h"
+#include "widgets/contents/PKDrawingContext.h"
 #include "widgets/PKLifeToken.h"
 
 #include <memory>

@@ -1,9 +1,9 @@
-#include "widgets/PKContent.h"
+#include "widgets/contents/PKContent.h"
 
 #include "core/app/PKApp.h"
+#include "widgets/contents/PKFont.h"
+#include "widgets/contents/textExtent.h"
 #include "widgets/interfaceColors.h"
-#include "widgets/PKFont.h"
-#include "widgets/textExtent.h"
 
 #include <algorithm>
 #include <utility>

@@ -1,8 +1,8 @@
 #pragma once
 
+#include "widgets/dialogs/PKDialogPageBase.h"
 #include "widgets/interfaceColors.h"
 #include "widgets/PKButtonWidget.h"
-#include "widgets/PKDialogPageBase.h"
 
 // Holds pages, made as its children, and shows one at a time. One page brings its own "close" and "cancel"
 // buttons; below several there are buttons to step through them. Actions of the pages end here.

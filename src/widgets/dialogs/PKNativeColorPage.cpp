@@ -1,8 +1,8 @@
-#include "widgets/PKNativeColorPage.h"
+#include "widgets/dialogs/PKNativeColorPage.h"
 
 #include "core/app/PKApp.h"
 #include "core/text/formatString.h"
-#include "widgets/PKDialogFrameBase.h"
+#include "widgets/dialogs/PKDialogFrameBase.h"
 #include "widgets/PKStaticWidget.h"
 
 namespace {

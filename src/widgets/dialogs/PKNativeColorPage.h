@@ -1,6 +1,6 @@
 #pragma once
 
-#include "widgets/PKDialogPageBase.h"
+#include "widgets/dialogs/PKDialogPageBase.h"
 
 // Lists the colours that the platform itself names, for whoever picks colours for the interface.
 class PKNativeColorPage : public PKDialogPageBase {

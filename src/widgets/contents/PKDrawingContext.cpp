@@ -1,4 +1,4 @@
-#include "widgets/PKDrawingContext.h"
+#include "widgets/contents/PKDrawingContext.h"
 
 void PKDrawingContext::lineTo(PKPoint point)
 {

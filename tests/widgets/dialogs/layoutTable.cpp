@@ -1,9 +1,9 @@
 #include "widgets/TestWindow.h"
 
 #include "support/TestApp.h"
-#include "widgets/dialogWidgets.h"
+#include "widgets/dialogs/dialogWidgets.h"
+#include "widgets/dialogs/PKDialogFrameBase.h"
 #include "widgets/PKDateTimeWidget.h"
-#include "widgets/PKDialogFrameBase.h"
 #include "widgets/PKPullDownWidget.h"
 #include "widgets/PKSegmentedWidget.h"
 #include "widgets/PKStaticWidget.h"

@@ -4,7 +4,7 @@
 #include "core/encoding/PKWriter.h"
 #include "core/keys.h"
 #include "harness.h"
-#include "platform/replaceFile.h"
+#include "platform/files/replaceFile.h"
 #include "support/TestApp.h"
 
 #include <random>

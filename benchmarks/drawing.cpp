@@ -1,7 +1,7 @@
 #include "harness.h"
 
 #include "platform/controls/PANativePeer.h"
-#include "platform/PADrawingContext.h"
+#include "platform/drawing/PADrawingContext.h"
 #include "support/TestWindowApp.h"
 #include "widgets/contents/textExtent.h"
 

@@ -9,8 +9,8 @@
 #include "import/intake/importReport.h"
 #include "import/intake/PKCopyFilesThread.h"
 #include "import/registerImport.h"
-#include "platform/PACoreApp.h"
-#include "platform/PASession.h"
+#include "platform/app/PACoreApp.h"
+#include "platform/app/PASession.h"
 #include "workout/document/PKWorkoutDocument.h"
 #include "workout/PKWorkoutExpressionParser.h"
 

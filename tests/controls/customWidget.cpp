@@ -1,6 +1,6 @@
 #include "core/objects/PKThread.h"
 #include "platform/controls/PANativePeer.h"
-#include "platform/PAImage.h"
+#include "platform/drawing/PAImage.h"
 #include "support/TestWindowApp.h"
 #include "support/waitUntil.h"
 

@@ -1,4 +1,4 @@
-#include "platform/PADrawingContext.h"
+#include "platform/drawing/PADrawingContext.h"
 #include "support/TestWindowApp.h"
 
 #include <gtest/gtest.h>

@@ -1,5 +1,5 @@
 #include "core/encoding/PKEncoder.h"
-#include "platform/PAImage.h"
+#include "platform/drawing/PAImage.h"
 #include "support/TestWindowApp.h"
 #include "widgets/contents/PKImageContent.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/PACoreApp.h"
+#include "platform/app/PACoreApp.h"
 
 #include <QCoreApplication>
 #include <QTemporaryDir>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/PAApp.h"
+#include "platform/app/PAApp.h"
 #include "support/TestApp.h"
 #include "widgets/PKCustomWidget.h"
 

@@ -2,7 +2,7 @@
 
 #include "platform/controls/PANativeDateTimeWidget.h"
 #include "platform/controls/PANativeGridWidget.h"
-#include "platform/PADrawingContext.h"
+#include "platform/drawing/PADrawingContext.h"
 #include "platform/qtTexts.h"
 #include "widgets/PKVirtualGridWidget.h"
 

@@ -1,7 +1,7 @@
 #include "platform/controls/PANativeButtonWidget.h"
 
 #include "core/app/PKApp.h"
-#include "platform/PADrawingContext.h"
+#include "platform/drawing/PADrawingContext.h"
 #include "platform/qtTexts.h"
 #include "widgets/PKWidgetBase.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "platform/controls/PANativePeer.h"
-#include "platform/PAImage.h"
+#include "platform/drawing/PAImage.h"
 #include "widgets/contents/PKDrawingContext.h"
 
 #include <QAbstractButton>

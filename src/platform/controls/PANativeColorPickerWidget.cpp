@@ -1,7 +1,7 @@
 #include "platform/controls/PANativeColorPickerWidget.h"
 
 #include "core/app/PKApp.h"
-#include "platform/PADrawingContext.h"
+#include "platform/drawing/PADrawingContext.h"
 #include "widgets/interfaceColors.h"
 #include "widgets/PKWidgetBase.h"
 

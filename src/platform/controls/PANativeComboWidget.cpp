@@ -1,6 +1,6 @@
 #include "platform/controls/PANativeComboWidget.h"
 
-#include "platform/PAFont.h"
+#include "platform/drawing/PAFont.h"
 #include "platform/qtTexts.h"
 #include "widgets/PKWidgetBase.h"
 

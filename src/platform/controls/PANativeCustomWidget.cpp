@@ -1,8 +1,8 @@
 #include "platform/controls/PANativeCustomWidget.h"
 
 #include "core/text/numbers.h"
-#include "platform/PADrawingContext.h"
-#include "platform/PAImage.h"
+#include "platform/drawing/PADrawingContext.h"
+#include "platform/drawing/PAImage.h"
 #include "widgets/PKCustomWidget.h"
 
 #include <QClipboard>

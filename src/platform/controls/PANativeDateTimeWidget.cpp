@@ -1,7 +1,7 @@
 #include "platform/controls/PANativeDateTimeWidget.h"
 
-#include "platform/formats.h"
-#include "platform/PAFont.h"
+#include "platform/app/formats.h"
+#include "platform/drawing/PAFont.h"
 #include "widgets/PKDateTimeWidget.h"
 
 #include <QKeyEvent>

@@ -1,6 +1,6 @@
 #include "platform/controls/PANativeGridWidget.h"
 
-#include "platform/PADrawingContext.h"
+#include "platform/drawing/PADrawingContext.h"
 #include "platform/qtTexts.h"
 #include "widgets/PKVirtualGridWidget.h"
 

@@ -1,6 +1,6 @@
 #include "platform/controls/PANativeImageWidget.h"
 
-#include "platform/PADrawingContext.h"
+#include "platform/drawing/PADrawingContext.h"
 #include "platform/qtTexts.h"
 
 #include <QCryptographicHash>

@@ -1,6 +1,6 @@
 #include "platform/controls/PANativeMenubarWidget.h"
 
-#include "platform/PADrawingContext.h"
+#include "platform/drawing/PADrawingContext.h"
 #include "widgets/PKMenubarWidget.h"
 #include "widgets/PKPopupMenu.h"
 

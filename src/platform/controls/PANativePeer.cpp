@@ -1,7 +1,7 @@
 #include "platform/controls/PANativePeer.h"
 
 #include "core/app/PKApp.h"
-#include "platform/PADrawingContext.h"
+#include "platform/drawing/PADrawingContext.h"
 #include "widgets/PKWidgetBase.h"
 
 #include <QEvent>

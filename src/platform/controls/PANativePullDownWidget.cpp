@@ -1,6 +1,6 @@
 #include "platform/controls/PANativePullDownWidget.h"
 
-#include "platform/PAFont.h"
+#include "platform/drawing/PAFont.h"
 #include "platform/qtTexts.h"
 #include "widgets/PKWidgetBase.h"
 

@@ -1,8 +1,8 @@
 #include "platform/controls/PANativeTextEditWidget.h"
 
 #include "core/app/PKApp.h"
-#include "platform/PADrawingContext.h"
-#include "platform/PAFont.h"
+#include "platform/drawing/PADrawingContext.h"
+#include "platform/drawing/PAFont.h"
 #include "platform/qtTexts.h"
 #include "widgets/PKWidgetBase.h"
 

@@ -1,6 +1,6 @@
 #include "platform/controls/PANativeTokenFieldWidget.h"
 
-#include "platform/PAFont.h"
+#include "platform/drawing/PAFont.h"
 #include "widgets/PKWidgetBase.h"
 
 #include <algorithm>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/PAImage.h"
+#include "platform/drawing/PAImage.h"
 
 #include <QWidget>
 

@@ -1,0 +1,117 @@
+#include "platform/app/PAApp.h"
+
+#include "core/objects/PKClassRegistry.h"
+#include "platform/controls/controls.h"
+#include "platform/controls/PANativeRootWidget.h"
+#include "platform/drawing/PADrawingContext.h"
+#include "platform/drawing/PAImage.h"
+#include "platform/qtTexts.h"
+#include "widgets/interfaceColors.h"
+#include "widgets/PKRootWidgetBase.h"
+
+#include <QApplication>
+#include <QScreen>
+#include <QStyleFactory>
+
+#include <cmath>
+
+namespace {
+constexpr double interfacePointSize = 9;
+
+struct HeadingStyle {
+    std::string_view name;
+    float percent;
+    bool bold;
+};
+constexpr HeadingStyle headingStyles[] = {
+    { "h1", 108.33333f, false },
+    { "h2", 108.33333f, true },
+    { "h3", 83.33333f, false },
+    { "h4", 116.66667f, false },
+    { "h5", 83.33333f, true },
+    { "h6", 91.66667f, false },
+};
+} // namespace
+
+void registerWindowClasses()
+{
+    registerClass<PADrawingContext>("PADrawingContext");
+    registerClass<PAFontFactory>("PAFontFactory");
+    registerClass<PAImage>("PAImage");
+    registerControls();
+}
+
+PAApp::PAApp()
+{
+    registerWindowClasses();
+    // One look everywhere, and the program's own colours reach all of it.
+    QApplication::setStyle(QStyleFactory::create("Fusion"));
+    QFont font = QApplication::font();
+    font.setPointSizeF(interfacePointSize);
+    QApplication::setFont(font);
+    // The program ends when it says so: between two windows there may be none for a moment.
+    QApplication::setQuitOnLastWindowClosed(false);
+}
+
+const PKFont* PAApp::font(float percent, bool bold, bool italic, bool monospaced) const
+{
+    return _fonts.font(percent, bold, italic, monospaced);
+}
+
+const PKFont* PAApp::headingFont(std::string_view style) const
+{
+    for (const HeadingStyle& heading : headingStyles) {
+        if (heading.name == style)
+            return font(heading.percent, heading.bold, false, false);
+    }
+    return font(100, false, false, false);
+}
+
+void PAApp::loadColorScheme(int scheme)
+{
+    PACoreApp::loadColorScheme(scheme);
+    using namespace InterfaceColor;
+    // What Qt paints by itself: menus, scroll bars, lists that drop down, message boxes.
+    const auto color = [this](int index) { return qtColor(paletteColor(index)); };
+    QPalette palette(color(dialog));
+    for (const auto& [role, index] :
+        { std::pair { QPalette::WindowText, text }, { QPalette::ButtonText, fieldText },
+            { QPalette::Text, fieldText }, { QPalette::PlaceholderText, faintFieldText },
+            { QPalette::Base, field }, { QPalette::AlternateBase, selectedField },
+            { QPalette::ToolTipBase, field }, { QPalette::ToolTipText, fieldText }, { QPalette::Button, bar },
+            { QPalette::Highlight, menuHighlight }, { QPalette::HighlightedText, selectedText } })
+        palette.setColor(role, color(index));
+    for (const QPalette::ColorRole role : { QPalette::WindowText, QPalette::ButtonText, QPalette::Text })
+        palette.setColor(QPalette::Disabled, role, color(disabledText));
+    QApplication::setPalette(palette);
+}
+
+void PAApp::refreshAllViews()
+{
+    for (PANativeRootWidget* const pane : PANativeRootWidget::all())
+        pane->owner()->refresh();
+}
+
+PKRect PAApp::measureText(std::string_view text, const PKFont* font, PKSize) const
+{
+    if (text.empty() || !font)
+        return {};
+    const QFontMetricsF& metrics = platformFont(font).typeface().metrics;
+    const QRectF extent = metrics.boundingRect({}, Qt::AlignLeft, toQString(text));
+    return { 0, 0, float(std::ceil(extent.width())), float(std::ceil(extent.height())) };
+}
+
+float PAApp::standardControlHeight() const
+{
+    const QScreen* const screen = QGuiApplication::primaryScreen();
+    return screen ? float(screen->logicalDotsPerInchY() / 24 * 5 + 3) : 23;
+}
+
+PKPoint PAApp::cursorPosition(const PKWidgetBase* widget) const
+{
+    if (!widget)
+        return {};
+    const QWidget* const window = windowOf(*widget);
+    const QPoint position = window ? window->mapFromGlobal(QCursor::pos()) : QCursor::pos();
+    return { float(position.x()), float(position.y()) };
+}

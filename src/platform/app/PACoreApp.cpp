@@ -1,0 +1,42 @@
+#include "platform/app/PACoreApp.h"
+
+#include "core/documents/PKDocumentKind.h"
+#include "core/objects/PKClassRegistry.h"
+#include "platform/app/PADateTimeFormatter.h"
+
+#include <sys/stat.h>
+
+#include <clocale>
+#include <csignal>
+
+PACoreApp::PACoreApp()
+    : _mainThread(makeMainThread())
+    , _threads(makeThreads())
+    , _timers(makeTimers())
+    , _documents(makeDocumentStore(*this))
+    , _wakeLock(makeWakeLock())
+{
+    // Qt has set the user's language for the whole C library. Numbers in files and expressions must not
+    // follow.
+    std::setlocale(LC_NUMERIC, "C");
+    // A full disk quota and a closed pipe are errors of the one write that met them, not the program's end.
+    std::signal(SIGXFSZ, SIG_IGN);
+    std::signal(SIGPIPE, SIG_IGN);
+    // What people record about their bodies is theirs alone: new files 0600, new folders 0700.
+    umask(077);
+
+    registerCoreClasses();
+    registerCoreDocumentKinds();
+    registerPlatformClasses();
+    initialize();
+}
+
+PACoreApp::~PACoreApp()
+{
+    endWork();
+}
+
+void registerPlatformClasses()
+{
+    registerClass<PADateTimeFormatter>("PADateTimeFormatter");
+}

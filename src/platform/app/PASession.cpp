@@ -1,0 +1,145 @@
+#include "platform/app/PASession.h"
+
+#include "athlete/library/PKHomeDocument.h"
+#include "athlete/library/PKSettingsDocument.h"
+#include "core/app/PKApp.h"
+#include "platform/app/crashReport.h"
+
+#include <fcntl.h>
+#include <sys/file.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <cstring>
+
+// The system lets go of the lock with the process, however that ends. A file that only its existence makes a
+// lock would keep the user out for good when the program was killed at the wrong moment.
+class FileLock {
+public:
+    explicit FileLock(const std::string& path)
+        : _descriptor(open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600))
+    {
+    }
+    ~FileLock()
+    {
+        if (isOpen())
+            close(_descriptor);
+    }
+    FileLock(const FileLock&) = delete;
+    FileLock& operator=(const FileLock&) = delete;
+
+    bool isOpen() const { return _descriptor >= 0; }
+    // Where the file system knows no locks, nobody else has this one.
+    bool take() const { return flock(_descriptor, LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK; }
+
+private:
+    int _descriptor;
+};
+
+namespace {
+
+void countStart(PKSettingsDocument& settings)
+{
+    settings.setCrashCounter(settings.crashCounter() + 1); // a clean exit sets it back
+    std::string error;
+    if (!settings.saveDocumentNow(error))
+        PKApp::current()->log("Error saving %s: %s", settings.path(), error);
+}
+
+void logOpenDocuments()
+{
+    auto& app = *PKApp::current();
+    PKSharedLock lock("logOpenDocuments", app.documentMutex());
+    const auto documents = app.openDocuments();
+    std::string text = formatString("There are %u open documents:\n", unsigned(documents.size()));
+    for (const auto* document : documents) {
+        text += formatString("  %u: %s\n", unsigned(document->handleCount()), document->documentTitle());
+        for (const auto& [handle, opener] : document->handles())
+            text += formatString("      %s (%s line %u)\n", handle, opener.file, opener.line);
+    }
+    app.log("%s", text);
+}
+
+bool hasOtherDocuments()
+{
+    auto& app = *PKApp::current();
+    PKSharedLock lock("hasOtherDocuments", app.documentMutex());
+    return std::ranges::any_of(app.openDocuments(), [&](const PKDocumentBase* document) {
+        return document != app.homeBase() && document != app.settingsBase();
+    });
+}
+
+} // namespace
+
+PASession::PASession() = default;
+
+bool PASession::start(std::string& error)
+{
+    auto& app = *PKApp::current();
+    const std::string folder = app.dataFolder();
+    if (!app.makeFolder(folder, error)) {
+        error = formatString("Unable to create %s. %s", folder, error);
+        return false;
+    }
+    auto lock = std::make_unique<FileLock>(app.joinPath(folder, "zeq4.lock"));
+    if (!lock->isOpen()) {
+        error = formatString("Unable to write to %s. %s.", folder, std::strerror(errno));
+        return false;
+    }
+    if (!lock->take()) {
+        error = "ZEQ4 is already running.";
+        return false;
+    }
+    _dataFolderLock = std::move(lock);
+
+    if (!app.openSettingsDocument()) {
+        error = "Unable to open the ZEQ4 settings file.";
+        return false;
+    }
+    auto& settings = *app.settingsDocument();
+    installCrashReport(app.joinPath(folder, "zeq4-crashes.txt"), app.versionString());
+    countStart(settings);
+
+    // An empty library in its place would hide the one on a disk that is not there today.
+    const std::string library = settings.dataLocation();
+    if (!app.fileExists(library) && app.comparePaths(library, app.newLibraryFolder()) != 0) {
+        error = formatString("The library folder %s is not there. Is its disk connected?", library);
+        return false;
+    }
+    if (app.openHomeDocument())
+        app.homeDocument()->addUsageRecord();
+    else if (app.fileExists(settings.homeDocumentPath())) {
+        error = formatString("Unable to open the library %s.", settings.homeDocumentPath());
+        return false;
+    }
+    return true;
+}
+
+PASession::~PASession()
+{
+    if (!_dataFolderLock)
+        return;
+    auto& app = *PKApp::current();
+    constexpr float pause = 0.05f;
+    const auto stopThreads = [&] {
+        const bool areJobsDone = app.quitBackgroundThreads();
+        return app.stopDocumentThreads() && areJobsDone;
+    };
+    while (!stopThreads())
+        app.waitSeconds(pause);
+
+    // A document whose last save failed is still open: this is its last chance.
+    app.finishSaves();
+    constexpr float longestWait = 10;
+    for (float waited = 0; hasOtherDocuments() && waited < longestWait; waited += pause)
+        app.waitSeconds(pause);
+    if (hasOtherDocuments()) {
+        logOpenDocuments();
+        return;
+    }
+    app.closeHomeDocument();
+    app.finishSaves();
+    app.closeSettingsDocument();
+    app.finishSaves();
+}

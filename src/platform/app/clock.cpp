@@ -1,0 +1,68 @@
+#include "platform/app/PACoreApp.h"
+
+#include <ctime>
+
+namespace {
+PKDateTime fromCalendar(const std::tm& calendar, uint32_t millisecond = 0)
+{
+    // A leap second would be refused.
+    return PKDateTime(uint32_t(calendar.tm_year + 1900), uint32_t(calendar.tm_mon + 1),
+        uint32_t(calendar.tm_mday), uint32_t(calendar.tm_hour), uint32_t(calendar.tm_min),
+        uint32_t(std::min(calendar.tm_sec, 59)), millisecond);
+}
+
+std::tm toCalendar(const PKDateTime& moment)
+{
+    std::tm calendar {};
+    calendar.tm_year = int(moment.date.year()) - 1900;
+    calendar.tm_mon = int(moment.date.month()) - 1;
+    calendar.tm_mday = int(moment.date.day());
+    calendar.tm_hour = int(moment.time.hour());
+    calendar.tm_min = int(moment.time.minute());
+    calendar.tm_sec = int(moment.time.second());
+    calendar.tm_isdst = -1;
+    return calendar;
+}
+
+// What the other clock shows. No date stays no date, and so does one that the other clock puts outside the
+// calendar.
+template <class Convert> PKDateTime onOtherClock(const PKDateTime& moment, Convert convert)
+{
+    if (!moment.isSet())
+        return moment;
+    std::tm calendar = toCalendar(moment);
+    const PKDateTime converted
+        = convert(calendar) ? fromCalendar(calendar, moment.time.millisecond()) : PKDateTime();
+    return converted.isSet() ? converted : moment;
+}
+} // namespace
+
+PKDateTime PACoreApp::now() const
+{
+    const std::time_t seconds = std::time(nullptr);
+    std::tm calendar;
+    return localtime_r(&seconds, &calendar) ? fromCalendar(calendar) : PKDateTime();
+}
+
+PKDateTime PACoreApp::utcNow() const
+{
+    PKDateTime moment;
+    moment.setFromUnixTime(std::time(nullptr));
+    return moment;
+}
+
+PKDateTime PACoreApp::utcToLocal(const PKDateTime& moment) const
+{
+    return onOtherClock(moment, [](std::tm& calendar) {
+        const std::time_t seconds = timegm(&calendar);
+        return localtime_r(&seconds, &calendar);
+    });
+}
+
+PKDateTime PACoreApp::localToUtc(const PKDateTime& moment) const
+{
+    return onOtherClock(moment, [](std::tm& calendar) {
+        const std::time_t seconds = mktime(&calendar);
+        return gmtime_r(&seconds, &calendar);
+    });
+}

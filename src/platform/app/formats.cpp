@@ -1,0 +1,206 @@
+#include "platform/app/formats.h"
+
+#include "core/text/text.h"
+#include "platform/app/PACoreApp.h"
+
+#include <QDate>
+#include <QRegularExpression>
+
+namespace {
+constexpr std::string_view noBreakSpace = "\u00A0";
+constexpr std::string_view narrowNoBreakSpace = "\u202F";
+constexpr std::string_view curlyApostrophe = "\u2019";
+
+// Nobody types the blanks that hold a number together.
+void usePlainBlanks(std::string& text)
+{
+    replaceAll(text, noBreakSpace, " ");
+    replaceAll(text, narrowNoBreakSpace, " ");
+}
+
+QDate toQDate(const PKDate& date)
+{
+    return QDate(int(date.year()), int(date.month()), int(date.day()));
+}
+
+PKDate fromQDate(QDate date)
+{
+    return date.isValid() && date.year() > 0
+        ? PKDate(uint32_t(date.year()), uint32_t(date.month()), uint32_t(date.day()))
+        : PKDate();
+}
+
+std::string formatDate(const PKDate& date, const QString& format)
+{
+    return userFormats().locale.toString(toQDate(date), format).toStdString();
+}
+
+std::string formatTime(const PKTime& time, const QString& format)
+{
+    const QTime clock(int(time.hour()), int(time.minute()), int(time.second()), int(time.millisecond()));
+    return userFormats().locale.toString(clock, format).toStdString();
+}
+
+// The three numbers of "27.04.2018"; false when the text holds anything else.
+bool splitNumericDate(const QString& text, QStringList& numbers)
+{
+    static const QRegularExpression threeNumbers(
+        "^\\x{200F}?(\\d{1,4})[-./\\s\\x{200F}]+(\\d{1,2})[-./\\s\\x{200F}]+(\\d{1,4})\\.?\\s*$",
+        QRegularExpression::UseUnicodePropertiesOption);
+    const auto match = threeNumbers.match(text);
+    numbers = match.capturedTexts().mid(1);
+    return match.hasMatch();
+}
+
+uint32_t numberOf(const QString& digits)
+{
+    uint32_t number = 0;
+    for (const QChar digit : digits)
+        number = number * 10 + uint32_t(digit.digitValue());
+    return number;
+}
+} // namespace
+
+uint32_t fullYear(const QString& digits)
+{
+    const uint32_t year = numberOf(digits);
+    if (digits.size() == 4)
+        return year;
+    return digits.size() == 2 ? year + (year < 50 ? 2000 : 1900) : 0;
+}
+
+UserFormats::UserFormats()
+    : locale(QLocale::system())
+{
+    if (locale.language() == QLocale::C)
+        locale = QLocale(QLocale::English, QLocale::UnitedStates);
+    marks.decimalPoint = locale.decimalPoint().toStdString();
+    marks.thousandsSeparator = locale.groupSeparator().toStdString();
+    usePlainBlanks(marks.thousandsSeparator);
+
+    // Two digits would turn a birthday in 1948 into one in 2048 when it is read again.
+    shortDate = locale.dateFormat(QLocale::ShortFormat);
+    if (!shortDate.contains("yyyy"))
+        shortDate.replace("yy", "yyyy");
+    for (const QChar letter : shortDate)
+        if (QString("yMd").contains(letter) && !dateOrder.contains(letter))
+            dateOrder += letter;
+    longDate = locale.dateFormat(QLocale::LongFormat);
+
+    // A time of day belongs to no zone, and Qt does not know the sign for "in the morning, at noon".
+    shortTime = locale.timeFormat(QLocale::ShortFormat).replace('B', "AP ");
+    longTime = locale.timeFormat(QLocale::LongFormat).replace('B', "AP ");
+    longTime.remove(QRegularExpression("^t |,? ?[(\\[]?t[)\\]]?$"));
+}
+
+const UserFormats& userFormats()
+{
+    static const UserFormats formats;
+    return formats;
+}
+
+std::string PACoreApp::friendlyDateText(const PKDate& date) const
+{
+    const int daysAgo = int(now().date.dayNumber()) - int(date.dayNumber());
+    if (daysAgo == 0)
+        return "Today";
+    if (daysAgo == 1)
+        return "Yesterday";
+    return daysAgo > 1 && daysAgo < 7 ? dayName(date, false) : shortDateText(date);
+}
+
+std::string PACoreApp::longDateText(const PKDate& date) const
+{
+    return formatDate(date, userFormats().longDate);
+}
+
+std::string PACoreApp::shortDateText(const PKDate& date) const
+{
+    return formatDate(date, userFormats().shortDate);
+}
+
+std::string PACoreApp::longTimeText(const PKTime& time) const
+{
+    return formatTime(time, userFormats().longTime);
+}
+
+std::string PACoreApp::shortTimeText(const PKTime& time) const
+{
+    return formatTime(time, userFormats().shortTime);
+}
+
+std::string PACoreApp::dayName(const PKDate& date, bool abbreviated) const
+{
+    const int day = date.weekday() == 0 ? 7 : int(date.weekday());
+    return userFormats()
+        .locale.standaloneDayName(day, abbreviated ? QLocale::ShortFormat : QLocale::LongFormat)
+        .toStdString();
+}
+
+std::string PACoreApp::monthName(const PKDate& date, bool abbreviated) const
+{
+    return userFormats()
+        .locale
+        .standaloneMonthName(int(date.month()), abbreviated ? QLocale::ShortFormat : QLocale::LongFormat)
+        .toStdString();
+}
+
+PKDate PACoreApp::parseDate(std::string_view text) const
+{
+    const UserFormats& formats = userFormats();
+    const QString wide = QString::fromUtf8(text.data(), qsizetype(text.size())).trimmed();
+    if (QStringList numbers; splitNumericDate(wide, numbers)) {
+        // A year of four digits in front can mean only one order, whatever the user's is.
+        const QString order = numbers[0].size() == 4 ? "yMd" : formats.dateOrder;
+        return PKDate(fullYear(numbers[order.indexOf('y')]), numberOf(numbers[order.indexOf('M')]),
+            numberOf(numbers[order.indexOf('d')]));
+    }
+    // "27. April 2018", "27 de abril de 2018"
+    static const QString withoutWeekday
+        = QString(formats.longDate).remove(QRegularExpression(",? ?dddd,? ?")).trimmed();
+    for (const QString& format : { formats.shortDate, formats.longDate, withoutWeekday,
+             QString("d MMMM yyyy"), QString("d MMM yyyy"), QString("MMMM d, yyyy"), QString("MMM d, yyyy") })
+        if (const PKDate date = fromQDate(formats.locale.toDate(wide, format)); date.isSet())
+            return date;
+    return PKDate();
+}
+
+double PACoreApp::parseLocalDouble(std::string_view text) const
+{
+    const PKNumberMarks& marks = userFormats().marks;
+    std::string number(text);
+    usePlainBlanks(number);
+    replaceAll(number, marks.thousandsSeparator, "");
+    if (marks.thousandsSeparator == curlyApostrophe)
+        replaceAll(number, "'", "");
+    replaceAll(number, marks.decimalPoint, ".");
+    return parseDouble(number);
+}
+
+std::string PACoreApp::formatNumber(
+    double value, int precision, bool plus, bool grouping, bool defaultPrecision) const
+{
+    return ::formatNumber(value, precision, plus, grouping, defaultPrecision, userFormats().marks);
+}
+
+std::string PACoreApp::trimNumberZeros(std::string_view number) const
+{
+    const std::string& point = userFormats().marks.decimalPoint;
+    // The zero at the end of 1.5e+20 counts.
+    if (number.find(point) != number.npos && number.find('e') == number.npos) {
+        number = number.substr(0, number.find_last_not_of('0') + 1);
+        if (number.ends_with(point))
+            number.remove_suffix(point.size());
+    }
+    return std::string(number);
+}
+
+std::string PACoreApp::decimalPoint() const
+{
+    return userFormats().marks.decimalPoint;
+}
+
+std::string PACoreApp::thousandsSeparator() const
+{
+    return userFormats().marks.thousandsSeparator;
+}

@@ -1,0 +1,293 @@
+#include "platform/documents/PADocumentHost.h"
+
+#include "core/app/PKApp.h"
+#include "core/encoding/PKWriter.h"
+#include "core/objects/PKThread.h"
+#include "core/text/text.h"
+#include "platform/documents/PADocumentStore.h"
+#include "platform/files/replaceFile.h"
+
+#include <filesystem>
+
+// Writes a document in the background. It deletes itself.
+class PASaveThread final : public PKThread {
+public:
+    PASaveThread(PADocumentHost& host, std::string_view handle)
+        : PKThread("save" + std::string(host.kind().name) + "Document")
+        , _host(host)
+        , _handle(handle)
+    {
+    }
+    ~PASaveThread() override
+    {
+        if (!_hasRun)
+            _host.saveDidNotStart(_handle);
+    }
+    void run() override
+    {
+        _hasRun = true;
+        _host.runSaves(_handle);
+    }
+
+private:
+    PADocumentHost& _host;
+    std::string _handle;
+    bool _hasRun = false;
+};
+
+PADocumentHost::PADocumentHost(
+    PADocumentStore& store, PKDocumentBase& document, const PKDocumentKind& kind, std::string_view path)
+    : _store(store)
+    , _document(document)
+    , _kind(kind)
+    , _path(path)
+    , _file(path.empty() ? std::string() : resolvedPath(path))
+    , _isBlank(path.empty())
+{
+}
+
+PADocumentHost::~PADocumentHost()
+{
+    _store.forget(*this);
+}
+
+std::string PADocumentHost::path() const
+{
+    std::lock_guard lock(_mutex);
+    return _path;
+}
+
+std::string PADocumentHost::file() const
+{
+    std::lock_guard lock(_mutex);
+    return _file;
+}
+
+void PADocumentHost::setPath(std::string_view path)
+{
+    auto& app = *PKApp::current();
+    std::string error;
+    if (!app.makeFolder(app.parentFolder(path), error))
+        app.log("Error creating %s. %s\n", path, error);
+    std::string file = resolvedPath(path);
+    std::lock_guard lock(_mutex);
+    _path = path;
+    _file = std::move(file);
+    _mustBeNew = false;
+}
+
+void PADocumentHost::expectNewFile()
+{
+    std::lock_guard lock(_mutex);
+    _mustBeNew = true;
+}
+
+void PADocumentHost::setModified(bool modified)
+{
+    if (modified)
+        ++_changes;
+    else
+        _savedChanges = _changes.load();
+}
+
+std::unique_ptr<PKDocumentBase> PADocumentHost::disconnect(bool fileGoes)
+{
+    return _store.remove(*this, fileGoes);
+}
+
+std::string PADocumentHost::reasonAgainstWriting() const
+{
+    const std::string path = this->path();
+    if (path.empty())
+        return "Filename is required.";
+    // A workout may have been read from a device's own file. That is the recording itself.
+    return equalsIgnoreCase(PKApp::current()->fileExtension(path), _kind.extension)
+        ? std::string()
+        : formatString("%s is a recording and stays as it is.", path);
+}
+
+bool PADocumentHost::startSave(std::string&)
+{
+    PKUniqueLock tree("PADocumentHost::startSave", PKApp::current()->documentMutex());
+    {
+        std::lock_guard lock(_mutex);
+        ++_requested;
+        // A save that has not begun to write takes this one in; one that writes is followed by another.
+        if (std::exchange(_isSaving, true))
+            return true;
+    }
+    _store.saveBegins();
+    const std::string handle
+        = _document.addHandleToTree({}, PKOpener(std::string(_kind.name) + "Doc", __LINE__));
+    auto thread = std::make_unique<PASaveThread>(*this, handle);
+    thread->start();
+    thread.release()->quitAndDelete();
+    return true;
+}
+
+bool PADocumentHost::saveNow(std::string& error)
+{
+    {
+        std::lock_guard lock(_mutex);
+        ++_requested;
+    }
+    if (!write(error, InAnyCase))
+        return false;
+    std::string unsaved;
+    {
+        PKUniqueLock tree("PADocumentHost::saveNow", PKApp::current()->documentMutex());
+        unsaved = takeUnsavedHandle();
+    }
+    _store.retryFailedSaves();
+    if (!unsaved.empty())
+        _document.closeDocument(unsaved); // not the last: the caller has one
+    return true;
+}
+
+void PADocumentHost::saveDidNotStart(const std::string& handle)
+{
+    if (const std::string previous = keepOpen(handle); !previous.empty())
+        _document.closeDocument(previous);
+    {
+        std::lock_guard lock(_mutex);
+        _isSaving = false;
+    }
+    _store.saveEnds();
+}
+
+std::string PADocumentHost::keepOpen(const std::string& handle)
+{
+    std::lock_guard lock(_mutex);
+    if (_unsavedHandle.empty())
+        _store.failureBegins();
+    return std::exchange(_unsavedHandle, handle);
+}
+
+std::string PADocumentHost::takeUnsavedHandle()
+{
+    std::lock_guard lock(_mutex);
+    if (!_unsavedHandle.empty())
+        _store.failureEnds();
+    return std::exchange(_unsavedHandle, {});
+}
+
+bool PADocumentHost::hasFailed() const
+{
+    std::lock_guard lock(_mutex);
+    return !_unsavedHandle.empty();
+}
+
+bool PADocumentHost::isSaveDue()
+{
+    std::lock_guard lock(_mutex);
+    _isSaving = _served < _requested;
+    return _isSaving;
+}
+
+void PADocumentHost::runSaves(const std::string& handle)
+{
+    auto& store = _store;
+    auto& document = _document;
+    bool written = true;
+    std::string error;
+    while (isSaveDue())
+        written = write(error, WhenStillDue);
+
+    // The next save may get through, and end the document, before this one has told of its failure.
+    const std::string path = document.path();
+    // What could not be written stays open until it can, unless its user threw it away or another save got
+    // through meanwhile.
+    std::vector<std::string> finished;
+    bool staysOpen;
+    {
+        PKUniqueLock tree("PADocumentHost::runSaves", PKApp::current()->documentMutex());
+        const bool isUnwanted = !document.disposition().empty();
+        if (!written && isUnwanted)
+            document.setModified(false);
+        staysOpen = !written && document.isModified();
+        if (staysOpen)
+            finished = { keepOpen(handle) };
+        else
+            finished = { takeUnsavedHandle(), handle };
+    }
+    if (staysOpen)
+        store.tellFailure(path, error);
+    else
+        store.retryFailedSaves();
+    for (const std::string& last : finished)
+        if (!last.empty())
+            document.closeDocument(last, PKOpener("PADocumentHost", __LINE__));
+    store.saveEnds();
+}
+
+bool PADocumentHost::write(std::string& error, Write when)
+{
+    {
+        std::lock_guard turn(_turn);
+        std::unique_lock lock(_mutex);
+        // Who saved on a thread of its own may have deleted the file since: it must not come back.
+        if (when == WhenStillDue && _served == _requested)
+            return true;
+        const uint64_t request = _requested;
+        const std::string path = _path, file = _file;
+        const bool isBlank = _isBlank, mustBeNew = _mustBeNew;
+        lock.unlock();
+
+        const uint64_t changes = _changes;
+        error = writeFile(path, file, isBlank, mustBeNew);
+        _store.noteWrite(file);
+
+        lock.lock();
+        _served = request;
+        if (error.empty()) {
+            _isBlank = false;
+            // One that moved on meanwhile has not been written where it is now.
+            if (_file == file) {
+                _savedChanges = changes;
+                _mustBeNew = false;
+            }
+        } else if (!isModified()) {
+            ++_changes; // who asks for a save has something to save
+        }
+    }
+    if (!error.empty()) {
+        PKApp::current()->log("Error saving %s: %s", path(), error);
+        return false;
+    }
+    tellParent();
+    return true;
+}
+
+void PADocumentHost::tellParent()
+{
+    auto* parent = _document.parentDocument();
+    if (!parent || !_kind.parentFollowsSaves)
+        return;
+    try {
+        parent->updateFromChildDocument(_document);
+    } catch (const std::exception& exception) { // the file is written all the same
+        PKApp::current()->log("ERROR: %s after saving %s: %s", parent->name(), path(), exception.what());
+    }
+}
+
+// Answers what went wrong.
+std::string PADocumentHost::writeFile(
+    const std::string& path, const std::string& file, bool isBlank, bool mustBeNew)
+{
+    try {
+        PKMemoryWriter writer(path);
+        if (!_document.writeDocument(writer))
+            return "Unable to write the contents.";
+        // Whoever made a blank document did not find, or could not read, what is there.
+        std::error_code ignored;
+        if (isBlank && _kind.backups != PKDocumentKind::Backups::Never
+            && std::filesystem::exists(std::filesystem::symlink_status(file, ignored)))
+            return "There is another file of that name, which could not be read.";
+        std::string error;
+        const bool isWritten = mustBeNew ? writeNewFile(file, writer.bytes(), error)
+                                         : replaceFile(file, writer.bytes(), error);
+        return isWritten ? std::string() : error;
+    } catch (const std::exception& exception) {
+        return formatString("Unable to write the contents: %s.", exception.what());
+    }
+}

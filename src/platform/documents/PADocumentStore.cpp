@@ -1,0 +1,401 @@
+#include "platform/documents/PADocumentStore.h"
+
+#include "core/app/PKApp.h"
+#include "core/documents/PKSettingsDocumentBase.h"
+#include "core/encoding/PKReader.h"
+#include "core/encoding/PKWriter.h"
+#include "core/keys.h"
+#include "platform/documents/documentBackups.h"
+#include "platform/files/replaceFile.h"
+
+#include <algorithm>
+#include <cerrno>
+#include <cstring>
+#include <limits>
+#include <map>
+
+namespace {
+
+bool isInDataStore(std::string_view path)
+{
+    const auto* settings = PKApp::current()->settingsBase();
+    return settings && settings->isInDataStore(path);
+}
+
+bool hasBackups(const PKDocumentKind& kind, std::string_view path)
+{
+    return kind.backups == PKDocumentKind::Backups::Always
+        || (kind.backups == PKDocumentKind::Backups::InDataStore && isInDataStore(path));
+}
+
+bool mayOpen(const PKDocumentKind& kind, std::string_view path)
+{
+    return !(kind.isTaken && kind.isTaken()) && (!kind.onlyInDataStore || isInDataStore(path));
+}
+
+} // namespace
+
+// A document on its way from the disk into the store, or the reason why there is none.
+struct LoadedDocument {
+    std::unique_ptr<PKDocumentBase> document;
+    PADocumentHost* host = nullptr;
+    std::string bytes;
+    unsigned writes = 0; // of the file, before it was read
+    std::string error;
+    bool isDamaged = false; // read, but not understood
+};
+
+PADocumentStore::PADocumentStore(std::function<void(const std::string&)> tellUser)
+    : _tellUser(std::move(tellUser))
+{
+}
+
+void PADocumentStore::destroyAll()
+{
+    // Children were opened after their parents.
+    while (!_entries.empty()) {
+        const Entry last = std::move(_entries.back());
+        _entries.pop_back();
+    }
+}
+
+// Opening
+
+PKDocumentBase* PADocumentStore::open(std::string_view path, std::string& handle, const PKOpener& opener)
+{
+    auto& app = *PKApp::current();
+    const auto* kind = findDocumentKind(app.fileExtension(path));
+    const std::string file = path.empty() ? std::string() : resolvedPath(path);
+    while (true) {
+        {
+            PKUniqueLock lock("PAApp::openDocument", app.documentMutex());
+            if (auto* document = findFile(file)) {
+                handle = document->addHandleToTree(handle, opener);
+                return document;
+            }
+            if (!kind || !mayOpen(*kind, path))
+                return nullptr;
+        }
+        // The disk works and the contents are read while everybody else goes on.
+        LoadedDocument loaded = load(*kind, path);
+        if (loaded.isDamaged && hasBackups(*kind, path))
+            loaded = recover(*kind, path, std::move(loaded));
+        if (!loaded.document) {
+            handle = loaded.error;
+            return nullptr;
+        }
+
+        PKUniqueLock lock("PAApp::openDocument", app.documentMutex());
+        // Somebody was faster, or has written the file since it was read.
+        if (findFile(file) || isGoing(file) || writesOf(file) != loaded.writes)
+            continue;
+        auto* document = add(std::move(loaded.document), *loaded.host);
+        document->setName(path);
+        if (auto* parent = kind->findParent ? kind->findParent(path) : nullptr)
+            parent->addChildDocument(*document);
+        handle = document->addHandleToTree({}, opener);
+        document->documentOpened();
+        lock.release();
+        if (hasBackups(*kind, path)) {
+            std::lock_guard backups(_backups);
+            keepBackup(file, loaded.bytes);
+        }
+        return document;
+    }
+}
+
+LoadedDocument PADocumentStore::load(const PKDocumentKind& kind, std::string_view path)
+{
+    const std::string file = resolvedPath(path);
+    const unsigned writes = writesOf(file);
+    std::string bytes, error;
+    PKFileAttributes attributes;
+    if (path.empty())
+        error = "Filename is required.";
+    else if (isGoing(file))
+        error = formatString("Unable to read %s. %s", path, std::strerror(ENOENT));
+    else if (PKApp::current()->fileAttributes(path, attributes)
+        && attributes.size > std::numeric_limits<uint32_t>::max())
+        error = formatString("Unable to read %s. %s", path, std::strerror(EFBIG));
+    else if (!PKApp::current()->readFile(path, bytes, error))
+        error = formatString("Unable to read %s. %s", path, error);
+    LoadedDocument loaded;
+    if (error.empty())
+        loaded = parse(kind, path, std::move(bytes));
+    else
+        loaded.error = error;
+    loaded.writes = writes;
+    if (!loaded.document)
+        PKApp::current()->log("%s", loaded.error);
+    return loaded;
+}
+
+LoadedDocument PADocumentStore::parse(const PKDocumentKind& kind, std::string_view path, std::string bytes)
+{
+    auto& app = *PKApp::current();
+    LoadedDocument loaded;
+    loaded.bytes = std::move(bytes);
+    std::string reason;
+    try {
+        auto document = kind.create();
+        auto host = std::make_unique<PADocumentHost>(*this, *document, kind, path);
+        loaded.host = host.get();
+        document->attachHost(std::move(host));
+        PKMemoryReader reader(loaded.bytes, path);
+        if (document->loadDocument(reader, app.fileExtension(path), reason)) {
+            document->setModified(false);
+            loaded.document = std::move(document);
+            return loaded;
+        }
+        loaded.isDamaged = !document->isRefusedForBuild();
+        loaded.error = loaded.isDamaged ? formatString("Unable to load contents of %s.", path) : reason;
+        if (loaded.isDamaged && !reason.empty())
+            app.log("%s: %s", path, reason);
+    } catch (const std::exception& exception) {
+        loaded.isDamaged = true;
+        loaded.error = formatString("Unable to load contents of %s.", path);
+        if (kind.extension == homeExtension)
+            app.logUnlocked(formatString(
+                "An exception was thrown attempting to open %s: %s", path, std::string(exception.what())));
+        else
+            app.log("%s: %s", path, std::string(exception.what()));
+    }
+    return loaded;
+}
+
+// A damaged file gives way to its newest copy that loads, and stays beside it.
+LoadedDocument PADocumentStore::recover(
+    const PKDocumentKind& kind, std::string_view path, LoadedDocument damaged)
+{
+    auto& app = *PKApp::current();
+    const std::string file = resolvedPath(path);
+    std::lock_guard backups(_backups);
+    if (writesOf(file) != damaged.writes)
+        return load(kind, path); // another thread has just done it
+    for (int generation = 1; generation <= backupGenerations; ++generation) {
+        const std::string backup = backupPath(file, generation);
+        std::string bytes, error, keptAs;
+        if (!app.readFile(backup, bytes, error))
+            continue;
+        LoadedDocument loaded = parse(kind, path, std::move(bytes));
+        if (!loaded.document)
+            continue;
+        const bool isKept = keepAside(file, keptAs, error);
+        if (!isKept || !replaceFile(file, loaded.bytes, error)) {
+            app.log("Error replacing %s by %s. %s", file, backup, error);
+            if (isKept) // in its old place, too: the next try must not find one name more
+                app.deleteFile(keptAs, error);
+            return damaged;
+        }
+        noteWrite(file);
+        loaded.writes = writesOf(file);
+        const std::string report = formatString(
+            "%s was damaged. Its last good copy was opened instead; what changed since then is missing. "
+            "The damaged file is kept as %s.",
+            file, keptAs);
+        app.log("%s", report);
+        _tellUser(report);
+        return loaded;
+    }
+    return damaged;
+}
+
+PKDocumentBase* PADocumentStore::create(std::string_view extension)
+{
+    const auto* kind = findDocumentKind(extension);
+    if (!kind)
+        return nullptr;
+    auto document = kind->create();
+    auto host = std::make_unique<PADocumentHost>(*this, *document, *kind, std::string_view());
+    auto& hostReference = *host;
+    document->attachHost(std::move(host));
+    document->setModified(true);
+    return add(std::move(document), hostReference);
+}
+
+// The list
+
+PKDocumentBase* PADocumentStore::add(std::unique_ptr<PKDocumentBase> document, PADocumentHost& host)
+{
+    std::lock_guard lock(_mutex);
+    return _entries.emplace_back(std::move(document), &host).document.get();
+}
+
+std::unique_ptr<PKDocumentBase> PADocumentStore::remove(PADocumentHost& host, bool fileGoes)
+{
+    std::lock_guard lock(_mutex);
+    auto entry = std::ranges::find(_entries, &host, &Entry::host);
+    if (entry == _entries.end())
+        return nullptr;
+    auto document = std::move(entry->document);
+    _entries.erase(entry);
+    if (fileGoes)
+        _goingFiles.emplace_back(&host, host.file());
+    return document;
+}
+
+void PADocumentStore::forget(const PADocumentHost& host)
+{
+    std::lock_guard lock(_mutex);
+    std::erase_if(_goingFiles, [&](const auto& going) { return going.first == &host; });
+}
+
+bool PADocumentStore::isGoing(const std::string& file) const
+{
+    std::lock_guard lock(_mutex);
+    return std::ranges::any_of(_goingFiles, [&](const auto& going) { return going.second == file; });
+}
+
+PKDocumentBase* PADocumentStore::findFile(const std::string& file) const
+{
+    if (file.empty())
+        return nullptr;
+    std::lock_guard lock(_mutex);
+    auto entry
+        = std::ranges::find_if(_entries, [&](const Entry& entry) { return entry.host->file() == file; });
+    return entry != _entries.end() ? entry->document.get() : nullptr;
+}
+
+PKDocumentBase* PADocumentStore::find(std::string_view path) const
+{
+    return path.empty() ? nullptr : findFile(resolvedPath(path));
+}
+
+bool PADocumentStore::contains(const PKDocumentBase& document) const
+{
+    std::lock_guard lock(_mutex);
+    return std::ranges::any_of(
+        _entries, [&](const Entry& entry) { return entry.document.get() == &document; });
+}
+
+std::vector<PKDocumentBase*> PADocumentStore::listed() const
+{
+    std::vector<PKDocumentBase*> documents;
+    std::lock_guard lock(_mutex);
+    for (const auto* kind : documentKinds())
+        for (const Entry& entry : _entries)
+            if (kind->isListed && &entry.host->kind() == kind)
+                documents.push_back(entry.document.get());
+    return documents;
+}
+
+// Saves
+
+// Files share a count when their hashes do; then one is read twice, and nothing worse.
+std::atomic<unsigned>& PADocumentStore::writesOf(const std::string& file)
+{
+    return _writes[std::hash<std::string>()(file) % _writes.size()];
+}
+
+void PADocumentStore::noteWrite(const std::string& file)
+{
+    ++writesOf(file);
+}
+
+void PADocumentStore::saveBegins()
+{
+    ++_pendingSaves;
+}
+
+void PADocumentStore::saveEnds()
+{
+    if (!--_pendingSaves)
+        _pendingSaves.notify_all();
+}
+
+// One full disk makes every save fail: that is one message, and a line in the log for each.
+void PADocumentStore::tellFailure(const std::string& path, const std::string& error)
+{
+    if (!_userKnows.exchange(true))
+        _tellUser(
+            formatString("%s could not be saved. %s\n\nThe changes are kept. ZEQ4 tries again with the next "
+                         "save and before it quits.",
+                path, error));
+}
+
+void PADocumentStore::failureEnds()
+{
+    if (!--_failedDocuments)
+        _userKnows = false;
+}
+
+// Where one file could be written, others may get through now.
+void PADocumentStore::retryFailedSaves()
+{
+    if (!_failedDocuments)
+        return;
+    PKUniqueLock tree("PADocumentStore::retryFailedSaves", PKApp::current()->documentMutex());
+    std::vector<PADocumentHost*> failed;
+    {
+        std::lock_guard lock(_mutex);
+        for (const Entry& entry : _entries)
+            if (entry.host->hasFailed())
+                failed.push_back(entry.host);
+    }
+    std::string error;
+    for (PADocumentHost* host : failed)
+        host->startSave(error);
+}
+
+void PADocumentStore::finishSaves()
+{
+    const auto waitForThreads = [this] {
+        while (const unsigned pending = _pendingSaves)
+            _pendingSaves.wait(pending);
+    };
+    std::string rescued;
+    std::map<const PKDocumentBase*, int> attempts;
+    waitForThreads();
+    while (auto* document = nextUnsaved(attempts)) {
+        ++attempts[document];
+        const std::string handle = document->addHandleToTree({});
+        std::string error;
+        if (!document->host()->saveNow(error))
+            rescued += rescue(*document, error);
+        document->closeDocument(handle);
+        waitForThreads();
+    }
+    if (!rescued.empty())
+        PKApp::current()->showError("Some files could not be saved in their places:\n" + rescued);
+}
+
+// Children first, because their parents change with them.
+PKDocumentBase* PADocumentStore::nextUnsaved(const std::map<const PKDocumentBase*, int>& attempts) const
+{
+    // A document that changes with every save must not keep the program from ending.
+    constexpr int mostAttempts = 3;
+    std::lock_guard lock(_mutex);
+    for (auto entry = _entries.rbegin(); entry != _entries.rend(); ++entry) {
+        const auto* document = entry->document.get();
+        const auto tried = attempts.find(document);
+        if (document->isModified() && !document->isReadOnly() && entry->host->reasonAgainstWriting().empty()
+            && (tried == attempts.end() || tried->second < mostAttempts))
+            return entry->document.get();
+    }
+    return nullptr;
+}
+
+// The last resort at exit. Answers a line for the user.
+std::string PADocumentStore::rescue(PKDocumentBase& document, const std::string& reason)
+{
+    auto& app = *PKApp::current();
+    const std::string path = document.path();
+    std::string line;
+    if (!static_cast<PADocumentHost*>(document.host())->kind().isRecomputable) {
+        // Home and settings change once more when they are closed: that takes no second copy, nor message.
+        auto& [copy, told] = _rescued[path];
+        std::string error;
+        if (writeRescueCopy(document, copy, error))
+            line = formatString("%s (%s). A copy is kept as %s.\n", path, reason, copy);
+        else
+            line = formatString("%s (%s). Nor could a copy be kept: %s.\n", path, reason, error);
+        app.log("%s", line);
+        if (line == std::exchange(told, line))
+            line.clear();
+    }
+    document.setModified(false);
+    const std::string unsaved = static_cast<PADocumentHost*>(document.host())->takeUnsavedHandle();
+    if (!unsaved.empty())
+        document.closeDocument(unsaved);
+    return line;
+}

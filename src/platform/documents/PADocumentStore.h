@@ -1,0 +1,74 @@
+#pragma once
+
+#include "core/documents/PKDocumentKind.h"
+#include "platform/documents/PADocumentHost.h"
+
+#include <array>
+#include <functional>
+#include <map>
+
+struct LoadedDocument;
+
+// All open documents of the program, whatever their kind. It owns them; their last close takes them out.
+class PADocumentStore {
+public:
+    explicit PADocumentStore(std::function<void(const std::string& text)> tellUser);
+    // At the end of the program: no thread runs any more, but documents still speak to the application.
+    void destroyAll();
+
+    PKDocumentBase* open(std::string_view path, std::string& handle, const PKOpener&);
+    PKDocumentBase* create(std::string_view extension);
+    PKDocumentBase* find(std::string_view path) const;
+    bool contains(const PKDocumentBase&) const;
+    std::vector<PKDocumentBase*> listed() const;
+
+    bool hasPendingSaves() const { return _pendingSaves != 0; }
+    void finishSaves();
+
+    // What the hosts report
+    std::unique_ptr<PKDocumentBase> remove(PADocumentHost&, bool fileGoes);
+    void forget(const PADocumentHost&);
+    void noteWrite(const std::string& file);
+    void saveBegins();
+    void saveEnds();
+    void failureBegins() { ++_failedDocuments; }
+    void failureEnds();
+    void tellFailure(const std::string& path, const std::string& error);
+    void retryFailedSaves();
+
+private:
+    struct Entry {
+        Entry(std::unique_ptr<PKDocumentBase> document, PADocumentHost* host)
+            : document(std::move(document))
+            , host(host)
+        {
+        }
+        std::unique_ptr<PKDocumentBase> document;
+        PADocumentHost* host;
+    };
+    LoadedDocument load(const PKDocumentKind&, std::string_view path);
+    LoadedDocument parse(const PKDocumentKind&, std::string_view path, std::string bytes);
+    LoadedDocument recover(const PKDocumentKind&, std::string_view path, LoadedDocument damaged);
+    PKDocumentBase* add(std::unique_ptr<PKDocumentBase>, PADocumentHost&);
+    PKDocumentBase* findFile(const std::string& file) const;
+    bool isGoing(const std::string& file) const;
+    std::atomic<unsigned>& writesOf(const std::string& file);
+    PKDocumentBase* nextUnsaved(const std::map<const PKDocumentBase*, int>& attempts) const;
+    std::string rescue(PKDocumentBase&, const std::string& reason);
+
+    std::function<void(const std::string&)> _tellUser;
+    mutable std::mutex _mutex; // guards the two lists, and only hosts' mutexes are taken under it
+    std::vector<Entry> _entries;
+    // Files of closed documents that are on their way to the trash.
+    std::vector<std::pair<const PADocumentHost*, std::string>> _goingFiles;
+    // Tell an opener that the file was written since it read it.
+    std::array<std::atomic<unsigned>, 256> _writes {};
+    std::mutex _backups; // one thread at a time moves backups about
+    struct Rescued {
+        std::string copy, told;
+    };
+    std::map<std::string, Rescued> _rescued; // by the path that a document could not be saved to
+    std::atomic<unsigned> _pendingSaves { 0 };
+    std::atomic<unsigned> _failedDocuments { 0 };
+    std::atomic<bool> _userKnows { false };
+};

@@ -1,0 +1,74 @@
+#include "platform/documents/documentBackups.h"
+
+#include "core/app/PKApp.h"
+#include "core/encoding/PKWriter.h"
+#include "platform/files/replaceFile.h"
+
+#include <unistd.h>
+
+#include <cmath>
+#include <cstdio>
+
+namespace {
+
+// "Ride.zeq4" becomes "Ride-2.zeq4" when the first name is taken.
+std::string freeName(const std::string& start, const std::string& end)
+{
+    auto& app = *PKApp::current();
+    std::string name = start + end;
+    for (int number = 2; app.fileExists(name); ++number)
+        name = start + '-' + std::to_string(number) + end;
+    return name;
+}
+
+} // namespace
+
+std::string backupPath(const std::string& file, int generation)
+{
+    return file + '.' + std::to_string(generation);
+}
+
+void keepBackup(const std::string& file, std::string_view bytes)
+{
+    auto& app = *PKApp::current();
+    PKFileAttributes newest;
+    const std::string newestPath = backupPath(file, 1);
+    // A clock that once ran ahead must not stop the backups for years.
+    if (app.fileAttributes(newestPath, newest)
+        && std::fabs(app.utcNow().fractionalDayNumber() - newest.modified.fractionalDayNumber()) < 1)
+        return;
+
+    // The older ones move only for a copy that is safely on the disk, and only as far as they must.
+    const std::string copy = file + ".new";
+    std::string error;
+    if (!replaceFile(copy, bytes, error)) {
+        app.log("Error making backup copy of %s. %s", file, error);
+        return;
+    }
+    int free = 1;
+    while (free < backupGenerations && app.fileExists(backupPath(file, free)))
+        ++free;
+    for (; free > 1; --free)
+        std::rename(backupPath(file, free - 1).c_str(), backupPath(file, free).c_str());
+    std::rename(copy.c_str(), newestPath.c_str());
+}
+
+bool keepAside(const std::string& file, std::string& keptAs, std::string& error)
+{
+    keptAs = freeName(file + ".damaged", {});
+    // Where a file can have one name only, a copy does as well.
+    return link(file.c_str(), keptAs.c_str()) == 0 || PKApp::current()->copyFile(file, keptAs, error);
+}
+
+bool writeRescueCopy(PKDocumentBase& document, std::string& copy, std::string& error)
+{
+    auto& app = *PKApp::current();
+    const std::string name = app.joinPath(app.dataFolder(), "Rescued " + document.fileName());
+    if (copy.empty())
+        copy = freeName(app.removeExtension(name), '.' + app.fileExtension(name));
+    PKMemoryWriter writer(copy);
+    if (document.writeDocument(writer))
+        return replaceFile(copy, writer.bytes(), error);
+    error = "Unable to write the contents.";
+    return false;
+}

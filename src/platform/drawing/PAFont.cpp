@@ -1,0 +1,62 @@
+#include "platform/drawing/PAFont.h"
+
+#include "core/app/PKApp.h"
+
+#include <QFontDatabase>
+#include <QGuiApplication>
+
+#include <atomic>
+#include <cmath>
+#include <unordered_map>
+
+PAFont::PAFont(const QFont& font)
+    : _description(font.toString())
+    , _number([] {
+        static std::atomic<uint64_t> last { 0 };
+        return ++last;
+    }())
+{
+    const QFontMetricsF& metrics = typeface().metrics;
+    _averageCharacterWidth = float(std::ceil(1.1 * metrics.averageCharWidth()));
+    _ascent = float(std::round(metrics.ascent()));
+    _lineHeight = _ascent + float(std::round(metrics.descent()));
+}
+
+const PAFont::Typeface& PAFont::typeface() const
+{
+    thread_local std::unordered_map<uint64_t, Typeface> typefaces;
+    const auto [entry, isNew] = typefaces.try_emplace(_number);
+    if (isNew) {
+        QFont font;
+        font.fromString(_description);
+        entry->second = Typeface { font };
+    }
+    return entry->second;
+}
+
+const PAFont& platformFont(const PKFont* font)
+{
+    if (!font)
+        font = PKApp::current()->font(100, false, false, false);
+    return static_cast<const PAFont&>(*font);
+}
+
+QFont qtFont(const PKFont* font)
+{
+    return platformFont(font).typeface().font;
+}
+
+PAFontFactory::PAFontFactory()
+    : _monospaced(QFontDatabase::systemFont(QFontDatabase::FixedFont))
+{
+}
+
+std::unique_ptr<PKFont> PAFontFactory::createFont(float percent, bool bold, bool italic, bool monospaced)
+{
+    const QFont interface = QGuiApplication::font();
+    QFont font = monospaced ? _monospaced : interface;
+    font.setPointSizeF(interface.pointSizeF() * double(percent) / 100);
+    font.setBold(bold);
+    font.setItalic(italic);
+    return std::make_unique<PAFont>(font);
+}

@@ -1,0 +1,222 @@
+#include "platform/files/replaceFile.h"
+
+#include "platform/files/existingPath.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <filesystem>
+#include <mutex>
+
+namespace fs = std::filesystem;
+
+namespace {
+
+enum class Existing { Goes, Stays };
+
+// The new contents beside their target. Until it gets its place the file has no name where the file system
+// can do that, so that a killed program leaves no litter behind.
+class NewFile {
+public:
+    enum Naming { Late, AtOnce };
+    NewFile(const fs::path& folder, Naming naming)
+        : _folder(folder)
+        , _descriptor(naming == Late ? open(folder.c_str(), O_TMPFILE | O_WRONLY | O_CLOEXEC, 0600) : -1)
+    {
+        if (_descriptor >= 0)
+            return;
+        std::string name = folder / ".zeq4-XXXXXX";
+        _descriptor = mkostemp(name.data(), O_CLOEXEC);
+        if (_descriptor >= 0)
+            _name = name;
+    }
+    ~NewFile()
+    {
+        if (_descriptor >= 0)
+            close(_descriptor);
+        if (!_name.empty())
+            unlink(_name.c_str());
+    }
+    NewFile(const NewFile&) = delete;
+    NewFile& operator=(const NewFile&) = delete;
+
+    bool isOpen() const { return _descriptor >= 0; }
+    int descriptor() const { return _descriptor; }
+
+    // Some file systems know no modes, some no syncing: neither is a reason to lose the contents.
+    void setMode(mode_t mode) { (void)!fchmod(_descriptor, mode); }
+    bool sync() { return fsync(_descriptor) == 0 || errno == EINVAL || errno == ENOTSUP; }
+
+    bool moveTo(const fs::path& target, Existing existing)
+    {
+        if (_name.empty())
+            return existing == Existing::Stays ? giveName(target) : giveNameOf(target);
+        if (!(existing == Existing::Stays ? moveToFreeName(target)
+                                          : rename(_name.c_str(), target.c_str()) == 0))
+            return false;
+        _name.clear();
+        return true;
+    }
+
+    // Naming an open file takes a mounted /proc and a file system with links.
+    bool cannotBeNamed() const { return _cannotBeNamed; }
+
+private:
+    bool moveToFreeName(const fs::path& target)
+    {
+        if (renameat2(AT_FDCWD, _name.c_str(), AT_FDCWD, target.c_str(), RENAME_NOREPLACE) == 0)
+            return true;
+        if (errno != EINVAL)
+            return false;
+        // Some file systems cannot do that, but give a second name only where there is none yet.
+        if (link(_name.c_str(), target.c_str()) == 0) {
+            unlink(_name.c_str());
+            return true;
+        }
+        // And some, such as shares that the desktop mounts, know no second names. An empty file that nobody
+        // else made keeps the place.
+        const int place = open(target.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
+        if (place < 0)
+            return false;
+        close(place);
+        if (rename(_name.c_str(), target.c_str()) == 0)
+            return true;
+        const int reason = errno;
+        unlink(target.c_str());
+        errno = reason;
+        return false;
+    }
+
+    bool giveName(const fs::path& name)
+    {
+        const std::string self = "/proc/self/fd/" + std::to_string(_descriptor);
+        const bool isNamed = linkat(AT_FDCWD, self.c_str(), AT_FDCWD, name.c_str(), AT_SYMLINK_FOLLOW) == 0;
+        _cannotBeNamed = !isNamed && errno != EEXIST;
+        return isNamed;
+    }
+
+    // A name can be taken over from another file only by a file that has one, too. It is always the same one
+    // for a target: should the program be killed in between, the next save takes that away.
+    bool giveNameOf(const fs::path& target)
+    {
+        static std::mutex mutex;
+        std::lock_guard lock(mutex);
+        const fs::path name
+            = _folder / (".zeq4-" + std::to_string(std::hash<std::string>()(target.filename())));
+        unlink(name.c_str());
+        if (!giveName(name))
+            return false;
+        if (rename(name.c_str(), target.c_str()) == 0)
+            return true;
+        const int reason = errno;
+        unlink(name.c_str());
+        errno = reason;
+        return false;
+    }
+
+    fs::path _folder;
+    int _descriptor;
+    std::string _name;
+    bool _cannotBeNamed = false;
+};
+
+// The new name itself must survive a power cut, too.
+void syncFolder(const fs::path& folder)
+{
+    const int descriptor = open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    if (descriptor < 0)
+        return;
+    fsync(descriptor);
+    close(descriptor);
+}
+
+// 0 when there is no file yet or it may be replaced; else the error that says why not.
+int reasonAgainstReplacing(const fs::path& target, struct stat& old, bool& exists)
+{
+    exists = stat(target.c_str(), &old) == 0;
+    if (!exists)
+        return errno == ENOENT ? 0 : errno;
+    if (!S_ISREG(old.st_mode))
+        return S_ISDIR(old.st_mode) ? EISDIR : EINVAL;
+    // Renaming asks only the folder, but a file that its owner protected stays.
+    return faccessat(AT_FDCWD, target.c_str(), W_OK, AT_EACCESS) == 0 ? 0 : errno;
+}
+
+} // namespace
+
+std::string resolvedPath(std::string_view path)
+{
+    std::error_code error;
+    fs::path resolved = fs::weakly_canonical(fs::absolute(existingPath(path), error), error);
+    if (error)
+        return fs::absolute(path, error).lexically_normal();
+    // A link to a file that is not there yet means that file.
+    for (int links = 0; links < 40 && fs::is_symlink(fs::symlink_status(resolved, error)); ++links) {
+        const fs::path next = resolved.parent_path() / fs::read_symlink(resolved, error);
+        resolved = fs::weakly_canonical(next, error);
+    }
+    return resolved;
+}
+
+bool writeAll(int descriptor, std::string_view bytes)
+{
+    while (!bytes.empty()) {
+        const ssize_t written = write(descriptor, bytes.data(), bytes.size());
+        if (written >= 0)
+            bytes.remove_prefix(size_t(written));
+        else if (errno != EINTR)
+            return false;
+    }
+    return true;
+}
+
+static bool writeWholeFile(
+    std::string_view path, const FileContents& write, Existing existing, std::string& error)
+{
+    const fs::path target = resolvedPath(path);
+    struct stat old;
+    bool exists;
+    int reason = reasonAgainstReplacing(target, old, exists);
+    if (exists && existing == Existing::Stays)
+        reason = EEXIST;
+    if (reason) {
+        error = std::strerror(reason);
+        return false;
+    }
+    for (const auto naming : { NewFile::Late, NewFile::AtOnce }) {
+        NewFile file(target.parent_path(), naming);
+        if (file.isOpen() && exists)
+            file.setMode(old.st_mode & 07777);
+        if (file.isOpen() && write(file.descriptor()) && file.sync() && file.moveTo(target, existing)) {
+            syncFolder(target.parent_path());
+            return true;
+        }
+        reason = errno;
+        if (!file.cannotBeNamed())
+            break;
+    }
+    error = std::strerror(reason);
+    return false;
+}
+
+bool replaceFile(std::string_view path, std::string_view bytes, std::string& error)
+{
+    return writeWholeFile(
+        path, [bytes](int file) { return writeAll(file, bytes); }, Existing::Goes, error);
+}
+
+bool writeNewFile(std::string_view path, std::string_view bytes, std::string& error)
+{
+    return writeNewFile(
+        path, [bytes](int file) { return writeAll(file, bytes); }, error);
+}
+
+bool writeNewFile(std::string_view path, const FileContents& write, std::string& error)
+{
+    return writeWholeFile(path, write, Existing::Stays, error);
+}

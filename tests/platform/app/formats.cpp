@@ -1,0 +1,115 @@
+#include "platform/app/formats.h"
+
+#include "core/objects/PKClassRegistry.h"
+#include "core/time/PKDateTimeFormatter.h"
+#include "support/TestApp.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+const PKApp& app()
+{
+    return *PKApp::current();
+}
+const PKDateTime moment(2018, 4, 27, 7, 5, 9);
+
+std::string formatMoment(std::string_view pattern)
+{
+    return createByName<PKDateTimeFormatter>("PADateTimeFormatter")->format(moment, pattern);
+}
+} // namespace
+
+TEST(Formats, WithoutALanguageTheyAreAmerican)
+{
+    EXPECT_EQ(app().shortDateText(moment.date), "4/27/2018");
+    EXPECT_EQ(app().longDateText(moment.date), "Friday, April 27, 2018");
+    EXPECT_EQ(app().shortTimeText(moment.time), "7:05 AM");
+    EXPECT_EQ(app().longTimeText(moment.time), "7:05:09 AM");
+    EXPECT_EQ(app().dayName(moment.date, true) + app().monthName(moment.date, true), "FriApr");
+    EXPECT_EQ(formatString("%'.2f", 1234567.891), "1,234,567.89");
+    EXPECT_EQ(app().parseLocalDouble("1,234.5 W"), 1234.5);
+    EXPECT_EQ(app().trimNumberZeros("1.500"), "1.5");
+    EXPECT_EQ(app().trimNumberZeros("2.000"), "2");
+    EXPECT_EQ(app().trimNumberZeros("100"), "100");
+    EXPECT_EQ(formatMoment("yyyy-MM-dd HH:mm:ss"), "2018-04-27 07:05:09");
+    EXPECT_EQ(formatMoment("d/M/yy h a, EEE"), "27/4/18 7 AM, Fri");
+}
+
+TEST(Formats, GermanOnTheScreenPlainInFiles)
+{
+    if (!inPlace("de_DE.UTF-8", "Europe/Berlin"))
+        return;
+    EXPECT_EQ(formatString("%'.2f", 1234567.891), "1.234.567,89");
+    EXPECT_EQ(formatString("%f %d", 2.5, 12345), "2,5 12345");
+    EXPECT_EQ(formatStringLocale("%.2f", 1234567.891), "1234567.89");
+    EXPECT_EQ(app().parseLocalDouble("1.234,5"), 1234.5);
+    EXPECT_EQ(app().trimNumberZeros("1.500,00"), "1.500");
+    EXPECT_EQ(app().shortDateText(moment.date), "27.04.2018");
+    EXPECT_EQ(app().longTimeText(moment.time), "07:05:09");
+    EXPECT_EQ(formatMoment("EEEE, d. MMMM"), "Freitag, 27. April");
+    EXPECT_EQ(app().parseDate("27. April 2018"), moment.date);
+}
+
+TEST(Formats, BlanksThatHoldNumbersTogetherArePlain)
+{
+    if (!inPlace("fr_FR.UTF-8"))
+        return;
+    EXPECT_EQ(formatString("%'.1f", 1234567.5), "1 234 567,5");
+    for (const char* text : { "1 234,5", "1\u00A0234,5", "\u202F1\u202F234,5" })
+        EXPECT_EQ(app().parseLocalDouble(text), 1234.5) << text;
+}
+
+TEST(Formats, MonthsBendAfterADay)
+{
+    if (!inPlace("pl_PL.UTF-8"))
+        return;
+    EXPECT_EQ(formatMoment("d MMMM"), "27 kwietnia");
+    EXPECT_EQ(formatMoment("MMMM yyyy"), "kwiecień 2018");
+}
+
+TEST(Formats, RecentDaysHaveNames)
+{
+    const PKDate today = PKDate::today();
+    const std::pair<int, std::string> cases[] = {
+        { 0, "Today" },
+        { -1, "Yesterday" },
+        { -6, app().dayName(today - 6, false) },
+        { -7, app().shortDateText(today - 7) },
+        { 1, app().shortDateText(today + 1) },
+    };
+    for (const auto& [days, text] : cases)
+        EXPECT_EQ((today + days).friendlyDateString(), text);
+}
+
+TEST(Formats, ReadDatesInTheUsersOrder)
+{
+    const std::pair<const char*, PKDate> cases[] = {
+        { "2018-04-27", moment.date },
+        { " 4/27/2018 ", moment.date },
+        { "4-27-18", moment.date },
+        { "4/27/68", PKDate(1968, 4, 27) },
+        { "April 27, 2018", moment.date },
+        { "27 Apr 2018", moment.date },
+        { "Friday, April 27, 2018", moment.date },
+        { "27/4/2018", PKDate() },
+        { "10-5-2", PKDate() }, // arithmetic
+        { "10:05:20", PKDate() },
+        { "4/27", PKDate() },
+        { "", PKDate() },
+    };
+    for (const auto& [text, date] : cases)
+        EXPECT_EQ(app().parseDate(text), date) << text;
+}
+
+TEST(Formats, EveryLanguageReadsBackItsOwnDates)
+{
+    for (const char* locale : { "en_GB.UTF-8", "de_DE.UTF-8", "hu_HU.UTF-8", "bg_BG.UTF-8", "ja_JP.UTF-8",
+             "ar_EG.UTF-8", "ko_KR.UTF-8", "hr_HR.UTF-8" })
+        if (inPlace(locale))
+            for (const PKDate& date : { PKDate(1948, 3, 9), PKDate(2051, 12, 1) }) {
+                EXPECT_EQ(app().parseDate(app().shortDateText(date)), date)
+                    << locale << app().shortDateText(date);
+                EXPECT_EQ(app().parseDate(app().longDateText(date)), date)
+                    << locale << app().longDateText(date);
+            }
+}

@@ -1,0 +1,124 @@
+#include "platform/files/replaceFile.h"
+
+#include "core/app/PKApp.h"
+
+#include <gtest/gtest.h>
+
+#include <QTemporaryDir>
+
+#include <fcntl.h>
+#include <sys/resource.h>
+#include <sys/syscall.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <csignal>
+#include <filesystem>
+#include <fstream>
+
+namespace fs = std::filesystem;
+
+// The program finds these before the C library's own, so that every disk can be like a share in the network:
+// a file has one name, and nothing but a plain renaming.
+static bool isSimpleDisk = false;
+
+static int refuse(int reason)
+{
+    errno = reason;
+    return -1;
+}
+extern "C" int link(const char* from, const char* to) noexcept
+{
+    return isSimpleDisk ? refuse(EPERM) : int(syscall(SYS_linkat, AT_FDCWD, from, AT_FDCWD, to, 0));
+}
+extern "C" int linkat(int fromFolder, const char* from, int toFolder, const char* to, int flags) noexcept
+{
+    return isSimpleDisk ? refuse(EPERM) : int(syscall(SYS_linkat, fromFolder, from, toFolder, to, flags));
+}
+extern "C" int renameat2(
+    int fromFolder, const char* from, int toFolder, const char* to, unsigned flags) noexcept
+{
+    return isSimpleDisk ? refuse(EINVAL) : int(syscall(SYS_renameat2, fromFolder, from, toFolder, to, flags));
+}
+
+namespace {
+
+class ReplaceFile : public testing::Test {
+protected:
+    std::string contents(const fs::path& path)
+    {
+        std::ifstream file(path);
+        return { std::istreambuf_iterator<char>(file), {} };
+    }
+    size_t entries() { return size_t(std::distance(fs::directory_iterator(folder), {})); }
+
+    QTemporaryDir _folder;
+    const fs::path folder = _folder.path().toStdString();
+    std::string error;
+};
+
+} // namespace
+
+TEST_F(ReplaceFile, KeepsLinksAndModes)
+{
+    ASSERT_TRUE(replaceFile((folder / "file").string(), "first", error)) << error;
+    EXPECT_EQ(fs::status(folder / "file").permissions(), fs::perms(0600));
+    fs::permissions(folder / "file", fs::perms(0640));
+    fs::create_symlink("file", folder / "link");
+    fs::create_symlink("later", folder / "dangling");
+
+    EXPECT_TRUE(replaceFile((folder / "link").string(), "second", error)) << error;
+    EXPECT_TRUE(replaceFile((folder / "dangling").string(), "third", error)) << error;
+    EXPECT_EQ(contents(folder / "file"), "second");
+    EXPECT_EQ(contents(folder / "later"), "third");
+    EXPECT_EQ(fs::status(folder / "file").permissions(), fs::perms(0640));
+    EXPECT_TRUE(fs::is_symlink(folder / "link") && fs::is_symlink(folder / "dangling"));
+    EXPECT_EQ(entries(), 4u);
+}
+
+TEST_F(ReplaceFile, FailuresLeaveTheOldBytesAndNoLitter)
+{
+    const std::string path = folder / "file";
+    ASSERT_TRUE(replaceFile(path, "old", error));
+    std::signal(SIGXFSZ, SIG_IGN);
+    rlimit before;
+    getrlimit(RLIMIT_FSIZE, &before);
+    const rlimit small { 1000, before.rlim_max };
+    setrlimit(RLIMIT_FSIZE, &small);
+    EXPECT_FALSE(replaceFile(path, std::string(5000, 'x'), error));
+    setrlimit(RLIMIT_FSIZE, &before);
+    EXPECT_EQ(error, "File too large");
+    EXPECT_EQ(contents(path), "old");
+
+    EXPECT_FALSE(replaceFile((folder / "absent/file").string(), "x", error));
+    EXPECT_EQ(error, "No such file or directory");
+    EXPECT_FALSE(replaceFile(folder.string(), "x", error));
+    EXPECT_EQ(error, "Is a directory");
+    EXPECT_EQ(entries(), 1u);
+}
+
+TEST_F(ReplaceFile, WorksWhereAFileHasOneNameOnly)
+{
+    const std::string path = folder / "file";
+    isSimpleDisk = true;
+    EXPECT_TRUE(writeNewFile(path, "first", error)) << error;
+    EXPECT_FALSE(writeNewFile(path, "second", error));
+    EXPECT_EQ(error, "File exists");
+    EXPECT_EQ(contents(path), "first");
+    EXPECT_TRUE(replaceFile(path, "third", error)) << error;
+    EXPECT_EQ(contents(path), "third");
+    const std::string moved = folder / "moved";
+    EXPECT_TRUE(PKApp::current()->moveFile(path, moved, error)) << error;
+    EXPECT_EQ(contents(moved), "third");
+    isSimpleDisk = false;
+    EXPECT_EQ(entries(), 1u);
+}
+
+TEST_F(ReplaceFile, ResolvedPathsNameOneFileOnce)
+{
+    fs::create_directories(folder / "real/deep");
+    fs::create_directory_symlink("real", folder / "alias");
+    const std::string expected = fs::canonical(folder) / "real/deep/new";
+    for (const char* spelling : { "real/deep/new", "alias/deep/new", "real/../alias/./deep//new" })
+        EXPECT_EQ(resolvedPath((folder / spelling).string()), expected) << spelling;
+}

@@ -1,0 +1,52 @@
+#include "platform/files/volumes.h"
+#include "support/TestApp.h"
+
+#include <gmock/gmock.h>
+
+#include <filesystem>
+#include <QTest>
+
+using testing::ElementsAre;
+
+TEST(Volumes, AreMountPointsOfPeople)
+{
+    EXPECT_THAT(
+        removableMountPoints("21 1 8:1 / / rw - ext4 /dev/sda1 rw\n"
+                             "22 21 0:5 / /media rw - tmpfs none rw\n"
+                             "30 21 8:17 / /run/media/ann/My\\040Watch\\134 rw shared:1 - vfat /dev/sdb rw\n"
+                             "31 21 8:18 / /mnt rw - ext4 /dev/sdc rw\n"
+                             "32 31 8:18 / /mnt rw - ext4 /dev/sdc rw\n"
+                             "33 21 8:19 / /mntother rw - ext4 /dev/sdd rw\n"
+                             "34 21 8:20 / /media/FLOGGER rw - vfat /dev/sde rw\n"
+                             "broken line\n"),
+        ElementsAre("/run/media/ann/My Watch\\", "/mnt", "/media/FLOGGER"));
+}
+
+TEST(Volumes, ChangesAreReportedOneAfterTheOther)
+{
+    const PACoreApp& app = *PACoreApp::current();
+    const std::string mounts = qgetenv("XDG_RUNTIME_DIR").toStdString() + "/gvfs/";
+    std::vector<std::string> before = app.mountedVolumes(); // this machine may have some
+    before.push_back("/media/old");
+    std::filesystem::create_directories(mounts + "mtp:host=watch/Internal Storage");
+    std::filesystem::create_directories(mounts + "smb:server");
+
+    std::vector<std::string> reports;
+    bool isBusy = false;
+    VolumeWatcher watcher(before, [&](const std::string& path, bool isMounted) {
+        EXPECT_FALSE(isBusy);
+        isBusy = true;
+        watcher.compare(); // another change arrives while a dialog is open
+        QTest::qWait(10);
+        isBusy = false;
+        reports.push_back((isMounted ? "+" : "-") + app.fileName(path));
+    });
+    watcher.compare();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return reports.size() == 3; }));
+    EXPECT_THAT(reports, ElementsAre("-old", "+Internal Storage", "+smb:server"));
+
+    std::filesystem::remove_all(mounts);
+    watcher.compare();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return reports.size() == 5; }));
+    EXPECT_EQ(reports.back(), "-smb:server");
+}

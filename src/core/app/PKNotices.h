@@ -7,13 +7,26 @@ class PKThread;
 
 // What a notice to the user interface is about; bits, because widgets test for several at once.
 namespace Notice {
-inline constexpr int unitsChanged = 0x8;
-inline constexpr int rangesChanged = 0x4000;
+inline constexpr int documentShown = 0x1; // to a view or a new panel: build everything
+inline constexpr int rangeSelectionChanged = 0x2;
+inline constexpr int sportOrDayChanged = 0x4; // the sport filter, or a new day began
+inline constexpr int rangesChanged = 0x8;
+inline constexpr int transientRangeChanged = 0x200;
+inline constexpr int chartChanged = 0x400; // with a PKStringObject: the chart's file name; or with nothing
+inline constexpr int chartTitleChanged = 0x800; // with a PKStringPair
+inline constexpr int chartRenamed = 0x1000; // with a PKStringPair
+inline constexpr int chartLaidOut = 0x2000;
+inline constexpr int unitsChanged = 0x4000;
 inline constexpr int documentChanged = 0x8000; // with a PKStringObject: the document's path
+inline constexpr int mapTileFetched = 0x20000; // with a PKStringObject: the path in the cache
 inline constexpr int progress = 0x400000; // with a PKProgressHint
-inline constexpr int tilesChanged = 0x1000000;
+inline constexpr int cursorChanged = 0x800000;
+inline constexpr int tilesChanged = 0x1000000; // the thresholds of the main bar's tiles
+inline constexpr int linkedChartsChanged = 0x2000000; // with a PKStringObject: the chart's file name
+inline constexpr int selectedChartChanged = 0x4000000; // of the upper view; with the same
+inline constexpr int chartTabsChanged = 0x10000000;
 inline constexpr int sportsChanged = 0x20000000;
-inline constexpr int message = 0x40000000;
+inline constexpr int newChartCountChanged = 0x40000000; // of the cloud's charts
 } // namespace Notice
 
 class PKStringObject : public PKObject {

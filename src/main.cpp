@@ -1,18 +1,14 @@
 #include "athlete/document/PKAthleteDocument.h"
-#include "athlete/expressions/PKAthleteExpressionParser.h"
 #include "athlete/library/PKHomeDocument.h"
 #include "athlete/library/PKSettingsDocument.h"
-#include "athlete/PKCalculateLevelsThread.h"
 #include "core/app/waitUntilIdle.h"
 #include "core/objects/PKClassRegistry.h"
 #include "core/text/text.h"
 #include "import/intake/importReport.h"
 #include "import/intake/PKCopyFilesThread.h"
-#include "import/registerImport.h"
 #include "platform/app/PACoreApp.h"
 #include "platform/app/PASession.h"
-#include "workout/document/PKWorkoutDocument.h"
-#include "workout/PKWorkoutExpressionParser.h"
+#include "registerRooms.h"
 
 #include <QCommandLineParser>
 #include <QCoreApplication>
@@ -150,14 +146,7 @@ int main(int argc, char** argv)
     QCoreApplication::setAttribute(Qt::AA_ShareOpenGLContexts); // for pages of the web
     QCoreApplication qtApp(argc, argv);
     PACoreApp app;
-    registerSettingsDocumentKind();
-    registerHomeDocumentKind();
-    registerAthleteDocumentKind();
-    registerWorkoutDocumentKind();
-    registerWorkoutExpressions();
-    registerAthleteExpressions();
-    registerDeviceLevels();
-    registerImport();
+    registerRooms();
     QCoreApplication::setApplicationName("ZEQ4");
     QCoreApplication::setApplicationVersion(QString::fromStdString(app.versionString()));
 

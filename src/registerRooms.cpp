@@ -1,0 +1,22 @@
+#include "registerRooms.h"
+
+#include "athlete/document/PKAthleteDocument.h"
+#include "athlete/expressions/PKAthleteExpressionParser.h"
+#include "athlete/library/PKHomeDocument.h"
+#include "athlete/library/PKSettingsDocument.h"
+#include "athlete/PKCalculateLevelsThread.h"
+#include "import/registerImport.h"
+#include "workout/document/PKWorkoutDocument.h"
+#include "workout/PKWorkoutExpressionParser.h"
+
+void registerRooms()
+{
+    registerSettingsDocumentKind();
+    registerHomeDocumentKind();
+    registerAthleteDocumentKind();
+    registerWorkoutDocumentKind();
+    registerWorkoutExpressions();
+    registerAthleteExpressions();
+    registerDeviceLevels();
+    registerImport();
+}

@@ -1,0 +1,7 @@
+#include "widgets/dialogs/PKDialogHooks.h"
+
+PKDialogHooks& dialogHooks()
+{
+    static PKDialogHooks hooks;
+    return hooks;
+}

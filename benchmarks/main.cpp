@@ -50,10 +50,13 @@ private:
 std::string timeText(double seconds)
 {
     char text[32];
-    if (seconds < 1e-3)
+    // Three digits round up to the next unit from 999.5 on.
+    if (seconds < 999.5e-6)
         std::snprintf(text, sizeof text, "%.3g µs", seconds * 1e6);
-    else
+    else if (seconds < 999.5e-3)
         std::snprintf(text, sizeof text, "%.3g ms", seconds * 1e3);
+    else
+        std::snprintf(text, sizeof text, "%.3g s", seconds);
     return text;
 }
 

@@ -28,6 +28,10 @@ TestApp::Home::Home()
     qputenv("QT_FONT_DPI", "96");
     qputenv("QT_SCALE_FACTOR", "1");
     qunsetenv("LANGUAGE");
+    for (const QByteArray variable : { "http_proxy", "https_proxy", "all_proxy", "no_proxy" }) {
+        qunsetenv(variable);
+        qunsetenv(variable.toUpper());
+    }
     if (!qEnvironmentVariableIsSet(placeVariable)) {
         qputenv("LC_ALL", "C.UTF-8");
         qputenv("TZ", "UTC");

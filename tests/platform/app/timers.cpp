@@ -60,11 +60,15 @@ TEST_F(Timers, RepeatUntilStoppedAndStartAgainFromTheirOwnAction)
 
 TEST_F(Timers, GoWithTheirTargetOnAnyThread)
 {
-    auto target = std::make_unique<Clock>("short-lived");
+    std::optional<Clock> target(std::in_place, "short-lived");
     app.startTimer("one", *target, 0.001f, true);
     app.startTimer("two", *target, 0.02f, false);
+    app.startTimer("later", first, 0.05f, false);
+    // The one that takes its place at the same address would get the timers that were left.
     std::thread([&] { target.reset(); }).join();
-    QTest::qWait(50); // a timer that was left would call a dead object
+    target.emplace("successor");
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !first.actions.empty(); }));
+    EXPECT_TRUE(target->actions.empty());
 }
 
 } // namespace

@@ -9,7 +9,7 @@
 namespace {
 // What a fit may change, in the order of the columns of its equations. tau2 is none of them: the seconds in
 // which the aerobic system sets in hide behind the anaerobic reserve.
-enum Parameter : unsigned { Reserve, ReserveTime, Threshold, DeclineStart, Decline };
+enum Parameter : unsigned { Reserve, ReserveTime, ThresholdPower, DeclineStart, Decline };
 
 struct {
     double PKPowerDuration::*value;
@@ -80,9 +80,9 @@ bool PKPowerDuration::fitModel()
 
 bool PKPowerDuration::Fit::run()
 {
-    static constexpr Parameter shape[] = { Reserve, ReserveTime, Threshold };
-    static constexpr Parameter everything[] = { Reserve, ReserveTime, Threshold, DeclineStart, Decline };
-    static constexpr Parameter heldDecline[] = { Reserve, ReserveTime, Threshold, Decline };
+    static constexpr Parameter shape[] = { Reserve, ReserveTime, ThresholdPower };
+    static constexpr Parameter everything[] = { Reserve, ReserveTime, ThresholdPower, DeclineStart, Decline };
+    static constexpr Parameter heldDecline[] = { Reserve, ReserveTime, ThresholdPower, Decline };
 
     guess();
     const auto shapePoints = std::ranges::upper_bound(_seconds, fortyMinutes) - _seconds.begin();

@@ -11,9 +11,9 @@
 
 namespace {
 
-using Item = std::shared_ptr<const PKAthleteCacheItem>;
+using ListedAthlete = std::shared_ptr<const PKAthleteCacheItem>;
 
-bool lessByName(const Item& a, const Item& b)
+bool lessByName(const ListedAthlete& a, const ListedAthlete& b)
 {
     const int byLastName = compareNoCase(a->lastName, b->lastName);
     return byLastName ? byLastName < 0 : compareNoCase(a->firstName, b->firstName) < 0;
@@ -26,7 +26,7 @@ std::string athleteFile(std::string_view folder, std::string_view name)
 
 auto findFolder(const PKHomeDocument::Athletes& athletes, std::string_view folder)
 {
-    return std::ranges::find_if(athletes, [folder](const Item& athlete) {
+    return std::ranges::find_if(athletes, [folder](const ListedAthlete& athlete) {
         return !folder.empty() && compareNoCase(athlete->uniqueName(), folder) == 0;
     });
 }
@@ -102,7 +102,7 @@ bool PKHomeDocument::setAthlete(PKAthleteCacheItem athlete, const PKAthleteCache
 {
     {
         PKUniqueLock lock("athlete cache", updateMutex());
-        auto old = std::ranges::find(_athletes, replaced, &Item::get);
+        auto old = std::ranges::find(_athletes, replaced, &ListedAthlete::get);
         if (old == _athletes.end())
             old = _athletes.begin() + (findFolder(_athletes, athlete.uniqueName()) - _athletes.cbegin());
         if (old != _athletes.end()) {
@@ -113,7 +113,7 @@ bool PKHomeDocument::setAthlete(PKAthleteCacheItem athlete, const PKAthleteCache
         } else if (findFolder(_leavingAthletes, athlete.uniqueName()) != _leavingAthletes.end()) {
             return false; // her last save came too late
         }
-        const Item item = std::make_shared<const PKAthleteCacheItem>(std::move(athlete));
+        const ListedAthlete item = std::make_shared<const PKAthleteCacheItem>(std::move(athlete));
         _athletes.insert(std::ranges::upper_bound(_athletes, item, lessByName), item);
     }
     setModified(true);
@@ -240,7 +240,7 @@ bool PKHomeDocument::moveAthleteToTrash(std::string_view relativePath, std::stri
 {
     const std::string name = folderNameOf(relativePath);
     safeRemoveAthleteFromCache(relativePath);
-    Item athlete;
+    ListedAthlete athlete;
     {
         PKSharedLock lock("PKHomeDocument::moveAthleteToTrash", updateMutex());
         const auto found = findFolder(_leavingAthletes, name);

@@ -169,7 +169,7 @@ PKExpressionValue PKExpressionParser::power(const PKDataFrame& base, const PKDat
 
 namespace {
 using P = PKExpressionParser;
-constexpr Builtin rows[] = {
+constexpr Builtin arithmeticTable[] = {
     { "add", two(&P::add), derivedUnits, "Sum, as the operator +", "add(power, 10)" },
     { "subtract", two(&P::subtract), derivedUnits, "Difference, as the operator -", "subtract(today, 7)" },
     { "multiply", two(&P::multiply), derivedUnits, "Product, as the operator *", "multiply(power, 0.95)" },
@@ -185,4 +185,4 @@ constexpr Builtin rows[] = {
         "The first value where the condition is true, else the second", "if(power > 250, 1, 0)" },
 };
 } // namespace
-constinit const std::span<const Builtin> operatorBuiltins = rows;
+constinit const std::span<const Builtin> operatorBuiltins = arithmeticTable;

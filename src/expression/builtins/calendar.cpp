@@ -230,7 +230,7 @@ PKExpressionValue PKExpressionParser::startofyear(const PKDataFrame& date)
 
 namespace {
 using P = PKExpressionParser;
-constexpr Builtin rows[] = {
+constexpr Builtin calendarTable[] = {
     { "day", one(&P::day), UnitsKey::none, "Day of the month", "day(today)" },
     { "dayofweek", one(&P::dayofweek), UnitsKey::none, "Days since the week began, from 0",
         "dayofweek(today)" },
@@ -256,4 +256,4 @@ constexpr Builtin rows[] = {
         "startofyear(today)" },
 };
 } // namespace
-constinit const std::span<const Builtin> calendarBuiltins = rows;
+constinit const std::span<const Builtin> calendarBuiltins = calendarTable;

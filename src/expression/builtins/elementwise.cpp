@@ -206,7 +206,7 @@ PKExpressionValue PKExpressionParser::log10(const PKDataFrame& series)
 
 namespace {
 using P = PKExpressionParser;
-constexpr Builtin rows[] = {
+constexpr Builtin elementwiseTable[] = {
     { "abs", one(&P::abs), argumentUnits, "Distance from zero", "abs(-3)" },
     { "ceil", one(&P::elementwise<roundedUp>), argumentUnits, "The next whole number upwards", "ceil(2.1)" },
     { "floor", one(&P::elementwise<roundedDown>), argumentUnits, "The next whole number downwards",
@@ -251,4 +251,4 @@ constexpr Builtin rows[] = {
         "li(power, {60, 90.5})" },
 };
 } // namespace
-constinit const std::span<const Builtin> mathBuiltins = rows;
+constinit const std::span<const Builtin> mathBuiltins = elementwiseTable;

@@ -133,7 +133,7 @@ PKExpressionValue PKExpressionParser::displayname(const PKDataFrame& value)
 
 namespace {
 using P = PKExpressionParser;
-constexpr Builtin rows[] = {
+constexpr Builtin unitsAndLinksTable[] = {
     { "english", one(&P::english), derivedUnits, "The value in English units", "english(20 \"°C\")" },
     { "metric", one(&P::metric), derivedUnits, "The value in metric units", "metric(150 \"lb\")" },
     { "from", one(&P::from), UnitsKey::hhmmss, "Where the stretch behind a value starts",
@@ -146,4 +146,4 @@ constexpr Builtin rows[] = {
         "The name of the workout or range behind a value", "displayname(meanmax(power, 300))" },
 };
 } // namespace
-constinit const std::span<const Builtin> unitsAndLinkBuiltins = rows;
+constinit const std::span<const Builtin> unitsAndLinkBuiltins = unitsAndLinksTable;

@@ -10,6 +10,8 @@ struct PKWorkoutTotals;
 
 // What readers of different formats put into a workout in the same way.
 
+inline constexpr double longestPause = 21600; // s; the service's formats shorten longer ones to it
+
 // A number from outside: what is not finite, or larger than any measurement, counts as absent.
 double outsideNumber(double);
 double outsideNumber(std::string_view text);

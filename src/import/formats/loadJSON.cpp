@@ -11,12 +11,11 @@
 
 namespace {
 
-constexpr double longestPause = 21600;
 constexpr double oneMinute = 60000; // ms
 constexpr std::string_view timeName = "MillisecondOffset";
 
 // Empty for what workouts do not keep.
-std::string_view channelOf(std::string_view name)
+std::string_view channelOfJsonName(std::string_view name)
 {
     constexpr std::pair<std::string_view, std::string_view> channels[] = {
         { timeName, Channel::elapsedtime },
@@ -75,7 +74,7 @@ bool readStart(const PKJson& json, PKDateTime& start)
         || start.parseISO8601(json.lookupMember("workoutDay").stringValue(), true);
 }
 
-struct Column {
+struct JsonColumn {
     std::string_view channel;
     std::vector<double> samples;
     SampleColumns::Column* values;
@@ -101,7 +100,7 @@ private:
 };
 
 // Answers where the data end.
-double fillRows(SampleColumns& columns, std::vector<Column>& sources, const std::vector<double>& offsets,
+double fillRows(SampleColumns& columns, std::vector<JsonColumn>& sources, const std::vector<double>& offsets,
     double offset, double interval)
 {
     SampleColumns::Column* times = columns.find(Channel::elapsedtime);
@@ -128,7 +127,7 @@ double fillRows(SampleColumns& columns, std::vector<Column>& sources, const std:
         lastTime = time;
         columns.appendRow();
         times->back() = time;
-        for (Column& column : sources) {
+        for (JsonColumn& column : sources) {
             if (column.values == times)
                 continue;
             const double sample = row < column.samples.size() ? column.samples[row] : missingValue;
@@ -172,12 +171,12 @@ bool PKWorkoutDocument::loadJSON(PKReader& reader, std::string&)
     const PKJsonMember detail = json.lookupMember("detaildata");
     const PKJsonMember channels = detail.lookupMember("flatSamples").lookupMember("channels");
 
-    std::vector<Column> sources;
+    std::vector<JsonColumn> sources;
     std::vector<double> offsets;
     SampleColumns columns;
     for (size_t i = 0; i < channels.size(); ++i) {
         const PKJsonMember channel = channels.at(i);
-        const std::string_view key = channelOf(channel.lookupMember("name").stringValue());
+        const std::string_view key = channelOfJsonName(channel.lookupMember("name").stringValue());
         if (key.empty())
             continue;
         std::vector<double> samples = samplesOf(channel);

@@ -19,7 +19,6 @@ using tinyxml2::XMLElement;
 namespace {
 
 constexpr double longestShift = 359999; // 99:59:59
-constexpr double longestPause = 21600; // longer ones are shortened to it
 constexpr double latestSample = 2147483;
 
 bool isNamed(const XMLElement& element, std::string_view name)

@@ -216,7 +216,7 @@ Value selectBest(P& parser, const PKDataFrame& series, const PKDataFrame& number
     return std::make_unique<PKDataFrame>(std::move(*selected));
 }
 
-constexpr Builtin rows[] = {
+constexpr Builtin aggregateTable[] = {
     { "avg", one(&P::avg), argumentUnits, "Average; over time, each sample counts for as long as it lasted",
         "avg(power)" },
     { "avg", two(&P::avg), argumentUnits, "Average for each value of a second series",
@@ -251,7 +251,7 @@ constexpr Builtin rows[] = {
     { "string", one(&P::string), UnitsKey::none, "Numbers as texts", "string(power)" },
 };
 } // namespace
-constinit const std::span<const Builtin> aggregateBuiltins = rows;
+constinit const std::span<const Builtin> aggregateBuiltins = aggregateTable;
 
 PKExpressionValue PKExpressionParser::avg(const PKDataFrame& series)
 {

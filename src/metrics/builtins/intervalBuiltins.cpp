@@ -10,7 +10,7 @@
 namespace {
 using P = PKExpressionParser;
 
-constexpr Builtin rows[] = {
+constexpr Builtin intervalTable[] = {
     { "findintervals", one(&P::findintervals), UnitsKey::none,
         "The work intervals of a workout, found by its changes of power", "findintervals(power)" },
 };
@@ -56,7 +56,7 @@ private:
     double _end;
 };
 } // namespace
-constinit const std::span<const Builtin> intervalBuiltins = rows;
+constinit const std::span<const Builtin> intervalBuiltins = intervalTable;
 
 PKExpressionValue PKExpressionParser::findintervals(const PKDataFrame& series)
 {

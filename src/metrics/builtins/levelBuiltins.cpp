@@ -109,7 +109,7 @@ Value boundsOnGivenDates(P& parser, const LevelBound& bound, const PKDataFrame& 
     return boundsOnDates(parser, bound, *scheme, numbers->values(), days->values());
 }
 
-constexpr Builtin rows[] = {
+constexpr Builtin levelTable[] = {
     { "bin", two(&P::bin), derivedUnits,
         "How long a series stays in each bin: bins of one width, between edges, or training levels",
         "bin(power, \"vantrelclassic\")" },
@@ -129,7 +129,7 @@ constexpr Builtin rows[] = {
         "levelto(\"vantrelclassic\", {0:5}, 2018-04-27)" },
 };
 } // namespace
-constinit const std::span<const Builtin> levelBuiltins = rows;
+constinit const std::span<const Builtin> levelBuiltins = levelTable;
 
 std::unique_ptr<PKTrainingLevelCalculatorBase> trainingLevelScheme(const PKDataFrame& key)
 {

@@ -12,7 +12,7 @@
 namespace {
 using P = PKExpressionParser;
 
-constexpr Builtin rows[] = {
+constexpr Builtin linkTable[] = {
     { "cross", two(&P::cross), derivedUnits, "One series over another: the first as x, the second as y",
         "cross(power, heartrate)" },
     { "has", two(&P::has), UnitsKey::none, "1 where a text contains another one, in capitals or not",
@@ -25,7 +25,7 @@ constexpr Builtin rows[] = {
         "range({60, 300}, {120, 360}, {\"Start\", \"Hill\"})" },
 };
 } // namespace
-constinit const std::span<const Builtin> linkBuiltins = rows;
+constinit const std::span<const Builtin> linkBuiltins = linkTable;
 
 PKExpressionValue PKExpressionParser::cross(const PKDataFrame& first, const PKDataFrame& second)
 {

@@ -267,7 +267,7 @@ Value meanMaxPosition(
     return result;
 }
 
-constexpr Builtin rows[] = {
+constexpr Builtin meanMaxTable[] = {
     { "meanmax", one(&P::meanmax), argumentUnits, "The highest mean for every standard duration or distance",
         "meanmax(bikepower)" },
     { "meanmax", two(&P::meanmax), argumentUnits,
@@ -282,7 +282,7 @@ constexpr Builtin rows[] = {
         "meanmaxto(bikepower, 300)" },
 };
 } // namespace
-constinit const std::span<const Builtin> meanMaxBuiltins = rows;
+constinit const std::span<const Builtin> meanMaxBuiltins = meanMaxTable;
 
 PKExpressionValue PKExpressionParser::meanmax(const PKDataFrame& series)
 {

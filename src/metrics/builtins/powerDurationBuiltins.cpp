@@ -67,7 +67,7 @@ Value rollingUnits(
     return makeValue({}, unitsOf(unitsText(curve)));
 }
 
-constexpr Builtin rows[] = {
+constexpr Builtin powerDurationTable[] = {
     { "dmax", one(&P::dmax), UnitsKey::seconds, "When the threshold power begins to decline",
         "dmax(meanmax(bikepower))" },
     { "dmaxe", one(&P::dmaxe), UnitsKey::seconds, "Standard error of dmax", "dmaxe(meanmax(bikepower))" },
@@ -126,7 +126,7 @@ constexpr Builtin rows[] = {
         "vo2max(meanmax(bikepower), 90)" },
 };
 } // namespace
-constinit const std::span<const Builtin> powerDurationBuiltins = rows;
+constinit const std::span<const Builtin> powerDurationBuiltins = powerDurationTable;
 
 PKExpressionValue PKExpressionParser::pmax(const PKDataFrame& curve)
 {

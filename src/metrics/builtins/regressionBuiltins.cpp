@@ -111,7 +111,7 @@ std::string slopeUnits(const PKDataFrame& series)
     return PKApp::current()->allUnits().unitsForLabel(formatString("%s/%s", labelOf(y), labelOf(x))).name();
 }
 
-constexpr Builtin rows[] = {
+constexpr Builtin regressionTable[] = {
     { "slr", one(&P::slr), argumentUnits, "The straight line that fits a series best, from end to end",
         "slr(power)" },
     { "slrb", one(&P::slrb), UnitsKey::none, "The height of that line at x = 0", "slrb((power, heartrate))" },
@@ -120,7 +120,7 @@ constexpr Builtin rows[] = {
         "slrrsq((power, heartrate))" },
 };
 } // namespace
-constinit const std::span<const Builtin> regressionBuiltins = rows;
+constinit const std::span<const Builtin> regressionBuiltins = regressionTable;
 
 PKExpressionValue PKExpressionParser::slrm(const PKDataFrame& series)
 {

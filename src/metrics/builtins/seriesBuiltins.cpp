@@ -90,7 +90,7 @@ Value rearranged(P& parser, const PKDataFrame& series, std::string_view y, std::
     return result;
 }
 
-constexpr Builtin rows[] = {
+constexpr Builtin seriesTable[] = {
     { "cumsum", one(&P::cumsum), argumentUnits, "The sum of all values so far", "cumsum(tss)" },
     { "nozero", one(&P::nozero), argumentUnits, "The series with zeros as missing values",
         "avg(nozero(power))" },
@@ -110,7 +110,7 @@ constexpr Builtin rows[] = {
     { "yx", one(&P::yx), derivedUnits, "The series with x and y exchanged", "yx(power)" },
 };
 } // namespace
-constinit const std::span<const Builtin> seriesBuiltins = rows;
+constinit const std::span<const Builtin> seriesBuiltins = seriesTable;
 
 PKExpressionValue PKExpressionParser::cumsum(const PKDataFrame& series)
 {

@@ -166,7 +166,7 @@ bool isComplete(const PKDataFrame& series)
         && !unitsText(series).empty();
 }
 
-constexpr Builtin rows[] = {
+constexpr Builtin smoothingTable[] = {
     { "delta", one(&P::delta), argumentUnits, "The change from each value to the next", "delta(heartrate)" },
     { "filter", three(&P::filter), argumentUnits,
         "The series smoothed by a kernel, around each sample (2 sides) or behind it (1 side)",
@@ -182,7 +182,7 @@ constexpr Builtin rows[] = {
         "resample(power, 5)" },
 };
 } // namespace
-constinit const std::span<const Builtin> smoothingBuiltins = rows;
+constinit const std::span<const Builtin> smoothingBuiltins = smoothingTable;
 
 PKExpressionValue PKExpressionParser::delta(const PKDataFrame& series)
 {

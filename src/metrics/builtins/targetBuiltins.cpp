@@ -106,7 +106,7 @@ Value evaluateTargets(P& parser, const PKDataFrame& codes, const PKDataFrame& cu
     return makeValue(PKVector(std::move(values)), units);
 }
 
-constexpr Builtin rows[] = {
+constexpr Builtin targetTable[] = {
     { "targetduration", two(&P::targetduration), UnitsKey::hhmmss, "How long the training targets last",
         "targetduration({0:5}, meanmax(bikepower))" },
     { "targetname", one(&P::targetname), UnitsKey::none, "Names of the training targets, from 0 to 5",
@@ -115,7 +115,7 @@ constexpr Builtin rows[] = {
         "targetpower({0:5}, meanmax(bikepower))" },
 };
 } // namespace
-constinit const std::span<const Builtin> targetBuiltins = rows;
+constinit const std::span<const Builtin> targetBuiltins = targetTable;
 
 PKExpressionValue PKExpressionParser::targetname(const PKDataFrame& codes)
 {

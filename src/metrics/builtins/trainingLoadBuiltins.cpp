@@ -29,14 +29,14 @@ PKDataFrame cutToRange(const P& parser, PKDataFrame whole, std::string_view unit
     return part ? std::move(*part) : std::move(whole);
 }
 
-constexpr Builtin rows[] = {
+constexpr Builtin trainingLoadTable[] = {
     { "ewma", two(&P::ewma), argumentUnits, "Exponentially weighted moving average over a number of samples",
         "ewma(power, 30)" },
     { "tl", two(&P::tl), derivedUnits,
         "Training load: the exponential average of the daily stress over a number of days", "tl(tss, 42)" },
 };
 } // namespace
-constinit const std::span<const Builtin> trainingLoadBuiltins = rows;
+constinit const std::span<const Builtin> trainingLoadBuiltins = trainingLoadTable;
 
 PKExpressionValue PKExpressionParser::tl(const PKDataFrame& stress, const PKDataFrame& constant)
 {

@@ -14,11 +14,6 @@
 namespace {
 const PKColor badgeColor(0.7549f, 0, 0, 1);
 constexpr float badgeRadius = 6;
-
-PKPoint pointOf(const QPointF& point)
-{
-    return { float(point.x()), float(point.y()) };
-}
 } // namespace
 
 PAButtonWindow::PAButtonWindow(PANativeButtonWidget& peer, QWidget* parent)

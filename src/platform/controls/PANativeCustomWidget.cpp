@@ -14,11 +14,6 @@
 #include <utility>
 
 namespace {
-PKPoint pointOf(const QPointF& point)
-{
-    return { float(point.x()), float(point.y()) };
-}
-
 unsigned modifiersOf(const QInputEvent& event)
 {
     return (event.modifiers() & Qt::ShiftModifier ? Modifier::shift : 0)

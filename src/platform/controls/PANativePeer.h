@@ -136,3 +136,8 @@ private:
     Peer* _peer;
     QPointer<QObject> _alive;
 };
+
+inline PKPoint pointOf(const QPointF& point)
+{
+    return { float(point.x()), float(point.y()) };
+}

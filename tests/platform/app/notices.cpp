@@ -43,7 +43,7 @@ TEST(Notices, ArriveInOrderOnTheMainThreadAndOwnTheirObject)
         }).join();
         EXPECT_TRUE(app.heard.empty());
         EXPECT_TRUE(QTest::qWaitFor([&] { return app.heard.size() == 3; }));
-        EXPECT_EQ(app.heard, (std::vector<std::string> { "32768 a", "0x4000 -", "1 counted" }));
+        EXPECT_EQ(app.heard, (std::vector<std::string> { "32768 a", "16384 -", "1 counted" }));
         EXPECT_EQ(deleted, 1);
 
         app.postNotification(1, std::make_unique<Counted>(deleted));

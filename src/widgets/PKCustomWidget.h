@@ -6,6 +6,7 @@
 #include <vector>
 
 class PKPanelConfig;
+class PKRangeItemBase;
 
 // Draws itself: owns child widgets and a root content, lays both out, and routes the mouse to contents.
 class PKCustomWidget : public PKWidgetBase {
@@ -74,7 +75,7 @@ public:
     virtual void splitterDoubleClicked() { }
 
     // Charts
-    virtual void zoomIn(const PKRect&) { }
+    virtual void zoomIn(const PKRangeItemBase&) { }
     virtual void zoomOut() { }
     virtual void zoomReset() { }
 

@@ -102,7 +102,7 @@ public:
     virtual void onUpdate(int /*noticeFlags*/, const PKObject* /*hint*/) { }
 
     // To the clipboard
-    void copyImage();
+    virtual void copyImage();
     virtual void copyImageToClipboard(const PKRect&);
     virtual void copySelection();
     std::unique_ptr<PKImage> snapshotImage(const PKRect&);

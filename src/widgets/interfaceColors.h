@@ -19,6 +19,7 @@ inline constexpr int hoverFieldText = 11;
 
 // Backgrounds
 inline constexpr int view = 12;
+inline constexpr int alternateRow = 13; // every second row of a report
 inline constexpr int selection = 14;
 inline constexpr int dialog = 15;
 inline constexpr int field = 16;
@@ -31,4 +32,9 @@ inline constexpr int menuHighlight = 21;
 inline constexpr int barEdge = 24;
 inline constexpr int rule = 25; // also header lines and the grip of a splitter
 inline constexpr int busyText = 26;
+
+// Charts
+inline constexpr int chartAxis = 27; // also the labels of ticks and ranges
+inline constexpr int chartCursor = 28;
+inline constexpr int chartHighlight = 29; // lies over a selected range
 } // namespace InterfaceColor

@@ -80,6 +80,12 @@ void PKTableContent::setHyperlinkCell(int row, int column, std::string_view text
     setCellContent(row, column, cell);
 }
 
+void PKTableContent::removeAllRows()
+{
+    _rows.clear();
+    deleteChildren();
+}
+
 // Empties the slot too: the next layout would look at a deleted cell.
 void PKTableContent::removeChild(PKContent& child)
 {

@@ -48,6 +48,8 @@ public:
     PKImageContent& setCellImage(int row, int column, std::string_view imageName);
     void setHyperlinkCell(int row, int column, std::string_view text, std::string_view link);
     const std::vector<Row>& rows() const { return _rows; }
+    void removeAllRows(); // deletes the cells; what was set for the columns' widths and places stays
+    const std::vector<float>& columnWidths() const { return _columnWidths; } // of the last layout
 
     void setColumnFont(int column, const PKFont*);
     void setColumnInsets(int column, const PKEdges&);
@@ -68,7 +70,6 @@ public:
     void setSelected(bool) override;
 
 protected:
-    const std::vector<float>& columnWidths() const { return _columnWidths; } // of the last layout
     const std::vector<float>& rowHeights() const { return _rowHeights; }
 
 private:

@@ -39,6 +39,7 @@ const PKActionMap& PKApp::actionMap() const
     static constexpr PKActionEntry entries[] = {
         { "tagshelp", "clicked", actionHandler<&PKApp::openTagsHelp> },
         { "qmhelp", "clicked", actionHandler<&PKApp::openServiceHelp> },
+        { "", "crashtimer", actionHandler<&PKApp::forgetCrashes> },
     };
     static const PKActionMap map { &PKActionTarget::actionMap(), entries };
     return map;

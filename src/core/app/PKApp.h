@@ -78,6 +78,8 @@ public:
     void queueThread(std::unique_ptr<PKThread>);
     void threadFinished(PKThread*); // starts the next one; a body may leave the call to its thread
     bool hasQueuedThreads() const;
+    // A short errand beside the queue, a download for instance. The exit asks it to quit and waits for it.
+    void runInBackground(std::string_view name, std::function<void(PKThread&)> body);
 
     // The log (log.cpp)
     template <class... Values> void log(std::string_view format, const Values&... values)
@@ -122,7 +124,7 @@ public:
     virtual void finishSaves() = 0;
     std::string athleteDocumentPath(std::string_view path) const;
     std::string homeFilePath(const PKSettingsDocumentBase&) const;
-    void openChartLink(std::string_view link);
+    void openChartLink(std::string_view link); // returns at once; the chart opens when it has come
 
     // Paths (paths.cpp)
     int comparePaths(std::string_view a, std::string_view b) const;
@@ -226,6 +228,9 @@ public:
     virtual void sleepSeconds(float seconds) const = 0;
     // On the main thread timers and posted calls go on meanwhile; what the user does waits.
     virtual void waitSeconds(float seconds) const = 0;
+    // Queues a call for the main thread, from any thread. Calls still waiting when the application goes are
+    // dropped.
+    virtual void callLater(std::function<void()>) = 0;
     // One timer per name in the whole program; it arrives as an action named after it.
     virtual void startTimer(std::string_view name, PKActionTarget&, float seconds, bool repeat) = 0;
     virtual void stopTimer(std::string_view name, const PKActionTarget* target = nullptr) = 0;
@@ -274,6 +279,10 @@ public:
     virtual void newMainWindow() { }
     virtual void refreshAllViews() { }
     virtual void wakeMainWindow() { }
+    virtual bool isDialogOpen() const { return false; } // one that the rest of the program waits for
+    virtual void checkForUpdatesWithUI() { }
+    virtual void quitApplication() {
+    } // commits what is being typed; the program ends when the caller returns
 
     const PKAllUnits& allUnits() const;
     const PKUnits& unitsByName(std::string_view key) const { return allUnits().unitsForKey(key); }
@@ -299,6 +308,8 @@ private:
         std::string_view manufacturer, std::string_view model, std::string_view serialNumber);
 
     PKDocumentBase* makeSettingsFile(std::string_view path, std::string& handle);
+    void forgetCrashes(std::string_view);
+    void openDownloadedChart(std::string_view link, std::string_view bytes);
     void openChartArchive(std::string_view name, std::string_view bytes);
     void openTagsHelp(std::string_view);
     void openServiceHelp(std::string_view);
@@ -320,6 +331,7 @@ private:
     mutable std::mutex _colorsMutex; // chart threads ask while the user changes the scheme
     std::vector<PKColor> _colors;
     std::vector<PKRunningThread> _threadQueue; // the first one runs
+    std::vector<PKRunningThread> _errands;
     bool _threadsReleased = false;
     PKRunningThread _chartExchangeThread;
     std::map<std::string, MountedDevice> _devices; // by mount path

@@ -38,7 +38,9 @@ struct PKCoreHooks {
     std::function<bool(std::string_view mountPath, const PKPowerZones&, std::string& error)>
         writeDeviceLevels;
 
-    std::function<bool(std::string_view address, std::string& bytes)> downloadFile;
+    // On a worker, whose quit flag it hears.
+    std::function<bool(std::string_view address, PKThread&, std::string& bytes, std::string& error)>
+        downloadFile;
     std::function<bool(std::string_view fileName, std::string_view bytes, std::string& importedName)>
         importChartData;
     std::function<bool(std::string_view zipPath, std::string& importedName)> importChartZip;

@@ -3,7 +3,7 @@
 #include "core/objects/PKObject.h"
 #include "core/text/numbers.h"
 
-class PKThread;
+struct PKThreadControl;
 
 // What a notice to the user interface is about; bits, because widgets test for several at once.
 namespace Notice {
@@ -62,5 +62,5 @@ public:
     double maximum = missingValue;
     double value = missingValue;
     float removalDelay = missingFloat; // seconds; below 1 at once, missing never
-    const PKThread* reportingThread = nullptr; // compared only, never called
+    std::shared_ptr<PKThreadControl> reportingThread; // to stop the task with; it outlives the thread
 };

@@ -49,15 +49,26 @@ std::string safeChartName(std::string_view name)
 
 void PKApp::openChartLink(std::string_view link)
 {
-    const auto& hooks = coreHooks();
-    if (!link.starts_with(linkPrefix) || !hooks.downloadFile)
+    if (!link.starts_with(linkPrefix) || !coreHooks().downloadFile)
         return;
-    const auto address = "http://" + std::string(link.substr(linkPrefix.size()));
-    std::string bytes;
-    if (!hooks.downloadFile(address, bytes)) {
+    runInBackground("chartlink", [this, link = std::string(link)](PKThread& thread) {
+        const auto address = "http://" + link.substr(linkPrefix.size());
+        std::string bytes, error;
+        const bool isFetched = coreHooks().downloadFile(address, thread, bytes, error);
+        if (thread.shouldQuit())
+            return;
+        if (isFetched) {
+            callLater([this, link, bytes = std::move(bytes)] { openDownloadedChart(link, bytes); });
+            return;
+        }
         log("ERROR: Unable to load the chart %s", address);
-        return;
-    }
+        showError(formatString("Unable to load the chart %s. %s", address, error));
+    });
+}
+
+void PKApp::openDownloadedChart(std::string_view link, std::string_view bytes)
+{
+    const auto& hooks = coreHooks();
     const auto name = percentDecoded(link.substr(link.rfind('/') + 1));
     if (hasExtension(name, "zip")) {
         openChartArchive(removeExtension(name), bytes);

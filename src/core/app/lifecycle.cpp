@@ -98,12 +98,19 @@ void PKApp::programReady()
     queueThread(createByName<PKThread>("PAImportFilesThread"));
 
     log("Crash detect is %u on program ready (1 is normal).\n", _settingsDocument->crashCounter());
-    if (_settingsDocument->crashCounter() != 1) {
-        _settingsDocument->setCrashCounter(1);
-        std::string error;
-        _settingsDocument->saveDocument(error);
-    }
+    // The chart that was restored is not built yet. Should it bring the program down, that crash must count.
+    constexpr float probation = 10;
+    startTimer("crashtimer", *this, probation, false);
     startChartExchange();
+}
+
+void PKApp::forgetCrashes(std::string_view)
+{
+    if (!_settingsDocument || _settingsDocument->crashCounter() == 1)
+        return;
+    _settingsDocument->setCrashCounter(1);
+    std::string error;
+    _settingsDocument->saveDocument(error);
 }
 
 void PKApp::startChartExchange()
@@ -130,6 +137,10 @@ bool PKApp::quitBackgroundThreads()
         for (auto& thread : _threadQueue)
             thread->requestQuit();
         done &= _threadQueue.empty();
+        for (auto& errand : _errands) {
+            errand->requestQuit();
+            done &= errand->isFinished();
+        }
     }
     PKUniqueLock lock("PKApp::quitBackgroundThreads", &_devicesMutex);
     for (auto& [path, mounted] : _devices)

@@ -22,6 +22,19 @@ int priority(const PKThread& thread)
         [&](const JobKind& candidate) { return candidate.className == name; });
     return kind != std::end(jobKinds) ? kind->priority : 0;
 }
+
+class Errand final : public PKThread {
+public:
+    Errand(std::string_view name, std::function<void(PKThread&)> body)
+        : PKThread(name)
+        , _body(std::move(body))
+    {
+    }
+    void run() override { _body(*this); }
+
+private:
+    std::function<void(PKThread&)> _body;
+};
 } // namespace
 
 void PKApp::queueThread(std::unique_ptr<PKThread> thread)
@@ -79,13 +92,23 @@ bool PKApp::hasQueuedThreads() const
     return !_threadQueue.empty();
 }
 
+void PKApp::runInBackground(std::string_view name, std::function<void(PKThread&)> body)
+{
+    PKUniqueLock lock("PKApp::runInBackground", &_threadMutex);
+    if (_threadsReleased)
+        return;
+    std::erase_if(_errands, [](const PKRunningThread& errand) { return errand->isFinished(); });
+    _errands.emplace_back(std::make_unique<Errand>(name, std::move(body)).release())->start();
+}
+
 void PKApp::releaseThreads()
 {
-    std::vector<PKRunningThread> threads;
+    std::vector<PKRunningThread> threads, errands;
     {
         PKUniqueLock lock("PKApp::releaseThreads", &_threadMutex);
         _threadsReleased = true;
         threads.swap(_threadQueue);
+        errands.swap(_errands);
     }
     _chartExchangeThread.reset();
     PKUniqueLock lock("PKApp::releaseThreads", &_devicesMutex);

@@ -33,11 +33,16 @@ PKThread::~PKThread()
     _control->ownerGone = true;
 }
 
+void PKThreadControl::requestQuit()
+{
+    std::lock_guard lock(mutex);
+    if (!finished)
+        quitRequested = true;
+}
+
 void PKThread::requestQuit()
 {
-    std::lock_guard lock(_control->mutex);
-    if (!_control->finished)
-        _control->quitRequested = true;
+    _control->requestQuit();
 }
 
 void PKThread::quitAndWait()

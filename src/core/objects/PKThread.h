@@ -8,6 +8,8 @@
 
 // Shared by the PKThread object and the running body, so that either may end first.
 struct PKThreadControl {
+    void requestQuit(); // nothing once the body has finished
+
     std::mutex mutex;
     std::condition_variable finishedCondition;
     bool started = false;
@@ -36,6 +38,7 @@ public:
     bool isFinished() const;
     bool shouldQuit() const { return _control->quitRequested.load(std::memory_order_relaxed); }
     const std::string& identifier() const { return _identifier; }
+    const std::shared_ptr<PKThreadControl>& control() const { return _control; }
 
 private:
     struct Body {

@@ -80,7 +80,7 @@ void PKCopyFilesThread::run()
     _progress.message = "Starting...";
     _progress.minimum = 0;
     _progress.value = 0;
-    _progress.reportingThread = this;
+    _progress.reportingThread = control();
 
     std::set<std::string> knownFiles;
     const std::string athletePath = isForDevice() && app.homeDocument()

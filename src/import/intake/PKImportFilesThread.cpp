@@ -24,7 +24,6 @@ void PKImportFilesThread::run()
     app.log("[IMPORTFILES] Starting import");
     _progress.minimum = 0;
     _progress.maximum = 0;
-    _progress.removalDelay = 0;
     const QueuedJob job(*this, "importfiles", _progress);
 
     _importFolder = app.homeDocument() ? app.homeDocument()->importFolder() : std::string();

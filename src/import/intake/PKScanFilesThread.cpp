@@ -16,7 +16,6 @@ void PKScanFilesThread::run()
         return;
     auto& app = *PKApp::current();
     app.log("[SCANFILES] Scanning files");
-    _progress.removalDelay = 0; // the entry goes with the job
     const QueuedJob job(*this, "scanfiles", _progress);
 
     auto* home = app.homeDocument();

@@ -6,7 +6,8 @@
 #include <chrono>
 
 // What the long jobs of the queue have in common while they run: the computer stays awake, and the status
-// line has an entry. At its end, also a sudden one, the main window hears of it.
+// line has an entry. At its end, also a sudden one, the main window hears of it, and the entry goes unless
+// the job has given it a delay.
 class QueuedJob {
 public:
     QueuedJob(const PKThread& thread, std::string_view name, PKProgressHint& progress)
@@ -14,13 +15,15 @@ public:
         , _progress(progress)
     {
         PKApp::current()->keepAwake(false);
-        progress.reportingThread = &thread;
+        progress.reportingThread = thread.control();
     }
     ~QueuedJob()
     {
         auto& app = *PKApp::current();
         _progress.value = _progress.maximum;
         _progress.reportingThread = nullptr;
+        if (_progress.removalDelay == missingFloat)
+            _progress.removalDelay = 0;
         app.postProgressHint(_progress);
         app.keepAwake(true);
         app.forwardToRootWidget(_name, "completed", {});

@@ -107,6 +107,7 @@ public:
     bool isMainThread() const override;
     void sleepSeconds(float seconds) const override;
     void waitSeconds(float seconds) const override;
+    void callLater(std::function<void()>) override;
     void startTimer(std::string_view name, PKActionTarget&, float seconds, bool repeat) override;
     void stopTimer(std::string_view name, const PKActionTarget* target = nullptr) override;
     void stopTimersOf(const PKActionTarget&) override;
@@ -122,9 +123,8 @@ protected:
     // Waits for threads and saves, and destroys the documents. Every subclass begins its destructor with
     // this, because what runs may still call what the subclass overrides.
     void endWork();
-    // Queues a call for the user-interface thread, from any thread. Calls still waiting when the application
-    // goes are dropped.
-    void callLater(std::function<void()>);
+    // Nothing begins by itself any more: no timer fires, and no volume is reported.
+    void stopTimersAndWatchers();
 
 private:
     void joinThreads();

@@ -67,6 +67,13 @@ void PACoreApp::stopTimersOf(const PKActionTarget& target)
     std::erase_if(_timers->entries, [&](const auto& timer) { return timer.second.target == &target; });
 }
 
+void PACoreApp::stopTimersAndWatchers()
+{
+    _volumeWatcher.reset();
+    std::lock_guard lock(_timers->mutex);
+    _timers->entries.clear();
+}
+
 void PACoreApp::fireTimer(std::string_view name)
 {
     std::unique_lock lock(_timers->mutex);

@@ -4,6 +4,7 @@
 #include "core/encoding/PKZipFile.h"
 #include "support/TestApp.h"
 #include "support/TestDocuments.h"
+#include "support/waitUntil.h"
 
 #include <gtest/gtest.h>
 
@@ -33,11 +34,13 @@ protected:
     ChartLink()
     {
         auto& hooks = coreHooks();
-        hooks.downloadFile = [this](std::string_view address, std::string& bytes) {
-            events.push_back("get " + std::string(address));
-            bytes = download;
-            return true;
-        };
+        hooks.downloadFile
+            = [this](std::string_view address, PKThread& thread, std::string& bytes, std::string&) {
+                  events.push_back("get " + std::string(address));
+                  bytes = download;
+                  worker = &thread;
+                  return true;
+              };
         hooks.importChartData = [this](std::string_view name, std::string_view bytes, std::string& imported) {
             events.push_back("import " + std::string(name) + ' ' + std::string(bytes));
             imported = "athlete";
@@ -55,6 +58,15 @@ protected:
     }
     ~ChartLink() override { coreHooks() = {}; }
 
+    void follow(std::string_view link)
+    {
+        PKApp::current()->openChartLink(link);
+        ASSERT_TRUE(waitUntil([this] { return worker.load(); }));
+        worker.exchange(nullptr)->wait();
+        QCoreApplication::processEvents();
+    }
+
+    std::atomic<PKThread*> worker = nullptr;
     std::string download = "bytes";
     std::string archivePath;
     std::vector<std::string> events;
@@ -66,8 +78,8 @@ TEST_F(ChartLink, ImportsAndOpensAChart)
     app.openChartLink("http://charts.test/Power.zeq4chart");
     EXPECT_TRUE(events.empty());
 
-    app.openChartLink("zeq4://charts.test/a/Best%20power%2.zeq4chart");
-    app.openChartLink("zeq4://charts.test/..%2F..%2Fstart.sh");
+    follow("zeq4://charts.test/a/Best%20power%2.zeq4chart");
+    follow("zeq4://charts.test/..%2F..%2Fstart.sh");
     EXPECT_EQ(events,
         (std::vector<std::string> { "get http://charts.test/a/Best%20power%2.zeq4chart",
             "import Best power%2.zeq4chart bytes", "open athlete Best power%2.zeq4chart",
@@ -87,7 +99,7 @@ TEST_F(ChartLink, ImportsAnArchiveAndLeavesNoCopy)
     ASSERT_TRUE(archive.closeArchive());
     ASSERT_TRUE(app.readFile(folder / "charts.zip", download, error)) << error;
 
-    app.openChartLink("zeq4://charts.test/Power.zip");
+    follow("zeq4://charts.test/Power.zip");
     EXPECT_EQ(events,
         (std::vector<std::string> {
             "get http://charts.test/Power.zip", "import archive", "open workout Power.zeq4chart" }));
@@ -96,7 +108,7 @@ TEST_F(ChartLink, ImportsAnArchiveAndLeavesNoCopy)
 
     events.clear();
     download = "no archive";
-    app.openChartLink("zeq4://charts.test/Power.zip");
+    follow("zeq4://charts.test/Power.zip");
     EXPECT_EQ(events.size(), 1u);
 }
 

@@ -105,6 +105,8 @@ TEST_F(Lifecycle, ReadyQueuesTheScanAndMarksTheRun)
     EXPECT_EQ(settings->crashCounter(), 3u);
     ASSERT_TRUE(app.openHomeDocument());
     app.programReady();
+    EXPECT_EQ(settings->crashCounter(), 3u) << "the restored chart may still crash";
+    app.fireTimer("crashtimer");
     EXPECT_EQ(settings->crashCounter(), 1u);
     EXPECT_TRUE(waitUntil([&] { return app.quitBackgroundThreads(); }));
     EXPECT_EQ(ran, 3);

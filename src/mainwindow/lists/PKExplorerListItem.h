@@ -1,0 +1,18 @@
+#pragma once
+
+#include "core/objects/PKObject.h"
+
+class RowCard;
+
+// What a list keeps of one row: cheap to make, as there may be thousands, and never changed. The name is the
+// key by which the row is selected: a relative path or a range's identifier.
+class PKExplorerListItem : public PKObject {
+public:
+    using PKObject::PKObject;
+
+    const std::string& key() const { return name(); }
+    virtual std::string displayName() const = 0;
+    virtual void fillCard(RowCard&) const = 0;
+    // Cards of one shape are equally high, so that one of each is enough to measure.
+    virtual int shape() const = 0;
+};

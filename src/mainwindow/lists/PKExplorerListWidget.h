@@ -1,0 +1,63 @@
+#pragma once
+
+#include "mainwindow/lists/PKExplorerListItem.h"
+#include "widgets/PKVirtualGridWidget.h"
+
+#include <map>
+#include <optional>
+
+// A list of cards: athletes, workouts or ranges. Its selection goes by keys and so outlasts a relist. Raises
+// "changed" when other keys are selected than before.
+class PKExplorerListWidget : public PKVirtualGridWidget {
+public:
+    using Item = std::shared_ptr<const PKExplorerListItem>;
+    using Items = std::vector<Item>;
+
+    // While held, relists and selections wait and actions are dropped. The last release does what waits and
+    // raises at most one "changed". Nests.
+    void holdUpdates(bool);
+    void updateList();
+    // Forgets the document and the rows. The next relist raises "changed", whatever is selected then.
+    virtual void clearList();
+
+    Item itemAt(int row) const; // null when there is no such row
+    Item clickedItem() const; // of the last click or double click
+    Items selectedItems() const; // from the top
+    PKTagSet selectedKeys() const;
+    std::set<int> rowsWithKeys(const PKTagSet&) const;
+    // Whether a row matched. While held it answers true, and where none matches later the default row is
+    // selected.
+    bool selectKeys(const PKTagSet&);
+    bool selectRow(int row, bool notifyAgain) override;
+
+    bool sendAction(std::string_view sender, std::string_view action, std::string_view argument) override;
+    void refresh() override;
+    void drawCell(PKDrawingContext&, int row, std::string_view column, bool selected) override;
+    const PKContent* rowContent(int row); // as it is drawn; null when there is no such row
+
+protected:
+    enum class Selection { One, Several };
+    PKExplorerListWidget(PKCustomWidget* parent, std::string_view caption, Selection);
+
+    virtual bool hasDocument() const = 0;
+    virtual Items listItems() = 0; // in the order shown
+    virtual void updateControls() = 0; // the buttons and the text of the empty list, after a relist
+    virtual int defaultRow() const { return 0; }
+
+private:
+    void settle();
+    void rebuildRows();
+    void applyDeferredSelection();
+    PKTagSet withSelectionRange(PKTagSet) const;
+    float tallestRow() const;
+    PKContent* contentOfRow(int row);
+
+    Items _items;
+    std::map<int, std::unique_ptr<PKContent>> _contents; // by row, around those last drawn
+    float _contentsWidth = 0;
+    int _holdCount = 0;
+    bool _isRelistPending = false;
+    bool _owesChanged = false;
+    std::optional<PKTagSet> _deferredKeys;
+    std::optional<int> _deferredRow;
+};

@@ -8,4 +8,8 @@
 class PKEntryWidget : public PKWidgetBase {
 public:
     using PKWidgetBase::PKWidgetBase;
+
+    // From the user's first change until Return in an entry of one line, the loss of the focus or
+    // commitPending; not until a pause. A token field has it while a tag is half typed.
+    bool hasPendingEdit() const { return nativeWidget() && nativeWidget()->hasPendingEdit(); }
 };

@@ -40,6 +40,7 @@ public:
     virtual void applyTheme() { } // shows the colours that were set
     // Reports an edit that is under way, as leaving the field would.
     virtual void commitPending() { }
+    virtual bool hasPendingEdit() const { return false; }
 
     // Self-drawn windows
     virtual void invalidate(const PKRect&) { }

@@ -2,6 +2,10 @@
 
 #include "widgets/PKEntryWidget.h"
 
+// What comes from files or the service goes through here before a text edit takes it for markup: an ESC in it
+// could lock text, or tag it as somebody else's.
+std::string withoutEscapes(std::string text);
+
 // Several lines of text, with styles and tagged ranges.
 class PKTextEditWidget : public PKEntryWidget {
 public:

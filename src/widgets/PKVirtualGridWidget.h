@@ -35,6 +35,8 @@ public:
     void setHeaderVisible(bool);
     void setEmptyText(std::string_view); // shown when there are no rows
 
+    // While a cell's editor is open.
+    bool hasPendingEdit() const { return nativeWidget() && nativeWidget()->hasPendingEdit(); }
     int shownRowCount() const;
     int selectedRow() const; // -1 when none
     // Raises "changed"; for the row that is selected already only when asked to.

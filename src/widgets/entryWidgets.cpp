@@ -79,6 +79,12 @@ void PKTextFieldWidget::refresh()
     }
 }
 
+std::string withoutEscapes(std::string text)
+{
+    std::erase(text, '\33');
+    return text;
+}
+
 PKTextEditWidget::PKTextEditWidget(PKCustomWidget* parent)
     : PKEntryWidget("PANativeTextEditWidget", parent)
 {

@@ -1,6 +1,7 @@
 #include "platform/controls/PANativePeer.h"
 #include "support/TestWindowApp.h"
 #include "widgets/PKComboWidget.h"
+#include "widgets/PKDateTimeWidget.h"
 #include "widgets/PKSliderWidget.h"
 #include "widgets/PKTextEditWidget.h"
 #include "widgets/PKTextFieldWidget.h"
@@ -275,6 +276,29 @@ TEST_F(Entries, OfOneLineTakePastedTextsWithoutTheirLineBreaks)
         press(*entry, Qt::Key_V, Qt::ControlModifier)();
         window.commitPending();
         EXPECT_EQ(entry->text(), "Long ride home") << entry->name();
+    }
+}
+
+TEST_F(Entries, KnowWhileTheUserEditsThem)
+{
+    auto& elsewhere = window.make<PKTextFieldWidget>("elsewhere");
+    for (PKEntryWidget* entry :
+        std::initializer_list<PKEntryWidget*> { &window.make<PKTextFieldWidget>("field"),
+            &window.make<PKComboWidget>("combo"), &window.make<PKTokenFieldWidget>("tags"),
+            &window.make<PKTextEditWidget>("notes"), &window.make<PKDateTimeWidget>("date") }) {
+        entry->setText("filled in");
+        const std::pair<std::function<void()>, bool> endings[]
+            = { { enter(elsewhere), true }, { [&] { window.commitPending(); }, true },
+                  { press(*entry, Qt::Key_Return), entry->name() != "notes" } };
+        for (const auto& [end, hasEnded] : endings) {
+            enter(elsewhere)();
+            windowOf(*entry)->setFocus(Qt::TabFocusReason);
+            EXPECT_FALSE(entry->hasPendingEdit()) << entry->name();
+            type(*entry, "12")();
+            EXPECT_TRUE(entry->hasPendingEdit()) << entry->name();
+            end();
+            EXPECT_EQ(entry->hasPendingEdit(), !hasEnded) << entry->name();
+        }
     }
 }
 

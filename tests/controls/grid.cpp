@@ -234,7 +234,9 @@ TEST_F(Grid, EditsTheValueAndNotWhatIsShown)
         doubleClick(1, 1);
         QTest::keyClicks(editor(), text);
         window.actions.clear();
+        EXPECT_TRUE(grid.hasPendingEdit());
         window.commitPending();
+        EXPECT_FALSE(grid.hasPendingEdit());
         EXPECT_EQ(window.actions, actions) << text;
         EXPECT_EQ(grid.cellValue(1, "name"), "walk");
     }

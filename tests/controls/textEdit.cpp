@@ -56,6 +56,15 @@ struct TextEdit : testing::Test {
 };
 } // namespace
 
+TEST_F(TextEdit, NewTextHasNeitherStyleNorTagOfTheOld)
+{
+    edit.setText("\33R\33<id1>locked");
+    edit.setText("free");
+    edit.moveCaret(2);
+    QTest::keyClicks(&control(), "-");
+    EXPECT_EQ(segments(), "[|fr-ee]");
+}
+
 TEST_F(TextEdit, KeepsWhatIsTypedThroughNewColors)
 {
     edit.setText(notes);

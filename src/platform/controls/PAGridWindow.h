@@ -66,6 +66,7 @@ public:
     bool isRowSelected(int row) const;
     void scrollTo(PKPoint);
     void showRow(int);
+    bool isEditing() const { return indexWidget(currentIndex()) != nullptr; }
     void finishEdit();
     int editedRow(int row) const; // where what was edited there is now, or -1
     QColor rowBackground(int row) const;

@@ -17,6 +17,7 @@ public:
     void setTextColor(const PKColor&) override;
     void setBackgroundColor(const PKColor&) override;
     void commitPending() override;
+    bool hasPendingEdit() const override { return _isEdited; }
 
 protected:
     PAListWindow* makeWindow(QWidget& parent) override;

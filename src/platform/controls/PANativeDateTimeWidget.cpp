@@ -158,6 +158,9 @@ PADateTimeWindow* PANativeDateTimeWidget::makeWindow(QWidget& parent)
         _isEdited = true;
         owner()->raise("changed");
     });
+    // The first digits of a year are no other date yet.
+    QObject::connect(
+        window->findChild<QLineEdit*>(), &QLineEdit::textEdited, context(), [this] { _isEdited = true; });
     QObject::connect(window, &QDateTimeEdit::editingFinished, context(), [this] { commitPending(); });
     return window;
 }
@@ -206,6 +209,7 @@ void PANativeDateTimeWidget::setDateTime(const PKDateTime& moment)
         control()->setDateTime(
             { date, QTime::fromMSecsSinceStartOfDay(int(moment.time.millisecondsOfDay())), Qt::UTC });
     }
+    _isEdited = false;
     owner()->raise("changed");
 }
 

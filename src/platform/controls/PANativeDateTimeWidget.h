@@ -41,6 +41,7 @@ public:
     void setTextColor(const PKColor&) override;
     void setBackgroundColor(const PKColor&) override;
     void commitPending() override;
+    bool hasPendingEdit() const override { return _isEdited; }
 
 protected:
     PADateTimeWindow* makeWindow(QWidget& parent) override;

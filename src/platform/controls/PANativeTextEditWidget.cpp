@@ -39,6 +39,7 @@ void PANativeTextEditWidget::reportChange()
     if (!control()->takeChange())
         return;
     const PAPeerPointer alive(*this);
+    _isEdited = true;
     owner()->raise("changed");
     if (alive)
         _isEdited = true; // also when somebody has tidied the text up meanwhile

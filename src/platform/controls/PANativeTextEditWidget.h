@@ -30,6 +30,7 @@ public:
     PKSize contentSize() const override;
     void copySelection() override;
     void commitPending() override;
+    bool hasPendingEdit() const override { return _isEdited; }
 
 protected:
     PATextEditWindow* makeWindow(QWidget& parent) override;

@@ -13,7 +13,7 @@
 namespace {
 constexpr int lengthWithoutLimit = 32767;
 
-// Calculations may be typed wherever numbers are: "2*45".
+// Operators get in too, but nobody works them out: whoever reads the field refuses "2*45".
 QString charactersOf(InputFilter filter)
 {
     const PKApp& app = *PKApp::current();

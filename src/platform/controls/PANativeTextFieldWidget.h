@@ -35,6 +35,7 @@ public:
     void setPlaceholderColor(const PKColor&) override;
     void setEnabled(bool) override; // a disabled field can still be read and copied
     void commitPending() override;
+    bool hasPendingEdit() const override { return _isEdited; }
 
 protected:
     PATextFieldWindow* makeWindow(QWidget& parent) override;

@@ -13,6 +13,7 @@ public:
     void setEnabled(bool) override; // a disabled field can still be read and copied
     PKSize contentSize() const override;
     void commitPending() override;
+    bool hasPendingEdit() const override { return control() && !control()->text().isEmpty(); }
 
 protected:
     PATokenFieldWindow* makeWindow(QWidget& parent) override

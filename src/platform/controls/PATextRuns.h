@@ -41,7 +41,7 @@ public:
     // Reads markup that goes to that place, the end of the text, and gives its characters. Style and tag stay
     // in force for the next call.
     QString append(std::string_view markup, int position);
-    void clear() { _runs.clear(); }
+    void clear() { *this = {}; } // style and tag too
     void follow(const PATextChange&);
 
     // The first one that reaches beyond the position.

@@ -7,6 +7,7 @@
 #include "widgets/PKButtonWidget.h"
 #include "widgets/PKDateTimeWidget.h"
 #include "widgets/PKStaticWidget.h"
+#include "widgets/PKTextEditWidget.h"
 #include "widgets/PKTextFieldWidget.h"
 #include "widgets/PKTokenFieldWidget.h"
 
@@ -31,6 +32,13 @@ float extentWithMargin(
         last = std::max(last, item.place.*start + item.place.*length);
     }
     return last > first ? last + first : otherwise;
+}
+
+std::string withoutOuterBlanks(std::string text)
+{
+    PKApp::current()->trimLeft(text);
+    PKApp::current()->trimRight(text);
+    return text;
 }
 } // namespace
 
@@ -95,10 +103,7 @@ const PKDialogItem* PKDialogPageBase::findItem(std::string_view name) const
 std::string PKDialogPageBase::textForName(std::string_view name) const
 {
     const PKWidgetBase* const widget = childNamed(name);
-    std::string text = widget ? widget->text() : std::string();
-    PKApp::current()->trimLeft(text);
-    PKApp::current()->trimRight(text);
-    return text;
+    return widget ? withoutOuterBlanks(widget->text()) : std::string();
 }
 
 // Nobody has edited what the page fills in: completing that would store a value as it is shown, rounded.
@@ -147,6 +152,31 @@ void PKDialogPageBase::setDateTimeForName(std::string_view name, const PKDateTim
 {
     if (auto* const picker = child<PKDateTimeWidget>(name))
         fill(*picker, [&] { picker->setDateTime(moment); });
+}
+
+void PKDialogPageBase::refillText(std::string_view name, std::string_view text)
+{
+    const std::string plain = withoutEscapes(std::string(text));
+    if (!hasPendingEdit(name) && textForName(name) != withoutOuterBlanks(plain))
+        setTextForName(name, plain);
+}
+
+void PKDialogPageBase::refillTokens(std::string_view name, const PKTagSet& tokens)
+{
+    if (!hasPendingEdit(name))
+        setTokensForName(name, tokens);
+}
+
+void PKDialogPageBase::refillDateTime(std::string_view name, const PKDateTime& moment)
+{
+    if (!hasPendingEdit(name))
+        setDateTimeForName(name, moment);
+}
+
+bool PKDialogPageBase::hasPendingEdit(std::string_view name) const
+{
+    const auto* const entry = child<PKEntryWidget>(name);
+    return entry && entry->hasPendingEdit();
 }
 
 void PKDialogPageBase::setLabelValid(std::string_view name, bool valid)

@@ -31,6 +31,13 @@ public:
     PKDate dateForName(std::string_view name) const { return dateTimeForName(name).date; }
     void setDateTimeForName(std::string_view name, const PKDateTime&);
     void setDateForName(std::string_view name, const PKDate& date) { setDateTimeForName(name, { date, {} }); }
+    // For showing a document that has changed: these leave alone what the user is typing in, so call them
+    // again when that entry has completed. A text that is right but for blanks at its ends keeps its caret
+    // and its undo, and is never taken for markup.
+    void refillText(std::string_view name, std::string_view text);
+    void refillTokens(std::string_view name, const PKTagSet&);
+    void refillDateTime(std::string_view name, const PKDateTime&);
+    bool hasPendingEdit(std::string_view name) const;
     // Shows the label in the colour of errors or not; an error makes the page invalid too.
     void setLabelValid(std::string_view name, bool);
     // With everything on the same line. What lies below moves.

@@ -1,0 +1,87 @@
+#include "core/units/parseEntry.h"
+
+#include "core/app/PKApp.h"
+#include "core/keys.h"
+#include "core/text/text.h"
+#include "core/units/numericUnits.h"
+#include "core/units/timeUnits.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+bool hasOnlyDigits(std::string_view text)
+{
+    return text.find_first_not_of("0123456789") == text.npos;
+}
+
+// With "_" between thousands and "." before the fraction, whatever the user's language writes there.
+std::string withPlainMarks(std::string text)
+{
+    const std::string separator = PKApp::current()->thousandsSeparator();
+    // Keyboards have one kind of blank and of apostrophe, pasted numbers another.
+    replaceAll(text, "\u00A0", " ");
+    replaceAll(text, "\u202F", " ");
+    if (separator == "\u2019")
+        replaceAll(text, "'", separator);
+    replaceAll(text, "_", "?");
+    replaceAll(text, separator, "_");
+    if (PKApp::current()->decimalPoint() != ".")
+        replaceAll(text, ".", "?");
+    replaceAll(text, PKApp::current()->decimalPoint(), ".");
+    return text;
+}
+
+// A separator anywhere else is another language's decimal point: "72,5" is not 725. India has groups of two.
+bool isGroupedDigits(std::string_view whole)
+{
+    if (hasOnlyDigits(whole))
+        return true;
+    const std::vector<std::string> groups = splitString(whole, '_');
+    if (whole.ends_with('_') || whole.starts_with('0') || !std::ranges::all_of(groups, hasOnlyDigits))
+        return false;
+    const auto hasLength = [](size_t least) {
+        return [least](const std::string& group) { return group.size() >= least && group.size() <= 3; };
+    };
+    return hasLength(1)(groups.front()) && std::all_of(groups.begin() + 1, groups.end(), hasLength(2))
+        && hasLength(3)(groups.back());
+}
+
+bool isUnsignedNumber(std::string_view text)
+{
+    const size_t point = std::min(text.find('.'), text.size());
+    const std::string_view whole = text.substr(0, point);
+    const std::string_view fraction = text.substr(std::min(point + 1, text.size()));
+    return !(whole.empty() && fraction.empty()) && isGroupedDigits(whole) && hasOnlyDigits(fraction);
+}
+
+bool isNumberIn(const PKUnits& units, std::string_view text)
+{
+    const bool isClock
+        = dynamic_cast<const PKDurationUnits*>(&units) || dynamic_cast<const PKPaceUnits*>(&units);
+    if (isClock && text.find(':') != text.npos)
+        return std::ranges::all_of(splitString(text, ':'), isUnsignedNumber);
+    if (const size_t slash = text.find('/');
+        slash != text.npos && dynamic_cast<const PKBalanceUnits*>(&units))
+        return isUnsignedNumber(text.substr(0, slash)) && isUnsignedNumber(text.substr(slash + 1));
+    return isUnsignedNumber(text.substr(text.starts_with('-') || text.starts_with('+') ? 1 : 0));
+}
+} // namespace
+
+std::optional<double> parseEntry(const PKUnits& units, std::string_view text)
+{
+    std::string trimmed(text);
+    PKApp::current()->trimLeft(trimmed);
+    PKApp::current()->trimRight(trimmed);
+    if (trimmed.empty() || trimmed == missingText || trimmed == units.format(missingValue))
+        return missingValue;
+
+    double value = missingValue;
+    if (dynamic_cast<const PKDateUnits*>(&units))
+        value = units.parse(trimmed); // a day, also where weeks or months are shown
+    else if (isNumberIn(units, withPlainMarks(trimmed)))
+        value = units.parseDisplay(trimmed);
+    if (isMissingValue(value) || !std::isfinite(value))
+        return std::nullopt;
+    return value;
+}

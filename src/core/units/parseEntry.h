@@ -1,0 +1,13 @@
+#pragma once
+
+#include "core/units/PKUnits.h"
+
+#include <optional>
+
+// What the user typed into a field or a cell, read more strictly than parseDisplay, for which "25o" is 25.
+//   - the stored value, when all of the trimmed text is a number in his format, with colons in times and
+//   paces
+//     and a slash in a balance, or a date for date units;
+//   - missingValue for an empty text and for "--";
+//   - nothing for any other text: store nothing then.
+std::optional<double> parseEntry(const PKUnits&, std::string_view text);

@@ -5,6 +5,7 @@
 #include "athlete/library/PKHomeDocument.h"
 #include "athlete/library/PKSettingsDocument.h"
 #include "athlete/PKCalculateLevelsThread.h"
+#include "charts/registerCharts.h"
 #include "import/registerImport.h"
 #include "workout/document/PKWorkoutDocument.h"
 #include "workout/PKWorkoutExpressionParser.h"
@@ -19,4 +20,5 @@ void registerRooms()
     registerAthleteExpressions();
     registerDeviceLevels();
     registerImport();
+    registerCharts();
 }

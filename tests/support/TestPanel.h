@@ -21,8 +21,6 @@ public:
     }
     std::unique_ptr<PKPanelConfig> clone() const override { return std::make_unique<TestPanel>(*this); }
     PKTagSet tagSet() const override { return { text }; }
-    std::vector<std::string>& linkedCharts() override { return links; }
 
     std::string text;
-    std::vector<std::string> links;
 };

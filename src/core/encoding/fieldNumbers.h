@@ -73,6 +73,8 @@ enum : uint32_t {
     helpUrl = 431,
     series = 450,
     seriesTitle = 454,
+    xUnitsCode = 456, // of older files, as the next
+    yUnitsCode = 457,
     color = 458,
     chartType = 459,
     expression = 461,

@@ -1,0 +1,95 @@
+#include "charts/definitions/PKRideGraphConfig.h"
+
+#include "charts/definitions/seriesUnits.h"
+#include "core/app/PKApp.h"
+#include "core/channelTables.h"
+#include "core/graphics/colorConstants.h"
+#include "workout/document/PKWorkoutDocument.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr std::string_view channelSeriesPrefix = "series@";
+constexpr std::string_view runningPace = "60/speed";
+constexpr double slowestRunningPace = 60;
+
+bool isElevation(std::string_view channel)
+{
+    return channel == "elevation" || channel == "_elevation" || channel == "elevation3";
+}
+
+// Head units write channels for sensors that are not there.
+bool hasAnyValue(const PKVector& channel)
+{
+    return channel.isText() || !channel.firstValid().isMissing(0);
+}
+
+PKTagSet plottedExpressions(const PKDataFrame& frame, bool isOnFoot)
+{
+    PKTagSet expressions;
+    for (const auto& [name, channel] : frame.channels())
+        if (isPlottedChannel(name) && hasAnyValue(channel))
+            expressions.emplace(name == "speed" && isOnFoot ? runningPace : name);
+    return expressions;
+}
+
+void setUpChannelAxis(PKYAxisConfig& axis, std::string_view expression)
+{
+    constexpr std::string_view paces[] = { "pace", "rowpace", "swimpace", runningPace };
+    axis.isInverted = std::ranges::count(paces, expression);
+    axis.minimum = isElevation(expression) || expression == "temperature" ? missingValue : 0;
+    axis.maximum = expression == runningPace ? slowestRunningPace : missingValue;
+    axis.showsLabel = false;
+}
+
+} // namespace
+
+void PKRideGraphConfig::updateFromDocument(PKDocumentBase* document)
+{
+    if (auto* workout = dynamic_cast<PKWorkoutDocument*>(document)) {
+        xAxis("HHMMSS").minimum = 0;
+        for (PKDataSeriesConfig& one : series)
+            if (one.name().starts_with(channelSeriesPrefix))
+                one.isEnabled = false;
+        const bool isOnFoot = sportGroup(workout->sportType()) == "Run";
+        for (const auto& frame : workout->frames())
+            for (const std::string& expression : plottedExpressions(*frame, isOnFoot))
+                fillChannel(expression, *workout);
+    }
+    seriesLayout = forcedLayout();
+    rangeMode = RangeMode::Highlight;
+    if (name().empty())
+        setName(formatString("%s.%s", defaultName(), chartExtension));
+}
+
+void PKRideGraphConfig::fillChannel(const std::string& expression, PKDocumentBase& workout)
+{
+    const std::string seriesName = std::string(channelSeriesPrefix) + expression;
+    const SeriesUnits units = evaluateSeriesUnits(expression, &workout);
+    PKDataSeriesConfig* channel = findSeries(seriesName);
+    if (!channel) {
+        channel = &addSeries();
+        channel->setName(seriesName);
+        channel->title = channelDisplayName(expression);
+        channel->color = defaultChannelColor(expression);
+        channel->chartType = isElevation(expression) ? "area" : "line";
+        if (!units.y.empty())
+            channel->rounding = PKApp::current()->unitsByName(units.y).precision();
+    }
+    channel->expression = expression;
+    channel->colorsAxis = true;
+    channel->setUnitsX(units.x);
+    channel->setUnitsY(units.y);
+    channel->isEnabled = true;
+    if (!yAxes.contains(channel->unitsY()))
+        setUpChannelAxis(yAxis(channel->unitsY()), expression);
+    if (!xAxes.contains(units.x))
+        xAxis(units.x).showsLabel = false;
+}
+
+void PKWorkoutStackedPanelConfig::updateFromDocument(PKDocumentBase* document)
+{
+    PKRideGraphConfig::updateFromDocument(document);
+    isStacked = true;
+}

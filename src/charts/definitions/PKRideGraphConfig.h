@@ -1,0 +1,43 @@
+#pragma once
+
+#include "charts/definitions/PKGraphConfig.h"
+
+// A workout chart that has a series for each channel of the workout. Those of channels that it lacks stay,
+// switched off, so that they come back as the user left them.
+class PKRideGraphConfig : public PKWorkoutGraphConfig {
+public:
+    void updateFromDocument(PKDocumentBase*) override;
+
+protected:
+    PKRideGraphConfig() = default;
+    virtual SeriesLayout forcedLayout() const { return SeriesLayout::Overlap; }
+
+private:
+    void fillChannel(const std::string& expression, PKDocumentBase&);
+};
+
+// All channels over each other, in rows at one pixel a second
+class PKWorkoutStackedPanelConfig final : public PKPanelKind<PKWorkoutStackedPanelConfig, PKRideGraphConfig> {
+public:
+    std::string defaultName() const override { return "Stacked"; }
+    std::string typeKey() const override { return "stackedmain"; }
+    void updateFromDocument(PKDocumentBase*) override;
+};
+
+// All channels over each other
+class PKWorkoutHorizontalPanelConfig final
+    : public PKPanelKind<PKWorkoutHorizontalPanelConfig, PKRideGraphConfig> {
+public:
+    std::string defaultName() const override { return "Horizontal"; }
+    std::string typeKey() const override { return "horzmain"; }
+};
+
+// A lane for each channel
+class PKWorkoutLanesPanelConfig final : public PKPanelKind<PKWorkoutLanesPanelConfig, PKRideGraphConfig> {
+public:
+    std::string defaultName() const override { return "Lanes"; }
+    std::string typeKey() const override { return "lanesmain"; }
+
+private:
+    SeriesLayout forcedLayout() const override { return SeriesLayout::Facet; }
+};

@@ -1,0 +1,24 @@
+#include "charts/registerCharts.h"
+
+#include "charts/definitions/panelKinds.h"
+#include "charts/definitions/PKRideGraphConfig.h"
+
+void registerCharts()
+{
+    registerPanelConfig<PKPanelConfig>("PKPanelConfig");
+    registerPanelConfig<PKSensorDataPanelConfig>("PKSensorDataPanelConfig");
+    registerPanelConfig<PKMapPanelConfig>("PKMapPanelConfig");
+    registerPanelConfig<PKAthleteConsolePanelConfig>("PKAthleteConsolePanelConfig");
+    registerPanelConfig<PKWorkoutConsolePanelConfig>("PKWorkoutConsolePanelConfig");
+    registerPanelConfig<PKAthleteSettingsPanelConfig>("PKAthleteSettingsPanelConfig");
+    registerPanelConfig<PKWorkoutSettingsPanelConfig>("PKWorkoutSettingsPanelConfig");
+    registerPanelConfig<PKDocumentPanelConfig>("PKDocumentPanelConfig");
+    registerPanelConfig<PKDashboardConfig>("PKDashboardConfig");
+    registerPanelConfig<PKDashboard5Config>("PKDashboard5Config");
+    registerPanelConfig<PKCalendar5Config>("PKCalendar5Config");
+    registerPanelConfig<PKAthleteGraphConfig>("PKAthleteGraphConfig");
+    registerPanelConfig<PKWorkoutGraphConfig>("PKWorkoutGraphConfig");
+    registerPanelConfig<PKWorkoutStackedPanelConfig>("PKWorkoutStackedPanelConfig");
+    registerPanelConfig<PKWorkoutHorizontalPanelConfig>("PKWorkoutHorizontalPanelConfig");
+    registerPanelConfig<PKWorkoutLanesPanelConfig>("PKWorkoutLanesPanelConfig");
+}

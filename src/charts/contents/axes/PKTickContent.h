@@ -1,0 +1,25 @@
+#pragma once
+
+#include "widgets/contents/PKContent.h"
+
+enum class TickKind { LeftAxis = 0, RightAxis = 1, XAxis = 2 };
+
+// A mark on an axis with its label. With a fill colour it is the label of the cursor, and lies in a box.
+class PKTickContent : public PKContent {
+public:
+    PKTickContent(PKContent* parent, TickKind, std::string_view text);
+
+    // The row or column of pixels of the axis that the mark is on. A label at an end may lie beside it.
+    float markPosition() const { return _markPosition; }
+    void setMarkPosition(float pixel) { _markPosition = pixel; }
+    PKRect labelRect() const; // the frame without the mark
+
+    void setFont(const PKFont*) override;
+    void draw(PKDrawingContext&) override;
+    void drawMark(PKDrawingContext&) const;
+    void refresh() override;
+
+private:
+    TickKind _kind;
+    float _markPosition = 0;
+};

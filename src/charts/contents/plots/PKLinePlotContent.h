@@ -1,0 +1,48 @@
+#pragma once
+
+#include "charts/contents/plots/PKPlotContent.h"
+
+class PolylineBuilder;
+
+// In the words of a series' definition.
+struct PKLineLook {
+    std::string_view lineStyle = "solid";
+    std::string_view lineWeight = "thin";
+    std::string_view symbol = "none";
+    std::string_view symbolSize = "medium";
+};
+
+// A line through the samples, symbols on them, or the area between the line and zero. Values without an x
+// are levels across the plot, and those without a y are upright lines.
+class PKLinePlotContent : public PKPlotContent {
+public:
+    PKLinePlotContent(PKContent* parent, PKPlotSource, const PKLineLook&, bool filled = false);
+
+    const std::vector<PKPoint>& points() const { return _points; } // pieces, with noPoint between them
+
+    void layout() override;
+    void draw(PKDrawingContext&) override;
+
+protected:
+    // The corners of the line, for each sample in turn; "from" is noPoint where a piece begins.
+    virtual void addStep(PolylineBuilder&, PKPoint from, PKPoint to) const;
+    virtual void addEnd(PolylineBuilder&, PKPoint /*last*/) const { }
+    virtual bool breaksAtMissingX() const { return false; }
+
+private:
+    enum class Symbol { None, Circle, Square, Triangle };
+
+    void layoutLine();
+    void layoutLevels();
+    void layoutSymbols();
+    void drawLine(PKDrawingContext&) const;
+    void drawSymbols(PKDrawingContext&, const PKRect& area) const;
+
+    LineStyle _lineStyle;
+    float _lineWidth;
+    Symbol _symbol;
+    float _symbolSize;
+    bool _filled;
+    std::vector<PKPoint> _points;
+    std::vector<PKPoint> _symbolPoints;
+};

@@ -1,0 +1,50 @@
+#pragma once
+
+#include "core/samples/PKVector.h"
+
+#include <map>
+
+// Where the stacked bars of a chart have got to at each x, upwards and downwards.
+struct PKStackTotals {
+    std::map<double, double> positive;
+    std::map<double, double> negative;
+};
+
+// The samples of a series as plain numbers, with their extents. They are read once, on the thread that builds
+// the chart, and never change: any number of plots can share them.
+class PKPlotSamples {
+public:
+    using Shared = std::shared_ptr<const PKPlotSamples>;
+
+    struct Column {
+        Column() = default;
+        explicit Column(const PKVector&);
+        explicit Column(std::vector<double>);
+
+        std::vector<double> values; // of texts: their indexes
+        bool isText = false;
+        double minimum = missingValue; // missing without any value, as the maximum
+        double maximum = missingValue;
+        bool ascending = true;
+        bool complete = true; // none is missing
+        double previous = missingValue; // just before the range
+
+        uint32_t count() const { return uint32_t(values.size()); }
+        bool isEmpty() const { return values.empty(); }
+        double at(uint32_t index) const { return index < values.size() ? values[index] : missingValue; }
+    };
+
+    static Shared make(const PKVector& x, const PKVector& y, const PKVector& link = {});
+    // The same on top of the totals, which grow by them: y holds the tops, base the bottoms.
+    Shared stackedOn(PKStackTotals&) const;
+
+    // The samples from the last one before the span to the first one after it, as [first, end). All of them
+    // where x does not ascend.
+    std::pair<uint32_t, uint32_t> indexesAround(double from, double to) const;
+    uint32_t nearestToX(double) const; // noIndex when there is none
+
+    Column x;
+    Column y;
+    std::vector<double> base;
+    PKVector link;
+};

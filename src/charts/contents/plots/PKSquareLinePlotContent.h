@@ -1,0 +1,17 @@
+#pragma once
+
+#include "charts/contents/plots/PKLinePlotContent.h"
+
+// A line of steps. A sample of a workout's time tells what was since the one before; any other holds until
+// the next, and the last of a row of dates holds for good.
+class PKSquareLinePlotContent : public PKLinePlotContent {
+public:
+    PKSquareLinePlotContent(PKContent* parent, PKPlotSource, const PKLineLook&, std::string_view xUnitsKey);
+
+private:
+    void addStep(PolylineBuilder&, PKPoint from, PKPoint to) const override;
+    void addEnd(PolylineBuilder&, PKPoint last) const override;
+    bool breaksAtMissingX() const override { return true; }
+
+    std::string _xUnitsKey;
+};

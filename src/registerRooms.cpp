@@ -7,6 +7,7 @@
 #include "athlete/PKCalculateLevelsThread.h"
 #include "charts/registerCharts.h"
 #include "import/registerImport.h"
+#include "panels/registerPanels.h"
 #include "workout/document/PKWorkoutDocument.h"
 #include "workout/PKWorkoutExpressionParser.h"
 
@@ -21,4 +22,5 @@ void registerRooms()
     registerDeviceLevels();
     registerImport();
     registerCharts();
+    registerPanels();
 }

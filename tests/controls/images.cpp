@@ -26,7 +26,7 @@ QImage pixelsOf(const PKImage& image)
 std::set<std::string> imagesNamedInTheCode()
 {
     std::set<std::string> names { "gridadd", "griddelete", "gridmenu", "gridup", "griddown", "ChartPicker",
-        "PullDown", "HorzGrabber", "VertGrabber", "question", "attention" };
+        "PullDown", "Sideways", "zeq4default", "HorzGrabber", "VertGrabber", "question", "attention" };
     const QRegularExpression request(R"((?:loadNamedImage|setImage|setCellImage)\([^;"]*"(\w+)\")");
     QDirIterator files(ZEQ_SOURCES, { "*.cpp", "*.h" }, QDir::Files, QDirIterator::Subdirectories);
     while (files.hasNext()) {

@@ -1,0 +1,3 @@
+#include "panels/registerPanels.h"
+
+void registerPanels() { }

@@ -68,6 +68,13 @@ public:
     PANativeImageWidget& peer() const { return dynamic_cast<PANativeImageWidget&>(*nativeWidget()); }
 };
 
+void setAvatars(const std::string& address)
+{
+    PKAddresses addresses;
+    addresses.avatars = address;
+    PKApp::current()->setAddresses(addresses);
+}
+
 QByteArray redPicture()
 {
     QImage red(10, 10, QImage::Format_RGB32);
@@ -86,13 +93,13 @@ TEST(ImageWindow, AsksForPicturesOnlyWhereItMay)
         return PANativeImageWidget::avatarUrl(email, 64).toString().toStdString();
     };
     EXPECT_EQ(url("ann@example.com"), "");
-    PANativeImageWidget::setAvatarService("http://pictures.example");
+    setAvatars("http://pictures.example");
     EXPECT_EQ(url("ann@example.com"), "");
-    PANativeImageWidget::setAvatarService("https://pictures.example");
+    setAvatars("https://pictures.example");
     EXPECT_EQ(url("ann@example.com"),
         "https://pictures.example/avatar/257c57037d384ae37ea27a07e8a01665?s=64&d=identicon");
     EXPECT_EQ(url(" Ann@Example.COM "), url("ann@example.com"));
-    PANativeImageWidget::setAvatarService({});
+    setAvatars({});
 }
 
 TEST(ImageWindow, ShowsItsPictureWholeOnItsBackground)
@@ -121,7 +128,7 @@ TEST(ImageWindow, FetchesAPictureUnlessItIsHuge)
     };
     for (const Case& test : cases) {
         PictureServer server(test.body);
-        PANativeImageWidget::setAvatarService(server.address());
+        setAvatars(server.address());
         ShownWindow shown;
         auto& widget = shown.make<Picture>("picture");
         widget.peer().loadAvatar("bob@example.com", 20); // given up for the next one
@@ -136,5 +143,5 @@ TEST(ImageWindow, FetchesAPictureUnlessItIsHuge)
         widget.peer().loadAvatar("ann@example.com", 20); // and the widget goes before the answer comes
     }
     QCoreApplication::processEvents();
-    PANativeImageWidget::setAvatarService({});
+    setAvatars({});
 }

@@ -28,6 +28,11 @@ TestApp::Home::Home()
     qputenv("QT_FONT_DPI", "96");
     qputenv("QT_SCALE_FACTOR", "1");
     qunsetenv("LANGUAGE");
+    // Nor to the server of the map, the one address that a session has without being told.
+    QFile addresses(top.filePath("addresses.json"));
+    if (addresses.open(QFile::WriteOnly))
+        addresses.write(R"({ "mapTiles": "" })");
+    qputenv("ZEQ_ADDRESSES", addresses.fileName().toUtf8());
     for (const QByteArray variable : { "http_proxy", "https_proxy", "all_proxy", "no_proxy" }) {
         qunsetenv(variable);
         qunsetenv(variable.toUpper());

@@ -5,6 +5,7 @@
 #include "core/documents/PKDocumentBase.h"
 #include "core/graphics/PKColor.h"
 #include "core/graphics/PKRect.h"
+#include "core/network/PKAddresses.h"
 #include "core/objects/PKActionTarget.h"
 #include "core/objects/PKThread.h"
 #include "core/text/formatString.h"
@@ -14,6 +15,7 @@
 #include <cstdio>
 #include <functional>
 #include <map>
+#include <optional>
 #include <vector>
 
 class PKFont;
@@ -245,6 +247,15 @@ public:
     // False starts a request that the computer stays awake, true releases it; requests nest.
     virtual int keepAwake(bool allowSleep) = 0;
 
+    // The world outside (addresses.cpp). Until the addresses are loaded or set, there are none.
+    PKAddresses addresses() const;
+    void setAddresses(const PKAddresses&); // what is not acceptable counts as empty
+    void loadAddresses(); // does nothing once they are loaded or set
+    // Passwords of the service, by user name. Storing returns at once, and skips an empty one.
+    virtual void storePassword(std::string_view userName, std::string_view password) = 0;
+    // For worker threads: waits for the answer, or until the asker should quit. Empty when there is none.
+    virtual std::string storedPassword(std::string_view userName, const PKThread& asker) = 0;
+
     // System
     virtual PKProxySettings proxySettings() const = 0;
     virtual bool isNetworkAvailable() const { return true; }
@@ -330,6 +341,8 @@ private:
     std::string _homeHandle;
     mutable std::mutex _colorsMutex; // chart threads ask while the user changes the scheme
     std::vector<PKColor> _colors;
+    mutable std::mutex _addressesMutex;
+    std::optional<PKAddresses> _addresses;
     std::vector<PKRunningThread> _threadQueue; // the first one runs
     std::vector<PKRunningThread> _errands;
     bool _threadsReleased = false;

@@ -4,9 +4,9 @@
 #include "core/app/PKCoreHooks.h"
 #include "core/documents/PKChartDocument.h"
 #include "core/documents/PKHomeDocumentBase.h"
+#include "core/network/urls.h"
 
 #include <algorithm>
-#include <charconv>
 
 namespace {
 
@@ -16,19 +16,6 @@ bool hasExtension(std::string_view name, std::string_view extension)
 {
     const auto& app = *PKApp::current();
     return app.compareNoCase(app.fileExtension(name), extension) == 0;
-}
-
-std::string percentDecoded(std::string_view text)
-{
-    std::string decoded;
-    while (!text.empty()) {
-        unsigned byte = 0;
-        const bool isEncoded = text[0] == '%' && text.size() >= 3
-            && std::from_chars(text.data() + 1, text.data() + 3, byte, 16).ptr == text.data() + 3;
-        decoded += isEncoded ? char(byte) : text[0];
-        text.remove_prefix(isEncoded ? 3 : 1);
-    }
-    return decoded;
 }
 
 } // namespace

@@ -3,6 +3,7 @@
 #include "core/text/numbers.h"
 #include "core/text/text.h"
 
+#include <algorithm>
 #include <charconv>
 #include <climits>
 #include <rapidjson/document.h>
@@ -74,6 +75,48 @@ double PKJsonMember::numberValue() const
     return value && value->IsNumber() ? value->GetDouble() : missingValue;
 }
 
+bool PKJsonMember::boolValue() const
+{
+    return _value && valueOf(_value)->IsTrue();
+}
+
+bool PKJsonMember::isArray() const
+{
+    return _value && valueOf(_value)->IsArray();
+}
+
+bool PKJsonMember::isObject() const
+{
+    return _value && valueOf(_value)->IsObject();
+}
+
+static bool areEqual(const Value& a, const Value& b);
+
+static bool hasMembersOf(const Value& object, const Value& other)
+{
+    return std::all_of(other.MemberBegin(), other.MemberEnd(), [&](const auto& member) {
+        const auto found = object.FindMember(member.name);
+        return found == object.MemberEnd() ? member.value.IsNull() : areEqual(found->value, member.value);
+    });
+}
+
+static bool areEqual(const Value& a, const Value& b)
+{
+    if (a.IsArray() && b.IsArray())
+        return std::equal(a.Begin(), a.End(), b.Begin(), b.End(), areEqual);
+    if (!a.IsObject() || !b.IsObject())
+        return a == b;
+    return hasMembersOf(a, b) && std::all_of(a.MemberBegin(), a.MemberEnd(), [&](const auto& member) {
+        return member.value.IsNull() || b.HasMember(member.name);
+    });
+}
+
+bool PKJsonMember::equals(const PKJsonMember& other) const
+{
+    const Value null;
+    return areEqual(_value ? *valueOf(_value) : null, other._value ? *valueOf(other._value) : null);
+}
+
 unsigned PKJsonMember::size() const
 {
     const auto* value = valueOf(_value);
@@ -125,6 +168,18 @@ void PKJsonMember::setInt(int number)
 {
     if (_value)
         valueOf(_value)->SetInt(number);
+}
+
+void PKJsonMember::setBool(bool truth)
+{
+    if (_value)
+        valueOf(_value)->SetBool(truth);
+}
+
+void PKJsonMember::setEmptyArray()
+{
+    if (_value)
+        valueOf(_value)->SetArray();
 }
 
 PKJsonMember PKJsonMember::member(std::string_view name)

@@ -18,6 +18,13 @@ public:
     double doubleValue() const; // else missingValue
     int intValue() const; // else INT_MAX
     double numberValue() const; // either form, for data from outside
+    bool boolValue() const; // false unless it is true
+
+    bool exists() const { return _value != nullptr; } // null does
+    bool isArray() const;
+    bool isObject() const;
+    // Numbers by their value, members in any order, and a member that is null like one that is absent.
+    bool equals(const PKJsonMember&) const;
 
     unsigned size() const; // members of an object or elements of an array
     PKJsonMember at(unsigned index) const;
@@ -29,6 +36,8 @@ public:
     void setString(std::string_view);
     void setDouble(double);
     void setInt(int);
+    void setBool(bool);
+    void setEmptyArray();
     PKJsonMember member(std::string_view name); // added as null when it is not there
     PKJsonMember append();
     void assignValue(const PKJsonMember&); // a deep copy

@@ -3,6 +3,8 @@
 #include "core/documents/PKDocumentKind.h"
 #include "core/objects/PKClassRegistry.h"
 #include "platform/app/PADateTimeFormatter.h"
+#include "platform/network/PAEasyWeb.h"
+#include "platform/network/PANetworkThread.h"
 
 #include <sys/stat.h>
 
@@ -15,6 +17,8 @@ PACoreApp::PACoreApp()
     , _timers(makeTimers())
     , _documents(makeDocumentStore(*this))
     , _wakeLock(makeWakeLock())
+    , _passwords(makePasswords())
+    , _networkThread(std::make_shared<PANetworkThread>())
 {
     // Qt has set the user's language for the whole C library. Numbers in files and expressions must not
     // follow.
@@ -34,9 +38,11 @@ PACoreApp::PACoreApp()
 PACoreApp::~PACoreApp()
 {
     endWork();
+    _networkThread.reset(); // it asks this object for the proxies
 }
 
 void registerPlatformClasses()
 {
     registerClass<PADateTimeFormatter>("PADateTimeFormatter");
+    registerClass<PAEasyWeb>("PAEasyWeb");
 }

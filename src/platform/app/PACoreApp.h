@@ -6,6 +6,7 @@
 #include <functional>
 #include <memory>
 
+class PANetworkThread;
 class QObject;
 
 // The application object as far as it needs no window: QtCore only, so that tests and the command line run on
@@ -116,6 +117,10 @@ public:
     void broadcastNotification(int flags, const PKObject*) override;
     int keepAwake(bool allowSleep) override;
 
+    void storePassword(std::string_view userName, std::string_view password) override;
+    std::string storedPassword(std::string_view userName, const PKThread& asker) override;
+    PANetworkThread& networkThread() const { return *_networkThread; }
+
     PKProxySettings proxySettings() const override;
     std::string systemVersion() const override;
 
@@ -134,11 +139,13 @@ private:
     // Each trade keeps its own state, defined in its source file together with the function that makes it.
     // The constructor calls these; what they return knows how to destroy itself.
     struct DocumentStore;
+    struct Passwords;
     struct Threads;
     struct Timers;
     struct WakeLock;
     static std::shared_ptr<DocumentStore> makeDocumentStore(PACoreApp&); // documents.cpp
     static std::shared_ptr<QObject> makeMainThread(); // notices.cpp
+    static std::shared_ptr<Passwords> makePasswords(); // passwords.cpp
     static std::shared_ptr<Threads> makeThreads(); // threads.cpp
     static std::shared_ptr<Timers> makeTimers(); // timers.cpp
     static std::shared_ptr<WakeLock> makeWakeLock(); // wakeLock.cpp
@@ -147,6 +154,8 @@ private:
     std::shared_ptr<Timers> _timers;
     std::shared_ptr<DocumentStore> _documents;
     std::shared_ptr<WakeLock> _wakeLock;
+    std::shared_ptr<Passwords> _passwords;
+    std::shared_ptr<PANetworkThread> _networkThread;
     std::shared_ptr<QObject> _volumeWatcher;
 };
 

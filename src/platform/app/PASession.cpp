@@ -100,6 +100,7 @@ bool PASession::start(std::string& error)
     auto& settings = *app.settingsDocument();
     installCrashReport(app.joinPath(folder, "zeq4-crashes.txt"), app.versionString());
     countStart(settings);
+    app.loadAddresses();
 
     // An empty library in its place would hide the one on a disk that is not there today.
     const std::string library = settings.dataLocation();

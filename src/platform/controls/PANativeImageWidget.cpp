@@ -1,5 +1,6 @@
 #include "platform/controls/PANativeImageWidget.h"
 
+#include "core/app/PKApp.h"
 #include "platform/drawing/PADrawingContext.h"
 #include "platform/qtTexts.h"
 
@@ -12,8 +13,6 @@
 namespace {
 constexpr int timeoutMilliseconds = 15000;
 constexpr qint64 mostBytes = 1 << 20;
-
-QUrl avatarService;
 } // namespace
 
 void PAImageWindow::setBackgroundColor(const QColor& color)
@@ -53,18 +52,14 @@ void PANativeImageWidget::setBackgroundColor(const PKColor& color)
         control()->setBackgroundColor(qtColor(color));
 }
 
-void PANativeImageWidget::setAvatarService(std::string_view address)
-{
-    avatarService = QUrl(toQString(address));
-}
-
 QUrl PANativeImageWidget::avatarUrl(std::string_view email, int size)
 {
-    if (avatarService.scheme() != "https")
+    const std::string avatars = PKApp::current()->addresses().avatars;
+    if (avatars.empty())
         return {};
     const QByteArray address = toQString(email).trimmed().toLower().toUtf8();
-    QUrl url = avatarService;
-    url.setPath("/avatar/" + QCryptographicHash::hash(address, QCryptographicHash::Md5).toHex());
+    QUrl url(toQString(avatars));
+    url.setPath(url.path() + "/avatar/" + QCryptographicHash::hash(address, QCryptographicHash::Md5).toHex());
     // Who has no picture gets a pattern.
     url.setQuery(QString("s=%1&d=identicon").arg(size));
     return url;

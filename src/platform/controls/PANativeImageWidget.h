@@ -24,9 +24,7 @@ private:
 
 class PANativeImageWidget : public PANativePeer<PKNativeImageWidget, PAImageWindow> {
 public:
-    // Where pictures of people come from: an https address. Without one nobody's e-mail address goes
-    // anywhere.
-    static void setAvatarService(std::string_view address);
+    // Empty without an address for pictures of people: then nobody's e-mail address goes anywhere.
     static QUrl avatarUrl(std::string_view email, int size);
 
     void loadAvatar(std::string_view email, int size) override;

@@ -1,0 +1,228 @@
+#include "platform/network/PANetworkThread.h"
+
+#include "core/app/PKApp.h"
+#include "core/encoding/compression.h"
+#include "core/network/PKEasyWeb.h"
+#include "core/network/urls.h"
+#include "core/text/text.h"
+#include "platform/qtTexts.h"
+
+#include <algorithm>
+#include <map>
+#include <QCoreApplication>
+#include <QEventLoop>
+#include <QNetworkAccessManager>
+#include <QNetworkProxyFactory>
+#include <QNetworkReply>
+#include <utility>
+
+namespace {
+
+using Transfer = PANetworkThread::Transfer;
+
+class ProxyByScheme : public QNetworkProxyFactory {
+    QList<QNetworkProxy> queryProxy(const QNetworkProxyQuery& query) override
+    {
+        if (isLoopbackHost(query.peerHostName().toStdString()))
+            return { QNetworkProxy::NoProxy };
+        const PKProxySettings settings = PKApp::current()->proxySettings();
+        const auto& server = query.url().scheme() == "https" ? settings.https : settings.http;
+        if (!server.enabled)
+            return { QNetworkProxy::NoProxy };
+        return { QNetworkProxy(QNetworkProxy::HttpProxy, toQString(server.host), quint16(server.port)) };
+    }
+};
+
+// When a server hangs up without a word, Qt sends the request again if it can read the body again. The first
+// one may have arrived, and two POSTs make two of a thing.
+class BodyReadOnce : public QIODevice {
+public:
+    explicit BodyReadOnce(std::string bytes)
+        : _bytes(std::move(bytes))
+    {
+        open(ReadOnly);
+    }
+    bool isSequential() const override { return true; }
+    qint64 bytesAvailable() const override { return qint64(_bytes.size() - _read) + QIODevice::bytesAvailable(); }
+
+protected:
+    qint64 readData(char* data, qint64 most) override
+    {
+        if (_read == _bytes.size())
+            return -1;
+        const size_t count = _bytes.copy(data, size_t(most), _read);
+        _read += count;
+        return qint64(count);
+    }
+    qint64 writeData(const char*, qint64) override { return -1; }
+
+private:
+    std::string _bytes;
+    size_t _read = 0;
+};
+
+QNetworkRequest requestFor(const Transfer& transfer)
+{
+    QNetworkRequest request { QUrl(toQString(transfer.url)) };
+    const auto setHeader = [&](const char* name, const std::string& value) {
+        if (!value.empty())
+            request.setRawHeader(name, QByteArray::fromStdString(value));
+    };
+    setHeader("Content-Type", transfer.contentType);
+    setHeader("Accept", "*/*");
+    setHeader("Accept-Encoding", "gzip"); // said by us, Qt leaves the inflating to us
+    setHeader("Authorization", transfer.authorization);
+    setHeader("User-Agent", transfer.userAgent);
+    request.setAttribute(QNetworkRequest::CookieLoadControlAttribute, QNetworkRequest::Manual);
+    request.setAttribute(QNetworkRequest::CookieSaveControlAttribute, QNetworkRequest::Manual);
+    // Qt would hand the token, or a form with a password, to whichever server a redirect names.
+    if (!transfer.authorization.empty() || transfer.method != "GET")
+        request.setAttribute(QNetworkRequest::RedirectPolicyAttribute, QNetworkRequest::SameOriginRedirectPolicy);
+    request.setTransferTimeout(int(transfer.longestSilence.count()));
+    return request;
+}
+
+std::string failureOf(const QNetworkReply& reply)
+{
+    // Who cancels a request does not wait for its outcome, so this is the silence that lasted too long.
+    if (reply.error() == QNetworkReply::OperationCanceledError || reply.error() == QNetworkReply::TimeoutError)
+        return noResponseMessage;
+    constexpr unsigned longestText = 63;
+    std::string text = leftCharacters(reply.errorString().toStdString(), longestText);
+    trimText(text);
+    return text;
+}
+
+} // namespace
+
+// Lives on the network thread.
+class PANetworkThread::Carrier : public QEventLoop {
+public:
+    explicit Carrier(PANetworkThread& owner)
+        : _owner(owner)
+    {
+        _manager.setProxyFactory(new ProxyByScheme); // the manager owns it
+    }
+
+    // The event only wakes the thread: what is handed over inside of Qt looks unguarded to the thread sanitizer.
+    void wake() { QCoreApplication::postEvent(this, new QEvent(QEvent::User)); }
+
+    void start(const std::shared_ptr<Transfer>& transfer)
+    {
+        QNetworkReply* const reply = send(*transfer);
+        _running[reply].transfer = transfer;
+        connect(reply, &QNetworkReply::readyRead, this, [this, reply] { receive(*reply); });
+        connect(reply, &QNetworkReply::finished, this, [this, reply] { finish(*reply); });
+    }
+
+    void abort(const Transfer& transfer)
+    {
+        const auto found = std::ranges::find_if(
+            _running, [&](const auto& entry) { return entry.second.transfer.get() == &transfer; });
+        if (found != _running.end())
+            found->first->abort();
+    }
+
+protected:
+    void customEvent(QEvent*) override { _owner.runErrands(*this); }
+
+private:
+    struct Running {
+        std::shared_ptr<Transfer> transfer;
+        Outcome outcome;
+    };
+
+    QNetworkReply* send(Transfer& transfer)
+    {
+        QNetworkRequest request = requestFor(transfer);
+        if (transfer.method == "GET")
+            return _manager.get(request);
+        request.setHeader(QNetworkRequest::ContentLengthHeader, qint64(transfer.body.size()));
+        if (transfer.method != "POST")
+            return _manager.sendCustomRequest(
+                request, QByteArray::fromStdString(transfer.method), QByteArray::fromStdString(transfer.body));
+        request.setAttribute(QNetworkRequest::DoNotBufferUploadDataAttribute, true);
+        auto body = std::make_unique<BodyReadOnce>(std::move(transfer.body));
+        QNetworkReply* const reply = _manager.post(request, body.get());
+        body.release()->setParent(reply);
+        return reply;
+    }
+
+    void receive(QNetworkReply& reply)
+    {
+        Outcome& outcome = _running.at(&reply).outcome;
+        const QByteArray bytes = reply.readAll();
+        if (outcome.body.size() + size_t(bytes.size()) <= largestInflatedSize) {
+            outcome.body.append(bytes.data(), size_t(bytes.size()));
+            return;
+        }
+        outcome.failure = "The answer is too large.";
+        reply.abort();
+    }
+
+    void finish(QNetworkReply& reply)
+    {
+        auto [transfer, outcome] = std::move(_running.extract(&reply).mapped());
+        reply.disconnect(this);
+        reply.deleteLater();
+        // A refusal comes with an error of Qt's beside its status, and so does a 200 whose body was cut.
+        const int status = reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
+        if (outcome.failure.empty() && (status == 0 || (status == 200 && reply.error() != QNetworkReply::NoError)))
+            outcome.failure = failureOf(reply);
+        else if (outcome.failure.empty())
+            outcome.status = status;
+        transfer->outcome.set_value(std::move(outcome));
+    }
+
+    PANetworkThread& _owner;
+    std::map<QNetworkReply*, Running> _running;
+    QNetworkAccessManager _manager; // last: its replies may speak up as they go
+};
+
+PANetworkThread::~PANetworkThread()
+{
+    if (!_thread.joinable())
+        return;
+    post([](Carrier& carrier) { carrier.quit(); });
+    _thread.join();
+}
+
+void PANetworkThread::start(std::shared_ptr<Transfer> transfer)
+{
+    post([transfer = std::move(transfer)](Carrier& carrier) { carrier.start(transfer); });
+}
+
+void PANetworkThread::abort(std::shared_ptr<Transfer> transfer)
+{
+    post([transfer = std::move(transfer)](Carrier& carrier) { carrier.abort(*transfer); });
+}
+
+void PANetworkThread::post(Errand errand)
+{
+    std::lock_guard lock(_mutex);
+    _errands.push_back(std::move(errand));
+    if (_carrier)
+        _carrier->wake();
+    else if (!_thread.joinable())
+        _thread = std::thread([this] { run(); });
+}
+
+void PANetworkThread::run()
+{
+    Carrier carrier(*this);
+    {
+        std::lock_guard lock(_mutex);
+        _carrier = &carrier;
+    }
+    carrier.wake();
+    carrier.exec();
+}
+
+void PANetworkThread::runErrands(Carrier& carrier)
+{
+    std::unique_lock lock(_mutex);
+    const auto errands = std::exchange(_errands, {});
+    lock.unlock();
+    for (const Errand& errand : errands)
+        errand(carrier);
+}

@@ -28,7 +28,8 @@ public:
     bool fits(const Request& request, std::vector<std::string>* captures = nullptr) const
     {
         std::smatch match;
-        if ((!_method.empty() && _method != request.method) || !std::regex_match(request.path, match, _pattern))
+        if ((!_method.empty() && _method != request.method)
+            || !std::regex_match(request.path, match, _pattern))
             return false;
         if (captures)
             captures->assign(match.begin() + 1, match.end());
@@ -145,14 +146,14 @@ private:
             answer(requestFrom(sent, sent.body), response);
         };
         // Read by the library, a form could have 8 KB at most.
-        const auto reading
-            = [this](const httplib::Request& sent, httplib::Response& response, const httplib::ContentReader& read) {
-                  std::string body;
-                  if (read([&](const char* bytes, size_t count) { return body.append(bytes, count), true; }))
-                      answer(requestFrom(sent, std::move(body)), response);
-                  else
-                      response.status = 400;
-              };
+        const auto reading = [this](const httplib::Request& sent, httplib::Response& response,
+                                 const httplib::ContentReader& read) {
+            std::string body;
+            if (read([&](const char* bytes, size_t count) { return body.append(bytes, count), true; }))
+                answer(requestFrom(sent, std::move(body)), response);
+            else
+                response.status = 400;
+        };
         _server->Get(".*", plain).Delete(".*", plain).Post(".*", reading).Put(".*", reading);
     }
 
@@ -217,7 +218,8 @@ private:
         // From a provider the body goes as it is; the library would spend its time on compressing it.
         const size_t size = answer.body.size();
         response.set_content_provider(size, answer.contentType,
-            [body = std::move(answer.body), isCut = damage == Damage::Cut](size_t, size_t, httplib::DataSink& sink) {
+            [body = std::move(answer.body), isCut = damage == Damage::Cut](
+                size_t, size_t, httplib::DataSink& sink) {
                 return sink.write(body.data(), isCut ? body.size() / 2 : body.size()) && !isCut;
             });
     }

@@ -253,6 +253,7 @@ enum : uint32_t {
     snapshotPlannedTss
     = 4047, // then planned hours, metres, kilojoules; actual TSS, hours, metres, kilojoules
     snapshotTotalTss = 4055, // then seconds, kilometres, joules
+    snapshotUnconfirmed = 4059,
     workoutTags = 4060,
     workoutDevices = 4061,
     workoutRanges = 4062,

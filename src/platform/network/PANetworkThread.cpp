@@ -43,7 +43,10 @@ public:
         open(ReadOnly);
     }
     bool isSequential() const override { return true; }
-    qint64 bytesAvailable() const override { return qint64(_bytes.size() - _read) + QIODevice::bytesAvailable(); }
+    qint64 bytesAvailable() const override
+    {
+        return qint64(_bytes.size() - _read) + QIODevice::bytesAvailable();
+    }
 
 protected:
     qint64 readData(char* data, qint64 most) override
@@ -77,7 +80,8 @@ QNetworkRequest requestFor(const Transfer& transfer)
     request.setAttribute(QNetworkRequest::CookieSaveControlAttribute, QNetworkRequest::Manual);
     // Qt would hand the token, or a form with a password, to whichever server a redirect names.
     if (!transfer.authorization.empty() || transfer.method != "GET")
-        request.setAttribute(QNetworkRequest::RedirectPolicyAttribute, QNetworkRequest::SameOriginRedirectPolicy);
+        request.setAttribute(
+            QNetworkRequest::RedirectPolicyAttribute, QNetworkRequest::SameOriginRedirectPolicy);
     request.setTransferTimeout(int(transfer.longestSilence.count()));
     return request;
 }
@@ -85,7 +89,8 @@ QNetworkRequest requestFor(const Transfer& transfer)
 std::string failureOf(const QNetworkReply& reply)
 {
     // Who cancels a request does not wait for its outcome, so this is the silence that lasted too long.
-    if (reply.error() == QNetworkReply::OperationCanceledError || reply.error() == QNetworkReply::TimeoutError)
+    if (reply.error() == QNetworkReply::OperationCanceledError
+        || reply.error() == QNetworkReply::TimeoutError)
         return noResponseMessage;
     constexpr unsigned longestText = 63;
     std::string text = leftCharacters(reply.errorString().toStdString(), longestText);
@@ -104,7 +109,8 @@ public:
         _manager.setProxyFactory(new ProxyByScheme); // the manager owns it
     }
 
-    // The event only wakes the thread: what is handed over inside of Qt looks unguarded to the thread sanitizer.
+    // The event only wakes the thread: what is handed over inside of Qt looks unguarded to the thread
+    // sanitizer.
     void wake() { QCoreApplication::postEvent(this, new QEvent(QEvent::User)); }
 
     void start(const std::shared_ptr<Transfer>& transfer)
@@ -139,8 +145,8 @@ private:
             return _manager.get(request);
         request.setHeader(QNetworkRequest::ContentLengthHeader, qint64(transfer.body.size()));
         if (transfer.method != "POST")
-            return _manager.sendCustomRequest(
-                request, QByteArray::fromStdString(transfer.method), QByteArray::fromStdString(transfer.body));
+            return _manager.sendCustomRequest(request, QByteArray::fromStdString(transfer.method),
+                QByteArray::fromStdString(transfer.body));
         request.setAttribute(QNetworkRequest::DoNotBufferUploadDataAttribute, true);
         auto body = std::make_unique<BodyReadOnce>(std::move(transfer.body));
         QNetworkReply* const reply = _manager.post(request, body.get());
@@ -167,7 +173,8 @@ private:
         reply.deleteLater();
         // A refusal comes with an error of Qt's beside its status, and so does a 200 whose body was cut.
         const int status = reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
-        if (outcome.failure.empty() && (status == 0 || (status == 200 && reply.error() != QNetworkReply::NoError)))
+        if (outcome.failure.empty()
+            && (status == 0 || (status == 200 && reply.error() != QNetworkReply::NoError)))
             outcome.failure = failureOf(reply);
         else if (outcome.failure.empty())
             outcome.status = status;

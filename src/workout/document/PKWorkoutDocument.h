@@ -45,6 +45,8 @@ struct PKServiceSnapshot {
     double actualStress = missingValue, actualHours = missingValue, actualMetres = missingValue,
            actualKilojoules = missingValue;
     PKWorkoutTotals totals;
+    std::string unconfirmed; // the body of a request that got no good answer, and may have arrived
+    bool operator==(const PKServiceSnapshot&) const = default;
 };
 
 // The plain fields of a workout: one struct, so that readers, sync and cache copy them in one go.
@@ -70,6 +72,7 @@ struct PKWorkoutFields {
     PKServiceSnapshot serviceSnapshot;
     PKTagSet tags;
     PKTagSet devices;
+    bool operator==(const PKWorkoutFields&) const = default;
 };
 
 // One workout with its recordings, ranges and notes. Any thread may call the operations: they take the update
@@ -167,6 +170,8 @@ public:
     std::string noteText(std::string_view id) const;
     void setNoteText(std::string_view id, std::string_view text);
     void addNotesFromText(std::string_view text);
+    // Both in one step that nobody can come between. The edit answers whether it changed anything.
+    bool editFieldsAndNotes(const std::function<bool(PKWorkoutFields&, std::vector<PKWorkoutNote>&)>&);
 
     // Documents on disk (loading.cpp, saving.cpp)
     std::string documentType() const override;

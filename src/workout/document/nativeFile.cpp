@@ -41,6 +41,7 @@ constexpr StoredMember<PKServiceSnapshot, std::string> snapshotTexts[] = {
     { 4, &PKServiceSnapshot::code },
     { 5, &PKServiceSnapshot::lastModification },
     { 6, &PKServiceSnapshot::workoutType },
+    { Field::snapshotUnconfirmed - Field::snapshotStart, &PKServiceSnapshot::unconfirmed },
 };
 constexpr StoredMember<PKServiceSnapshot, double> snapshotNumbers[] = {
     { 0, &PKServiceSnapshot::plannedStress },

@@ -68,14 +68,27 @@ std::string PKWorkoutDocument::noteText(std::string_view id) const
 
 void PKWorkoutDocument::setNoteText(std::string_view id, std::string_view text)
 {
-    auto notes = this->notes();
-    const auto note = std::ranges::find(notes, id, &PKWorkoutNote::name);
-    if (note == notes.end()) {
+    // In place: a copy written back would undo what a sync has learned of the note meanwhile.
+    const bool isKnown = editFieldsAndNotes([&](PKWorkoutFields&, std::vector<PKWorkoutNote>& notes) {
+        const auto note = std::ranges::find(notes, id, &PKWorkoutNote::name);
+        if (note != notes.end())
+            note->setText(text);
+        return note != notes.end();
+    });
+    if (!isKnown)
         addNote(id, text);
-        return;
+}
+
+bool PKWorkoutDocument::editFieldsAndNotes(
+    const std::function<bool(PKWorkoutFields&, std::vector<PKWorkoutNote>&)>& edit)
+{
+    {
+        PKUniqueLock lock("PKWorkoutDocument::editFieldsAndNotes", updateMutex());
+        if (!edit(_fields, _notes))
+            return false;
     }
-    note->setText(text);
-    setNote(*note);
+    setModified(true);
+    return true;
 }
 
 void PKWorkoutDocument::addNotesFromText(std::string_view text)

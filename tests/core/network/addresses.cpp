@@ -28,7 +28,8 @@ PKAddresses readFrom(std::string_view json, std::string_view hosts = {})
 
 TEST(Addresses, ComeInOneFormWithDefaultsOnlyForTheMap)
 {
-    const auto addresses = readFrom(R"({ "serviceApi": "https://a.example/v", "serviceToken": "https://a.example/t/",
+    const auto addresses
+        = readFrom(R"({ "serviceApi": "https://a.example/v", "serviceToken": "https://a.example/t/",
         "helpSite": "http://h.example//", "serviceClientSecret": "s e", "mapTerms": "" })");
     EXPECT_TRUE(addresses.hasService());
     EXPECT_EQ(addresses.serviceApi, "https://a.example/v/");
@@ -61,7 +62,8 @@ TEST(Addresses, AFileThatDoesNotParseIsToldAndGivesTheDefaults)
 {
     testing::internal::CaptureStderr();
     const auto addresses = readFrom(R"({ "usage": "https://u.example", )");
-    EXPECT_THAT(testing::internal::GetCapturedStderr(), testing::HasSubstr("addresses.json. Error parsing JSON"));
+    EXPECT_THAT(
+        testing::internal::GetCapturedStderr(), testing::HasSubstr("addresses.json. Error parsing JSON"));
     EXPECT_EQ(addresses.usage, "");
     EXPECT_EQ(addresses.mapTerms, "https://www.openstreetmap.org/copyright");
 }

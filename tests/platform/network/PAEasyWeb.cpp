@@ -25,7 +25,8 @@ using testing::StartsWith;
 struct EasyWeb : testing::Test {
     EasyWeb()
     {
-        server.route({}, "/echo", [](const auto& request) { return Answer { .body = "got " + request.body }; });
+        server.route(
+            {}, "/echo", [](const auto& request) { return Answer { .body = "got " + request.body }; });
     }
     StandInServer server;
     PAEasyWeb web;
@@ -78,7 +79,8 @@ TEST_F(EasyWeb, OnlyAWhole200IsASuccess)
 {
     for (const int status : { 201, 401, 404, 500 }) {
         server.order({}, "/echo", 1, { .status = status });
-        EXPECT_EQ(web.postJson(server.url("/echo"), "{}"), formatString(R"({"error":"HTTP error %d"})", status));
+        EXPECT_EQ(
+            web.postJson(server.url("/echo"), "{}"), formatString(R"({"error":"HTTP error %d"})", status));
         EXPECT_EQ(web.lastStatus(), status);
     }
     server.order({}, "/echo", 1, { .damage = Damage::Cut });
@@ -99,7 +101,8 @@ TEST_F(EasyWeb, InflatesWhatIsSoundAndKeepsNoCookies)
     std::string packed;
     ASSERT_TRUE(gzipString("plain", packed));
     server.route("GET", "/packed", [&](const auto&) {
-        return Answer { .body = packed, .headers = { { "Content-Encoding", "gzip" }, { "Set-Cookie", "a=b" } } };
+        return Answer { .body = packed,
+            .headers = { { "Content-Encoding", "gzip" }, { "Set-Cookie", "a=b" } } };
     });
     server.serve("/broken", "\x1F\x8B and no more");
     EXPECT_EQ(web.get(server.url("/packed")), "plain");
@@ -121,8 +124,9 @@ TEST_F(EasyWeb, ARedirectTakesNoTokenAndNoFormToAnotherServer)
 {
     StandInServer other;
     other.serve("/there", "moved");
-    server.route({}, "/away",
-        [&](const auto&) { return Answer { .status = 307, .headers = { { "Location", other.url("/there") } } }; });
+    server.route({}, "/away", [&](const auto&) {
+        return Answer { .status = 307, .headers = { { "Location", other.url("/there") } } };
+    });
     web.postForm(server.url("/away"), "password=1");
     EXPECT_EQ(other.count(), 0u);
     EXPECT_EQ(web.get(server.url("/away")), "moved");
@@ -147,10 +151,11 @@ TEST_F(EasyWeb, RefusesACertificateThatNobodyVouchesFor)
 {
     const TestFolder folder;
     const std::string key = folder / "key.pem", certificate = folder / "certificate.pem";
-    ASSERT_EQ(std::system(("openssl req -x509 -newkey rsa:2048 -nodes -batch -days 2 -subj /CN=localhost -addext "
-                           "subjectAltName=IP:127.0.0.1 -keyout '"
-                  + key + "' -out '" + certificate + "' 2>/dev/null")
-                              .c_str()),
+    ASSERT_EQ(
+        std::system(("openssl req -x509 -newkey rsa:2048 -nodes -batch -days 2 -subj /CN=localhost -addext "
+                     "subjectAltName=IP:127.0.0.1 -keyout '"
+            + key + "' -out '" + certificate + "' 2>/dev/null")
+                        .c_str()),
         0);
     QFile keyFile(toQString(key));
     ASSERT_TRUE(keyFile.open(QFile::ReadOnly));

@@ -16,6 +16,7 @@ public:
     Value mergeDataFrames(const PKDataFrame& left, const PKDataFrame& right) override;
 
 protected:
+    Value evaluateStatements() override;
     Value evaluateSymbol(std::string_view name) override;
     Value evaluateBuiltinFunction(std::string_view name, std::span<const Value> arguments) override;
 

@@ -74,6 +74,19 @@ PKVector paceOf(const PKVector& speed, double atOneKph)
 }
 } // namespace
 
+// A column of a CSV file may have any name, "@core temp" for one, and charts ask for it by that name.
+Value PKWorkoutExpressionParser::evaluateStatements()
+{
+    const auto* workout = dynamic_cast<PKWorkoutDocument*>(_document);
+    const std::string text = characterText(0, uint32_t(_characters.size()));
+    if (!workout || !text.starts_with(foreignChannelPrefix) || foreignChannel(*workout, text).empty())
+        return PKExpressionParser::evaluateStatements();
+    advance(); // editors colour its first word
+    _currentToken.reset();
+    _position = uint32_t(_characters.size());
+    return evaluateSymbol(text);
+}
+
 Value PKWorkoutExpressionParser::evaluateSymbol(std::string_view name)
 {
     const auto* workout = dynamic_cast<PKWorkoutDocument*>(_document);

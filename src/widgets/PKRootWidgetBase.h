@@ -13,6 +13,7 @@ public:
     {
     }
     virtual void setDocument(PKDocumentBase*) = 0; // null empties the pane
+    virtual void showOpenFailure(std::string_view /*path*/, std::string_view /*reason*/) { }
     virtual void closeCurrentDocument() = 0;
     virtual bool exploreTo(std::string_view) = 0;
 };

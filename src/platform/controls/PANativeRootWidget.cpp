@@ -66,17 +66,19 @@ void PANativeRootWidget::attachDocument(std::string_view path)
     closeDocument();
     if (!path.empty())
         _document = PKApp::current()->openDocument(path, _handle);
-    if (!_document)
-        _handle.clear(); // it says why, which the opener has reported
+    const std::string reason = _document ? std::string() : std::exchange(_handle, {});
     if (control() && _document)
         control()->setWindowTitle(
             toQString(PKApp::current()->buildText() + " - " + _document->documentTitle()));
     if (rootWidget())
         rootWidget()->setDocument(_document);
+    if (rootWidget() && !_document && !path.empty())
+        rootWidget()->showOpenFailure(path, reason);
 }
 
 void PANativeRootWidget::detachDocument()
 {
+    _postedPath.reset(); // it was chosen at the place that the pane leaves
     if (rootWidget()) {
         rootWidget()->commitPending();
         rootWidget()->closeCurrentDocument();
@@ -86,8 +88,12 @@ void PANativeRootWidget::detachDocument()
 
 void PANativeRootWidget::postAttachDocument(std::string_view path)
 {
-    QMetaObject::invokeMethod(
-        context(), [this, path = std::string(path)] { attachDocument(path); }, Qt::QueuedConnection);
+    _postedPath = path;
+    const auto attachNewest = [this] {
+        if (const auto newest = std::exchange(_postedPath, {}))
+            attachDocument(*newest);
+    };
+    QMetaObject::invokeMethod(context(), attachNewest, Qt::QueuedConnection);
 }
 
 void PANativeRootWidget::postExplore(std::string_view text)

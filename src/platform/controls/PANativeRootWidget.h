@@ -2,6 +2,8 @@
 
 #include "platform/controls/PANativeCustomWidget.h"
 
+#include <optional>
+
 class PKDocumentBase;
 class PKRootWidgetBase;
 
@@ -34,4 +36,5 @@ private:
 
     PKDocumentBase* _document = nullptr;
     std::string _handle;
+    std::optional<std::string> _postedPath; // who runs through the list with a key wants only the last row
 };

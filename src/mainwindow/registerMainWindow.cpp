@@ -1,0 +1,25 @@
+#include "mainwindow/registerMainWindow.h"
+
+#include "core/app/PKCoreHooks.h"
+#include "mainwindow/root/PKRootWidget.h"
+
+void registerMainWindow()
+{
+    PKCoreHooks& hooks = coreHooks();
+    hooks.importChartData = [](std::string_view fileName, std::string_view bytes, std::string& kind) {
+        PKRootWidget* const root = PKApp::current()->rootWidget();
+        return root && root->importChartData(fileName, bytes, kind);
+    };
+    hooks.importChartZip = [](std::string_view path, std::string& kind) {
+        PKRootWidget* const root = PKApp::current()->rootWidget();
+        return root && root->importChartZip(path, kind);
+    };
+    hooks.openChartFile = [](std::string_view kind, std::string_view fileName) {
+        if (PKRootWidget* const root = PKApp::current()->rootWidget())
+            root->openChartFile(kind, fileName);
+    };
+    hooks.leaveFolder = [](std::string_view folder) {
+        if (PKRootWidget* const root = PKApp::current()->rootWidget())
+            root->leaveFolder(folder);
+    };
+}

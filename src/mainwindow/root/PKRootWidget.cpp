@@ -1,0 +1,149 @@
+#include "mainwindow/root/PKRootWidget.h"
+
+#include "core/app/PKNotices.h"
+#include "mainwindow/explorer/PKExplorerWidget.h"
+#include "mainwindow/lineHeights.h"
+#include "mainwindow/mainbar/PKMainBarWidget.h"
+#include "mainwindow/root/PKLeftWidget.h"
+#include "mainwindow/root/PKTwoUpWidget.h"
+#include "mainwindow/views/PKViewWidget.h"
+#include "widgets/PKStaticWidget.h"
+
+namespace {
+using Orientation = PKTwoUpWidget::Orientation;
+using Resizing = PKTwoUpWidget::Resizing;
+
+constexpr float mainBarLines = 4;
+constexpr float messagePercent = 130;
+constexpr std::string_view statusPrefix = "status"; // of every progress hint's name
+} // namespace
+
+PKRootWidget::PKRootWidget()
+    : _mainBar(make<PKMainBarWidget>("maintoolbar"))
+    , _clientSplit(make<PKTwoUpWidget>("clientsplit", Orientation::SideBySide, Resizing::KeepsFirst))
+    , _leftWidget(_clientSplit.make<PKLeftWidget>("leftwidget"))
+    , _messageText(_clientSplit.make<PKStaticWidget>("messagetext"))
+    , _documentSplit(
+          _clientSplit.make<PKTwoUpWidget>("documentsplit", Orientation::SideBySide, Resizing::KeepsSecond))
+    , _viewSplit(
+          _documentSplit.make<PKTwoUpWidget>("viewsplit", Orientation::Stacked, Resizing::InProportion))
+    , _rangeExplorer(_documentSplit.make<PKExplorerWidget>("filterexplorer", PKExplorerWidget::Kind::Ranges))
+{
+    setName("root");
+    setRootContent(std::make_unique<PKContent>());
+    _messageText.setFont(PKApp::current()->font(messagePercent, false, false, false));
+    _messageText.rootContent()->setVerticalAlignment(VerticalAlignment::Middle);
+    _messageText.rootContent()->setHorizontalAlignment(HorizontalAlignment::Center);
+    _messageText.rootContent()->setInsets({ lineHeights(2), 0, lineHeights(2), 0 });
+    arrangeSplits();
+    refresh();
+    restorePlace();
+    startTimers();
+}
+
+PKRootWidget::~PKRootWidget()
+{
+    // The panels go while their document is open and their pane still answers.
+    deleteViews();
+    deletePeer();
+    deleteChildren();
+}
+
+PKExplorerWidget& PKRootWidget::explorer() const
+{
+    return _leftWidget.explorer();
+}
+
+const PKActionMap& PKRootWidget::actionMap() const
+{
+    static constexpr PKActionEntry entries[] = {
+        { "clientsplit", "doubleclicked", actionHandler<&PKRootWidget::onClientSplitDoubleClicked> },
+        { "documentsplit", "doubleclicked", actionHandler<&PKRootWidget::onDocumentSplitDoubleClicked> },
+        { "viewsplit", "doubleclicked", actionHandler<&PKRootWidget::onViewSplitDoubleClicked> },
+        { "clientsplit", "changed", actionHandler<&PKRootWidget::onClientSplitChanged> },
+        { "documentsplit", "changed", actionHandler<&PKRootWidget::onDocumentSplitChanged> },
+        { "viewsplit", "changed", actionHandler<&PKRootWidget::onViewSplitChanged> },
+        { "splitleft", "clicked", actionHandler<&PKRootWidget::onSplitLeftClicked> },
+        { "splitbottom", "clicked", actionHandler<&PKRootWidget::onSplitBottomClicked> },
+        { "splitright", "clicked", actionHandler<&PKRootWidget::onSplitRightClicked> },
+
+        { "zeq4button", "clicked", actionHandler<&PKRootWidget::onProductButtonClicked> },
+        { "burgerbutton", "clicked", actionHandler<&PKRootWidget::onBurgerButtonClicked> },
+        { "burgermenu", "clicked", actionHandler<&PKRootWidget::onBurgerMenuClicked> },
+
+        { "explorerwidget", "changed", actionHandler<&PKRootWidget::onExplorerChanged> },
+        { "explorerwidget", "doubleclicked", actionHandler<&PKRootWidget::onExplorerDoubleClicked> },
+        { "filterexplorer", "changed", actionHandler<&PKRootWidget::onRangeExplorerChanged> },
+        { "sportfilterwidget", "changed", actionHandler<&PKRootWidget::onSportFilterChanged> },
+        { "", "followsport", actionHandler<&PKRootWidget::followSport> },
+
+        { "", "synctimer", actionHandler<&PKRootWidget::onSyncTimer> },
+        { "", "chartexchangetimer", actionHandler<&PKRootWidget::onChartExchangeTimer> },
+        { "", "updatecharts", actionHandler<&PKRootWidget::onUpdateChartsTimer> },
+    };
+    static const PKActionMap map { &PKCustomWidget::actionMap(), entries };
+    return map;
+}
+
+bool PKRootWidget::sendAction(std::string_view sender, std::string_view action, std::string_view argument)
+{
+    // The handlers may delete whoever owns these texts.
+    const std::string ownSender(sender), ownAction(action), ownArgument(argument);
+    const bool isStatusButton = sender.starts_with(statusPrefix) && action == "clicked";
+    const bool isStatusTimer = sender == name() && action.starts_with(statusPrefix);
+    if (isStatusButton || isStatusTimer) {
+        closeStatusLine(isStatusButton ? ownSender : ownAction);
+        return true;
+    }
+    const auto alive = life().watch();
+    bool isHandled = PKWidgetBase::sendAction(ownSender, ownAction, ownArgument);
+    if (alive && document())
+        isHandled |= document()->sendAction(ownSender, ownAction, ownArgument);
+    return PKApp::current()->sendAction(ownSender, ownAction, ownArgument) || isHandled;
+}
+
+void PKRootWidget::onRangeExplorerChanged(std::string_view)
+{
+    sendNotice(Notice::rangeSelectionChanged);
+}
+
+void PKRootWidget::onSportFilterChanged(std::string_view)
+{
+    sendNotice(Notice::sportOrDayChanged);
+}
+
+void PKRootWidget::onUpdate(int noticeFlags, const PKObject* hint)
+{
+    if (!PKApp::current()->isMainThread())
+        return;
+    const ProgramMove relisting(*this);
+    if (noticeFlags & Notice::newChartCountChanged)
+        updatePickerCount();
+    if (const auto* progress = dynamic_cast<const PKProgressHint*>(hint);
+        progress && noticeFlags & Notice::progress)
+        showProgress(*progress);
+    if (noticeFlags & Notice::unitsChanged && document() && document()->parentDocument())
+        document()->parentDocument()->updateFromChildDocument(*document());
+    // Later: the page on which the user chose another sport may be what sends this.
+    if (noticeFlags & Notice::documentChanged && _mainView && _mainView->sportGroup() != shownSportGroup())
+        postAction(name(), "followsport", {});
+    if (noticeFlags & (Notice::chartChanged | Notice::linkedChartsChanged | Notice::selectedChartChanged))
+        updateLowerView(noticeFlags, hint);
+    PKCustomWidget::onUpdate(noticeFlags, hint);
+}
+
+void PKRootWidget::layoutContent()
+{
+    PKCustomWidget::layoutContent();
+    const PKSize whole = size();
+    const float barHeight = std::round(lineHeights(mainBarLines));
+    _mainBar.setFrame({ 0, 0, whole.width, barHeight });
+    _clientSplit.setFrame({ 0, barHeight, whole.width, std::max(0.f, whole.height - barHeight) });
+}
+
+void PKRootWidget::refresh()
+{
+    PKCustomWidget::refresh();
+    rootContent()->setFillColor(PKApp::current()->paletteColor(InterfaceColor::view));
+    rootContent()->setTextColor(PKApp::current()->paletteColor(InterfaceColor::text));
+}

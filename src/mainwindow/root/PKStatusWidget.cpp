@@ -1,0 +1,144 @@
+#include "mainwindow/root/PKStatusWidget.h"
+
+#include "core/app/PKNotices.h"
+#include "mainwindow/lineHeights.h"
+#include "widgets/contents/PKBevelContent.h"
+#include "widgets/PKButtonWidget.h"
+#include "widgets/PKStaticWidget.h"
+
+#include <algorithm>
+
+namespace {
+constexpr float titlePercent = 120;
+
+PKButtonWidget& makeStatusButton(PKCustomWidget& line)
+{
+    auto& button = line.make<PKButtonWidget>("statusbutton");
+    button.setImage("cancel");
+    button.setColors({ .background = InterfaceColor::bar });
+    if (auto* peer = button.nativeWidget())
+        peer->setBorderEdges(0);
+    return button;
+}
+} // namespace
+
+PKStatusProgressWidget::PKStatusProgressWidget(PKCustomWidget* parent)
+    : PKCustomWidget("PANativeCustomWidget", parent)
+{
+    setRootContent(std::make_unique<PKContent>());
+    rootContent()->setMargins({ 1, 1, 1, 1 });
+    _bar = &PKContent::make<PKContent>(*rootContent());
+}
+
+void PKStatusProgressWidget::setProgress(double minimum, double maximum, double value)
+{
+    _minimum = minimum;
+    _maximum = maximum;
+    if (minimum <= value && value <= maximum)
+        _value = value;
+    relayout();
+}
+
+void PKStatusProgressWidget::layoutContent()
+{
+    PKCustomWidget::layoutContent();
+    if (!hasRange())
+        return;
+    PKRect filled = bounds();
+    filled.width *= float((std::clamp(_value, _minimum, _maximum) - _minimum) / (_maximum - _minimum));
+    _bar->setFrame(filled);
+}
+
+void PKStatusProgressWidget::refresh()
+{
+    const PKColor color = PKApp::current()->paletteColor(InterfaceColor::text);
+    rootContent()->setStrokeColor(color);
+    _bar->setFillColor(color);
+    PKCustomWidget::refresh();
+}
+
+PKStatusWidget::PKStatusWidget(PKCustomWidget* parent)
+    : PKCustomWidget("PANativeCustomWidget", parent)
+    , _title(make<PKStaticWidget>("title"))
+    , _progress(make<PKStatusProgressWidget>("progress"))
+    , _button(makeStatusButton(*this))
+    , _message(make<PKStaticWidget>("message"))
+{
+    setRootContent(std::make_unique<PKBevelContent>());
+    _title.setFont(PKApp::current()->font(titlePercent, false, false, false));
+    _title.rootContent()->setTextWrap(TextWrap::Ellipsis);
+    refresh();
+}
+
+const PKActionMap& PKStatusWidget::actionMap() const
+{
+    static constexpr PKActionEntry entries[] = {
+        { "statusbutton", "clicked", actionHandler<&PKStatusWidget::onStatusButtonClicked> },
+    };
+    static const PKActionMap map { &PKCustomWidget::actionMap(), entries };
+    return map;
+}
+
+void PKStatusWidget::showHint(const PKProgressHint& hint)
+{
+    // A line that is on its way out stops nothing: its job may have gone on to something else.
+    _job = hint.removalDelay == missingFloat ? hint.reportingThread : nullptr;
+    _isError = !hint.error.empty();
+    _title.setText(_isError ? "An error occurred." : hint.title);
+    _title.setValid(!_isError);
+    _message.setText(_isError ? hint.error : hint.message);
+    _message.setValid(!_isError);
+    _progress.setProgress(hint.minimum, hint.maximum, hint.value);
+}
+
+void PKStatusWidget::stopJob()
+{
+    if (_job)
+        _job->requestQuit();
+}
+
+PKStatusWidget::Frames PKStatusWidget::arrange(float width, float limit) const
+{
+    const PKFont& titleFont = *_title.rootContent()->font();
+    const float left = std::round(characterWidths(3)) / 2;
+    const float innerWidth = std::max(0.f, width - 2 * left);
+    const float side = titleFont.lineHeight();
+
+    Frames frames;
+    frames.title = { left, std::round(lineHeights(2)) / 2, 0, side };
+    frames.title.setWidth(innerWidth - side - titleFont.averageCharacterWidth());
+    frames.button = { left + innerWidth - side, frames.title.y, side, side };
+    frames.bottom = frames.title.bottom();
+    if (showsProgress()) {
+        frames.progress = { left, frames.bottom + lineHeights(0.8f), innerWidth, lineHeights(0.8f) };
+        frames.bottom = frames.progress.bottom();
+    }
+    if (const std::string text = _message.text(); !text.empty()) {
+        frames.message = { left, frames.bottom + lineHeights(0.5f), innerWidth, lineHeights(3) };
+        if (_isError) {
+            const float needed
+                = _message.rootContent()->measureText({ innerWidth, missingFloat }, text).height
+                + lineHeights(1);
+            frames.message.height
+                = std::max(frames.message.height, std::min(needed, limit - frames.message.y));
+        }
+        frames.bottom = frames.message.bottom();
+    }
+    return frames;
+}
+
+float PKStatusWidget::heightFor(float width, float limit) const
+{
+    return std::round(arrange(width, limit).bottom);
+}
+
+void PKStatusWidget::layoutContent()
+{
+    const Frames frames = arrange(size().width, size().height);
+    _title.setFrame(frames.title);
+    _button.setSize(frames.button);
+    _progress.setVisible(showsProgress());
+    _progress.setFrame(frames.progress);
+    _message.setFrame(frames.message);
+    PKCustomWidget::layoutContent();
+}

@@ -1,0 +1,70 @@
+#pragma once
+
+#include "widgets/PKCustomWidget.h"
+
+#include <array>
+
+// Two of its children with a splitter between them. A pane below the least size is collapsed, and the other
+// one takes the whole area. Raises "changed" when a pane comes or goes and at the end of a drag; its splitter
+// raises "doubleclicked" under the same name.
+class PKTwoUpWidget : public PKCustomWidget {
+public:
+    enum class Orientation { SideBySide, Stacked };
+    enum class Resizing { InProportion, KeepsFirst, KeepsSecond };
+    PKTwoUpWidget(PKCustomWidget* parent, Orientation, Resizing);
+
+    void setName(std::string_view) override;
+    // Null for none. The one before is hidden and stays a child.
+    void setFirstView(PKWidgetBase* view) { setView(first, view); }
+    void setSecondView(PKWidgetBase*); // these hear "hide" and "show"
+
+    // Along the split
+    float minimumSize() const { return _minimumSize; }
+    float firstSize() const { return _panes[first].size; }
+    float secondSize() const { return _panes[second].size; }
+    void setFirstSize(float size) { setPaneSize(first, size); }
+    void setSecondSize(float size) { setPaneSize(second, size); }
+    void setSplitRatio(float);
+
+    bool isFirstCollapsed() const { return isCollapsed(first); }
+    bool isSecondCollapsed() const { return isCollapsed(second); }
+    // Only with both views. A pane comes back as large as it was.
+    void collapseFirst() { collapse(first); }
+    void collapseSecond() { collapse(second); }
+    void expandFirst() { expand(first); }
+    void expandSecond() { expand(second); }
+
+    void layoutContent() override;
+    void splitterDragBegan() override { _isDragging = true; }
+    void splitterMoved(float position) override { setFirstSize(position); }
+    void splitterDragEnded() override;
+
+private:
+    enum Side { first, second };
+    struct Pane {
+        PKWeakPointer<PKWidgetBase> view;
+        float size = 1;
+        float savedSize = 1; // when both panes were last open and at rest
+    };
+
+    Pane& otherPane(Side side) { return _panes[side == first ? second : first]; }
+    bool hasBothViews() const { return _panes[first].view && _panes[second].view; }
+    float room() const; // for both panes; not above 0 until the window has a size
+    PKRect strip(float start, float length) const;
+    void setView(Side, PKWidgetBase*);
+    void setPaneSize(Side, float size);
+    bool isCollapsed(Side) const;
+    void collapse(Side);
+    void expand(Side);
+    void distributeSizes();
+    void placeViews();
+    void showAlone(Side);
+
+    const Orientation _orientation;
+    const Resizing _resizing;
+    const float _thickness;
+    const float _minimumSize;
+    PKWidgetBase& _splitter;
+    std::array<Pane, 2> _panes;
+    bool _isDragging = false;
+};

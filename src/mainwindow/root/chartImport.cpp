@@ -1,0 +1,287 @@
+#include "athlete/document/PKAthleteDocument.h"
+#include "athlete/library/PKHomeDocument.h"
+#include "athlete/library/PKSettingsDocument.h"
+#include "core/app/chartLinks.h"
+#include "core/channelTables.h"
+#include "core/documents/PKChartDocument.h"
+#include "core/encoding/PKReader.h"
+#include "core/encoding/PKZipFile.h"
+#include "mainwindow/explorer/PKExplorerWidget.h"
+#include "mainwindow/root/PKRootWidget.h"
+#include "mainwindow/saveChanged.h"
+
+#include <algorithm>
+
+namespace {
+
+bool isKindOfChart(std::string_view kind)
+{
+    return kind == DocumentKind::athlete || kind == DocumentKind::workout;
+}
+
+std::string myChartsPath(std::string_view kind, std::string_view fileName)
+{
+    const auto& app = *PKApp::current();
+    return app.joinPath(app.homeDocument()->chartLibraryFolder(kind), fileName);
+}
+
+bool refuseChart(std::string_view reason)
+{
+    PKApp::current()->showError(formatString("Error reading chart file. %s\n", reason));
+    return false;
+}
+
+// Empty with the reason.
+std::string kindOfChartData(std::string_view fileName, std::string_view bytes, std::string& error)
+{
+    PKChartDocument chart;
+    PKMemoryReader reader(bytes, fileName);
+    if (!chart.loadDocument(reader, chartExtension, error))
+        return {};
+    if (isKindOfChart(chart.documentType()))
+        return chart.documentType();
+    error = "It is made neither for an athlete nor for a workout.";
+    return {};
+}
+
+// Her copy counts as changed when it differs from what My Charts had when it was opened. Opened only after
+// that was replaced, it would pass for her own work.
+void openCopyBeforeReplacing(
+    PKAthleteDocument& athlete, std::string_view kind, std::string_view sportGroup, std::string_view fileName)
+{
+    const auto& app = *PKApp::current();
+    if (app.fileExists(app.joinPath(athlete.chartsFolder(kind, sportGroup), fileName)))
+        athlete.openChartDocument(kind, sportGroup, fileName);
+}
+
+[[nodiscard]] bool copyCloudChart(std::string_view kind, std::string_view fileName, std::string& error)
+{
+    const auto& app = *PKApp::current();
+    const std::string source = app.joinPath(app.settingsDocument()->cloudLibraryFolder(kind), fileName);
+    const std::string target = myChartsPath(kind, fileName);
+    std::string bytes;
+    if (app.readFile(source, bytes, error) && app.writeFile(target, bytes, error))
+        return true;
+    error = formatString("Unable to copy %s to %s. %s", source, target, error);
+    return false;
+}
+
+// Null when My Charts has none that opens.
+std::unique_ptr<PKPanelConfig> myChartsDefinition(std::string_view kind, std::string_view fileName)
+{
+    const std::string path = myChartsPath(kind, fileName);
+    if (fileName.empty() || !PKApp::current()->fileExists(path))
+        return nullptr;
+    const OpenedDocument<PKChartDocument> chart(path);
+    return chart && chart->configuration() ? chart->configuration()->clone() : nullptr;
+}
+
+void copyLinkedCloudCharts(std::string_view kind, const PKPanelConfig& definition)
+{
+    auto& app = *PKApp::current();
+    for (const std::string& link : definition.linkedCharts()) {
+        const std::string name = safeChartName(link);
+        if (std::string error;
+            !name.empty() && app.isMissing(myChartsPath(kind, name)) && !copyCloudChart(kind, name, error))
+            app.log("Error copying linked chart %s to %s",
+                app.joinPath(app.settingsDocument()->cloudLibraryFolder(kind), name),
+                myChartsPath(kind, name));
+    }
+}
+
+// The document stays, and with it the tab's place; at no moment is she without the chart.
+void replaceDefinition(PKChartDocument& copy, const PKPanelConfig& original)
+{
+    copy.takeSnapshot(original);
+    if (!copy.isChartModified())
+        return;
+    {
+        PKUniqueLock lock("replaceDefinition", copy.updateMutex());
+        copy.setConfiguration(original.clone());
+    }
+    saveChanged(copy);
+}
+
+// With it come the linked charts that she has not changed.
+void renewCopy(PKAthleteDocument& athlete, std::string_view kind, std::string_view sportGroup,
+    std::string_view fileName, const PKPanelConfig& original)
+{
+    if (PKChartDocument* const copy = athlete.openChartDocument(kind, sportGroup, fileName))
+        replaceDefinition(*copy, original);
+    for (const std::string& link : original.linkedCharts()) {
+        PKChartDocument* const copy = athlete.openChartDocument(kind, sportGroup, link);
+        if (!copy || copy->isChartModified())
+            continue;
+        if (const auto linked = myChartsDefinition(kind, copy->fileName()))
+            replaceDefinition(*copy, *linked);
+    }
+}
+
+bool mayReplaceFile(std::string_view fileName)
+{
+    return PKApp::current()->alert(
+               formatString("\"%s\" already exists. Do you want to replace it?", fileName),
+               "A file or folder with the same name already exists. Replacing it will overwrite its current "
+               "contents.",
+               "Replace|Cancel")
+        == 0;
+}
+
+bool mayOverwriteMyChart(std::string_view fileName)
+{
+    return PKApp::current()->alert(
+               formatString("\"%s\" is already in My Charts. Do you want to overwrite it?", fileName),
+               "This chart is already in your My Charts folder. If you choose to overwrite it then any "
+               "changes "
+               "you made will be lost. Do you want to continue?",
+               "Overwrite|Cancel")
+        == 0;
+}
+
+bool mayReplaceChangedCopy(std::string_view fileName)
+{
+    return PKApp::current()->alert(
+               formatString("\"%s\" is already checked out. Do you want to continue?", fileName),
+               "This chart is already checked-out and changed. If you continue then your version of the "
+               "chart "
+               "will be replaced with the version from the Chart Library.",
+               "Continue|Cancel")
+        == 0;
+}
+
+} // namespace
+
+bool PKRootWidget::importChartData(std::string_view givenName, std::string_view bytes, std::string& kind)
+{
+    auto& app = *PKApp::current();
+    kind.clear();
+    if (!document())
+        return false;
+    const std::string fileName = safeChartName(givenName);
+    if (fileName.empty())
+        return refuseChart(formatString("\"%s\" is no name for a chart.", givenName));
+    std::string error;
+    kind = kindOfChartData(fileName, bytes, error);
+    if (kind.empty())
+        return refuseChart(error);
+
+    const std::string target = myChartsPath(kind, fileName);
+    openCopyBeforeReplacing(*currentAthleteDocument(), kind, sportGroupForCheckout(kind), fileName);
+    if (app.fileExists(target) && !mayReplaceFile(fileName))
+        return false;
+    if (app.writeFile(target, bytes, error))
+        return true;
+    app.showError(formatString("Unable to save chart. %s", error));
+    return false;
+}
+
+bool PKRootWidget::importChartFile(std::string_view path, std::string& kind)
+{
+    const auto& app = *PKApp::current();
+    kind.clear();
+    std::string bytes, error;
+    return app.readFile(path, bytes, error) ? importChartData(app.fileName(path), bytes, kind)
+                                            : refuseChart(error);
+}
+
+bool PKRootWidget::importChartZip(std::string_view path, std::string& kind)
+{
+    const auto& app = *PKApp::current();
+    kind.clear();
+    if (app.compareNoCase(app.fileExtension(path), "zip") != 0)
+        return false;
+    PKZipFile archive;
+    if (!archive.openArchive(path))
+        return refuseChart(formatString("Unable to open the archive %s.", path));
+
+    const auto alive = life().watch();
+    for (const auto& [name, entry] : archive.entries()) {
+        if (safeChartName(name).empty())
+            continue;
+        std::string bytes, entryKind;
+        if (!archive.readEntry(name, bytes))
+            return refuseChart(formatString("Unable to read %s in %s.", name, path));
+        if (!alive || !importChartData(name, bytes, entryKind))
+            return false;
+        if (!kind.empty() && entryKind != kind)
+            return refuseChart(formatString("%s holds both athlete charts and workout charts.", path));
+        kind = entryKind;
+    }
+    return true;
+}
+
+void PKRootWidget::checkoutCloudChart(std::string_view kind, std::string_view givenName)
+{
+    auto& app = *PKApp::current();
+    const std::string fileName = safeChartName(givenName);
+    if (!document() || fileName.empty() || !isKindOfChart(kind))
+        return;
+    const auto alive = life().watch();
+    openCopyBeforeReplacing(*currentAthleteDocument(), kind, sportGroupForCheckout(kind), fileName);
+    if (app.fileExists(myChartsPath(kind, fileName)) && !mayOverwriteMyChart(fileName))
+        return;
+    if (std::string error; !copyCloudChart(kind, fileName, error)) {
+        app.logText(error);
+        return app.showError(error);
+    }
+    if (const auto definition = myChartsDefinition(kind, fileName))
+        copyLinkedCloudCharts(kind, *definition);
+    if (alive)
+        openChartFile(kind, fileName);
+}
+
+std::string PKRootWidget::sportGroupForCheckout(std::string_view kind) const
+{
+    if (kind != DocumentKind::workout)
+        return {};
+    if (std::string group = shownSportGroup(); !group.empty())
+        return group;
+    const PKWorkouts workouts = currentAthleteDocument()->workouts();
+    return std::string(
+        workouts.empty() ? SportGroup::bike : sportGroup(workouts[workouts.size() - 1]->fields.sport));
+}
+
+void PKRootWidget::openChartFile(std::string_view kind, std::string_view givenName)
+{
+    const std::string fileName = safeChartName(givenName);
+    if (!document() || fileName.empty() || !isKindOfChart(kind))
+        return;
+    const OpenedDocument<PKAthleteDocument> athlete(currentAthleteDocument()->path());
+    const std::string group = sportGroupForCheckout(kind);
+    const auto alive = life().watch();
+
+    // Without one in My Charts, hers is the only copy there is.
+    const auto original = myChartsDefinition(kind, fileName);
+    const PKChartDocument* const copy = athlete->openChartDocument(kind, group, fileName);
+    if (original && copy && copy->isChartModified() && !objectsEqual(*copy->configuration(), *original)
+        && !mayReplaceChangedCopy(fileName))
+        return;
+    if (!alive || !copy)
+        return;
+
+    const bool isInView
+        = currentAthleteDocument() == &*athlete && document() && document()->documentType() == kind;
+    if (isInView) {
+        commitPending();
+        deleteViews(); // panels and dialogs know the old definitions
+    }
+    if (original)
+        renewCopy(*athlete, kind, group, fileName, *original);
+    athlete->checkoutChartTop(kind, group, fileName);
+    saveChanged(*athlete);
+    if (isInView)
+        showViewsAnew(fileName);
+    else if (currentAthleteDocument() == &*athlete)
+        exploreToKind(kind, *athlete);
+}
+
+// To her workouts for a workout chart, and to herself in the list of athletes for one of hers.
+void PKRootWidget::exploreToKind(std::string_view kind, const PKAthleteDocument& athlete)
+{
+    const auto& app = *PKApp::current();
+    if (kind == DocumentKind::athlete)
+        exploreForUser(formatString("%s\t%s", app.toUniformPath(app.homeDocument()->path()),
+            app.toUniformPath(athlete.relativePath())));
+    else if (explorer().document() != &athlete)
+        exploreForUser(app.toUniformPath(athlete.path()));
+}

@@ -1,0 +1,113 @@
+#include "charts/definitions/PKGraphConfig.h"
+#include "core/app/PKNotices.h"
+#include "core/documents/PKChartDocument.h"
+#include "mainwindow/explorer/PKExplorerWidget.h"
+#include "mainwindow/root/PKRootWidget.h"
+#include "mainwindow/root/PKTwoUpWidget.h"
+#include "mainwindow/views/PKViewWidget.h"
+
+namespace {
+
+bool highlightsRanges(const PKViewWidget* view)
+{
+    const PKCustomWidget* const panel = view ? view->currentPanel() : nullptr;
+    const auto* graph = panel ? dynamic_cast<const PKGraphConfig*>(panel->panelConfig()) : nullptr;
+    return graph && graph->type == GraphType::Chart && graph->rangeMode == RangeMode::Highlight;
+}
+
+// A dashboard shows its linked charts itself.
+bool wantsLowerView(const PKChartDocument* chart)
+{
+    return chart && !chart->configuration()->linkedCharts().empty() && !chart->configuration()->isDashboard();
+}
+
+} // namespace
+
+std::vector<std::string> PKRootWidget::selectedRanges() const
+{
+    const PKTagSet keys = _rangeExplorer.selectedKeys();
+    return { keys.begin(), keys.end() };
+}
+
+void PKRootWidget::addRangeToSelection(std::string_view rangeKey)
+{
+    PKTagSet keys = _rangeExplorer.selectedKeys();
+    keys.emplace(rangeKey);
+    _rangeExplorer.selectKeys(keys);
+}
+
+std::vector<std::string> PKRootWidget::selectedSportTypes() const
+{
+    const PKTagSet sports = _rangeExplorer.selectedSportTypes();
+    return { sports.begin(), sports.end() };
+}
+
+bool PKRootWidget::isHighlightingRanges() const
+{
+    return highlightsRanges(_mainView) || highlightsRanges(_lowerView);
+}
+
+bool PKRootWidget::isCursorTracking() const
+{
+    return !_pinnedCharts.contains(selectedChartKey());
+}
+
+void PKRootWidget::setCursorTracking(bool isTracking)
+{
+    if (const std::string key = selectedChartKey(); isTracking)
+        _pinnedCharts.erase(key);
+    else if (!key.empty())
+        _pinnedCharts.insert(key);
+}
+
+std::string PKRootWidget::selectedChartKey() const
+{
+    return _mainView ? _mainView->selectedChartKey() : std::string();
+}
+
+PKChartDocument* PKRootWidget::currentChartDocument() const
+{
+    return _mainView ? _mainView->chartDocument(selectedChartKey()) : nullptr;
+}
+
+void PKRootWidget::selectChartTab(std::string_view chartFileName)
+{
+    if (_mainView)
+        _mainView->rebuildTabs(chartFileName);
+}
+
+void PKRootWidget::updateLowerView(int noticeFlags, const PKObject* hint)
+{
+    if (noticeFlags & Notice::linkedChartsChanged && _mainView)
+        _mainView->rebuildTabs();
+    if (noticeFlags & Notice::selectedChartChanged || !wantsLowerView(currentChartDocument()))
+        hideLowerView();
+
+    const auto* key = dynamic_cast<const PKStringObject*>(hint);
+    const bool isAboutShownChart
+        = !key || key->value.empty() || PKApp::current()->comparePaths(key->value, selectedChartKey()) == 0;
+    if (noticeFlags & (Notice::linkedChartsChanged | Notice::selectedChartChanged) && isAboutShownChart
+        && wantsLowerView(currentChartDocument()))
+        showLowerView();
+}
+
+void PKRootWidget::showLowerView()
+{
+    if (!_lowerView) {
+        _lowerView = &_viewSplit.make<PKViewWidget>("bottomview", *_mainView);
+        _viewSplit.setSecondView(_lowerView);
+    }
+    _viewSplit.expandSecond();
+    _lowerView->rebuildTabs();
+    updateSplitButtons();
+}
+
+void PKRootWidget::hideLowerView()
+{
+    if (!_lowerView)
+        return;
+    PKViewWidget& view = *std::exchange(_lowerView, nullptr);
+    _viewSplit.setSecondView(nullptr);
+    _viewSplit.deleteChild(view);
+    updateSplitButtons();
+}

@@ -1,0 +1,164 @@
+#include "athlete/document/PKAthleteDocument.h"
+#include "athlete/library/PKHomeDocument.h"
+#include "athlete/library/PKSettingsDocument.h"
+#include "core/app/PKNotices.h"
+#include "core/channelTables.h"
+#include "mainwindow/explorer/PKExplorerWidget.h"
+#include "mainwindow/mainbar/PKMainBarWidget.h"
+#include "mainwindow/root/PKRootWidget.h"
+#include "mainwindow/root/PKTwoUpWidget.h"
+#include "mainwindow/saveChanged.h"
+#include "mainwindow/views/PKViewWidget.h"
+#include "widgets/PKStaticWidget.h"
+#include "workout/document/PKWorkoutDocument.h"
+
+namespace {
+
+PKAthleteDocument* athleteAround(PKDocumentBase* document)
+{
+    for (; document; document = document->parentDocument()) {
+        if (auto* athlete = dynamic_cast<PKAthleteDocument*>(document))
+            return athlete;
+    }
+    return nullptr;
+}
+
+// The last close would save it too, but while the user waits.
+void saveIfModified(PKDocumentBase* document)
+{
+    if (document && document->isModified())
+        saveChanged(*document);
+}
+
+void markRead(const PKDocumentBase& workout, PKAthleteDocument& athlete)
+{
+    if (athlete.setWorkoutRead(workout.relativePath()) == 0)
+        return;
+    athlete.setModified(true);
+    athlete.sendDocumentChanged();
+}
+
+} // namespace
+
+PKDocumentBase* PKRootWidget::document() const
+{
+    return _document ? &**_document : nullptr;
+}
+
+PKAthleteDocument* PKRootWidget::currentAthleteDocument() const
+{
+    return document() ? athleteAround(document()) : _mainBar.document();
+}
+
+std::string PKRootWidget::shownSportGroup() const
+{
+    const auto* workout = dynamic_cast<const PKWorkoutDocument*>(document());
+    return workout ? std::string(sportGroup(workout->sportType())) : std::string();
+}
+
+void PKRootWidget::setDocument(PKDocumentBase* next)
+{
+    const ProgramMove showing(*this);
+    _isDocumentRequested = false;
+    explorer().holdListUpdates(true);
+    nativeWidget()->suspendRedraw();
+    letDocumentGo();
+    saveIfModified(PKApp::current()->homeBase());
+
+    // Charts are an athlete's, so nothing else can be shown.
+    if (PKAthleteDocument* const athlete = athleteAround(next)) {
+        if (OpenedDocument<PKDocumentBase> opened(next->path()); opened)
+            _document.emplace(std::move(opened));
+        if (next != athlete) {
+            markRead(*next, *athlete);
+            restoreLinkedRange();
+        }
+    }
+    updateMainBar();
+    _rangeExplorer.setDocument(document() ? document()->path() : std::string());
+    if (document())
+        showViewsAnew({});
+    else if (next)
+        showOpenFailure(next->path(), {});
+    else
+        showMessage({});
+
+    explorer().holdListUpdates(false);
+    nativeWidget()->resumeRedraw();
+    if (document())
+        document()->startUpdateDocument();
+}
+
+void PKRootWidget::closeCurrentDocument()
+{
+    _isDocumentRequested = false;
+    letDocumentGo();
+    _rangeExplorer.setDocument({});
+    _mainBar.releaseDocument();
+}
+
+void PKRootWidget::letDocumentGo()
+{
+    deleteViews(); // their dialogs may have a last word
+    saveIfModified(document());
+    _document.reset();
+}
+
+void PKRootWidget::deleteViews()
+{
+    hideLowerView();
+    if (!_mainView)
+        return;
+    _mainView->raise("hide");
+    _viewSplit.setFirstView(nullptr);
+    _viewSplit.deleteChild(*std::exchange(_mainView, nullptr));
+}
+
+void PKRootWidget::showViewsAnew(std::string_view chartKey)
+{
+    deleteViews();
+    _mainView = &_viewSplit.make<PKViewWidget>(
+        "topview", *currentAthleteDocument(), document()->documentType(), shownSportGroup());
+    updatePickerCount();
+    _viewSplit.setFirstView(_mainView);
+    _clientSplit.setSecondView(&_documentSplit);
+    _mainView->rebuildTabs(chartKey);
+    updateSplitButtons();
+}
+
+// A view has the charts of one group of sports for as long as it lives.
+void PKRootWidget::followSport(std::string_view)
+{
+    if (!_mainView || _mainView->sportGroup() == shownSportGroup())
+        return;
+    commitPending();
+    showViewsAnew(selectedChartKey());
+}
+
+void PKRootWidget::showOpenFailure(std::string_view path, std::string_view reason)
+{
+    showMessage(formatString("Unable to open file %s", path)
+        + (reason.empty() ? std::string() : formatString("\n\n%s", reason)));
+}
+
+void PKRootWidget::showMessage(std::string_view text)
+{
+    _messageText.setText(text);
+    _clientSplit.setSecondView(&_messageText);
+    updateSplitButtons();
+}
+
+void PKRootWidget::updateMainBar()
+{
+    auto* const explored = dynamic_cast<PKAthleteDocument*>(explorer().document());
+    _mainBar.setDocument(document() ? currentAthleteDocument() : explored, explored != nullptr);
+}
+
+void PKRootWidget::updatePickerCount()
+{
+    const PKSettingsDocument* const settings = PKApp::current()->settingsDocument();
+    if (!settings || !_mainView)
+        return;
+    const uint32_t count = settings->newLibraryChartCount(_mainView->kind());
+    _mainView->setPickerText(count ? formatString("%u", count) : std::string());
+}

@@ -1,0 +1,34 @@
+#include "core/app/PKNotices.h"
+#include "mainwindow/root/PKLeftWidget.h"
+#include "mainwindow/root/PKRootWidget.h"
+#include "mainwindow/root/PKStatusWidget.h"
+#include "mainwindow/root/PKTwoUpWidget.h"
+
+void PKRootWidget::showProgress(const PKProgressHint& hint)
+{
+    if (_statusNames.insert(hint.name()).second)
+        _leftWidget.make<PKStatusWidget>(hint.name());
+    auto* const line = dynamic_cast<PKStatusWidget*>(_leftWidget.childNamed(hint.name()));
+    if (!line)
+        return;
+    const bool wasError = line->isError();
+    line->showHint(hint);
+    if (hint.removalDelay < 1)
+        return closeStatusLine(hint.name());
+
+    if (hint.removalDelay != missingFloat)
+        PKApp::current()->startTimer(hint.name(), *this, hint.removalDelay, false);
+    if (line->isError() && !wasError)
+        _clientSplit.expandFirst();
+    _leftWidget.relayout();
+}
+
+void PKRootWidget::closeStatusLine(std::string_view name)
+{
+    auto* const line = dynamic_cast<PKStatusWidget*>(_leftWidget.childNamed(name));
+    if (!line)
+        return;
+    line->stopJob();
+    _leftWidget.deleteChild(*line);
+    _leftWidget.relayout();
+}

@@ -1,0 +1,177 @@
+#include "panels/chartCommands.h"
+
+#include "athlete/document/PKAthleteDocument.h"
+#include "athlete/library/PKHomeDocument.h"
+#include "core/documents/OpenedDocument.h"
+#include "core/documents/PKChartDocument.h"
+#include "core/encoding/PKZipFile.h"
+#include "core/network/PKAddresses.h"
+#include "widgets/dialogs/PKDialogFrameBase.h"
+#include "widgets/dialogs/PKDialogHooks.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr std::string_view archiveType = "zip";
+constexpr std::string_view archiveTypeOnly = "zip|Compressed file (.zip)";
+constexpr std::string_view allExportTypes = "zeq4chart|ZEQ4 Chart (.zeq4chart)|zip|Compressed file (.zip)";
+
+const PKDialogHooks::ChartConfigDialog& configDialogFor(const PKChartDocument* chart)
+{
+    return chart && chart->documentType() == DocumentKind::workout
+        ? dialogHooks().showWorkoutChartConfigDialog
+        : dialogHooks().showAthleteChartConfigDialog;
+}
+
+std::string helpArticle(const PKChartDocument* chart)
+{
+    const std::string article = chart && chart->configuration() ? chart->configuration()->helpUrl() : "";
+    return PKApp::current()->isBlank(article) ? std::string() : article;
+}
+
+[[nodiscard]] bool saveChanges(PKChartDocument& chart, std::string& error)
+{
+    return !chart.isModified() || chart.saveDocumentNow(error);
+}
+
+[[nodiscard]] bool copyChartFile(PKChartDocument& chart, std::string_view target, std::string& error)
+{
+    const auto& app = *PKApp::current();
+    std::string bytes;
+    return saveChanges(chart, error) && app.readFile(chart.path(), bytes, error)
+        && app.writeFile(target, bytes, error);
+}
+
+// The chart first. Linked charts that do not open are named in the other list.
+std::vector<PKChartDocument*> withLinkedCharts(PKAthleteDocument& athlete, std::string_view kind,
+    std::string_view sportGroup, PKChartDocument& chart, std::vector<std::string>& leftOut)
+{
+    std::vector<PKChartDocument*> charts { &chart };
+    for (const std::string& name : chart.configuration()->linkedCharts()) {
+        PKChartDocument* const linked = athlete.openChartDocument(kind, sportGroup, name);
+        if (!linked)
+            leftOut.push_back(name);
+        else if (std::ranges::count(charts, linked) == 0)
+            charts.push_back(linked);
+    }
+    return charts;
+}
+
+[[nodiscard]] bool writeChartArchive(
+    const std::vector<PKChartDocument*>& charts, std::string_view target, std::string& error)
+{
+    const auto& app = *PKApp::current();
+    const std::string draft = app.joinPath(app.parentFolder(target), "." + app.newUUID() + ".zip");
+    PKZipFile archive;
+    bool isWhole = archive.createArchive(draft);
+    for (PKChartDocument* chart : charts)
+        isWhole = isWhole && saveChanges(*chart, error) && archive.addFile(chart->fileName(), chart->path());
+    isWhole = archive.closeArchive() && isWhole;
+
+    std::string bytes, ignored;
+    isWhole = isWhole && app.readFile(draft, bytes, error) && app.writeFile(target, bytes, error);
+    app.deleteFile(draft, ignored);
+    if (!isWhole)
+        error = "Unable to create .zip file." + (error.empty() ? error : " " + error);
+    return isWhole;
+}
+
+bool mayOverwriteChart(std::string_view path)
+{
+    auto& app = *PKApp::current();
+    return !app.fileExists(path)
+        || app.alert("Overwrite existing chart?",
+               formatString("A chart named %s already exists. Do you wish to overwrite that chart?", path),
+               "Overwrite|Cancel")
+        == 0;
+}
+
+} // namespace
+
+std::vector<PKMenuItem> chartMenuItems(const PKChartDocument* chart)
+{
+    PKMenuItem menu;
+    const auto add = [&](std::string_view key, std::string_view title, bool isEnabled) {
+        menu.addSubItem(key, title, isEnabled ? 0 : PKMenuItem::disabled);
+    };
+    add(ChartCommand::configure, "Configure...", bool(configDialogFor(chart)));
+    add(ChartCommand::exportChart, "Export...", bool(dialogHooks().runExportDialog));
+    add(ChartCommand::clone, "Make a Copy", true);
+    menu.addSeparator();
+    add(ChartCommand::copyToClipboard, "Copy to Clipboard", true);
+    menu.addSeparator();
+    if (chart)
+        add(ChartCommand::save, "Save Chart to My Charts", chart->isChartModified());
+    add(ChartCommand::close, "Close Chart", true);
+    if (!helpArticle(chart).empty()) {
+        menu.addSeparator();
+        add(ChartCommand::help, "Learn More About This Chart",
+            !PKApp::current()->addresses().helpSite.empty());
+    }
+    return std::move(menu.subItems);
+}
+
+void showChartConfigDialog(
+    PKWidgetBase& owner, PKWidgetBase& panel, PKChartDocument& chart, std::string_view tag)
+{
+    if (const auto& show = configDialogFor(&chart))
+        show(&owner, &panel, &chart, tag);
+}
+
+void closeChartConfigDialog(const PKWidgetBase& owner)
+{
+    PKWidgetBase* const dialog = PKApp::current()->findDialog("chartconfig|" + owner.name());
+    if (auto* frame = dynamic_cast<PKDialogFrameBase*>(dialog))
+        frame->endDialog(owner.name());
+}
+
+void openChartHelp(const PKChartDocument& chart)
+{
+    const std::string site = PKApp::current()->addresses().helpSite;
+    if (const std::string article = helpArticle(&chart); !site.empty() && !article.empty())
+        PKApp::current()->openUrl(site + "/hc/en-us/articles/" + article);
+}
+
+bool saveChartToMyCharts(PKChartDocument& chart)
+{
+    auto& app = *PKApp::current();
+    const std::string folder = app.homeDocument()->chartLibraryFolder(chart.documentType());
+    if (std::string error; !copyChartFile(chart, app.joinPath(folder, chart.fileName()), error)) {
+        app.showError(formatString("Unable to save chart. %s", error));
+        return false;
+    }
+    chart.takeSnapshot(*chart.configuration());
+    return true;
+}
+
+void exportChart(PKWidgetBase& owner, PKAthleteDocument& athlete, std::string_view kindOfOwner,
+    std::string_view groupOfOwner, std::string_view chartFileName)
+{
+    auto& app = *PKApp::current();
+    // While the user thinks, the pane may go on to somebody else, and the owner with it.
+    const std::string kind(kindOfOwner), sportGroup(groupOfOwner);
+    const OpenedDocument<PKAthleteDocument> heldAthlete(athlete.path());
+    const PKChartDocument* const listed = athlete.openChartDocument(kind, sportGroup, chartFileName);
+    if (!listed || !dialogHooks().runExportDialog)
+        return;
+    const OpenedDocument<PKChartDocument> chart(listed->path());
+
+    const bool hasLinks = !chart->configuration()->linkedCharts().empty();
+    std::string target, type;
+    if (!dialogHooks().runExportDialog(&owner, formatString("Export %s", chart->fileName()), chart->path(),
+            hasLinks ? archiveTypeOnly : allExportTypes, target, type)
+        || app.isSameExistingPath(target, chart->path()) || !mayOverwriteChart(target))
+        return;
+
+    std::string error;
+    std::vector<std::string> leftOut;
+    const bool isWritten = type == archiveType
+        ? writeChartArchive(withLinkedCharts(athlete, kind, sportGroup, *chart, leftOut), target, error)
+        : copyChartFile(*chart, target, error);
+    if (!isWritten)
+        app.showError(error);
+    else if (!leftOut.empty())
+        app.showError(formatString("%s was exported without the linked charts that do not open: %s",
+            app.fileName(target), joinStrings(", ", leftOut)));
+}

@@ -37,4 +37,9 @@ inline constexpr int busyText = 26;
 inline constexpr int chartAxis = 27; // also the labels of ticks and ranges
 inline constexpr int chartCursor = 28;
 inline constexpr int chartHighlight = 29; // lies over a selected range
+
+// How a figure stands to its limits, or a workout to its plan
+inline constexpr int alert = 30;
+inline constexpr int warning = 31;
+inline constexpr int good = 32;
 } // namespace InterfaceColor

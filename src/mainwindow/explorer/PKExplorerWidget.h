@@ -49,7 +49,6 @@ public:
     PKTagSet selectedSportTypes() const; // empty unless the document is an athlete
 
     const PKActionMap& actionMap() const override;
-    bool sendAction(std::string_view sender, std::string_view action, std::string_view argument) override;
     void refresh() override;
     void onUpdate(int noticeFlags, const PKObject* hint) override;
     void layoutContent() override;
@@ -66,7 +65,9 @@ private:
     // selection.cpp
     PKTagSet storedSelection() const;
     void storeSelection(std::string_view);
+    void storeSetting(std::string_view key, std::string_view value);
     void restoreSelection();
+    void forgetSelectedAthlete();
     void rememberSelection(PKTagSet);
     bool matchesFilter(std::string_view key) const;
     std::string pathOfItem(const PKExplorerListItem&) const;
@@ -78,10 +79,13 @@ private:
     // filters.cpp
     void updateFilters();
     void updateSportFilter();
+    void deleteSportFilter();
     void updateDateFilter();
+    void showFilterText(std::string_view);
     std::string filterSettingsKey() const;
     std::string appliedFilter() const;
     void onFilterChanged(std::string_view);
+    void onTypingPaused(std::string_view);
     void onFilterCompleted(std::string_view);
     void onSportFilterChanged(std::string_view);
 
@@ -92,8 +96,7 @@ private:
     std::optional<OpenedDocument<PKDocumentBase>> _document;
     PKTagSet _rememberedSelection; // listed whatever the filter
     std::string _filterText; // as last applied; the box may hold a newer one
-    bool _isRestoringFilter = false; // what the box reports meanwhile is not the user's doing
-    bool _isFilterEdited = false;
+    bool _ignoresFilterBox = false; // what it reports meanwhile is not the user's doing
     PKComboWidget* _filterBox = nullptr;
     PKSportFilterWidget* _sportFilter = nullptr;
     PKExplorerListWidget* _visibleList = nullptr;

@@ -33,7 +33,7 @@ public:
     bool sendAction(std::string_view sender, std::string_view action, std::string_view argument) override;
     void refresh() override;
     void drawCell(PKDrawingContext&, int row, std::string_view column, bool selected) override;
-    const PKContent* rowContent(int row); // as it is drawn; null when there is no such row
+    PKContent* rowContent(int row); // made when it is first asked for; null when there is no such row
 
 protected:
     enum class Selection { One, Several };
@@ -50,7 +50,6 @@ private:
     void applyDeferredSelection();
     PKTagSet withSelectionRange(PKTagSet) const;
     float tallestRow() const;
-    PKContent* contentOfRow(int row);
 
     Items _items;
     std::map<int, std::unique_ptr<PKContent>> _contents; // by row, around those last drawn

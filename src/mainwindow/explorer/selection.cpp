@@ -1,0 +1,175 @@
+#include "mainwindow/explorer/PKExplorerWidget.h"
+
+#include "athlete/library/PKHomeDocument.h"
+#include "athlete/library/PKSettingsDocument.h"
+#include "mainwindow/lists/PKAthleteListWidget.h"
+#include "mainwindow/lists/PKAthleteRangeListWidget.h"
+#include "mainwindow/lists/PKWorkoutListWidget.h"
+
+#include <algorithm>
+
+int PKExplorerWidget::rowCount() const
+{
+    return _visibleList ? _visibleList->shownRowCount() : 0;
+}
+
+int PKExplorerWidget::selectedRow() const
+{
+    return _visibleList ? _visibleList->selectedRow() : -1;
+}
+
+PKExplorerListWidget::Items PKExplorerWidget::selectedItems() const
+{
+    return _visibleList ? _visibleList->selectedItems() : PKExplorerListWidget::Items();
+}
+
+PKTagSet PKExplorerWidget::selectedKeys() const
+{
+    return _visibleList ? _visibleList->selectedKeys() : PKTagSet();
+}
+
+bool PKExplorerWidget::selectRow(int row)
+{
+    return _visibleList && _visibleList->selectRow(row, false);
+}
+
+bool PKExplorerWidget::selectKeys(const PKTagSet& keys)
+{
+    if (!_visibleList)
+        return false;
+    if (_visibleList->rowsWithKeys(keys).size() == keys.size())
+        return _visibleList->selectKeys(keys);
+
+    // What has just been made has no row yet.
+    rememberSelection(keys);
+    holdListUpdates(true);
+    feedList();
+    _visibleList->selectKeys(keys);
+    holdListUpdates(false);
+    return !_visibleList->rowsWithKeys(keys).empty();
+}
+
+void PKExplorerWidget::replaceRememberedSelection(std::string_view key)
+{
+    rememberSelection({ std::string(key) });
+}
+
+void PKExplorerWidget::rememberSelection(PKTagSet keys)
+{
+    _rememberedSelection = std::move(keys);
+    if (_kind == Kind::Documents) {
+        _athleteList->setAlwaysShownKeys(_rememberedSelection);
+        _workoutList->setAlwaysShownKeys(_rememberedSelection);
+    }
+}
+
+std::string PKExplorerWidget::selectionSettingsKey(std::string_view relativePath)
+{
+    return formatString("select:%s", PKApp::current()->toUniformPath(relativePath));
+}
+
+// Ranges stand between bars. A path may be followed by what a link has said of it, after a tab.
+PKTagSet PKExplorerWidget::storedSelection() const
+{
+    const PKApp& app = *PKApp::current();
+    const std::string stored = app.homeDocument()->viewSettings(name()).valueForKey(
+        selectionSettingsKey(document()->relativePath()));
+    if (stored.empty())
+        return {};
+    if (_kind == Kind::Documents)
+        return { app.fromUniformPath(stored.substr(0, stored.find('\t'))) };
+    const std::vector<std::string> ranges = splitString(stored, '|');
+    return { ranges.begin(), ranges.end() };
+}
+
+void PKExplorerWidget::storeSelection(std::string_view value)
+{
+    storeSetting(selectionSettingsKey(document()->relativePath()), value);
+}
+
+void PKExplorerWidget::storeSetting(std::string_view key, std::string_view value)
+{
+    PKHomeDocument& home = *PKApp::current()->homeDocument();
+    PKViewSettings settings = home.viewSettings(name());
+    if (settings.valueForKey(key) == value)
+        return;
+    settings.setValueForKey(key, value);
+    home.setModified(true);
+}
+
+// One of her charts may be what brought the program down.
+void PKExplorerWidget::forgetSelectedAthlete()
+{
+    storeSetting(selectionSettingsKey(PKApp::current()->homeDocument()->relativePath()), {});
+}
+
+// The list is held, and so falls back on its default row.
+void PKExplorerWidget::restoreSelection()
+{
+    const PKTagSet stored = storedSelection();
+    const bool waitsForUser = stored.empty() && _visibleList != _athleteRangeList
+        && PKApp::current()->settingsDocument()->hasCrashedOften();
+    if (_visibleList && !waitsForUser)
+        _visibleList->selectKeys(stored);
+}
+
+bool PKExplorerWidget::matchesFilter(std::string_view key) const
+{
+    if (athlete()) {
+        const auto workout = athlete()->findWorkoutByPath(key);
+        return !workout || _workoutList->matchesFilter(*workout);
+    }
+    const auto listed = PKApp::current()->homeDocument()->findAthleteByPath(key);
+    return !listed || _athleteList->matchesFilter(*listed);
+}
+
+std::string PKExplorerWidget::pathOfItem(const PKExplorerListItem& item) const
+{
+    return PKApp::current()->joinPath(document()->folderPath(), item.key());
+}
+
+void PKExplorerWidget::onDocumentSelected(std::string_view)
+{
+    const auto items = selectedItems();
+    rememberSelection(selectedKeys());
+    if (items.empty()) {
+        raise(Action::changed);
+        return;
+    }
+
+    const std::string& key = items.front()->key();
+    const PKTagSet before = storedSelection();
+    if (!before.contains(key)) {
+        storeSelection(PKApp::current()->toUniformPath(key));
+        // The one before may have been listed only because it was selected.
+        if (!_visibleList->rowsWithKeys(before).empty() && !matchesFilter(*before.begin()))
+            updateLists();
+    }
+    raise(Action::changed, pathOfItem(*items.front()));
+}
+
+void PKExplorerWidget::onRangeSelected(std::string_view)
+{
+    const PKTagSet keys = selectedKeys();
+    std::vector<std::string> ranges(keys.begin(), keys.end());
+    std::ranges::sort(ranges);
+    if (!ranges.empty())
+        storeSelection(joinStrings("|", ranges));
+
+    // A click in a workout's chart marks a point, which the chart is not to be drawn anew for.
+    const auto marked = athlete() ? nullptr : document()->transientRange();
+    if (!marked || marked->length() != 0)
+        raise(Action::changed);
+}
+
+void PKExplorerWidget::onAthleteDoubleClicked(std::string_view)
+{
+    if (const auto items = selectedItems(); !items.empty())
+        raise(Action::doubleclicked, pathOfItem(*items.front()));
+}
+
+void PKExplorerWidget::onRangeDoubleClicked(std::string_view)
+{
+    if (const auto items = selectedItems(); !items.empty())
+        raise(Action::doubleclicked, items.front()->key());
+}

@@ -1,0 +1,83 @@
+#include "mainwindow/lists/FilterExpression.h"
+
+#include "athlete/document/PKAthleteDocument.h"
+#include "core/documents/OpenedDocument.h"
+
+class FilterExpression::Worker : public PKThread {
+public:
+    Worker(const PKAthleteDocument& athlete, std::shared_ptr<Inquiry> inquiry, std::function<void()> answered)
+        : PKThread("Workout filter")
+        , _athlete(athlete.path())
+        , _inquiry(std::move(inquiry))
+        , _answered(std::move(answered))
+    {
+    }
+
+    void run() override
+    {
+        // She is held no longer than the work lasts, however long this object is.
+        if (const auto athlete = std::move(_athlete))
+            _inquiry->paths = selectedPaths(*athlete);
+        if (shouldQuit())
+            return;
+        _inquiry->isAnswered = true;
+        _answered();
+    }
+
+private:
+    Paths selectedPaths(PKAthleteDocument& athlete)
+    {
+        const auto everything = athlete.findRange(RangeId::all);
+        if (!everything)
+            return {};
+        const auto result = athlete.evaluateExpression(
+            this, everything.get(), {}, formatString("if((%s)=1,filepath)", _inquiry->question.text));
+        const PKVector* const selected = result ? result->findVector("y") : nullptr;
+        if (!selected || !selected->isText())
+            return {};
+        Paths paths;
+        for (uint32_t index = 0; index < selected->count(); ++index) {
+            if (!selected->isMissing(index))
+                paths.insert(selected->textAt(index));
+        }
+        return paths;
+    }
+
+    OpenedDocument<PKAthleteDocument> _athlete;
+    std::shared_ptr<Inquiry> _inquiry;
+    std::function<void()> _answered;
+};
+
+FilterExpression::FilterExpression(std::function<void()> answered)
+    : _answered(std::move(answered))
+{
+}
+
+void FilterExpression::update(const PKAthleteDocument& athlete, std::string_view text)
+{
+    if (_running && _running->isAnswered)
+        _answer = std::move(_running);
+    if ((_answer && _answer->question.text != text) || (_running && _running->question.text != text))
+        clear();
+
+    // One that runs is left to finish: while rides come in, a new one each time would never answer.
+    Question question { std::string(text), athlete.contentStamp(), PKDate::today() };
+    if (_running || (_answer && _answer->question == question))
+        return;
+    _running = std::make_shared<Inquiry>();
+    _running->question = std::move(question);
+    _worker.reset(std::make_unique<Worker>(athlete, _running, _answered).release());
+    _worker->start();
+}
+
+void FilterExpression::clear()
+{
+    _worker.reset();
+    _running.reset();
+    _answer.reset();
+}
+
+const FilterExpression::Paths* FilterExpression::paths() const
+{
+    return _answer ? &_answer->paths : nullptr;
+}

@@ -1,0 +1,180 @@
+#include "mainwindow/lists/PKWorkoutListWidget.h"
+
+#include "athlete/document/PKAthleteDocument.h"
+#include "core/app/PKApp.h"
+#include "core/channelTables.h"
+#include "core/objects/PKClassRegistry.h"
+#include "mainwindow/lists/RowCard.h"
+#include "mainwindow/lists/sportPictures.h"
+#include "widgets/PKMailbox.h"
+
+#include <algorithm>
+
+namespace {
+
+class PKWorkoutListItem : public PKExplorerListItem {
+public:
+    PKWorkoutListItem(PKWorkouts::Item workout, const PKWorkoutListWidget& list)
+        : PKExplorerListItem(workout->path)
+        , _workout(std::move(workout))
+        , _list(list)
+    {
+    }
+    std::string displayName() const override { return _workout->title(); }
+    int shape() const override { return _workout->isRead; }
+    void fillCard(RowCard&) const override;
+
+private:
+    RowCard::Texts heading() const;
+    void addFigures(RowCard&) const;
+
+    PKWorkouts::Item _workout;
+    const PKWorkoutListWidget& _list;
+};
+
+void PKWorkoutListItem::fillCard(RowCard& card) const
+{
+    using namespace Setting;
+    const bool isNew = !_workout->isRead;
+    card.addHeading(
+        { { isNew ? h2 : h1 }, { h1 }, { h3, RowCard::characterWidth(h1) / 8 } }, heading(), isNew);
+    card.addSpace(5);
+    card.addPicture(_list.sportImage(_workout->fields.sport),
+        std::round(RowCard::lineHeight(h4) + 2 + RowCard::lineHeight(h3)));
+    addFigures(card);
+
+    std::string title = displayName();
+    for (const std::string_view lineBreak : { "\r\n", "\n", "\r" })
+        replaceAll(title, lineBreak, " ");
+    card.addText(h5, title);
+    card.addSpace(2);
+    card.setCompliance(_workout->complianceKey());
+}
+
+RowCard::Texts PKWorkoutListItem::heading() const
+{
+    const std::string date = _workout->fields.start.date.longDateString();
+    if (!_workout->hasWorkoutData)
+        return { formatString("Planned for %s", date) };
+    const std::string_view group = sportGroup(_workout->fields.sport);
+    if (group != SportGroup::bike && group != SportGroup::run)
+        return { date };
+    return { date, libraryUnits(Metric::if_).formatDisplay(_workout->metricValue(Metric::if_), -2), "IF" };
+}
+
+void PKWorkoutListItem::addFigures(RowCard& card) const
+{
+    using namespace Metric;
+    const auto value = [&](std::string_view metric) { return _workout->metricValue(metric); };
+    const CardTotals done { value(duration), value(distance), value(tss) };
+    if (!isMissingValue(done.duration) || !isMissingValue(done.distance) || !isMissingValue(done.stress))
+        addTotals(card, done, -1);
+    else
+        addTotals(card, { value(plannedduration), value(planneddistance), value(plannedtss) }, ownPrecision);
+}
+
+bool mentions(const PKWorkoutCacheItem& workout, std::string_view text)
+{
+    const auto holds = [&](std::string_view field) { return PKApp::current()->findNoCase(field, text) >= 0; };
+    return holds(workout.fields.description) || holds(workout.notes) || holds(workout.fields.code)
+        || holds(workout.title());
+}
+
+} // namespace
+
+PKWorkoutListWidget::PKWorkoutListWidget(PKCustomWidget* parent)
+    : PKExplorerListWidget(parent, "Workout", Selection::One)
+    , _expression([mailbox = parent->mailbox()] { mailbox->post({}, expressionAnswered, {}); })
+{
+    enableGridButton(WidgetName::gridadd, true);
+    enableGridButton(WidgetName::griddelete, false);
+    enableGridButton(WidgetName::gridmenu, false);
+    for (const SportPictures& pictures : sportPictures)
+        _sportImages.emplace(pictures.sport, createByName<PKImage>("PAImage"));
+    refresh();
+}
+
+void PKWorkoutListWidget::refresh()
+{
+    PKExplorerListWidget::refresh();
+    const PKColor tint = PKApp::current()->paletteColor(InterfaceColor::text);
+    for (const SportPictures& pictures : sportPictures) {
+        if (PKImage* image = sportImage(pictures.sport))
+            image->loadNamedImage(pictures.onGround, tint);
+    }
+}
+
+PKImage* PKWorkoutListWidget::sportImage(std::string_view sport) const
+{
+    auto found = _sportImages.find(sport);
+    if (found == _sportImages.end())
+        found = _sportImages.find(Sport::other);
+    return found != _sportImages.end() ? found->second.get() : nullptr;
+}
+
+void PKWorkoutListWidget::setFilter(
+    const PKAthleteDocument& athlete, std::string_view text, PKTagSet alwaysShown)
+{
+    _athlete = &athlete;
+    _filter = text;
+    _alwaysShown = std::move(alwaysShown);
+    updateList();
+}
+
+void PKWorkoutListWidget::clearList()
+{
+    _athlete = nullptr;
+    _filter.clear();
+    _expression.clear();
+    PKExplorerListWidget::clearList();
+}
+
+void PKWorkoutListWidget::readFilter()
+{
+    _filterRange = _athlete->findRangeByName(_filter);
+    _shownUntilAnswered.clear();
+    if (_filter.empty() || _filterRange)
+        return _expression.clear();
+    _expression.update(*_athlete, _filter);
+    if (!_expression.paths())
+        _shownUntilAnswered = selectedKeys();
+}
+
+bool PKWorkoutListWidget::matchesFilter(const PKWorkoutCacheItem& workout) const
+{
+    if (_filter.empty() || _alwaysShown.contains(workout.path) || _shownUntilAnswered.contains(workout.path))
+        return true;
+    if (_filterRange)
+        return _filterRange->contains(workout.fields.start);
+    if (workout.hasTag(_filter))
+        return true;
+    const FilterExpression::Paths* const selected = _expression.paths();
+    return selected && !selected->empty() ? selected->contains(workout.path) : mentions(workout, _filter);
+}
+
+PKExplorerListWidget::Items PKWorkoutListWidget::listItems()
+{
+    readFilter();
+    PKWorkouts::Items shown;
+    for (const auto& workout : _athlete->workouts()) {
+        if (matchesFilter(*workout))
+            shown.push_back(workout);
+    }
+    std::ranges::stable_sort(
+        shown, [](const auto& a, const auto& b) { return a->fields.start > b->fields.start; });
+
+    Items items;
+    items.reserve(shown.size());
+    for (auto& workout : shown)
+        items.push_back(std::make_shared<PKWorkoutListItem>(std::move(workout), *this));
+    return items;
+}
+
+void PKWorkoutListWidget::updateControls()
+{
+    setEmptyText(_athlete->countWorkouts() > 0
+            ? "No workouts match the filter. Change the workout filter above to see workouts."
+            : "There are no workouts. Click the + button below to add a new workout.");
+    enableGridButton(WidgetName::griddelete, shownRowCount() > 0);
+    enableGridButton(WidgetName::gridmenu, shownRowCount() > 0);
+}

@@ -1,0 +1,37 @@
+#pragma once
+
+#include "mainwindow/lists/PKExplorerListItem.h"
+#include "workout/document/PKWorkoutDocument.h"
+
+// A range's figures as they are now. Which of them its card shows depends on the sport.
+class PKWorkoutRangeListItem : public PKExplorerListItem {
+public:
+    PKWorkoutRangeListItem(
+        const PKWorkoutRangeItem&, std::string_view sport, const PKAthleteValues&, double stressOverride);
+
+    std::string displayName() const override { return _displayName; }
+    void fillCard(RowCard&) const override;
+    int shape() const override;
+
+private:
+    using Texts = std::vector<std::string>;
+    std::string headline() const;
+    Texts figures() const;
+    Texts distanceTexts() const;
+    std::vector<Texts> summaries() const; // averages above maxima
+    std::vector<Texts> rowingSummaries() const;
+    double averagePace() const; // minutes a kilometre
+    double bestPace() const;
+
+    std::string _displayName;
+    std::string_view _sportGroup;
+    bool _isPlan;
+    double _duration;
+    double _distance;
+    double _normalizedPower;
+    double _normalizedGradedPace;
+    PKMinMaxAvg _power;
+    PKMinMaxAvg _heartRate;
+    PKMinMaxAvg _cadence;
+    PKMinMaxAvg _speed;
+};

@@ -1,0 +1,171 @@
+#include "mainwindow/lists/RowCard.h"
+
+#include "athlete/library/PKHomeDocument.h"
+#include "core/app/PKApp.h"
+#include "widgets/contents/PKFont.h"
+#include "widgets/interfaceColors.h"
+
+#include <algorithm>
+#include <optional>
+
+namespace {
+constexpr float leastCardCharacters = 10;
+
+const PKFont* styleFont(std::string_view style)
+{
+    return PKApp::current()->headingFont(style);
+}
+
+std::optional<int> complianceColor(std::string_view key)
+{
+    if (key == Setting::compliancegood)
+        return InterfaceColor::good;
+    if (key == Setting::compliancewarn)
+        return InterfaceColor::warning;
+    if (key == Setting::compliancealert)
+        return InterfaceColor::alert;
+    return {};
+}
+} // namespace
+
+RowCard::RowCard(float width)
+    : _content(std::make_unique<PKContent>())
+    , _padding(std::round(lineHeight(Setting::default_) / 2))
+    , _left(std::round(2 * characterWidth(Setting::default_)))
+    , _right(std::max(width, leastCardCharacters * characterWidth(Setting::default_)) - _left)
+    , _top(_padding)
+{
+    _content->setFrame({ 0, 0, _right + _left, 0 });
+}
+
+float RowCard::characterWidth(std::string_view style)
+{
+    return styleFont(style)->averageCharacterWidth();
+}
+
+float RowCard::lineHeight(std::string_view style)
+{
+    return styleFont(style)->lineHeight();
+}
+
+PKTableContent& RowCard::makeTable(
+    const Columns& columns, const std::vector<Texts>& rows, const PKEdges& cellInsets)
+{
+    auto& table = PKContent::make<PKTableContent>(*_content);
+    table.setFrame({ 0, 0, _right - _left, 0 });
+    for (size_t row = 0; row < rows.size(); ++row) {
+        for (size_t column = 0; column < rows[row].size(); ++column) {
+            PKContent& cell = table.cell(int(row), int(column));
+            PKEdges insets = cellInsets;
+            insets.left += columns[column].gap;
+            cell.setTitle(rows[row][column]);
+            cell.setFont(styleFont(columns[column].style));
+            cell.setInsets(insets);
+            cell.setHorizontalAlignment(columns[column].alignment);
+        }
+    }
+    return table;
+}
+
+void RowCard::place(PKContent& content)
+{
+    content.setFrame(PKRect({ _left, _top }, content.frame().size()));
+    _top = content.frame().bottom();
+}
+
+void RowCard::addHeading(const Columns& columns, const Texts& texts, bool emphasized)
+{
+    PKTableContent& table = makeTable(columns, { texts }, {});
+    float room = _right - _left;
+    for (int column = 0; column < int(texts.size()); ++column) {
+        table.setColumnEmphasis(column, emphasized);
+        if (column > 0) {
+            table.setColumnPlacement(column, ColumnPlacement::Right);
+            room -= table.cell(0, column).bounds().width;
+        }
+    }
+    if (texts.size() > 1)
+        room -= 2 * characterWidth(Setting::default_); // what a table keeps between its left and its right
+
+    PKContent& first = table.cell(0, 0);
+    const bool isTooLong = room > 0 && first.bounds().width > room;
+    if (isTooLong)
+        table.setColumnWidth(0, room);
+    table.layout();
+    if (isTooLong) {
+        first.setFrame(PKRect(first.frame().origin(), { room, first.frame().height }));
+        first.setTextWrap(TextWrap::Ellipsis);
+    }
+    place(table);
+}
+
+PKTableContent& RowCard::addTable(
+    const Columns& columns, const std::vector<Texts>& rows, const PKEdges& cellInsets)
+{
+    PKTableContent& table = makeTable(columns, rows, cellInsets);
+    table.layout();
+    place(table);
+    return table;
+}
+
+void RowCard::addText(std::string_view style, std::string_view text)
+{
+    constexpr float above = 2;
+    auto& line = PKContent::make<PKTableCellContent>(*_content);
+    line.setTitle(text);
+    line.setFont(styleFont(style));
+    line.setTextWrap(TextWrap::Ellipsis);
+    line.setInsets({ .top = above });
+    line.setFrame({ 0, 0, std::max(_right - _left, 0.0f), above + lineHeight(style) });
+    place(line);
+}
+
+void RowCard::addPicture(PKImage* image, float side)
+{
+    auto& picture = PKContent::make<PKImageContent>(*_content);
+    picture.borrowImage(image);
+    picture.setFrame({ _left, std::round(_top), side, side });
+    _left += side + characterWidth(Setting::default_);
+}
+
+float RowCard::height() const
+{
+    return _top + lineHeight(Setting::default_) / 2;
+}
+
+std::unique_ptr<PKContent> RowCard::finish()
+{
+    if (const auto color = complianceColor(_compliance)) {
+        auto& bar = PKContent::make<PKContent>(*_content);
+        bar.setName("compliance");
+        bar.setFrame({ 0, _padding, characterWidth(Setting::default_) / 2, height() - 2 * _padding });
+        bar.setFillColor(PKApp::current()->paletteColor(*color));
+    }
+    _content->setFrame({ 0, 0, _content->frame().width, height() });
+    return std::move(_content);
+}
+
+const PKUnits& libraryUnits(std::string_view variable)
+{
+    return PKApp::current()->homeDocument()->unitsForVariable(variable);
+}
+
+void addTotals(RowCard& card, const CardTotals& totals, int distancePrecision)
+{
+    using namespace Setting;
+    const float wide = 1.5f * RowCard::characterWidth(h4);
+    const float narrow = RowCard::characterWidth(h4) / 8;
+    const PKUnits& distance = libraryUnits(Metric::distance);
+    const PKUnits& stress = libraryUnits(Metric::tss);
+    card.addTable({ { h4 }, { h4, wide }, { h3, narrow }, { h4, wide }, { h3, narrow } },
+        { { libraryUnits(Metric::duration).formatDisplay(totals.duration),
+            distance.formatDisplay(totals.distance, distancePrecision), distance.label(),
+            stress.formatDisplay(totals.stress), stress.label() } });
+}
+
+void showSelected(PKContent& card, bool selected)
+{
+    for (PKContent* line : card.children())
+        line->setSelected(selected);
+    card.refresh();
+}

@@ -1,0 +1,185 @@
+#include "mainwindow/mainbar/PKAthleteInfoWidget.h"
+
+#include "athlete/document/PKAthleteDocument.h"
+#include "core/app/PKApp.h"
+#include "widgets/contents/PKFont.h"
+#include "widgets/interfaceColors.h"
+
+namespace {
+struct TileKind {
+    std::string_view caption;
+    std::string_view key; // of a metric, or of a dated value
+    std::string_view unitsVariable;
+    int precision = 0;
+    bool beginsGroup = false;
+    std::string_view button = {};
+    PKAlertLimits PKAthleteFields::*limits = nullptr;
+};
+
+constexpr TileKind tileKinds[] = {
+    { "CTL", AthleteMetric::ctl, AthleteSeries::tl, 0, true, "ctlbutton", &PKAthleteFields::ctlLimits },
+    { "ATL", AthleteMetric::atl, AthleteSeries::tl, 0, false, "atlbutton", &PKAthleteFields::atlLimits },
+    { "TSB", AthleteMetric::tsb, AthleteSeries::tl, 0, false, "tsbbutton", &PKAthleteFields::tsbLimits },
+    { "RAMP", AthleteMetric::ramp, AthleteSeries::ramp, -1, false, "rampbutton",
+        &PKAthleteFields::rampLimits },
+    { "PMAX", AthleteMetric::pmax, Channel::power, 0, true },
+    { "FRC", AthleteMetric::frc, AthleteSeries::frc, -1 },
+    { "mFTP", AthleteMetric::ftp, AthleteSetting::sftp },
+    { "STAMINA", AthleteMetric::stamina, AthleteSeries::stamina },
+    { "TTE", AthleteMetric::tte, AthleteSeries::tte },
+    { "sFTP", AthleteSetting::sftp, AthleteSetting::sftp, 0, true },
+};
+
+constexpr float valuePercent = 140;
+constexpr float captionPercent = 112;
+
+PKContent& makeText(PKContent& parent, float percent, std::string_view name)
+{
+    auto& text = PKContent::make<PKContent>(parent);
+    text.setName(name);
+    text.setFont(PKApp::current()->font(percent, false, false, false));
+    return text;
+}
+
+// Takes its width from the left of what is free. A number that was cut off would read as another one, so what
+// does not fit is not shown, and nothing after it.
+void placeText(PKContent& text, float baseline, float gap, PKRect& free)
+{
+    const PKSize size = text.titleSize(unlimitedSize).size();
+    const bool fits = gap + size.width <= free.width;
+    text.setVisible(fits);
+    text.setFrame(fits ? PKRect({ free.x + gap, baseline - text.font()->ascent() }, size) : PKRect());
+    free.x += gap + size.width;
+    free.setWidth(free.width - gap - size.width);
+}
+} // namespace
+
+TileState tileState(double value, const PKAlertLimits& limits)
+{
+    const auto isOutside = [value](double low, double high) {
+        return (!isMissingValue(low) && value < low) || (!isMissingValue(high) && value > high);
+    };
+    if (isMissingValue(value))
+        return TileState::Normal;
+    if (isOutside(limits.alertLow, limits.alertHigh))
+        return TileState::Alert;
+    return isOutside(limits.warningLow, limits.warningHigh) ? TileState::Warning : TileState::Normal;
+}
+
+PKAthleteInfoWidget::PKAthleteInfoWidget(PKCustomWidget* parent)
+    : PKCustomWidget("PANativeCustomWidget", parent)
+{
+    clearTiles();
+}
+
+void PKAthleteInfoWidget::clearTiles()
+{
+    _tiles.clear();
+    _athleteName = nullptr;
+    _highlighted = nullptr;
+    setRootContent(std::make_unique<PKContent>());
+    relayout();
+}
+
+void PKAthleteInfoWidget::makeTiles()
+{
+    PKContent& root = *rootContent();
+    _athleteName = &makeText(root, valuePercent, {});
+    _athleteName->setTextWrap(TextWrap::Ellipsis);
+    for (const TileKind& kind : tileKinds) {
+        Tile& tile = _tiles.emplace_back();
+        tile.value = &makeText(root, valuePercent, kind.button);
+        tile.caption = &makeText(root, captionPercent, kind.button);
+        tile.caption->setTitle(kind.caption);
+        if (kind.beginsGroup)
+            tile.separator = &PKContent::make<PKContent>(root);
+    }
+}
+
+void PKAthleteInfoWidget::showAthlete(const PKAthleteDocument& athlete)
+{
+    if (_tiles.empty())
+        makeTiles();
+    _athleteName->setTitle(athlete.athleteName());
+    const PKAthleteFields fields = athlete.fields();
+    for (size_t index = 0; index < _tiles.size(); ++index) {
+        const TileKind& kind = tileKinds[index];
+        const double value = kind.key == AthleteSetting::sftp ? athlete.datedValue(kind.key, PKDate::today())
+                                                              : athlete.metricValue(kind.key);
+        _tiles[index].value->setTitle(isMissingValue(value)
+                ? std::string(missingText)
+                : athlete.unitsForVariable(kind.unitsVariable).format(value, kind.precision));
+        _tiles[index].state = kind.limits ? tileState(value, fields.*kind.limits) : TileState::Normal;
+    }
+    refresh();
+    relayout();
+}
+
+void PKAthleteInfoWidget::refresh()
+{
+    PKCustomWidget::refresh();
+    const auto color = [](int index) { return PKApp::current()->paletteColor(index); };
+    if (_athleteName)
+        _athleteName->setTextColor(color(InterfaceColor::text));
+    for (const Tile& tile : _tiles) {
+        int value = InterfaceColor::text;
+        int caption = InterfaceColor::disabledLabel;
+        if (_highlighted == tile.value || _highlighted == tile.caption)
+            value = caption = InterfaceColor::hoverText;
+        else if (tile.state != TileState::Normal)
+            value = caption
+                = tile.state == TileState::Alert ? InterfaceColor::alert : InterfaceColor::warning;
+        tile.value->setTextColor(color(value));
+        tile.caption->setTextColor(color(caption));
+        if (tile.separator)
+            tile.separator->setFillColor(color(InterfaceColor::rule));
+    }
+}
+
+void PKAthleteInfoWidget::layoutContent()
+{
+    PKCustomWidget::layoutContent();
+    if (!_athleteName)
+        return;
+    const PKFont& font = *_athleteName->font();
+    const float character = font.averageCharacterWidth();
+    PKRect free = bounds();
+    const PKSize name = _athleteName->titleSize(unlimitedSize).size();
+    const float baseline = std::round((free.height - name.height) / 2.2f + font.ascent());
+    _athleteName->setFrame({ 0, baseline - font.ascent(), std::min(name.width, free.width), name.height });
+    free.x = name.width;
+    free.setWidth(free.width - name.width);
+
+    for (const Tile& tile : _tiles) {
+        const float gap = (tile.separator ? 2 : 1.5f) * character;
+        const float middleOfGap = free.x + gap / 2;
+        placeText(*tile.value, baseline, gap, free);
+        placeText(*tile.caption, baseline, character / 8, free);
+        if (tile.separator) {
+            tile.separator->setVisible(tile.value->isVisible());
+            tile.separator->setFrame({ std::round(middleOfGap - 0.5f),
+                std::round((free.height - font.lineHeight()) / 2), 1, font.lineHeight() });
+        }
+    }
+}
+
+void PKAthleteInfoWidget::highlightContent(PKContent& content)
+{
+    if (content.name().empty())
+        return;
+    _highlighted = &content;
+    refresh();
+}
+
+void PKAthleteInfoWidget::unhighlightContent(PKContent&)
+{
+    _highlighted = nullptr;
+    refresh();
+}
+
+// Later, for a dialog must not open in the middle of a press.
+void PKAthleteInfoWidget::contentMouseDown(PKPoint, unsigned, PKContent& content)
+{
+    if (!content.name().empty())
+        postAction(content.name(), Action::clicked, {});
+}

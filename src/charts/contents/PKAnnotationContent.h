@@ -10,6 +10,8 @@ public:
         double value, std::string_view unitsKey);
 
     const std::string& position() const { return _position; }
+    bool isInCorner() const { return _position.starts_with("top") || _position.starts_with("bottom"); }
+    bool isAlongLevel() const { return _position.starts_with("above") || _position.starts_with("below"); }
     double value() const { return _value; }
     const std::string& unitsKey() const { return _unitsKey; }
 

@@ -34,7 +34,7 @@ public:
 
 private:
     bool isBlank() const { return !_title.empty(); }
-    void showMessage();
+    void drawMessage(PKDrawingContext&) const;
     void placeLegend(PKRect& area);
     void reserveXAxis(PKRect& area);
     void placeYAxes(PKRect& area);

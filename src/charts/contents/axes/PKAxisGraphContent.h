@@ -33,6 +33,7 @@ public:
     // cursor has moved, that of the axis in each facet is all there is to repaint.
     PKRect bounds() const override { return frame(); }
     void draw(PKDrawingContext&) override;
+    PKContent* hitTest(PKPoint) override;
     void setHighlighted(bool) override;
     void setSelected(bool) override;
     void updateColors() override;

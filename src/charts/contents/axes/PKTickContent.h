@@ -13,6 +13,8 @@ public:
     float markPosition() const { return _markPosition; }
     void setMarkPosition(float pixel) { _markPosition = pixel; }
     PKRect labelRect() const; // the frame without the mark
+    float boxWidth() const; // that the text needs as the label of the cursor
+    static float markRoom(const PKFont&); // between the axis and a label
 
     void setFont(const PKFont*) override;
     void draw(PKDrawingContext&) override;

@@ -42,6 +42,7 @@ private:
     PKXAxisGraphContent& shown() { return static_cast<PKXAxisGraphContent&>(master()); }
     const PKXAxisGraphContent& shown() const { return static_cast<const PKXAxisGraphContent&>(master()); }
     double span() const;
+    float labelHeight() const;
     void makeRoomForBars();
     void addTicks(const std::vector<XTick>&);
     std::string cursorText(double value) const;

@@ -4,6 +4,8 @@
 
 enum class AxisSide { Left = 0, Right = 1 };
 
+inline constexpr float gapBesidePlots = 3; // between them and the y axes
+
 // An axis beside the plots, named "yaxis" and its units. It is always linear; inverted, its values grow
 // downwards, as a pace does.
 class PKYAxisGraphContent : public PKAxisGraphContent {
@@ -26,7 +28,10 @@ public:
 
 private:
     void updateLine();
-    float addTicks(const std::vector<double>& values);
+    TickKind tickKind() const;
+    float titleWidth() const;
+    float overhang() const;
+    void addTicks(const std::vector<double>& values);
     std::string cursorText(double value) const;
 
     AxisSide _side = AxisSide::Left;

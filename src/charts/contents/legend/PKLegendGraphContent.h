@@ -32,12 +32,15 @@ private:
     struct Brevity;
 
     float arrange(const Brevity&); // answers the width
+    void removeLabels();
     void arrangeSingleItem(const Brevity&);
     void arrangeRangesInLine(const Brevity&);
     void arrangeSeriesInLine(const Brevity&);
     void arrangeGrid(const Brevity&);
     void placeItem(int row, int column, PKLegendItem*, float gap, std::string before, std::string after);
     PKContent& placeLabel(int row, int column, std::string_view name, std::string_view title, float gap);
+    void placeText(int row, int column, std::string_view, float gap);
+    void place(int row, int column, PKContent&, float gap);
     void shortenToFit(float width);
     void stretchItems();
 

@@ -18,6 +18,7 @@ public:
     void setFormat(std::string before, std::string after); // what stands around the value
 
     void layout() override; // without a width it takes the one it needs
+    PKContent* hitTest(PKPoint point) override { return PKContent::hitTest(point) ? this : nullptr; }
     PKRect bounds() const override { return frame(); }
 
 private:

@@ -15,6 +15,7 @@ public:
     void draw(PKDrawingContext&) override;
 
 private:
+    float barWidth() const;
     void addBar(float left, float right, float fromPixel, float toPixel);
 
     std::vector<PKRect> _bars;

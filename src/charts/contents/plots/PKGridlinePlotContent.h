@@ -7,5 +7,6 @@ class PKGridlinePlotContent : public PKPlotContent {
 public:
     explicit PKGridlinePlotContent(PKContent* parent);
 
+    PKRect displayRect() const override; // reaches the ticks
     void draw(PKDrawingContext&) override;
 };

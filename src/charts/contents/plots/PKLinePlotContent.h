@@ -21,6 +21,7 @@ public:
     const std::vector<PKPoint>& points() const { return _points; } // pieces, with noPoint between them
 
     void layout() override;
+    PKRect displayRect() const override;
     void draw(PKDrawingContext&) override;
 
 protected:
@@ -35,6 +36,7 @@ private:
     void layoutLine();
     void layoutLevels();
     void layoutSymbols();
+    float overhang() const;
     void drawLine(PKDrawingContext&) const;
     void drawSymbols(PKDrawingContext&, const PKRect& area) const;
 

@@ -71,6 +71,10 @@ public:
     PKRect bounds() const override { return frame(); }
 
 protected:
+    double xOffset() const
+    {
+        return samples()->x.isText ? 0 : _source.offset.x;
+    } // categories stay where they are
     double xAt(uint32_t index) const; // with the offset, or missing
     double yAt(uint32_t index) const;
     std::pair<uint32_t, uint32_t> shownIndexes() const; // needs the x axis
@@ -84,7 +88,6 @@ private:
 
     bool hasNamedAxes() const;
     bool isSingleLevel() const { return samples()->x.isEmpty() && samples()->y.count() == 1; }
-    double xOffset() const { return samples()->x.isText ? 0 : _source.offset.x; }
     Nearest nearestInPlane(PKPoint) const;
     Nearest nearestAlongX(PKPoint, uint32_t hint) const;
 

@@ -13,5 +13,6 @@ private:
     void addEnd(PolylineBuilder&, PKPoint last) const override;
     bool breaksAtMissingX() const override { return true; }
 
-    std::string _xUnitsKey;
+    bool _holdsBackwards;
+    bool _lastHolds;
 };

@@ -1,0 +1,248 @@
+#include "charts/contents/PKFacetContent.h"
+
+#include "charts/contents/childrenOfType.h"
+#include "charts/contents/PKChartHighlightContent.h"
+#include "charts/contents/placeAnnotations.h"
+#include "charts/contents/plots/PKGridlinePlotContent.h"
+#include "core/app/PKApp.h"
+#include "widgets/contents/PKFont.h"
+#include "widgets/interfaceColors.h"
+
+#include <ranges>
+
+namespace {
+// The margins are the same whatever the size of the chart's own font.
+const PKFont& marginFont()
+{
+    return *PKApp::current()->font(100, false, false, false);
+}
+
+void takeFromTop(PKRect& area, float height)
+{
+    area.y += height;
+    area.setHeight(area.height - height);
+}
+
+void takeFromLeft(PKRect& area, float width)
+{
+    area.x += width;
+    area.setWidth(area.width - width);
+}
+
+// Answers the width that it takes.
+float layoutYAxis(PKYAxisGraphContent& axis, const PKRect& area)
+{
+    axis.setFrame({ area.x, area.y, axis.frame().width, area.height });
+    axis.layout();
+    return axis.frame().width;
+}
+
+enum class Layer { Behind, Plots, Texts };
+
+Layer layerOf(const PKContent* content)
+{
+    if (dynamic_cast<const PKGridlinePlotContent*>(content)
+        || dynamic_cast<const PKChartHighlightContent*>(content))
+        return Layer::Behind;
+    return dynamic_cast<const PKPlotContent*>(content) ? Layer::Plots : Layer::Texts;
+}
+} // namespace
+
+PKFacetContent::PKFacetContent(PKContent* parent)
+    : PKContent(parent)
+{
+    PKFacetContent::refresh();
+}
+
+std::vector<PKPlotContent*> PKFacetContent::plots() const
+{
+    return childrenOfType<PKPlotContent>(*this);
+}
+
+std::vector<PKYAxisGraphContent*> PKFacetContent::yAxes() const
+{
+    return childrenOfType<PKYAxisGraphContent>(*this);
+}
+
+PKYAxisGraphContent* PKFacetContent::findYAxis(std::string_view unitsKey) const
+{
+    for (PKYAxisGraphContent* axis : yAxes()) {
+        if (axis->unitsOf().name() == unitsKey)
+            return axis;
+    }
+    return nullptr;
+}
+
+PKXAxisGraphContent* PKFacetContent::xAxis() const
+{
+    const auto axes = childrenOfType<PKXAxisGraphContent>(*this);
+    return axes.empty() ? nullptr : axes.back();
+}
+
+void PKFacetContent::addLegendItem(PKPlotContent& plot, const PKUnits& units, int places,
+    std::string_view rowName, std::string_view rowKey, std::string_view columnText,
+    std::string_view columnKey)
+{
+    if (!_legend)
+        _legend = &make<PKLegendGraphContent>(*this);
+    _legend->addItem(plot, units, places, rowName, rowKey, columnText, columnKey);
+}
+
+// A facet without data lays its axes out all the same: those of other facets may be linked to them.
+void PKFacetContent::layout()
+{
+    const PKRect outside = frame();
+    if (outside.width <= 0 || outside.height <= 0)
+        return;
+
+    const float line = marginFont().lineHeight();
+    PKRect area({}, outside.size());
+    area.inflateCentered({ -2 * marginFont().averageCharacterWidth(), -line });
+    area = pixelAlignedRect(area);
+    placeLegend(area);
+    takeFromTop(area, std::round(line));
+    reserveXAxis(area);
+    placeYAxes(area);
+    placeXAxis(area);
+
+    const auto all = plots();
+    if (std::ranges::none_of(all, &PKPlotContent::hasData)) {
+        _plotRect = {};
+        setTitle(noDataMessage);
+        return;
+    }
+    setTitle({});
+    _plotRect = area;
+    for (PKPlotContent* plot : all) {
+        plot->setFrame(area);
+        plot->layout();
+    }
+    placeAnnotations(*this);
+
+    const float bottom = xAxis() ? xAxis()->frame().bottom() : area.bottom();
+    setFrame(
+        PKRect(outside.origin(), { outside.width, std::max(outside.height, bottom + std::floor(line / 2)) }));
+}
+
+void PKFacetContent::placeLegend(PKRect& area)
+{
+    if (!_legend)
+        return;
+    const float line = _legend->font()->lineHeight();
+    _legend->setFrame(PKRect(area.origin(), { area.width, line }));
+    _legend->layout();
+    takeFromTop(area, std::round(_legend->frame().height + line * 0.1f));
+}
+
+void PKFacetContent::reserveXAxis(PKRect& area)
+{
+    if (PKXAxisGraphContent* const axis = xAxis()) {
+        if (!axis->linkedMaster()) {
+            const auto hasX = [](const PKPlotContent* plot) { return !plot->samples()->x.isEmpty(); };
+            axis->setShowLabels(std::ranges::any_of(axis->plots(), hasX));
+            axis->setFrame(area);
+            axis->layout();
+        }
+        area.setHeight(area.height - axis->frame().height);
+    }
+    // A linked axis has the height of its master, and the plots have to agree with it.
+    for (const PKYAxisGraphContent* axis : yAxes()) {
+        if (axis->linkedMaster() && axis->isVisible())
+            area.height = axis->frame().height;
+    }
+}
+
+// Half of them, rounded up, stand on the left; on either side the first to be placed is the outermost.
+void PKFacetContent::placeYAxes(PKRect& area)
+{
+    auto axes = yAxes();
+    const float gap = font()->averageCharacterWidth();
+    const bool keepsLane = axes.size() == 1 && axes.front()->sizingMode() == SizingMode::Fixed;
+    if (!keepsLane)
+        std::erase_if(axes, [](const PKYAxisGraphContent* axis) { return !axis->isVisible(); });
+    for (size_t i = 0; i < axes.size(); ++i) {
+        if (!axes[i]->linkedMaster())
+            axes[i]->setSide(i <= (axes.size() - 1) / 2 ? AxisSide::Left : AxisSide::Right);
+    }
+
+    for (PKYAxisGraphContent* axis : axes) {
+        if (axis->side() == AxisSide::Left) {
+            takeFromLeft(area, std::round(gap / 2));
+            takeFromLeft(area, layoutYAxis(*axis, area));
+        }
+    }
+    float gapOnRight = 0;
+    for (PKYAxisGraphContent* axis : axes | std::views::reverse) {
+        if (axis->side() == AxisSide::Right) {
+            area.setWidth(area.width - layoutYAxis(*axis, area) - std::exchange(gapOnRight, std::round(gap)));
+            axis->setFrame(PKRect({ area.right(), area.y }, axis->frame().size()));
+        }
+    }
+    takeFromLeft(area, gapBesidePlots);
+    if (!axes.empty())
+        area.setWidth(area.width - gapBesidePlots);
+}
+
+void PKFacetContent::placeXAxis(PKRect& area)
+{
+    PKXAxisGraphContent* const axis = xAxis();
+    if (!axis)
+        return;
+    axis->setFrame({ area.x, area.bottom(), area.width, axis->frame().height });
+    if (axis->linkedMaster()) {
+        area.width = std::min(area.width, axis->frame().width);
+        return;
+    }
+    constexpr float edge = 2;
+    axis->setLabelRoom(area.x - edge, frame().width - area.right() - edge);
+    axis->layout();
+}
+
+// Within a layer the first child lies on top, as everywhere.
+void PKFacetContent::draw(PKDrawingContext& context)
+{
+    const PKPoint origin = context.origin;
+    const PKRect area = frame();
+    if (!isVisible()
+        || !PKRect({ origin.x + area.x, origin.y + area.y }, area.size()).intersectWith(context.clip))
+        return;
+
+    context.setFillColor(_fillColor);
+    context.fillRect(area);
+    if (isBlank()) {
+        drawMessage(context);
+        return;
+    }
+    context.origin = { origin.x + area.x, origin.y + area.y };
+    for (const Layer layer : { Layer::Behind, Layer::Plots, Layer::Texts }) {
+        for (PKContent* child : children() | std::views::reverse) {
+            if (layerOf(child) == layer)
+                child->draw(context);
+        }
+    }
+    context.origin = origin;
+}
+
+void PKFacetContent::drawMessage(PKDrawingContext& context) const
+{
+    PKRect area = frame();
+    area.inflateCentered({ -4 * marginFont().averageCharacterWidth(), 0 });
+    context.setFont(&marginFont());
+    context.setTextColor(PKApp::current()->paletteColor(InterfaceColor::text));
+    context.setHorizontalTextAlignment(HorizontalAlignment::Center);
+    context.setVerticalTextAlignment(VerticalAlignment::Middle);
+    context.setTextWrap(TextWrap::Words);
+    context.drawText(area, _title);
+}
+
+PKContent* PKFacetContent::hitTest(PKPoint point)
+{
+    PKContent* const hit = PKContent::hitTest(point);
+    return hit && isBlank() ? this : hit;
+}
+
+void PKFacetContent::refresh()
+{
+    PKContent::refresh();
+    setFillColor(PKApp::current()->paletteColor(InterfaceColor::view));
+}

@@ -1,0 +1,217 @@
+#include "charts/contents/legend/PKLegendGraphContent.h"
+
+#include "charts/contents/childrenOfType.h"
+#include "charts/contents/PKLabelContent.h"
+#include "charts/contents/plots/PKPlotContent.h"
+#include "core/text/text.h"
+#include "widgets/contents/PKFont.h"
+
+// How much of itself the legend shows.
+struct PKLegendGraphContent::Brevity {
+    float gap;
+    unsigned letters = noLimit; // of a name
+    bool showsUnits = true;
+
+    std::string name(const std::string& whole) const
+    {
+        // An ellipsis in the place of one letter gains nothing.
+        if (letters == noLimit || leftCharacters(whole, letters + 1) == leftCharacters(whole, letters + 2))
+            return whole;
+        std::string start = leftCharacters(whole, letters);
+        trimText(start);
+        return start + "…";
+    }
+    std::string units(const Series& series) const { return showsUnits ? series.units->label() : ""; }
+    std::string unitsAfterValue(const Series& series) const
+    {
+        return units(series).empty() ? "" : " " + units(series);
+    }
+};
+
+void PKLegendGraphContent::addItem(PKPlotContent& plot, const PKUnits& units, int places,
+    std::string_view rowName, std::string_view rowKey, std::string_view columnText,
+    std::string_view columnKey)
+{
+    const size_t row = std::ranges::find(_series, rowKey, &Series::key) - _series.begin();
+    if (row == _series.size())
+        _series.push_back({ std::string(rowName), std::string(rowKey), &units, {} });
+    const size_t column = std::ranges::find(_ranges, columnKey, &Range::key) - _ranges.begin();
+    if (column == _ranges.size())
+        _ranges.push_back({ std::string(columnText), std::string(columnKey) });
+    for (Series& series : _series)
+        series.items.resize(_ranges.size());
+
+    PKWeakPointer<PKLegendItem>& cell = _series[row].items[column];
+    const std::unique_ptr<PKContent> replaced(cell.get());
+    cell = &make<PKLegendItem>(*this, plot, rowKey, columnKey, units, places);
+    cell->setFontRecursive(font());
+    cell->updateColors();
+    plot._legendItem = cell;
+}
+
+void PKLegendGraphContent::layout()
+{
+    shortenToFit(frame().width);
+    stretchItems();
+    refresh();
+}
+
+// The gaps give way first, then the ends of long names, then the units, which the axes show as well.
+void PKLegendGraphContent::shortenToFit(float width)
+{
+    const float letter = font()->averageCharacterWidth();
+    if (arrange({ .gap = std::round(3 * letter) }) <= width)
+        return;
+    const float gap = std::round(1.5f * letter);
+    if (arrange({ gap }) <= width)
+        return;
+
+    constexpr unsigned stillAName = 6;
+    constexpr unsigned longestName = 200;
+    const bool showsUnits = arrange({ gap, stillAName }) <= width;
+    unsigned fitting = showsUnits ? stillAName : 1;
+    for (unsigned tooMany = longestName; tooMany - fitting > 1;) {
+        const unsigned middle = (fitting + tooMany) / 2;
+        (arrange({ gap, middle, showsUnits }) <= width ? fitting : tooMany) = middle;
+    }
+    arrange({ gap, fitting, showsUnits });
+    for (PKContent* cell : children())
+        cell->setVisible(cell->frame().right() <= width);
+}
+
+float PKLegendGraphContent::arrange(const Brevity& brevity)
+{
+    removeLabels();
+    if (_series.size() == 1 && _ranges.size() == 1)
+        arrangeSingleItem(brevity);
+    else if (_series.size() == 1)
+        arrangeRangesInLine(brevity);
+    else if (_ranges.size() == 1)
+        arrangeSeriesInLine(brevity);
+    else if (!_series.empty())
+        arrangeGrid(brevity);
+    PKTableContent::layout();
+    return frame().width;
+}
+
+void PKLegendGraphContent::removeLabels()
+{
+    const auto items = childrenOfType<PKLegendItem>(*this);
+    for (PKLegendItem* item : items)
+        removeChild(*item);
+    removeAllRows();
+    for (PKLegendItem* item : items)
+        addChild(*item);
+}
+
+void PKLegendGraphContent::arrangeSingleItem(const Brevity& brevity)
+{
+    const Series& series = _series.front();
+    placeItem(0, 0, series.items[0].get(), 0,
+        brevity.name(series.name) + "   " + brevity.name(_ranges.front().text) + "   ",
+        brevity.unitsAfterValue(series));
+}
+
+void PKLegendGraphContent::arrangeRangesInLine(const Brevity& brevity)
+{
+    const Series& series = _series.front();
+    int column = 0;
+    placeLabel(0, column++, "series|" + series.key, brevity.name(series.name), 0);
+    for (size_t i = 0; i < _ranges.size(); ++i)
+        placeItem(0, column++, series.items[i].get(), brevity.gap, brevity.name(_ranges[i].text) + "  ", "");
+    placeText(0, column, brevity.units(series), brevity.gap);
+}
+
+void PKLegendGraphContent::arrangeSeriesInLine(const Brevity& brevity)
+{
+    int column = 0;
+    placeLabel(0, column++, "range|" + _ranges.front().key, brevity.name(_ranges.front().text), 0);
+    for (const Series& series : _series) {
+        placeItem(0, column++, series.items[0].get(), brevity.gap, brevity.name(series.name) + "  ",
+            brevity.unitsAfterValue(series));
+    }
+}
+
+void PKLegendGraphContent::arrangeGrid(const Brevity& brevity)
+{
+    int row = 0;
+    int column = 0;
+    placeText(row, column++, " ", 0);
+    for (const Range& range : _ranges)
+        placeLabel(row, column++, "range|" + range.key, brevity.name(range.text), brevity.gap);
+    for (const Series& series : _series) {
+        ++row;
+        column = 0;
+        placeLabel(row, column++, "series|" + series.key, brevity.name(series.name), 0)
+            .setHorizontalAlignment(HorizontalAlignment::Right);
+        for (const auto& item : series.items)
+            placeItem(row, column++, item.get(), brevity.gap, "", "");
+        placeText(row, column, brevity.units(series), brevity.gap);
+    }
+}
+
+void PKLegendGraphContent::placeItem(
+    int row, int column, PKLegendItem* item, float gap, std::string before, std::string after)
+{
+    if (!item) {
+        placeText(row, column, "", 0); // the cells behind it stay in their columns
+        return;
+    }
+    item->setFormat(std::move(before), std::move(after));
+    item->setValue(missingValue);
+    place(row, column, *item, gap);
+}
+
+PKContent& PKLegendGraphContent::placeLabel(
+    int row, int column, std::string_view name, std::string_view title, float gap)
+{
+    auto& label = make<PKLabelContent>(*this);
+    label.setName(name);
+    label.setTitle(title);
+    place(row, column, label, gap);
+    return label;
+}
+
+void PKLegendGraphContent::placeText(int row, int column, std::string_view text, float gap)
+{
+    auto& plain = make<PKContent>(*this);
+    plain.setTitle(text);
+    place(row, column, plain, text.empty() ? 0 : gap);
+}
+
+void PKLegendGraphContent::place(int row, int column, PKContent& content, float gap)
+{
+    content.setFontRecursive(font());
+    content.setVisible(true);
+    content.setInsets({ .left = gap });
+    content.setFrame({});
+    content.layout();
+    setCellContent(row, column, content);
+}
+
+// In a grid the underlines run across their columns.
+void PKLegendGraphContent::stretchItems()
+{
+    for (const Row& row : rows()) {
+        for (size_t column = 0; column < row.size(); ++column) {
+            if (auto* item = dynamic_cast<PKLegendItem*>(row[column])) {
+                item->setFrame(
+                    PKRect(item->frame().origin(), { columnWidths()[column], item->frame().height }));
+                item->layout();
+            }
+        }
+    }
+}
+
+void PKLegendGraphContent::refresh()
+{
+    for (PKContent* cell : children())
+        cell->updateColors();
+}
+
+void PKLegendGraphContent::setFont(const PKFont* font)
+{
+    PKContent::setFont(font);
+    for (PKContent* cell : children())
+        cell->setFontRecursive(font);
+}

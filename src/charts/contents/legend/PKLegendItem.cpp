@@ -1,0 +1,64 @@
+#include "charts/contents/legend/PKLegendItem.h"
+
+#include "charts/contents/plots/PKPlotContent.h"
+#include "widgets/contents/PKFont.h"
+
+namespace {
+constexpr float swatchHeight = 2;
+} // namespace
+
+PKLegendItem::PKLegendItem(PKContent* parent, PKPlotContent& plot, std::string_view rowKey,
+    std::string_view columnKey, const PKUnits& units, int places)
+    : PKSelectableGraphContent(parent)
+    , _swatch(make<PKContent>(*this))
+    , _text(make<PKContent>(*this))
+    , _units(units)
+    , _places(places)
+    , _plot(&plot)
+{
+    setName(formatString("legend|%s|%s", rowKey, columnKey));
+    _swatch.setFillColor({ plot.color().red(), plot.color().green(), plot.color().blue(), 1 });
+    _text.setVerticalAlignment(VerticalAlignment::Middle);
+    _text.setTextWrap(TextWrap::Ellipsis);
+}
+
+void PKLegendItem::setText(std::string_view valueText)
+{
+    _text.setTitle(_before + std::string(valueText) + _after);
+}
+
+void PKLegendItem::setValue(double value)
+{
+    setText(_units.format(value, _places));
+}
+
+void PKLegendItem::setFormat(std::string before, std::string after)
+{
+    _before = std::move(before);
+    _after = std::move(after);
+}
+
+// A third beyond the extremes has every decimal that the precision shows.
+float PKLegendItem::widestText() const
+{
+    const auto widthOf = [this](double value) {
+        return _text.measureText(unlimitedSize, _before + _units.format(value, _places) + _after).width;
+    };
+    constexpr double third = 0.3333333333;
+    if (!_plot || isMissingValue(_plot->maxY()))
+        return widthOf(missingValue);
+    return std::max(
+        { widthOf(_plot->maxY() + third), widthOf(_plot->minY() - third), widthOf(missingValue) });
+}
+
+void PKLegendItem::layout()
+{
+    const PKEdges& inset = insets();
+    const float line = std::round(font()->lineHeight());
+    if (frame().width == 0)
+        setFrame({ 0, 0, inset.left + widestText() + inset.right,
+            inset.top + line + 1 + swatchHeight + inset.bottom });
+    const float width = frame().width - inset.left - inset.right;
+    _text.setFrame({ inset.left, inset.top, width, line });
+    _swatch.setFrame({ inset.left, inset.top + line + 1, width, swatchHeight });
+}

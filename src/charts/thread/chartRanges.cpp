@@ -1,0 +1,65 @@
+#include "charts/thread/chartRanges.h"
+
+#include "charts/definitions/PKGraphConfig.h"
+#include "core/documents/PKDocumentBase.h"
+#include "core/keys.h"
+
+#include <algorithm>
+
+namespace {
+
+PKChartRanges resolveRanges(const PKDocumentBase& document, const std::vector<std::string>& names)
+{
+    PKChartRanges ranges;
+    for (const std::string& name : names)
+        if (const auto range = document.findRange(name))
+            ranges.push_back(range->clone());
+    return ranges;
+}
+
+void sortRanges(PKChartRanges& ranges, bool (*isBefore)(const PKRangeItemBase&, const PKRangeItemBase&))
+{
+    std::ranges::stable_sort(ranges, [&](const auto& a, const auto& b) { return isBefore(*a, *b); });
+}
+
+// Ranges that share a whole second or day become one.
+PKChartRanges combineRanges(PKChartRanges ranges)
+{
+    const auto firstOf = [](const PKRangeItemBase& range) { return roundToUnsigned(range.start()); };
+    const auto lastOf
+        = [](const PKRangeItemBase& range) { return roundToUnsigned(range.start() + range.length() - 1); };
+    std::erase_if(ranges,
+        [](const auto& range) { return isMissingValue(range->start()) || isMissingValue(range->length()); });
+    sortRanges(ranges, rangeStartsBefore);
+    PKChartRanges combined;
+    for (auto& range : ranges) {
+        if (combined.empty() || firstOf(*range) > lastOf(*combined.back())) {
+            range->setName("combined");
+            range->setDisplayName("Combined");
+            combined.push_back(std::move(range));
+            continue;
+        }
+        PKRangeItemBase& merged = *combined.back();
+        const double first = firstOf(merged), last = std::max(lastOf(merged), lastOf(*range));
+        merged.setStart(first);
+        merged.setLength(last - first + 1);
+    }
+    return combined;
+}
+
+} // namespace
+
+PKChartRanges rangesToChart(
+    const PKGraphConfig& chart, const PKDocumentBase& document, const std::vector<std::string>& names)
+{
+    if (chart.rangeMode == RangeMode::Highlight)
+        return resolveRanges(document, { std::string(RangeId::all) });
+    PKChartRanges ranges = resolveRanges(document, names);
+    if (chart.rangeMode == RangeMode::Combine)
+        ranges = combineRanges(std::move(ranges));
+    else if (chart.type == GraphType::Chart && names.size() > 1) // what the mouse selects lies on the others
+        std::erase_if(ranges, [](const auto& range) { return range->name() == RangeId::transient; });
+    sortRanges(
+        ranges, document.documentType() == DocumentKind::athlete ? rangeStartsAfter : rangeStartsBefore);
+    return ranges;
+}

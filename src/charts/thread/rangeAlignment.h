@@ -1,0 +1,26 @@
+#pragma once
+
+#include <map>
+#include <string>
+#include <string_view>
+
+class PKDocumentBase;
+class PKRangeItemBase;
+class PKUnits;
+class PKVector;
+
+// Moves ranges that overlap to one start: the earliest of a workout's, the latest of an athlete's. Only time,
+// distance and dates move, each in its own units; a power curve beside them stays where it is.
+class RangeAlignment {
+public:
+    explicit RangeAlignment(const PKDocumentBase&);
+
+    void add(const PKUnits& xUnits, const PKRangeItemBase&, const PKVector& x);
+    double offset(const PKUnits& xUnits, std::string_view rangeName) const; // 0 for what does not move
+
+private:
+    using Starts = std::map<std::string, double, std::less<>>; // by the range's name
+
+    std::string _documentKind;
+    std::map<std::string, Starts> _starts; // by units key
+};

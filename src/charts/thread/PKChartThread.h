@@ -1,12 +1,13 @@
 #pragma once
 
+#include "charts/contents/plots/PKPlotSamples.h"
 #include "charts/definitions/PKGraphConfig.h"
+#include "charts/thread/chartRanges.h"
 #include "core/documents/OpenedDocument.h"
-#include "core/documents/PKRangeItemBase.h"
-#include "core/samples/PKVector.h"
 
 #include <optional>
 
+class PKAxisGraphContent;
 class PKExpressionParser;
 class PKFacetContent;
 class PKGraphContent;
@@ -14,11 +15,9 @@ class PKMailbox;
 class PKPlotContent;
 class PKYAxisGraphContent;
 
-using PKChartRanges = std::vector<std::unique_ptr<PKRangeItemBase>>;
-
 // Turns a definition and a document into a tree of contents, a report, or the reason why there is neither.
 // Unless it was asked to quit, it always ends by posting ("chartthread", "completed", buildId), and from then
-// on the results are the receiver's. Who has no window gives no mailbox and calls run himself.
+// on the results are the receiver's. Without a window, give it no mailbox and call run.
 class PKChartThread : public PKThread {
 public:
     PKChartThread(std::shared_ptr<PKMailbox> target, const PKGraphConfig&, PKDocumentBase*,
@@ -28,11 +27,16 @@ public:
 
     const std::string& buildId() const { return identifier(); }
     const std::string& blankMessage() const { return _blankMessage; }
-    std::unique_ptr<PKGraphContent> takeGraphContent();
+    std::unique_ptr<PKGraphContent> takeGraphContent(); // an empty one for a report or a message
 
 protected:
-    // What a series says over one range. Without a result all of it is empty.
+    // What a series says over one range. Without a result the vectors are empty.
     struct SeriesValues {
+        SeriesValues() = default;
+        explicit SeriesValues(const PKDataFrame* result);
+        bool isEmpty() const { return x.isEmpty() && y.isEmpty(); }
+        PKPlotSamples::Shared samples() const { return PKPlotSamples::make(x, y, link); }
+
         PKVector x;
         PKVector y;
         PKVector link;
@@ -41,27 +45,36 @@ protected:
     };
 
     virtual std::unique_ptr<PKExpressionParser> createParser() = 0;
-    virtual void buildPanels(const PKChartRanges&) { } // in place of the ordinary build, for a stacked chart
+    // In place of the ordinary build, for a stacked chart. It fills the graph content, which is there.
+    virtual void buildPanels(const PKChartRanges&) { }
 
-    // For both builds
+    // For both builds (seriesPlots.cpp)
     PKDocumentBase& document() const { return **_document; }
-    bool isHidden(const PKDataSeriesConfig& series) const { return _hiddenSeries.contains(series.name()); }
     SeriesValues evaluateSeries(const PKDataSeriesConfig&, const PKRangeItemBase&); // smoothed
     PKFacetContent& newFacet(); // the next of the graph content, named by its number
-    // Named, with its entry in the legend, invisible when hidden; null for a type of chart that is none.
+    // With its entry in the legend, invisible when the user has hidden the series; null for an unknown type.
     PKPlotContent* newPlot(PKFacetContent&, const PKDataSeriesConfig&, const PKRangeItemBase&,
-        const SeriesValues&, int rangeIndex);
+        PKPlotSamples::Shared, int rangeIndex = 0);
     PKYAxisGraphContent& yAxisFor(const PKUnits&, const PKDataSeriesConfig&, PKFacetContent&);
-    static void fitYAxes(PKFacetContent&); // their automatic ends, to the plots
 
     PKGraphConfig _chart;
-    const std::vector<std::string> _rangeNames;
-    const std::vector<std::string> _selection;
     std::unique_ptr<PKGraphContent> _graphContent;
-    std::string _blankMessage;
 
 private:
+    class ChartBuild;
+    using SeriesList = std::vector<const PKDataSeriesConfig*>;
+
+    void build();
+    void buildChart(const SeriesList&, const PKChartRanges&); // ChartBuild.cpp
+    void setBlank(std::string_view reason);
+    static void setUpAxis(PKAxisGraphContent&, const PKAxisConfig&);
+
     std::shared_ptr<PKMailbox> _target;
     std::optional<OpenedDocument<PKDocumentBase>> _document; // until the build is over
+    const std::vector<std::string> _rangeNames;
+    const std::vector<std::string> _selection;
     std::set<std::string> _hiddenSeries;
+    PKStackTotals _stacks; // run through all facets and ranges
+    unsigned _facetCount = 0;
+    std::string _blankMessage;
 };

@@ -1,0 +1,216 @@
+#include "charts/contents/PKAnnotationContent.h"
+#include "charts/contents/PKFacetContent.h"
+#include "charts/contents/PKGraphContent.h"
+#include "charts/contents/plots/PKPlotContent.h"
+#include "charts/thread/fitAxes.h"
+#include "charts/thread/PKChartThread.h"
+#include "charts/thread/rangeAlignment.h"
+#include "expression/PKExpressionParser.h"
+
+namespace {
+
+// The value that an annotation tells, and along which it may stand.
+double annotatedValue(const PKVector& y, std::string_view position)
+{
+    if (y.count() == 1)
+        return y.valueAt(0);
+    if (position == "aboveleft" || position == "belowleft")
+        return y.firstValid().valueAt(0);
+    if (position == "aboveright" || position == "belowright")
+        return y.lastValid().valueAt(0);
+    return missingValue;
+}
+
+void appendToLabel(std::string& label, std::string_view text)
+{
+    label += label.empty() ? "" : " - ";
+    label += text;
+}
+
+} // namespace
+
+// The ordinary build: a plot for every series over every range, in facets, on axes that fit them.
+class PKChartThread::ChartBuild {
+public:
+    ChartBuild(PKChartThread& thread, const SeriesList& series, const PKChartRanges& ranges)
+        : _thread(thread)
+        , _chart(thread._chart)
+        , _graph(*thread._graphContent)
+        , _series(series)
+        , _ranges(ranges)
+        , _alignment(thread.document())
+    {
+        std::erase_if(_series, [](const PKDataSeriesConfig* one) { return !one->isEnabled; });
+    }
+    void run();
+
+private:
+    struct EmptyPlot {
+        PKPlotContent* plot;
+        const PKDataSeriesConfig* series;
+        const PKRangeItemBase* range;
+    };
+
+    void addRangeByRange();
+    void addSeriesBySeries();
+    void addPair(const PKDataSeriesConfig&, int rangeIndex);
+    PKFacetContent& facetFor(const PKUnits& xUnits);
+    PKXAxisGraphContent& xAxisFor(const PKUnits&, std::string_view rangeName, PKFacetContent&);
+    void addAnnotation(
+        const PKPlotContent&, const PKDataSeriesConfig&, const PKRangeItemBase&, const PKVector& y);
+    void alignRanges(const PKXAxisGraphContent&);
+    void plotAsFunctionOfX(const EmptyPlot&);
+
+    PKChartThread& _thread;
+    PKGraphConfig& _chart;
+    PKGraphContent& _graph;
+    SeriesList _series;
+    const PKChartRanges& _ranges;
+    RangeAlignment _alignment;
+    PKFacetContent* _facet = nullptr; // null: the next plot begins one
+    std::string _facetXUnits;
+    std::vector<EmptyPlot> _emptyPlots;
+};
+
+void PKChartThread::buildChart(const SeriesList& series, const PKChartRanges& ranges)
+{
+    ChartBuild(*this, series, ranges).run();
+}
+
+void PKChartThread::ChartBuild::run()
+{
+    _graph.setLayoutDirection(_chart.layoutDirection);
+    if (_chart.rangeMode == RangeMode::Facet && _chart.seriesLayout == SeriesLayout::Overlap)
+        addRangeByRange();
+    else
+        addSeriesBySeries();
+    if (_thread.shouldQuit())
+        return;
+
+    for (const auto& [key, axis] : _graph.xAxisMasters()) {
+        alignRanges(*axis);
+        fitXAxis(*axis);
+    }
+    for (const EmptyPlot& empty : _emptyPlots)
+        plotAsFunctionOfX(empty);
+    for (PKFacetContent* facet : _graph.facets())
+        fitYAxes(*facet);
+    _graph.setFontRecursive(PKApp::current()->font(_chart.fontPercent(), false, false, false));
+}
+
+void PKChartThread::ChartBuild::addRangeByRange()
+{
+    for (int rangeIndex = 0; rangeIndex < std::ssize(_ranges); ++rangeIndex) {
+        _facet = nullptr;
+        for (const PKDataSeriesConfig* series : _series)
+            addPair(*series, rangeIndex);
+    }
+}
+
+void PKChartThread::ChartBuild::addSeriesBySeries()
+{
+    for (const PKDataSeriesConfig* series : _series) {
+        if (_chart.seriesLayout == SeriesLayout::Facet)
+            _facet = nullptr;
+        for (int rangeIndex = 0; rangeIndex < std::ssize(_ranges); ++rangeIndex) {
+            if (_chart.rangeMode == RangeMode::Facet)
+                _facet = nullptr;
+            addPair(*series, rangeIndex);
+        }
+    }
+}
+
+void PKChartThread::ChartBuild::addPair(const PKDataSeriesConfig& series, int rangeIndex)
+{
+    if (_thread.shouldQuit())
+        return;
+    const PKApp& app = *PKApp::current();
+    const PKRangeItemBase& range = *_ranges[rangeIndex];
+    const SeriesValues values = _thread.evaluateSeries(series, range);
+    const PKUnits& xUnits = app.unitsByName(series.unitsX());
+    if (_chart.rangeMode == RangeMode::Overlap)
+        _alignment.add(xUnits, range, values.x);
+
+    PKFacetContent& facet = facetFor(xUnits);
+    PKPlotContent* const plot = _thread.newPlot(facet, series, range, values.samples(), rangeIndex);
+    if (!plot)
+        return;
+    // A series that draws nothing is there for its annotation, and must not stretch an axis.
+    if (series.lineStyle != "none" || series.symbol != "none") {
+        _thread.yAxisFor(app.unitsByName(series.unitsY()), series, facet).registerPlot(*plot);
+        PKXAxisGraphContent& xAxis = xAxisFor(xUnits, range.name(), facet);
+        xAxis.registerPlot(*plot);
+        if (values.x.isText())
+            xAxis.setCategories(values.x.texts());
+        // Bars that came later would have no place in their stack.
+        if (values.isEmpty() && series.chartType != "stackedbar")
+            _emptyPlots.push_back({ plot, &series, &range });
+    }
+    if (series.annotation != "none")
+        addAnnotation(*plot, series, range, values.y);
+}
+
+PKFacetContent& PKChartThread::ChartBuild::facetFor(const PKUnits& xUnits)
+{
+    if (!_facet || (_facetXUnits != xUnits.name() && !_facet->children().empty()))
+        _facet = &_thread.newFacet();
+    _facetXUnits = xUnits.name();
+    return *_facet;
+}
+
+PKXAxisGraphContent& PKChartThread::ChartBuild::xAxisFor(
+    const PKUnits& units, std::string_view rangeName, PKFacetContent& facet)
+{
+    if (PKXAxisGraphContent* own = facet.xAxis())
+        return *own;
+    if (PKXAxisGraphContent* master = _graph.masterXAxis(units.name(), rangeName))
+        return PKContent::make<PKXAxisGraphContent>(facet, *master);
+
+    PKXAxisGraphContent& axis = _graph.createXAxis(facet, units, rangeName);
+    const PKAxisConfig& definition = _chart.xAxis(units.name());
+    axis.setLogarithmic(definition.scaleType == ScaleType::Logarithmic);
+    setUpAxis(axis, definition);
+    return axis;
+}
+
+void PKChartThread::ChartBuild::addAnnotation(const PKPlotContent& plot, const PKDataSeriesConfig& series,
+    const PKRangeItemBase& range, const PKVector& y)
+{
+    std::string label = series.title;
+    if (_chart.rangeMode != RangeMode::Facet && _thread._rangeNames.size() > 1)
+        appendToLabel(label, range.displayName());
+    const double value = annotatedValue(y, series.annotation);
+    if (!isMissingValue(value))
+        appendToLabel(
+            label, PKApp::current()->unitsByName(series.unitsY()).formatWithLabel(value, series.rounding));
+    PKContent::make<PKAnnotationContent>(
+        *_facet, series.annotation, label, plot.color(), value, series.unitsY())
+        .setVisible(plot.isVisible());
+}
+
+void PKChartThread::ChartBuild::alignRanges(const PKXAxisGraphContent& axis)
+{
+    for (PKPlotContent* plot : axis.plots())
+        if (const double offset = _alignment.offset(axis.unitsOf(), plot->rangeName()); offset != 0)
+            plot->setOffset({ offset, plot->offset().y });
+}
+
+// A formula of x has values only once the axis says which x there are. It stretches no axis that other series
+// have filled: a hyperbola would leave no room for them.
+void PKChartThread::ChartBuild::plotAsFunctionOfX(const EmptyPlot& empty)
+{
+    PKXAxisGraphContent& axis = *empty.plot->xAxis();
+    const bool isAxisUnused = axis.minimum() > axis.maximum();
+    if (isAxisUnused && axis.isLogarithmic())
+        axis.setRange(1, 100);
+    else if (isAxisUnused)
+        axis.setRange(0, 10);
+
+    const auto parser = _thread.createParser();
+    parser->setXRange(axis.minimum(), axis.maximum());
+    const auto result
+        = parser->evaluate(empty.series->expression, &_thread.document(), empty.range, _thread._selection);
+    empty.plot->setSamples(SeriesValues(parser->hasFailed() ? nullptr : result.get()).samples());
+    if (isAxisUnused)
+        empty.plot->setOffset(empty.plot->offset());
+}

@@ -1,0 +1,66 @@
+#include "charts/thread/fitAxes.h"
+
+#include "charts/contents/PKFacetContent.h"
+#include "charts/contents/plots/PKPlotContent.h"
+
+namespace {
+
+constexpr double roomAroundOneValue = 5;
+
+std::pair<double, double> widenedAround(double value, bool isLogarithmic)
+{
+    if (!isLogarithmic)
+        return { value - roomAroundOneValue, value + roomAroundOneValue };
+    const double below = std::floor(std::log10(value)), above = std::ceil(std::log10(value));
+    const double more = below == above ? 1 : 0;
+    return { std::pow(10, below - more), std::pow(10, above + more) };
+}
+
+void fitYAxis(PKYAxisGraphContent& axis)
+{
+    const bool hasMinimum = !isMissingValue(axis.minimum()), hasMaximum = !isMissingValue(axis.maximum());
+    if (hasMinimum && hasMaximum)
+        return;
+    double low = axis.minimum(), high = hasMaximum ? axis.maximum() : -DBL_MAX;
+    for (const PKPlotContent* plot : axis.plots()) {
+        if (isMissingValue(plot->minY()) || isMissingValue(plot->maxY()))
+            continue;
+        if (!hasMinimum)
+            low = std::min(low, plot->minY());
+        if (!hasMaximum)
+            high = std::max(high, plot->maxY());
+    }
+    const bool isOrdered = !isMissingValue(low) && low <= high;
+    if (!isOrdered || nearlyEqual(low, high)) {
+        if (!hasMinimum)
+            low = isOrdered ? low - roomAroundOneValue : 0;
+        if (!hasMaximum)
+            high = low + 2 * roomAroundOneValue;
+    }
+    axis.setRange(low, high);
+}
+
+} // namespace
+
+void fitXAxis(PKXAxisGraphContent& axis)
+{
+    const bool hasMinimum = !isMissingValue(axis.minimum()), hasMaximum = !isMissingValue(axis.maximum());
+    if (hasMinimum && hasMaximum)
+        return;
+    double low = missingValue, high = -DBL_MAX;
+    for (const PKPlotContent* plot : axis.plots()) {
+        if (isMissingValue(plot->minX()) || isMissingValue(plot->maxX()))
+            continue;
+        low = std::min(low, axis.isLogarithmic() ? plot->minPositiveX() : plot->minX());
+        high = std::max(high, plot->maxX());
+    }
+    if (!isMissingValue(low) && nearlyEqual(low, high))
+        std::tie(low, high) = widenedAround(low, axis.isLogarithmic());
+    axis.setRange(hasMinimum ? axis.minimum() : low, hasMaximum ? axis.maximum() : high);
+}
+
+void fitYAxes(PKFacetContent& facet)
+{
+    for (PKYAxisGraphContent* axis : facet.yAxes())
+        fitYAxis(*axis);
+}

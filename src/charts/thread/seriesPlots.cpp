@@ -1,0 +1,122 @@
+#include "charts/contents/PKFacetContent.h"
+#include "charts/contents/PKGraphContent.h"
+#include "charts/contents/plots/PKGridlinePlotContent.h"
+#include "charts/contents/plots/PKSquareLinePlotContent.h"
+#include "charts/contents/plots/PKStackedBarPlotContent.h"
+#include "charts/thread/PKChartThread.h"
+#include "expression/PKExpressionParser.h"
+
+namespace {
+
+// What cannot be smoothed stays as it is.
+void smoothSeries(PKExpressionValue& series, double sigma, PKThread& thread)
+{
+    constexpr double narrowestWindow = 3, shareOfSamples = 0.03, bothSides = 2;
+    const PKVector* x = series->findVector("x");
+    if (sigma < 1 || !x || x->count() < narrowestWindow)
+        return;
+    PKExpressionParser parser({}, &thread);
+    const double window = std::max(narrowestWindow, shareOfSamples * x->count());
+    if (const auto kernel = parser.gaussian(*makeNumber(sigma), *makeNumber(window)))
+        if (auto smoothed = parser.filter(*series, *kernel, *makeNumber(bothSides)))
+            series = std::move(smoothed);
+}
+
+PKColor shadeForRange(const PKColor& color, int rangeIndex)
+{
+    constexpr float hueStep = 0.1111111f;
+    if (rangeIndex == 0)
+        return color;
+    const float hue = std::fmod(color.hue() + float(rangeIndex) * hueStep, 1.f);
+    return PKColor::fromHSV(hue, color.saturation(), color.value(), color.alpha());
+}
+
+PKPlotContent* makePlot(PKFacetContent& facet, const PKDataSeriesConfig& series, const PKPlotSource& source,
+    PKStackTotals& stacks)
+{
+    const PKLineLook look { series.lineStyle, series.lineWeight, series.symbol, series.symbolSize };
+    if (series.chartType == "line" || series.chartType == "area")
+        return &PKContent::make<PKLinePlotContent>(facet, source, look, series.chartType == "area");
+    if (series.chartType == "squareline")
+        return &PKContent::make<PKSquareLinePlotContent>(facet, source, look, series.unitsX());
+    if (series.chartType == "bar")
+        return &PKContent::make<PKBarPlotContent>(facet, source);
+    if (series.chartType == "stackedbar")
+        return &PKContent::make<PKStackedBarPlotContent>(facet, source, stacks);
+    return nullptr;
+}
+
+} // namespace
+
+PKChartThread::SeriesValues::SeriesValues(const PKDataFrame* result)
+{
+    if (!result)
+        return;
+    xUnitsKey = unitsText(*result, "unitsx");
+    yUnitsKey = unitsText(*result, "unitsy");
+    // Values without any x are levels, a threshold for one. Those whose x has nothing in it have no place.
+    if (const PKVector* places = result->findVector("x"); places && places->isEmpty())
+        return;
+    for (const auto& [channel, vector] : { std::pair { "x", &x }, { "y", &y }, { "link", &link } })
+        if (const PKVector* found = result->findVector(channel))
+            *vector = *found;
+}
+
+PKChartThread::SeriesValues PKChartThread::evaluateSeries(
+    const PKDataSeriesConfig& series, const PKRangeItemBase& range)
+{
+    PKExpressionValue result = document().evaluateExpression(this, &range, _selection, series.expression);
+    if (result)
+        smoothSeries(result, nearlyEqual(series.smoothing, 0) ? _chart.smoothing : series.smoothing, *this);
+    return SeriesValues(result.get());
+}
+
+PKFacetContent& PKChartThread::newFacet()
+{
+    auto& facet = PKContent::make<PKFacetContent>(*_graphContent);
+    facet.setName(formatString("facet%u", _facetCount++));
+    return facet;
+}
+
+PKPlotContent* PKChartThread::newPlot(PKFacetContent& facet, const PKDataSeriesConfig& series,
+    const PKRangeItemBase& range, PKPlotSamples::Shared samples, int rangeIndex)
+{
+    const PKPlotSource source { series.name(), range.name(), shadeForRange(series.color, rangeIndex),
+        std::move(samples) };
+    PKPlotContent* const plot = makePlot(facet, series, source, _stacks);
+    if (!plot)
+        return nullptr;
+    plot->setVisible(!_hiddenSeries.contains(series.name()));
+    if (series.showsInLegend)
+        facet.addLegendItem(*plot, PKApp::current()->unitsByName(series.unitsY()), series.rounding,
+            series.title, series.name(), range.displayName(), range.name());
+    return plot;
+}
+
+void PKChartThread::setUpAxis(PKAxisGraphContent& axis, const PKAxisConfig& definition)
+{
+    const PKUnits& units = axis.unitsOf();
+    axis.setRange(units.toDisplay(definition.minimum), units.toDisplay(definition.maximum));
+    axis.setShowTitle(definition.showsLabel);
+    axis.setInverted(definition.isInverted);
+    axis.setFont(PKApp::current()->headingFont("h6"));
+}
+
+PKYAxisGraphContent& PKChartThread::yAxisFor(
+    const PKUnits& units, const PKDataSeriesConfig& series, PKFacetContent& facet)
+{
+    const std::string_view key = units.name().empty() ? UnitsKey::none : units.name();
+    if (PKYAxisGraphContent* own = facet.findYAxis(key))
+        return *own;
+    if (PKYAxisGraphContent* master = _graphContent->masterYAxis(key))
+        return PKContent::make<PKYAxisGraphContent>(facet, *master);
+
+    PKYAxisGraphContent& axis = _graphContent->createYAxis(facet, units);
+    const PKAxisConfig& definition = _chart.yAxis(key);
+    setUpAxis(axis, definition);
+    axis.setColor(series.colorsAxis ? series.color : definition.color);
+    auto& gridLines = PKContent::make<PKGridlinePlotContent>(facet);
+    gridLines.setVisible(definition.showsGridLines);
+    axis.registerPlot(gridLines);
+    return axis;
+}

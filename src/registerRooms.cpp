@@ -7,6 +7,7 @@
 #include "athlete/PKCalculateLevelsThread.h"
 #include "charts/registerCharts.h"
 #include "import/registerImport.h"
+#include "mainwindow/registerMainWindow.h"
 #include "panels/registerPanels.h"
 #include "workout/document/PKWorkoutDocument.h"
 #include "workout/PKWorkoutExpressionParser.h"
@@ -23,4 +24,5 @@ void registerRooms()
     registerImport();
     registerCharts();
     registerPanels();
+    registerMainWindow();
 }

@@ -1,0 +1,177 @@
+#include "charts/definitions/panelKinds.h"
+#include "core/app/PKNotices.h"
+#include "core/network/PKAddresses.h"
+#include "mainwindow/explorer/PKExplorerWidget.h"
+#include "mainwindow/mainbar/PKMainBarWidget.h"
+#include "mainwindow/views/PKViewWidget.h"
+#include "platform/controls/PANativePeer.h"
+#include "support/TestRoot.h"
+#include "support/TestWindowApp.h"
+#include "support/waitUntil.h"
+#include "workout/document/PKWorkoutDocument.h"
+
+#include <gmock/gmock.h>
+
+#include <fstream>
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+namespace {
+
+class Navigation : public testing::Test {
+protected:
+    std::string linkPath(std::string_view workout) const
+    {
+        return app.toUniformPath(app.relativePath(workout, ann.folderPath()));
+    }
+    std::optional<std::pair<double, double>> selectedSeconds() const
+    {
+        const auto range = root->document()->transientRange();
+        return range ? std::optional(std::pair(range->start(), range->length())) : std::nullopt;
+    }
+
+    PKApp& app = *PKApp::current();
+    TestRoot root;
+    PKAthleteDocument& ann = root.addAthlete("Ann");
+    const std::string newRide = TestRoot::addRide(ann, 1);
+    const std::string oldRide = TestRoot::addRide(ann, 400);
+};
+
+} // namespace
+
+TEST_F(Navigation, ComesBackToTheRideThatWasShownHoweverOld)
+{
+    root.open();
+    EXPECT_EQ(root.shownPath(), ann.path());
+    root.showWorkout(oldRide);
+    EXPECT_EQ(ann.setWorkoutRead(root->document()->relativePath()), 0) << "showing it has marked it";
+    EXPECT_EQ(root->mainBar().document(), &ann);
+
+    EXPECT_TRUE(root->exploreTo(app.toUniformPath(ann.path()))); // where the explorer is already
+    TestRoot::settle();
+    EXPECT_EQ(root.shownPath(), oldRide);
+    root.restart();
+    EXPECT_EQ(root.shownPath(), oldRide);
+}
+
+TEST_F(Navigation, ShowsTheAthleteWhileNoWorkoutIsSelected)
+{
+    const PKAthleteDocument& bea = root.addAthlete("Bea");
+    root.open();
+    root->exploreTo(app.toUniformPath(bea.path()));
+    TestRoot::settle();
+    EXPECT_EQ(root.shownPath(), bea.path());
+    EXPECT_THAT(root->selectedRanges(), ElementsAre("last90days"));
+
+    root.showWorkout(newRide);
+    root->explorer().selectRow(-1);
+    TestRoot::settle();
+    EXPECT_EQ(root.shownPath(), ann.path());
+}
+
+TEST_F(Navigation, OpensOnlyWhereTheUserEndsUp)
+{
+    const std::string between = TestRoot::addRide(ann, 2);
+    root.open();
+    root.showWorkout(newRide);
+    EXPECT_EQ(root->userMoves(), 0);
+
+    root->explorer().selectRow(1);
+    root->explorer().selectRow(0);
+    TestRoot::settle();
+    EXPECT_EQ(root.shownPath(), newRide);
+    EXPECT_EQ(ann.setWorkoutRead(app.relativePath(between, ann.folderPath())), 1) << "it was never shown";
+    EXPECT_EQ(root->userMoves(), 2);
+}
+
+TEST_F(Navigation, ALinkSelectsItsSecondsHereOrInAnotherWorkout)
+{
+    root.open();
+    root.showWorkout(newRide);
+    const PKWeakPointer<PKViewWidget> view(root->mainView());
+    root->openLink(linkPath(newRide) + "\t120\t30");
+    TestRoot::settle();
+    EXPECT_TRUE(view) << "nothing was opened";
+    EXPECT_EQ(selectedSeconds(), std::pair(120., 30.));
+    EXPECT_THAT(root->selectedRanges(), testing::Contains("\ttransient"));
+
+    root->openLink(linkPath(oldRide) + "\t60.5\t10");
+    TestRoot::settle();
+    EXPECT_EQ(root.shownPath(), oldRide);
+    EXPECT_EQ(selectedSeconds(), std::pair(60.5, 10.));
+
+    const std::string third = TestRoot::addRide(ann, 3);
+    root->openLink(linkPath(third) + "\tWorkout\t0\t0"); // as the calendar has it
+    TestRoot::settle();
+    EXPECT_EQ(root.shownPath(), third);
+    EXPECT_EQ(selectedSeconds(), std::nullopt);
+}
+
+TEST_F(Navigation, SaysWhyADocumentDoesNotOpen)
+{
+    ASSERT_TRUE(waitUntil([&] { return !app.findOpenDocument(newRide); }));
+    std::ofstream(newRide) << "not a workout";
+    root.open();
+    root->exploreToWorkout(newRide);
+    TestRoot::settle();
+    EXPECT_THAT(root.message(), testing::StartsWith("Unable to open file " + newRide + "\n"));
+    EXPECT_EQ(root->mainBar().document(), &ann) << "and with her the way back";
+
+    const std::string nobody = root.library.path("Nobody/Nobody.zeq4athlete");
+    EXPECT_FALSE(root->exploreTo(app.toUniformPath(nobody)));
+    EXPECT_THAT(root.message(), HasSubstr(nobody));
+    EXPECT_EQ(root->explorer().document(), &ann);
+
+    root.close();
+    root.library.home->viewSettings("root").setValueForKey("explore", "UNIFORM:Nobody/Nobody.zeq4athlete");
+    root.open();
+    EXPECT_EQ(root->explorer().document(), root.library.home);
+    EXPECT_EQ(root.message(), "");
+}
+
+TEST_F(Navigation, LeavesTheFolderOfAnAthleteWhoGoesToTheTrash)
+{
+    const std::string bea = root.addAthlete("Bea").path();
+    const std::string annsFile = ann.relativePath(), annsFolder = ann.folderPath();
+    root.library.restart(); // now only the pane holds her
+    root.open();
+    root.showWorkout(oldRide);
+    root->explorer().selectRow(0); // an opening that still waits must not bring her back
+
+    root.library.home->safeRemoveAthleteFromCache(annsFile);
+    root->leaveFolder(annsFolder);
+    std::string error;
+    EXPECT_TRUE(root.library.home->moveAthleteToTrash(annsFile, error)) << error;
+    TestRoot::settle();
+    EXPECT_EQ(root.shownPath(), bea);
+}
+
+TEST_F(Navigation, SyncsEveryHourOnlyWithAService)
+{
+    const auto attempts = [&] {
+        std::string log, error;
+        EXPECT_TRUE(app.readFile(app.joinPath(app.dataFolder(), "zeq4.log"), log, error));
+        return std::ranges::count_if(splitString(log, '\n'),
+            [](const std::string& line) { return line.find("Last attempt to sync") != line.npos; });
+    };
+    const struct {
+        bool hasService;
+        double minutesAgo;
+        int starts;
+    } cases[] = { { true, 59, 0 }, { true, 61, 1 }, { true, -5, 1 }, { false, 61, 0 } };
+    app.log("Begin");
+    root.library.home->setSyncMode("hourlysync");
+    root.open();
+    for (const auto& [hasService, minutesAgo, starts] : cases) {
+        PKAddresses addresses;
+        if (hasService)
+            addresses.serviceApi = addresses.serviceToken = "http://127.0.0.1:1/";
+        app.setAddresses(addresses);
+        root.library.home->setLastSyncAttempt(app.utcNow() - minutesAgo / 1440);
+        const auto before = attempts();
+        app.fireTimer("synctimer");
+        EXPECT_EQ(attempts() - before, starts) << minutesAgo;
+        EXPECT_TRUE(waitUntil([&] { return !app.hasQueuedThreads(); }));
+    }
+}

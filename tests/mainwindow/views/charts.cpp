@@ -1,0 +1,401 @@
+#include "charts/definitions/PKGraphConfig.h"
+#include "core/app/PKNotices.h"
+#include "core/documents/PKChartDocument.h"
+#include "core/encoding/PKZipFile.h"
+#include "mainwindow/views/PKViewWidget.h"
+#include "support/TestRoot.h"
+#include "support/waitUntil.h"
+#include "widgets/dialogs/PKDialogHooks.h"
+#include "widgets/PKMenubarWidget.h"
+#include "workout/document/PKWorkoutDocument.h"
+
+#include <gmock/gmock.h>
+
+#include <filesystem>
+#include <fstream>
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+namespace {
+
+constexpr std::string_view athleteKind = DocumentKind::athlete;
+constexpr std::string_view workoutKind = DocumentKind::workout;
+
+std::string chartKey(std::string_view title)
+{
+    return std::string(title) + ".zeq4chart";
+}
+
+template <class Config = PKAthleteGraphConfig>
+Config chartOf(std::string_view description, const std::vector<std::string>& linkedTitles = {})
+{
+    Config definition;
+    definition.setDescription(description);
+    for (const std::string& title : linkedTitles)
+        definition.linkedCharts().push_back(chartKey(title));
+    return definition;
+}
+
+std::string bytesOf(const std::string& path)
+{
+    std::string bytes, error;
+    EXPECT_TRUE(PKApp::current()->readFile(path, bytes, error)) << error;
+    return bytes;
+}
+
+// Ann is shown, with the tabs A, B and C.
+class Charts : public testing::Test {
+protected:
+    Charts()
+    {
+        for (const char* title : { "A", "B", "C" })
+            root.addLibraryChart(athleteKind, title, chartOf("first"));
+        ann = &root.addAthlete("Ann");
+        root.open();
+        dialogHooks().showAthleteChartConfigDialog = dialogHooks().showWorkoutChartConfigDialog = nullptr;
+        dialogHooks().runExportDialog = [this](auto*, auto, auto, auto types, auto& path, auto& type) {
+            offeredTypes = types;
+            path = exportPath;
+            type = app.fileExtension(exportPath);
+            return true;
+        };
+    }
+    ~Charts() override { dialogHooks() = hooksBefore; }
+
+    PKViewWidget& view() const { return *root->mainView(); }
+    PKChartDocument& chart(std::string_view title) const { return *view().chartDocument(chartKey(title)); }
+    std::string herFile(std::string_view title) const
+    {
+        return ann->chartsFolder(athleteKind, {}) + '/' + chartKey(title);
+    }
+    std::string libraryFile(std::string_view title) const
+    {
+        return root.library.home->chartLibraryFolder(athleteKind) + '/' + chartKey(title);
+    }
+    void change(std::string_view title)
+    {
+        chart(title).configuration()->setDescription("hers");
+        chart(title).setModified(true);
+        const PKStringObject key(chartKey(title));
+        root->sendNotice(Notice::chartChanged, &key);
+    }
+    void checkOut(std::string_view title, const PKPanelConfig& definition)
+    {
+        root.addLibraryChart(athleteKind, title, definition);
+        root->openChartFile(athleteKind, chartKey(title));
+    }
+    static void choose(PKViewWidget& view, std::string_view title, std::string_view command)
+    {
+        ASSERT_TRUE(view.selectTab(chartKey(title)));
+        view.menubar().sendAction("tabpopup", "clicked", command);
+    }
+    void restart()
+    {
+        root.restart();
+        ann = root->currentAthleteDocument();
+    }
+
+    PKApp& app = *PKApp::current();
+    const PKDialogHooks hooksBefore = dialogHooks();
+    TestFolder outside;
+    TestRoot root;
+    PKAthleteDocument* ann = nullptr;
+    std::string exportPath, offeredTypes;
+};
+
+} // namespace
+
+TEST_F(Charts, ANewChartHasABulletUntilItIsInMyCharts)
+{
+    const auto saveItemFlags = [&] {
+        const auto& items = view().menubar().tabMenu(chartKey("New Chart"))->items();
+        return std::ranges::find(items, "save", &PKMenuItem::key)->flags;
+    };
+    choose(view(), "B", "PKAthleteGraphConfig");
+    EXPECT_THAT(root.tabs(), ElementsAre("A", "B", "• New Chart", "C"));
+    EXPECT_EQ(view().selectedChartKey(), "New Chart.zeq4chart");
+    restart();
+    EXPECT_THAT(root.tabs(), ElementsAre("A", "B", "• New Chart", "C"));
+    EXPECT_EQ(saveItemFlags(), 0);
+
+    choose(view(), "New Chart", "save");
+    EXPECT_THAT(root.tabs(), ElementsAre("A", "B", "New Chart", "C"));
+    EXPECT_EQ(saveItemFlags(), PKMenuItem::disabled);
+    restart();
+    choose(view(), "A", "clone");
+    EXPECT_THAT(root.tabs(), ElementsAre("A", "• A #2", "B", "New Chart", "C"));
+}
+
+TEST_F(Charts, EveryKindInThePickersMenuCanBeMade)
+{
+    const std::string ride = TestRoot::addRide(*ann, 1);
+    for (const size_t kindCount : { 7, 10 }) {
+        const PKMenuItem kinds = view().menubar().buttonMenu()->items().back();
+        EXPECT_EQ(std::ranges::count_if(kinds.subItems,
+                      [](const PKMenuItem& item) { return createPanelConfig(item.key) != nullptr; }),
+            kindCount);
+        root.showWorkout(ride);
+    }
+}
+
+TEST_F(Charts, ClosingAChangedChartAsksAndLosesNothingUnasked)
+{
+    change("B");
+    root.answers.buttons = { "Cancel" };
+    choose(view(), "B", "hide");
+    EXPECT_THAT(root.answers.takeAsked(), ElementsAre(HasSubstr("the changes you made to B?")));
+
+    std::filesystem::remove(libraryFile("B"));
+    std::filesystem::create_directories(libraryFile("B") + "/in the way");
+    root.answers.buttons = { "Save" };
+    choose(view(), "B", "hide");
+    EXPECT_THAT(root.answers.takeAsked(), ElementsAre(testing::_, HasSubstr("Unable to save chart.")));
+    EXPECT_THAT(root.tabs(), ElementsAre("A", "• B", "C"));
+
+    std::filesystem::remove_all(libraryFile("B"));
+    root.answers.buttons = { "Save" };
+    choose(view(), "B", "hide");
+    EXPECT_THAT(root.tabs(), ElementsAre("A", "C"));
+    EXPECT_EQ(view().selectedChartKey(), "C.zeq4chart");
+    EXPECT_FALSE(app.fileExists(herFile("B")));
+    EXPECT_THAT(bytesOf(libraryFile("B")), HasSubstr("hers"));
+
+    choose(view(), "C", "hide");
+    choose(view(), "A", "hide");
+    EXPECT_THAT(root.tabs(), IsEmpty());
+    EXPECT_FALSE(view().currentPanel());
+}
+
+TEST_F(Charts, AQuestionOutlivesTheViewThatAsked)
+{
+    const PKAthleteDocument& bea = root.addAthlete("Bea");
+    change("B");
+    root.answers.buttons = { "Discard" };
+    root.answers.whileAsking = [&] { root.showAthlete(bea); };
+    choose(view(), "B", "hide");
+    EXPECT_THAT(root.tabs(), ElementsAre("A", "B", "C"));
+    EXPECT_TRUE(app.fileExists(herFile("B")));
+}
+
+TEST_F(Charts, ClosingADashboardSparesLinkedChartsThatAreTabs)
+{
+    root.addLibraryChart(athleteKind, "Tile", chartOf("tile"));
+    checkOut("Board", chartOf<PKDashboardConfig>("board", { "B", "Tile" }));
+    EXPECT_FALSE(root->lowerView());
+    change("B");
+    choose(view(), "Board", "hide");
+    EXPECT_THAT(root.answers.takeAsked(), IsEmpty());
+    EXPECT_THAT(root.tabs(), ElementsAre("A", "• B", "C"));
+    EXPECT_FALSE(app.fileExists(herFile("Board")));
+    EXPECT_FALSE(app.fileExists(herFile("Tile")));
+}
+
+TEST_F(Charts, TheLowerViewFollowsTheSelectedChart)
+{
+    root.addLibraryChart(athleteKind, "Detail", chartOf("detail"));
+    checkOut("Upper", chartOf("upper", { "Detail", "B" }));
+    ASSERT_THAT(root.lowerTabs(), ElementsAre("Detail", "B"));
+    EXPECT_NEAR(root->lowerView()->size().height, view().size().height, 1);
+    root->setCursorTracking(false);
+    view().selectTab(chartKey("A"));
+    EXPECT_FALSE(root->lowerView());
+    EXPECT_TRUE(root->isCursorTracking()) << "each tab has a pin of its own";
+
+    view().selectTab(chartKey("Upper"));
+    EXPECT_FALSE(root->isCursorTracking());
+    change("B");
+    choose(*root->lowerView(), "B", "hide");
+    EXPECT_THAT(root.lowerTabs(), ElementsAre("Detail"));
+    choose(*root->lowerView(), "Detail", "hide");
+    EXPECT_FALSE(root->lowerView());
+    EXPECT_THAT(root.tabs(), ElementsAre("A", "• B", "C", "• Upper"));
+    EXPECT_FALSE(app.fileExists(herFile("Detail")));
+    EXPECT_THAT(root.answers.takeAsked(), IsEmpty());
+}
+
+TEST_F(Charts, AChartThatDoesNotOpenKeepsItsFileAndItsPlace)
+{
+    const std::string damaged = herFile("B");
+    ann->insertChartName(athleteKind, {}, chartKey("Gone"), {});
+    ann->setModified(true);
+    root.close();
+    root.library.restart();
+    std::ofstream(damaged) << "from a newer program";
+    root.open();
+    ann = root->currentAthleteDocument();
+    EXPECT_THAT(root.tabs(), ElementsAre("A", "C"));
+    EXPECT_EQ(bytesOf(damaged), "from a newer program");
+
+    // As after a drag
+    view().menubar().nativeWidget()->setKeyAt(0, chartKey("C"));
+    view().menubar().nativeWidget()->setKeyAt(1, chartKey("A"));
+    view().menubar().raise("order");
+    EXPECT_THAT(*ann->chartNames(athleteKind, {}), ElementsAre("C.zeq4chart", "B.zeq4chart", "A.zeq4chart"));
+}
+
+TEST_F(Charts, ARenamedChartKeepsItsPanel)
+{
+    view().selectTab(chartKey("B"));
+    const PKCustomWidget* const panel = view().currentPanel();
+    ASSERT_TRUE(ann->renameChart(athleteKind, {}, chartKey("B"), chartKey("Best")));
+    const PKStringPair title(chartKey("Best"), "Best"), name(chartKey("B"), chartKey("Best"));
+    root->sendNotice(Notice::chartRenamed, &name);
+    root->sendNotice(Notice::chartTitleChanged, &title);
+    EXPECT_THAT(root.tabs(), ElementsAre("A", "• Best", "C"));
+    view().rebuildTabs();
+    EXPECT_EQ(view().selectedChartKey(), "Best.zeq4chart");
+    EXPECT_EQ(view().currentPanel(), panel);
+}
+
+TEST_F(Charts, ARideChangedToARunShowsTheRunTabs)
+{
+    for (const char* title : { "Power", "Pace", "Both" })
+        root.addLibraryChart(workoutKind, title, chartOf<PKWorkoutGraphConfig>(title));
+    const std::vector bike { chartKey("Power"), chartKey("Both") }, run { chartKey("Pace"), chartKey("Both") };
+    *ann->chartNames(workoutKind, "Bike") = bike;
+    *ann->chartNames(workoutKind, "Run") = run;
+    root.showWorkout(TestRoot::addRide(*ann, 1));
+    view().selectTab(chartKey("Both"));
+
+    dynamic_cast<PKWorkoutDocument&>(*root->document()).setSportType(Sport::run);
+    root->document()->sendDocumentChanged();
+    TestRoot::settle();
+    EXPECT_THAT(root.tabs(), ElementsAre("Pace", "Both"));
+    EXPECT_EQ(view().selectedChartKey(), "Both.zeq4chart");
+    EXPECT_EQ(*ann->chartNames(workoutKind, "Bike"), bike);
+    EXPECT_EQ(*ann->chartNames(workoutKind, "Run"), run);
+}
+
+TEST_F(Charts, ExportWritesTheChartAsItIsNowAndReplacesOnlyWhenTold)
+{
+    change("B");
+    exportPath = outside / "B.zeq4chart";
+    std::ofstream(exportPath) << "old";
+    for (const char* answer : { "Cancel", "Overwrite" }) {
+        EXPECT_EQ(bytesOf(exportPath), "old");
+        root.answers.buttons = { answer };
+        choose(view(), "B", "exportchart");
+    }
+    EXPECT_THAT(bytesOf(exportPath), HasSubstr("hers"));
+    EXPECT_EQ(root.answers.takeAsked().size(), 2);
+
+    exportPath = ann->chartsFolder(athleteKind, {}) + "/../Athlete/B.zeq4chart";
+    choose(view(), "B", "exportchart");
+    EXPECT_THAT(root.answers.takeAsked(), IsEmpty());
+
+    exportPath = outside / "B.zeq4chart/below a file.zip";
+    choose(view(), "B", "exportchart");
+    EXPECT_THAT(root.answers.takeAsked(), ElementsAre(HasSubstr("Unable to create .zip file.")));
+}
+
+TEST_F(Charts, AnArchiveCarriesTheLinkedChartsToAnotherLibrary)
+{
+    root.addLibraryChart(athleteKind, "Broken", chartOf("soon"));
+    std::ofstream(libraryFile("Broken")) << "no chart";
+    checkOut("Power 2.0", chartOf("upper", { "A", "Broken", "B" }));
+    exportPath = outside / "Power 2.0.zip";
+    choose(view(), "Power 2.0", "exportchart");
+    EXPECT_EQ(offeredTypes, "zip|Compressed file (.zip)");
+    EXPECT_THAT(root.answers.takeAsked(), ElementsAre(HasSubstr("Broken.zeq4chart")));
+    PKZipFile archive;
+    ASSERT_TRUE(archive.openArchive(exportPath));
+    EXPECT_EQ(archive.entries().size(), 3);
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(outside.path()), {}), 1);
+
+    std::filesystem::remove_all(root.library.home->chartLibraryFolder(athleteKind));
+    root.showAthlete(root.addAthlete("Bea"));
+    std::string kind;
+    ASSERT_TRUE(root->importChartZip(exportPath, kind));
+    root->openChartFile(kind, chartKey("Power 2.0"));
+    EXPECT_THAT(root.tabs(), ElementsAre("Power 2.0"));
+    EXPECT_THAT(root.lowerTabs(), ElementsAre("A", "B"));
+}
+
+TEST_F(Charts, ImportKeepsToMyChartsAndTellsWhatFails)
+{
+    const std::string good = libraryFile("A"), zip = outside / "charts.zip";
+    {
+        PKZipFile archive;
+        ASSERT_TRUE(archive.createArchive(zip) && archive.addFile("../../Up.zeq4chart", good)
+            && archive.addFile("..\\..\\Back.zeq4chart", good) && archive.closeArchive());
+    }
+    std::string kind;
+    EXPECT_TRUE(root->importChartZip(zip, kind));
+    EXPECT_TRUE(root->importChartData("../../../Link.zeq4chart", bytesOf(good), kind));
+    EXPECT_EQ(kind, athleteKind);
+    for (const char* title : { "Up", "Back", "Link" })
+        EXPECT_TRUE(app.fileExists(libraryFile(title))) << title;
+
+    std::filesystem::resize_file(zip, 100);
+    EXPECT_FALSE(root->importChartZip(zip, kind));
+    EXPECT_FALSE(root->importChartData("A.zeq4chart", "no chart", kind));
+    EXPECT_FALSE(root->importChartData("A.sh", bytesOf(good), kind));
+    EXPECT_THAT(root.answers.takeAsked(),
+        ElementsAre(HasSubstr(zip), HasSubstr("Error reading chart file. Invalid"), HasSubstr("A.sh")));
+    EXPECT_THAT(bytesOf(good), HasSubstr("first"));
+}
+
+TEST_F(Charts, CheckoutReplacesHerCopyAndAsksOnlyAboutHerOwnChanges)
+{
+    root.addLibraryChart(athleteKind, "Newer", chartOf("second"));
+    const std::string newer = bytesOf(libraryFile("Newer"));
+    const auto importAs = [&](std::string_view title, std::deque<std::string> buttons) {
+        root.answers.buttons = std::move(buttons);
+        if (std::string kind; root->importChartData(chartKey(title), newer, kind))
+            root->openChartFile(kind, chartKey(title));
+        return std::pair(chart(title).configuration()->description(), root.answers.takeAsked().size());
+    };
+    using Outcome = std::pair<std::string, size_t>;
+    EXPECT_EQ(importAs("A", { "Cancel" }), Outcome("first", 1));
+    EXPECT_EQ(importAs("A", { "Replace" }), Outcome("second", 1));
+    change("B");
+    EXPECT_EQ(importAs("B", { "Replace", "Cancel" }), Outcome("hers", 2));
+    EXPECT_EQ(importAs("B", { "Replace", "Continue" }), Outcome("second", 2));
+    EXPECT_EQ(view().selectedChartKey(), "B.zeq4chart");
+
+    change("C");
+    std::filesystem::remove(libraryFile("C"));
+    root->openChartFile(athleteKind, chartKey("C"));
+    EXPECT_THAT(root.answers.takeAsked(), IsEmpty());
+    restart();
+    EXPECT_THAT(root.tabs(), ElementsAre("A", "B", "• C"));
+    EXPECT_EQ(chart("C").configuration()->description(), "hers");
+}
+
+TEST_F(Charts, AWorkoutChartGoesToTheSportOfHerLatestWorkout)
+{
+    const std::string run = TestRoot::addRide(*ann, 1);
+    OpenedDocument<PKWorkoutDocument>(run)->setSportType(Sport::run);
+    ASSERT_TRUE(waitUntil([&] { return ann->workouts()[0]->fields.sport == Sport::run; }));
+    root.addLibraryChart(workoutKind, "Pace", chartOf<PKWorkoutGraphConfig>("pace"));
+    root->openChartFile(workoutKind, chartKey("Pace"));
+    TestRoot::settle();
+    EXPECT_EQ(root.shownPath(), run);
+    EXPECT_THAT(root.tabs(), ElementsAre("Pace"));
+
+    root->openChartFile(athleteKind, chartKey("A"));
+    TestRoot::settle();
+    EXPECT_EQ(root.shownPath(), ann->path());
+}
+
+TEST_F(Charts, ACloudChartBringsTheLinkedChartsThatMyChartsLacks)
+{
+    const std::string cloud = root.library.settings->cloudLibraryFolder(athleteKind);
+    std::filesystem::create_directories(cloud);
+    root.addLibraryChart(athleteKind, "Upper", chartOf("cloud", { "A", "Lower" }));
+    root.addLibraryChart(athleteKind, "Lower", chartOf("cloud"));
+    std::filesystem::copy_file(libraryFile("Lower"), cloud + "/A.zeq4chart");
+    for (const char* title : { "Upper", "Lower" })
+        std::filesystem::rename(libraryFile(title), cloud + '/' + chartKey(title));
+
+    root->checkoutCloudChart(athleteKind, chartKey("Upper"));
+    EXPECT_THAT(root.lowerTabs(), ElementsAre("A", "Lower"));
+    EXPECT_THAT(bytesOf(libraryFile("A")), HasSubstr("first"));
+
+    root.answers.buttons = { "Overwrite" };
+    root->checkoutCloudChart(athleteKind, chartKey("B")); // the cloud has none
+    EXPECT_THAT(root.answers.takeAsked(), ElementsAre(testing::_, HasSubstr("Unable to copy")));
+    EXPECT_THAT(bytesOf(libraryFile("B")), HasSubstr("first"));
+}

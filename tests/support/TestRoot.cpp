@@ -62,7 +62,8 @@ void TestRoot::addLibraryChart(std::string_view kind, std::string_view title, co
     PKMemoryWriter writer;
     const std::string path = formatString("%s/%s.zeq4chart", library.home->chartLibraryFolder(kind), title);
     std::string error;
-    EXPECT_TRUE(chart.writeDocument(writer) && PKApp::current()->writeFile(path, writer.bytes(), error)) << error;
+    EXPECT_TRUE(chart.writeDocument(writer) && PKApp::current()->writeFile(path, writer.bytes(), error))
+        << error;
 }
 
 PKAthleteDocument& TestRoot::addAthlete(std::string_view firstName)
@@ -115,7 +116,8 @@ void TestRoot::settle()
 void TestRoot::showAthlete(const PKAthleteDocument& athlete)
 {
     const auto& app = *PKApp::current();
-    _root->exploreTo(app.toUniformPath(library.home->path()) + '\t' + app.toUniformPath(athlete.relativePath()));
+    _root->exploreTo(
+        app.toUniformPath(library.home->path()) + '\t' + app.toUniformPath(athlete.relativePath()));
     settle();
     EXPECT_EQ(shownPath(), athlete.path());
 }

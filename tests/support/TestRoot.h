@@ -34,12 +34,12 @@ private:
 // Wants registerRooms to have been called.
 class TestRoot {
 public:
-
     ~TestRoot();
 
     // Athletes get the charts that My Charts has when they are added: at first none.
     void addLibraryChart(std::string_view kind, std::string_view title, const PKPanelConfig&);
-    PKAthleteDocument& addAthlete(std::string_view firstName); // her last name is "Smith"; open until a restart
+    PKAthleteDocument& addAthlete(
+        std::string_view firstName); // her last name is "Smith"; open until a restart
     // Its path. A ride of 200 W that she has not looked at yet.
     static std::string addRide(PKAthleteDocument&, int daysAgo, unsigned seconds = 300);
 

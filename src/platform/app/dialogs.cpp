@@ -21,6 +21,16 @@ namespace {
 constexpr std::string_view deviceAgent = "qmDeviceAgent";
 constexpr size_t mostButtons = 3;
 
+// A box that was just answered still counts as active, and would take the next one with it when it is
+// deleted.
+QWidget* windowInFront()
+{
+    QWidget* window = QApplication::activeWindow();
+    while (window && !window->isVisible())
+        window = window->parentWidget();
+    return window;
+}
+
 QString dialogTitle(std::string_view title)
 {
     return title.empty() ? QCoreApplication::applicationName() : toQString(title);
@@ -49,7 +59,7 @@ int PAApp::alert(std::string_view title, std::string_view text, std::string_view
     titles.resize(std::min(titles.size(), mostButtons));
 
     // The window in front may close meanwhile, and takes the box with it.
-    const QPointer<QMessageBox> box = new QMessageBox(QApplication::activeWindow());
+    const QPointer<QMessageBox> box = new QMessageBox(windowInFront());
     box->setWindowTitle(ownButtons ? toQString(title) : QCoreApplication::applicationName());
     box->setTextFormat(Qt::PlainText); // names of people and files are no markup
     box->setText(toQString(text));
@@ -81,15 +91,14 @@ std::string PAApp::fileDialog(
     bool save, std::string_view title, std::string_view filter, std::string_view path)
 {
     const auto ask = save ? &QFileDialog::getSaveFileName : &QFileDialog::getOpenFileName;
-    return ask(
-        QApplication::activeWindow(), dialogTitle(title), toQString(path), dialogFilter(filter), nullptr, {})
+    return ask(windowInFront(), dialogTitle(title), toQString(path), dialogFilter(filter), nullptr, {})
         .toStdString();
 }
 
 std::string PAApp::folderDialog(std::string_view title, std::string_view path)
 {
     return QFileDialog::getExistingDirectory(
-        QApplication::activeWindow(), title.empty() ? "Select Folder" : toQString(title), toQString(path))
+        windowInFront(), title.empty() ? "Select Folder" : toQString(title), toQString(path))
         .toStdString();
 }
 

@@ -253,14 +253,16 @@ TEST_F(Charts, ARideChangedToARunShowsTheRunTabs)
 {
     for (const char* title : { "Power", "Pace", "Both" })
         root.addLibraryChart(workoutKind, title, chartOf<PKWorkoutGraphConfig>(title));
-    const std::vector bike { chartKey("Power"), chartKey("Both") }, run { chartKey("Pace"), chartKey("Both") };
+    const std::vector bike { chartKey("Power"), chartKey("Both") },
+        run { chartKey("Pace"), chartKey("Both") };
     *ann->chartNames(workoutKind, "Bike") = bike;
     *ann->chartNames(workoutKind, "Run") = run;
     root.showWorkout(TestRoot::addRide(*ann, 1));
     view().selectTab(chartKey("Both"));
 
     dynamic_cast<PKWorkoutDocument&>(*root->document()).setSportType(Sport::run);
-    root->document()->sendDocumentChanged();
+    const PKStringObject path(root.shownPath());
+    root->sendNotice(Notice::documentChanged, &path);
     TestRoot::settle();
     EXPECT_THAT(root.tabs(), ElementsAre("Pace", "Both"));
     EXPECT_EQ(view().selectedChartKey(), "Both.zeq4chart");

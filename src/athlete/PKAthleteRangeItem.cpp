@@ -3,9 +3,9 @@
 #include "athlete/document/PKAthleteDocument.h"
 #include "core/app/PKApp.h"
 #include "core/encoding/fieldNumbers.h"
+#include "core/encoding/PKDecoder.h"
 #include "core/keys.h"
 #include "core/text/text.h"
-#include "core/text/textLists.h"
 #include "expression/PKExpressionParser.h"
 
 namespace {
@@ -234,10 +234,7 @@ std::string PKAthleteRangeItem::sortKey() const
 
 bool PKAthleteRangeItem::hasTag(std::string_view wanted) const
 {
-    for (const std::string& tag : tags())
-        if (compareNoCase(tag, wanted) == 0 || compareNoCase(rangeTagDisplayName(tag), wanted) == 0)
-            return true;
-    return false;
+    return hasTagNamed(wanted, rangeTagDisplayName);
 }
 
 std::string rangeTagDisplayName(std::string_view tag)
@@ -306,15 +303,12 @@ void PKAthleteRangeItem::markStale()
 void PKAthleteRangeItem::encode(PKEncoder& encoder) const
 {
     std::lock_guard lock(_mutex);
-    encoder.encodeString(Field::rangeId, name());
-    encoder.encodeString(Field::rangeName, _displayName);
+    encodeNames(encoder);
     encoder.encodeString(Field::rangeFromText, _from.text);
     encoder.encodeString(Field::rangeToText, _to.text);
-    encoder.encodeInt(Field::rangeIdentity, _identityNumber);
     encoder.encodeBool(Field::rangeShown, _shown);
     encoder.encodeBool(Field::rangeIsUser, _isUser);
     _dates.encode(encoder);
-    encodeTexts(encoder, Field::rangeTags, _tags);
 }
 
 bool PKAthleteRangeItem::decode(std::string_view bytes)
@@ -330,30 +324,20 @@ bool PKAthleteRangeItem::decode(std::string_view bytes)
     };
     PKDecoder fields(bytes);
     while (fields.readNext()) {
+        if (decodeNameField(fields))
+            continue;
         switch (fields.fieldNumber()) {
-        case Field::rangeId:
-            setName(fields.valueSpan());
-            break;
-        case Field::rangeName:
-            _displayName = fields.stringValue();
-            break;
         case Field::rangeFromText:
             decodeText(_from, fields.stringValue());
             break;
         case Field::rangeToText:
             decodeText(_to, fields.stringValue());
             break;
-        case Field::rangeIdentity:
-            _identityNumber = fields.intValue();
-            break;
         case Field::rangeShown:
             _shown = fields.boolValue();
             break;
         case Field::rangeIsUser:
             _isUser = fields.boolValue();
-            break;
-        case Field::rangeTags:
-            _tags = decodeTexts<decltype(_tags)>(fields.valueSpan());
             break;
         }
     }

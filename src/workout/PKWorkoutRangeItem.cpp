@@ -4,10 +4,10 @@
 #include "core/channelTables.h"
 #include "core/encoding/digest.h"
 #include "core/encoding/fieldNumbers.h"
+#include "core/encoding/PKDecoder.h"
 #include "core/keys.h"
 #include "core/objects/PKThread.h"
 #include "core/text/text.h"
-#include "core/text/textLists.h"
 #include "core/units/timeUnits.h"
 #include "workout/document/PKWorkoutDocument.h"
 #include "workout/evaluation.h"
@@ -193,10 +193,7 @@ std::string PKWorkoutRangeItem::sortKey() const
 
 bool PKWorkoutRangeItem::hasTag(std::string_view wanted) const
 {
-    for (const std::string& tag : tags())
-        if (compareNoCase(tag, wanted) == 0 || compareNoCase(workoutRangeTagDisplayName(tag), wanted) == 0)
-            return true;
-    return false;
+    return hasTagNamed(wanted, workoutRangeTagDisplayName);
 }
 
 std::string workoutRangeTagDisplayName(std::string_view tag)
@@ -375,16 +372,13 @@ void PKWorkoutRangeItem::encode(PKEncoder& encoder) const
             record.encodeDouble(field, value);
     };
     std::lock_guard lock(_mutex);
-    encoder.encodeString(Field::rangeId, name());
-    encoder.encodeString(Field::rangeName, _displayName);
+    encodeNames(encoder);
     encoder.encodeString(Field::rangeFromText, _from.text);
     encoder.encodeString(Field::rangeToText, _to.text);
     encoder.encodeInt(Field::rangeKind, int(_kind));
-    encoder.encodeInt(Field::rangeIdentity, _identityNumber);
     encodePresent(encoder, Field::rangeBegin, _start);
     encodePresent(encoder, Field::rangeExtent, _length);
     encoder.encodeString(Field::rangeStamp, _stamp);
-    encodeTexts(encoder, Field::rangeTags, _tags);
     PKEncoder& metrics = encoder.addObject(Field::rangeMetrics);
     for (const auto& [metric, value] : _metrics) {
         PKEncoder& entry = metrics.addObject(Field::mapEntry);
@@ -413,13 +407,9 @@ bool PKWorkoutRangeItem::decode(std::string_view bytes)
     std::lock_guard lock(_mutex);
     PKDecoder fields(bytes);
     while (fields.readNext()) {
+        if (decodeNameField(fields))
+            continue;
         switch (fields.fieldNumber()) {
-        case Field::rangeId:
-            setName(fields.valueSpan());
-            break;
-        case Field::rangeName:
-            _displayName = fields.stringValue();
-            break;
         case Field::rangeFromText:
             _from.text = fields.stringValue();
             break;
@@ -428,12 +418,6 @@ bool PKWorkoutRangeItem::decode(std::string_view bytes)
             break;
         case Field::rangeKind:
             _kind = fields.intValue() ? Kind::User : Kind::Device;
-            break;
-        case Field::rangeIdentity:
-            _identityNumber = fields.intValue();
-            break;
-        case Field::rangeTags:
-            _tags = decodeTexts<decltype(_tags)>(fields.valueSpan());
             break;
         case Field::rangeBegin:
             _start = fields.doubleValue();

@@ -1,6 +1,10 @@
 #include "core/documents/PKRangeItemBase.h"
 
 #include "core/app/PKApp.h"
+#include "core/encoding/fieldNumbers.h"
+#include "core/encoding/PKDecoder.h"
+#include "core/text/text.h"
+#include "core/text/textLists.h"
 
 #include <utility>
 
@@ -23,6 +27,42 @@ PKRangeItemBase::PKRangeItemBase(const PKRangeItemBase& other)
     _displayName = other._displayName;
     _tags = other._tags;
     _identityNumber = other._identityNumber;
+}
+
+bool PKRangeItemBase::hasTagNamed(
+    std::string_view wanted, std::string (*displayNameOf)(std::string_view)) const
+{
+    for (const std::string& tag : tags())
+        if (compareNoCase(tag, wanted) == 0 || compareNoCase(displayNameOf(tag), wanted) == 0)
+            return true;
+    return false;
+}
+
+void PKRangeItemBase::encodeNames(PKEncoder& encoder) const
+{
+    encoder.encodeString(Field::rangeId, name());
+    encoder.encodeString(Field::rangeName, _displayName);
+    encoder.encodeInt(Field::rangeIdentity, _identityNumber);
+    encodeTexts(encoder, Field::rangeTags, _tags);
+}
+
+bool PKRangeItemBase::decodeNameField(const PKDecoder& field)
+{
+    switch (field.fieldNumber()) {
+    case Field::rangeId:
+        setName(field.valueSpan());
+        return true;
+    case Field::rangeName:
+        _displayName = field.stringValue();
+        return true;
+    case Field::rangeIdentity:
+        _identityNumber = field.intValue();
+        return true;
+    case Field::rangeTags:
+        _tags = decodeTexts<decltype(_tags)>(field.valueSpan());
+        return true;
+    }
+    return false;
 }
 
 std::string PKRangeItemBase::displayName() const

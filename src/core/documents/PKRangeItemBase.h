@@ -6,6 +6,8 @@
 #include <mutex>
 #include <set>
 
+class PKDecoder;
+
 // A named stretch of a document: an interval of a workout in seconds, a time span of an athlete in days. The
 // object's name is the identifier by which the document finds it.
 class PKRangeItemBase : public PKObject {
@@ -33,6 +35,11 @@ public:
 protected:
     PKRangeItemBase(const PKRangeItemBase&);
     PKRangeItemBase& operator=(const PKRangeItemBase&) = delete;
+
+    bool hasTagNamed(std::string_view wanted, std::string (*displayNameOf)(std::string_view tag)) const;
+    // Identifier, name, identity and tags, as every file keeps them. The caller holds the mutex.
+    void encodeNames(PKEncoder&) const;
+    bool decodeNameField(const PKDecoder&); // false when the field is none of these
 
     // Charts and saves read a range while the user edits it. Guards everything but the identifier, and is
     // taken last of all but the vectors' own locks.

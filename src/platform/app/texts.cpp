@@ -14,7 +14,11 @@ int wideOrder(char byte)
 
 std::string PACoreApp::composed(std::string_view text) const
 {
-    return toQString(text).normalized(QString::NormalizationForm_C).toStdString();
+    // Bytes that are no UTF-8 would all become the same character, and two names one.
+    const QString decoded = toQString(text);
+    if (decoded.contains(QChar::ReplacementCharacter))
+        return std::string(text);
+    return decoded.normalized(QString::NormalizationForm_C).toStdString();
 }
 
 int PACoreApp::compareNoCase(std::string_view a, std::string_view b) const

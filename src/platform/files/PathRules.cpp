@@ -139,11 +139,11 @@ std::optional<std::string> PathRules::pathBelow(std::string_view path, std::stri
     return std::string(path.substr(start.size()));
 }
 
-std::string PathRules::toUniform(std::string_view path)
+std::string PathRules::toUniform(std::string_view path) const
 {
     std::string text(uniformPrefix);
     text += path;
-    std::ranges::replace(text, '\\', '/');
+    std::ranges::replace(text, _separator, '/');
     return text;
 }
 
@@ -152,6 +152,6 @@ std::string PathRules::fromUniform(std::string_view text) const
     if (text.starts_with(uniformPrefix))
         text.remove_prefix(uniformPrefix.size());
     std::string path(text);
-    std::ranges::replace(path, isWindows() ? '/' : '\\', _separator);
+    std::ranges::replace(path, '/', _separator);
     return path;
 }

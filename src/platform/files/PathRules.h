@@ -28,7 +28,7 @@ public:
     std::string withSeparator(std::string_view folder) const;
 
     // How documents store paths, on every system alike.
-    static std::string toUniform(std::string_view path);
+    std::string toUniform(std::string_view path) const;
     std::string fromUniform(std::string_view text) const;
 
 private:

@@ -74,7 +74,7 @@ bool PACoreApp::isPathInFolder(std::string_view path, std::string_view folder) c
 
 std::string PACoreApp::toUniformPath(std::string_view path) const
 {
-    return PathRules::toUniform(path);
+    return rules.toUniform(path);
 }
 
 std::string PACoreApp::fromUniformPath(std::string_view text) const

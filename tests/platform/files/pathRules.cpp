@@ -95,10 +95,10 @@ TEST(PathRules, ComponentsStartWithTheRoot)
 
 TEST(PathRules, StoredPathsAreTheSameOnEverySystem)
 {
-    EXPECT_EQ(PathRules::toUniform("C:\\Data\\a"), "UNIFORM:C:/Data/a");
-    EXPECT_EQ(PathRules::toUniform(""), "UNIFORM:");
+    EXPECT_EQ(windows.toUniform("C:\\Data\\a"), "UNIFORM:C:/Data/a");
+    EXPECT_EQ(windows.toUniform(""), "UNIFORM:");
     EXPECT_EQ(windows.fromUniform("UNIFORM:C:/Data/a"), "C:\\Data\\a");
     EXPECT_EQ(windows.fromUniform("a/b"), "a\\b");
-    EXPECT_EQ(posix.fromUniform("UNIFORM:Ann\\2018/ride.zeq4"), "Ann/2018/ride.zeq4");
+    EXPECT_EQ(posix.fromUniform(posix.toUniform("/home/a\\b/ZEQ4")), "/home/a\\b/ZEQ4");
     EXPECT_EQ(posix.fromUniform("uniform:a"), "uniform:a");
 }

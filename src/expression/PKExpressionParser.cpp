@@ -130,7 +130,16 @@ PKExpressionValue PKExpressionParser::run(std::string_view text, PKDocumentBase*
     _currentToken.reset();
     _symbols.clear();
 
-    Value value = evaluateStatements();
+    Value value;
+    try {
+        value = evaluateStatements();
+    } catch (const std::bad_alloc&) {
+        _indexStack.clear();
+        _repeatStack.clear();
+        _bracketDepth = 0;
+        _wholeRangeDepth = 0;
+        fail("There is not enough memory for the result.");
+    }
     _symbols.clear(); // the samples would live as long as the parser
     _indexes.reset();
     if (shouldQuit()) {
@@ -279,8 +288,8 @@ PKExpressionValue PKExpressionParser::parsePrimary()
 {
     if (shouldQuit())
         return nullptr;
-    if (!_currentToken)
-        return fail("Expected number or symbol.");
+    if (!_currentToken) // the scanner may have said why
+        return hasFailed() ? nullptr : fail("Expected number or symbol.");
 
     const std::string text = _currentToken->text;
     switch (_currentToken->kind) {

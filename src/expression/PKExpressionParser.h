@@ -28,6 +28,7 @@ public:
     // Expressions arrive with other people's charts. These keep one from taking the machine.
     static constexpr unsigned maximumNesting = 200;
     static constexpr uint32_t maximumElements = 10'000'000;
+    static constexpr double maximumBytes = 256 << 20; // of one result's texts or links
 
     explicit PKExpressionParser(std::string_view xChannel, PKThread* = nullptr);
     virtual ~PKExpressionParser();
@@ -96,6 +97,7 @@ public:
     bool hasFailed() const { return !_errorText.empty(); }
     // Fails when a result would be larger than any series has reason to be.
     [[nodiscard]] bool allowsElements(double count);
+    [[nodiscard]] bool allowsTexts(double count, double characters); // of all of them together
     // The same for so many of a vector's elements, which may be long texts.
     [[nodiscard]] bool allowsRepeating(const PKVector&, double count);
     // Fails when a value lacks "y" or "unitsy".

@@ -121,8 +121,9 @@ PKExpressionValue PKExpressionParser::mergeDataFrames(const PKDataFrame& left, c
         const bool repeatsLeft = a.isSingle();
         const Side& single = repeatsLeft ? a : b;
         const Side& series = repeatsLeft ? b : a;
-        if (!allowsRepeating(*single.y, series.count()))
-            return nullptr;
+        for (const PKVector* repeats : { single.y, single.alternateX, wantsLinks() ? single.link : nullptr })
+            if (repeats && !allowsRepeating(*repeats, series.count()))
+                return nullptr;
         merged->addVector(repeatsLeft ? "y1" : "y2", repeated(*single.y, series.count()));
         add(repeatsLeft ? "y2" : "y1", series.y);
         if (series.x)

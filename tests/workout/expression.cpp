@@ -125,3 +125,9 @@ TEST_F(WorkoutExpressions, KnowTheirUnitsWithoutSamples)
 }
 
 } // namespace
+
+TEST_F(WorkoutExpressions, LinksCountByTheirBytes)
+{
+    EXPECT_EQ(
+        evaluate("range(1, 2, \"" + std::string(400, 'a') + "\") + {1:9999999}"), "The result is too large.");
+}

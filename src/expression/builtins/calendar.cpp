@@ -161,10 +161,13 @@ PKExpressionValue PKExpressionParser::formatdate(const PKDataFrame& dates, const
     const auto formats = patterns->texts();
     std::vector<std::string> texts;
     texts.reserve(days->count());
+    double characters = 0;
     for (double day : days->values()) {
         const std::string& format = formats[formats.size() == days->count() ? texts.size() : 0];
         texts.push_back(
             isMissingValue(day) ? std::string(missingText) : formatter->format(PKDateTime(day), format));
+        if (shouldQuit() || !allowsTexts(days->count(), characters += double(texts.back().size())))
+            return nullptr;
     }
     return makeValue(PKVector(std::move(texts)));
 }

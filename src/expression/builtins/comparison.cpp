@@ -1,8 +1,9 @@
 #include "core/samples/vectorOperations.h"
 #include "expression/PKExpressionParser.h"
+#include "expression/TreeArena.h"
 
 #include <algorithm>
-#include <unordered_set>
+#include <set>
 
 namespace {
 // Truth values, without units.
@@ -58,7 +59,20 @@ PKExpressionValue PKExpressionParser::logicalor(const PKDataFrame& left, const P
 
 namespace {
 // 1 for every element that the list holds: exact numbers, exact texts.
-std::vector<double> memberships(const PKVector& values, const PKVector& list)
+// In runs that are merged, so that a request to quit is heard between them.
+void sortUnlessQuitting(const PKExpressionParser& parser, std::vector<double>& values)
+{
+    constexpr size_t run = 1 << 16;
+    const auto at = [&](size_t index) { return values.begin() + ptrdiff_t(std::min(index, values.size())); };
+    for (size_t first = 0; first < values.size() && !parser.shouldQuit(); first += run)
+        std::sort(at(first), at(first + run));
+    for (size_t length = run; length < values.size(); length *= 2)
+        for (size_t first = 0; first < values.size() && !parser.shouldQuit(); first += 2 * length)
+            std::inplace_merge(at(first), at(first + length), at(first + 2 * length));
+}
+
+std::vector<double> memberships(
+    const PKExpressionParser& parser, const PKVector& values, const PKVector& list)
 {
     if (values.isText() != list.isText())
         return std::vector<double>(values.count(), missingValue);
@@ -66,14 +80,18 @@ std::vector<double> memberships(const PKVector& values, const PKVector& list)
     found.reserve(values.count());
     if (values.isText()) {
         const auto texts = list.texts();
-        const std::unordered_set<std::string_view> known(texts.begin(), texts.end());
-        for (const std::string& text : values.texts())
-            found.push_back(known.contains(text));
+        const TreeArena<std::pmr::set<std::string_view>> known;
+        for (size_t i = 0; i < texts.size() && !parser.shouldQuit(); ++i)
+            known->insert(texts[i]);
+        const auto wanted = values.texts();
+        for (size_t i = 0; i < wanted.size() && !parser.shouldQuit(); ++i)
+            found.push_back(known->contains(wanted[i]));
     } else {
         auto known = list.values();
-        std::ranges::sort(known);
-        for (double value : values.values())
-            found.push_back(std::ranges::binary_search(known, value));
+        sortUnlessQuitting(parser, known);
+        const auto wanted = values.values();
+        for (size_t i = 0; i < wanted.size() && !parser.shouldQuit(); ++i)
+            found.push_back(std::ranges::binary_search(known, wanted[i]));
     }
     return found;
 }
@@ -88,7 +106,9 @@ PKExpressionValue PKExpressionParser::isIn(const PKDataFrame& values, const PKDa
     const PKVector* x = values.findVector("x");
     const bool carriesX = x && x->count() == y->count() && (_unitsOnly || !x->isEmpty());
 
-    Value result = makeValue(_unitsOnly ? PKVector() : PKVector(memberships(*y, *listY)));
+    Value result = makeValue(_unitsOnly ? PKVector() : PKVector(memberships(*this, *y, *listY)));
+    if (shouldQuit())
+        return nullptr;
     if (carriesX) {
         result->addVector("x", _unitsOnly ? PKVector() : *x);
         if (const PKVector* unitsx = values.findVector("unitsx"))

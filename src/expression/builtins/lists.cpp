@@ -151,7 +151,8 @@ bool PKExpressionParser::appendElement(const PKVector* elementY, const PKVector*
 {
     const uint32_t countY = elementY ? elementY->count() : 0;
     const uint32_t countX = elementX ? elementX->count() : 0;
-    if (!allowsElements(double(y.weight()) + std::max(countY, countX)))
+    if (!allowsElements(double(y.weight()) + std::max(countY, countX))
+        || (y.isText() && !allowsTexts(double(y.weight()) + countY, 0)))
         return false;
     if (countX) // behind what has none, like a range
         x.extendTo(y.count());

@@ -3,24 +3,33 @@
 
 #include <algorithm>
 
+static constexpr std::string_view tooLarge = "The result is too large.";
+
 bool PKExpressionParser::allowsElements(double count)
 {
-    if (count <= maximumElements)
-        return true;
-    fail("The result is too large.");
-    return false;
+    if (!(count <= maximumElements))
+        fail(tooLarge);
+    return count <= maximumElements;
+}
+
+bool PKExpressionParser::allowsTexts(double count, double characters)
+{
+    const bool fits = count * sizeof(std::string) + characters <= maximumBytes;
+    if (!fits)
+        fail(tooLarge);
+    return fits;
 }
 
 bool PKExpressionParser::allowsRepeating(const PKVector& vector, double count)
 {
+    if (!vector.isText())
+        return allowsElements(count);
     size_t longest = 0;
-    if (vector.isText()) {
-        const PKVectorLock lock(vector);
-        const PKTextReader texts(vector);
-        for (uint32_t i = 0; i < vector.count(); ++i)
-            longest = std::max(longest, texts[i].size());
-    }
-    return allowsElements(count * double(1 + longest / sizeof(std::string)));
+    const PKVectorLock lock(vector);
+    const PKTextReader texts(vector);
+    for (uint32_t i = 0; i < vector.count(); ++i)
+        longest = std::max(longest, texts[i].size());
+    return allowsTexts(count, count * double(longest));
 }
 
 bool PKExpressionParser::requireSeries(const PKDataFrame& value)

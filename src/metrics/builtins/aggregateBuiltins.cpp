@@ -1,5 +1,6 @@
 #include "core/text/text.h"
 #include "expression/builtins.h"
+#include "expression/TreeArena.h"
 #include "metrics/builtins/builtinArguments.h"
 
 #include <algorithm>
@@ -17,7 +18,7 @@ constexpr Exponent keyPrecision { -7 };
 constexpr double keyTolerance = 1e-7;
 
 struct LessNoCase {
-    bool operator()(const std::string& a, const std::string& b) const { return compareNoCase(a, b) < 0; }
+    bool operator()(std::string_view a, std::string_view b) const { return compareNoCase(a, b) < 0; }
 };
 
 // One element for a whole series, with its units or those of a plain number.
@@ -82,28 +83,45 @@ struct Group {
 };
 using Answer = double (*)(const Group&);
 
-template <class Key, class Less>
-void groupValues(const std::vector<double>& values, const std::vector<Key>& keys, Answer answer, Less less,
+// The keys are looked up by a view of them.
+template <class View, class Less, class Key>
+bool groupValues(P& parser, const std::vector<double>& values, const std::vector<Key>& keys, Answer answer,
     PKDataFrame& result)
 {
-    std::map<Key, Group, Less> groups(less);
+    constexpr size_t mostGroups = P::maximumBytes / (sizeof(View) + 2 * sizeof(Group));
+    const TreeArena<std::pmr::map<View, Group, Less>> groups;
     // Keys mostly come in runs: the rides of a week, the samples of a lap.
-    auto group = groups.end();
+    auto group = groups->end();
     for (size_t i = 0; i < std::min(values.size(), keys.size()); ++i) {
         if (isMissingValue(values[i]))
             continue;
-        if (group == groups.end() || group->first != keys[i])
-            group = groups.try_emplace(keys[i]).first;
+        if (group == groups->end() || group->first != keys[i])
+            group = groups->try_emplace(keys[i]).first;
+        if (groups->size() > mostGroups)
+            parser.fail("There are too many groups.");
+        if (parser.shouldQuit() || parser.hasFailed())
+            return false;
         group->second.add(values[i]);
     }
     std::vector<Key> x;
     std::vector<double> y;
-    for (const auto& [key, members] : groups) {
-        x.push_back(key);
+    for (const auto& [key, members] : *groups) {
+        if (parser.shouldQuit())
+            return false;
+        x.emplace_back(key);
         y.push_back(answer(members));
     }
     result.addVector("y", PKVector(std::move(y)));
     result.addVector("x", PKVector(std::move(x)));
+    return true;
+}
+
+std::vector<double> roundedKeys(const P& parser, const PKVector& keys)
+{
+    std::vector<double> rounded = keys.values();
+    for (size_t i = 0; i < rounded.size() && !parser.shouldQuit(); ++i)
+        rounded[i] = roundToDecimals(keyPrecision, rounded[i]);
+    return rounded;
 }
 
 // One element for each key, in the order of the keys.
@@ -123,14 +141,12 @@ Value answerGroups(P& parser, const PKDataFrame& series, const PKDataFrame& keys
         const PKVector* groups = merged ? merged->findVector("y2") : nullptr;
         if (!values || values->isText() || !groups)
             return nullptr;
-        if (groups->isText()) {
-            groupValues(values->values(), groups->texts(), answer, LessNoCase(), *result);
-        } else {
-            std::vector<double> rounded = groups->values();
-            for (double& key : rounded)
-                key = roundToDecimals(keyPrecision, key);
-            groupValues(values->values(), rounded, answer, std::less<double>(), *result);
-        }
+        const bool isGrouped = groups->isText() ? groupValues<std::string_view, LessNoCase>(
+                                   parser, values->values(), groups->texts(), answer, *result)
+                                                : groupValues<double, std::less<>>(parser, values->values(),
+                                                    roundedKeys(parser, *groups), answer, *result);
+        if (!isGrouped)
+            return nullptr;
     }
     if (const PKVector* units = series.findVector("unitsy"))
         result->addVector("unitsy", *units);
@@ -365,30 +381,30 @@ PKExpressionValue PKExpressionParser::least(const PKDataFrame& series, const PKD
 
 PKExpressionValue PKExpressionParser::unique(const PKDataFrame& series)
 {
-    return reduceSeries(*this, series, [](const PKVector& y) {
+    return reduceSeries(*this, series, [this](const PKVector& y) {
         std::vector<uint32_t> firstRows;
         if (y.isText()) {
             const std::vector<std::string> texts = y.texts();
-            std::set<std::string, LessNoCase> seen;
-            for (uint32_t i = 0; i < texts.size(); ++i)
-                if (seen.insert(texts[i]).second)
+            const TreeArena<std::pmr::set<std::string_view, LessNoCase>> seen;
+            for (uint32_t i = 0; i < texts.size() && !shouldQuit(); ++i)
+                if (seen->insert(texts[i]).second)
                     firstRows.push_back(i);
         } else {
             const std::vector<double> values = y.values();
-            std::set<double> seen;
-            for (uint32_t i = 0; i < values.size(); ++i) {
+            const TreeArena<std::pmr::set<double>> seen;
+            for (uint32_t i = 0; i < values.size() && !shouldQuit(); ++i) {
                 const auto isSame
                     = [value = values[i]](double other) { return std::fabs(value - other) < keyTolerance; };
                 // The elements seen keep their distance, so only the two neighbours can be the same.
-                const auto above = seen.lower_bound(values[i]);
-                if ((above != seen.end() && isSame(*above))
-                    || (above != seen.begin() && isSame(*std::prev(above))))
+                const auto above = seen->lower_bound(values[i]);
+                if ((above != seen->end() && isSame(*above))
+                    || (above != seen->begin() && isSame(*std::prev(above))))
                     continue;
-                seen.insert(above, values[i]);
+                seen->insert(above, values[i]);
                 firstRows.push_back(i);
             }
         }
-        return y.pick(firstRows);
+        return shouldQuit() ? PKVector() : y.pick(firstRows);
     });
 }
 
@@ -405,8 +421,12 @@ PKExpressionValue PKExpressionParser::string(const PKDataFrame& series)
     } else {
         std::vector<std::string> texts;
         texts.reserve(y.count());
-        for (double value : y.values())
+        double characters = 0;
+        for (double value : y.values()) {
             texts.push_back(isMissingValue(value) ? std::string() : formatString("%f", value));
+            if (shouldQuit() || !allowsTexts(y.count(), characters += double(texts.back().size())))
+                return nullptr;
+        }
         result = makeValue(PKVector(std::move(texts)));
     }
     carryX(series, *result);

@@ -172,8 +172,12 @@ PKExpressionValue PKExpressionParser::levelname(const PKDataFrame& schemeKey, co
     if (!scheme)
         return fail("Unknown training levels.");
     std::vector<std::string> names;
-    for (double number : numbers->values())
+    double characters = 0;
+    for (double number : numbers->values()) {
         names.emplace_back(scheme->levelDescription(scheme->levelCount() - 1 - roundToUnsigned(number)));
+        if (shouldQuit() || !allowsTexts(numbers->count(), characters += double(names.back().size())))
+            return nullptr;
+    }
     return makeValue(PKVector(std::move(names)));
 }
 

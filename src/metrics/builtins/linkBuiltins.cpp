@@ -109,7 +109,11 @@ PKExpressionValue PKExpressionParser::range(const PKDataFrame& starts, const PKD
         const PKUnits& units = PKApp::current()->allUnits().unitsForKey(key);
         const std::vector<double> first = from->values();
         const std::vector<double> last = to->values();
-        for (size_t i = 0; i < std::min(first.size(), last.size()); ++i)
+        const size_t count = std::min(first.size(), last.size());
+        constexpr double charactersOfLink = 64; // the least that a path, a name and two times take
+        if (!allowsTexts(double(count), double(count) * charactersOfLink))
+            return nullptr;
+        for (size_t i = 0; i < count && !shouldQuit(); ++i)
             names.push_back(formatString("%s to %s", units.format(first[i]), units.format(last[i])));
     }
     return range(starts, ends, *makeValue(PKVector(std::move(names))));
@@ -132,6 +136,7 @@ PKExpressionValue PKExpressionParser::range(
         const std::vector<double> last = to->values();
         const std::vector<std::string> titles = name->texts();
         links.resize(std::min({ first.size(), last.size(), titles.size() }));
+        double characters = 0;
         for (size_t i = 0; i < links.size(); ++i) {
             if (link.path.empty() || isMissingValue(first[i]) || isMissingValue(last[i]))
                 continue;
@@ -139,6 +144,8 @@ PKExpressionValue PKExpressionParser::range(
             link.start = first[i];
             link.length = std::max(last[i] - first[i], 0.0);
             links[i] = link.text();
+            if (shouldQuit() || !allowsTexts(double(links.size()), characters += double(links[i].size())))
+                return nullptr;
         }
     }
     Value result = makeValue(PKVector::makeFilled(uint32_t(links.size()), missingValue));

@@ -124,8 +124,13 @@ PKExpressionValue PKExpressionParser::targetname(const PKDataFrame& codes)
         const auto numbers = codesOf(codes);
         if (!numbers)
             return nullptr;
-        for (unsigned code : *numbers)
+        double characters = 0;
+        for (unsigned code : *numbers) {
             names.emplace_back(code < std::size(targetNames) ? targetNames[code] : "");
+            if (shouldQuit()
+                || !allowsTexts(double(numbers->size()), characters += double(names.back().size())))
+                return nullptr;
+        }
     }
     return makeValue(PKVector(std::move(names)));
 }

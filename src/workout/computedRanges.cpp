@@ -71,7 +71,7 @@ PKWorkoutDocument::Ranges findComputedRanges(
 {
     PKWorkoutDocument::Ranges ranges;
     const std::string sport = workout.sportType();
-    findPeaks(frames, sport, thread, ranges);
+    findPeaks(withSpeed(frames), sport, thread, ranges);
     if (sportGroup(sport) == SportGroup::bike && findRecorded(frames, Channel::power))
         findIntervals(workout, thread, ranges);
     return ranges;

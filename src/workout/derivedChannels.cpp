@@ -63,7 +63,8 @@ struct Formula {
     double (*compute)(const Row&);
 };
 const Formula formulas[] = {
-    { Channel::cpv, { cadence }, [](const Row& row) { return row.pedalSpeed(); } },
+    { Channel::cpv, { cadence },
+        [](const Row& row) { return row.pedalSpeed() * 3.6; } }, // km/h, as all speeds
     { Channel::aepf, { power, cadence }, [](const Row& row) { return row.power / row.pedalSpeed(); } },
     { Channel::gprleft, { power, effectivenessLeft },
         [](const Row& row) { return row.left() / row.effectivenessLeft; } },
@@ -142,11 +143,11 @@ std::vector<double> steps(const PKVector& positions)
 
 std::optional<PKDataFrame> deriveChannel(const PKWorkoutDocument& workout, std::string_view name)
 {
-    const auto frames = workout.frames();
+    const PKDataFrameList frames = withSpeed(*workout.frames());
     const PKDataFrame* rows = nullptr;
     std::vector<double> values;
     const auto findRows = [&](std::string_view channel) {
-        rows = frames->findFrameWithChannel(channel);
+        rows = frames.findFrameWithChannel(channel);
         if (rows && !rows->findVector(Channel::elapsedtime))
             rows = nullptr;
         return rows;
@@ -156,17 +157,20 @@ std::optional<PKDataFrame> deriveChannel(const PKWorkoutDocument& workout, std::
     if (formula != std::end(formulas)) {
         if (findRows(formula->sources.front().channel))
             values
-                = computeFormula(*formula, *frames, *rows, workout.fields(), workout.currentAthleteValues());
+                = computeFormula(*formula, frames, *rows, workout.fields(), workout.currentAthleteValues());
     } else if (name == Channel::deltatime || name == Channel::deltadistance) {
         const auto source = name == Channel::deltatime ? Channel::elapsedtime : Channel::elapseddistance;
         if (findRows(source))
             values = steps(*rows->findVector(source));
+    } else if (name == Channel::speed) {
+        if (findRows(name))
+            values = rows->findVector(name)->values();
     } else if (name == Channel::ecpower) {
         if (findRows(Channel::power))
-            values = correctedPower(*frames, *rows);
+            values = correctedPower(frames, *rows);
     } else if (name == Channel::rgrade) {
         if (findRows(Channel::smoothedElevation))
-            values = trailingGrade(*frames, *rows);
+            values = trailingGrade(frames, *rows);
     }
     if (values.empty())
         return {};

@@ -11,15 +11,23 @@ namespace {
 constexpr double window = 30; // s
 constexpr double steepest = 0.45;
 
-// Running totals of a value over time, so that any window is a difference of two. They start anew at every
-// pause, which also keeps them small and exact.
+// The last 30 s at each row.
 class TrailingWindow {
 public:
-    explicit TrailingWindow(const PKDataFrame& rows)
-        : _ends(rows.findVector(Channel::elapsedtime)->values())
-        , _durations(rowDurations(rows))
+    // An effort goes on after a red light. A slope does not: the way may have gone on unrecorded.
+    enum class AtPauses { GoesOn, StartsAnew };
+
+    TrailingWindow(const PKDataFrame& rows, AtPauses atPauses)
+        : _durations(rowDurations(rows))
         , _recorded(recordedRows(rows))
+        , _atPauses(atPauses)
     {
+        double recordedTime = 0;
+        for (size_t row = 0; row < _durations.size(); ++row) {
+            if (!_recorded[row])
+                _durations[row] = 0;
+            _ends.push_back(recordedTime += _durations[row]);
+        }
     }
 
     struct Edge {
@@ -33,8 +41,9 @@ public:
         size_t segment = 0, first = 0;
         double segmentStart = 0;
         for (size_t row = 0; row < _ends.size(); ++row) {
-            if (!_recorded[row] || isMissingValue(_ends[row])) {
-                segment = first = row + 1;
+            if (!_recorded[row]) {
+                if (_atPauses == AtPauses::StartsAnew)
+                    segment = first = row + 1;
                 continue;
             }
             if (row == segment)
@@ -47,13 +56,13 @@ public:
             step(row, Edge { first, part, _ends[row] - start });
         }
     }
-    const std::vector<double>& durations() const { return _durations; }
-    bool isPause(size_t row) const { return !_recorded[row]; }
+    const std::vector<double>& durations() const { return _durations; } // 0 in pauses
 
 private:
-    std::vector<double> _ends;
+    std::vector<double> _ends; // in recorded seconds
     std::vector<double> _durations;
     std::vector<bool> _recorded;
+    AtPauses _atPauses;
 };
 
 // Replaces the channel in that frame, or in every frame when there is nothing to keep.
@@ -111,14 +120,14 @@ double costOfGrade(double grade)
 
 std::vector<double> trailingMean(const PKDataFrame& rows, const std::vector<double>& values)
 {
-    const TrailingWindow trailing(rows);
+    const TrailingWindow trailing(rows, TrailingWindow::AtPauses::GoesOn);
     const auto& seconds = trailing.durations();
     const auto valueAt
         = [&](size_t row) { return row >= values.size() || isMissingValue(values[row]) ? 0 : values[row]; };
-    std::vector<double> totals(seconds.size());
+    std::vector<double> totals(seconds.size()); // any window is a difference of two
     double total = 0;
     for (size_t row = 0; row < totals.size(); ++row)
-        total = totals[row] = trailing.isPause(row) ? 0 : total + valueAt(row) * seconds[row];
+        totals[row] = total += valueAt(row) * seconds[row];
 
     std::vector<double> means(seconds.size(), missingValue);
     trailing.forEach([&](size_t row, const TrailingWindow::Edge& edge) {
@@ -131,7 +140,7 @@ std::vector<double> trailingMean(const PKDataFrame& rows, const std::vector<doub
 
 std::vector<double> trailingGrade(const PKDataFrameList& frames, const PKDataFrame& rows)
 {
-    const TrailingWindow trailing(rows);
+    const TrailingWindow trailing(rows, TrailingWindow::AtPauses::StartsAnew);
     const auto& seconds = trailing.durations();
     std::vector<double> grades(seconds.size(), missingValue);
     const auto heights = valuesAtRows(frames, rows, Channel::smoothedElevation);
@@ -189,15 +198,19 @@ void deriveHiddenChannels(PKDataFrameList& frames, std::string_view sport)
     setHidden(frames, frame, Channel::smoothedElevation,
         frame ? smoothedElevation(*frame, source) : std::vector<double>());
 
-    frame = sportGroup(sport) == SportGroup::run ? findTimed(Channel::speed) : nullptr;
+    const PKDataFrameList moving = withSpeed(frames);
+    const PKDataFrame* rows
+        = sportGroup(sport) == SportGroup::run ? findRecorded(moving, Channel::speed) : nullptr;
     std::vector<double> speeds;
-    if (frame) {
-        speeds = frame->findVector(Channel::speed)->values();
-        const auto grades = trailingGrade(frames, *frame);
+    frame = nullptr;
+    if (rows && rows->findVector(Channel::elapsedtime)) {
+        frame = findTimed(findRecorded(frames, Channel::speed) ? Channel::speed : Channel::elapseddistance);
+        speeds = rows->findVector(Channel::speed)->values();
+        const auto grades = trailingGrade(moving, *rows);
         for (size_t row = 0; row < std::min(speeds.size(), grades.size()); ++row)
             if (!isMissingValue(speeds[row]) && !isMissingValue(grades[row]))
                 speeds[row] *= costOfGrade(grades[row]);
-        speeds = trailingMean(*frame, speeds);
+        speeds = trailingMean(*rows, speeds);
     }
     setHidden(frames, frame, Channel::rollingGradedPace, std::move(speeds));
 }

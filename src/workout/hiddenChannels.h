@@ -9,10 +9,10 @@ void deriveHiddenChannels(PKDataFrameList&, std::string_view sport);
 
 // What the rest of the program derives from the same windows.
 
-// Mean of the last 30 s at each row; a missing value counts as 0. A pause has none, and a new window begins
-// after it.
+// Mean of the last 30 recorded seconds at each row; a missing value counts as 0. A pause has none, and the
+// window reaches across it.
 std::vector<double> trailingMean(const PKDataFrame& rows, const std::vector<double>& values);
-// Metres climbed per metre of way over the same window, within what a road can have.
+// Metres climbed per metre of way in the last 30 s since a pause, within what a road can have.
 std::vector<double> trailingGrade(const PKDataFrameList&, const PKDataFrame& rows);
 // Each to the fourth power.
 std::vector<double> fourthPower(std::vector<double> values);

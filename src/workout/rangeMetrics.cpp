@@ -105,20 +105,14 @@ private:
     double _length;
 };
 
-// Heart beats come in a frame of their own, with a row each.
-bool hasSamples(const PKDataFrame& frame)
-{
-    return std::ranges::any_of(frame.channels(),
-        [](const auto& channel) { return isSensorChannel(channel.first) && channel.first != Channel::hrv; });
-}
-
 // Counted in one frame only. One that knows nothing but time and distance has no pauses.
 double recordedDuration(const PKDataFrameList& frames, const Stretch& stretch)
 {
     const PKDataFrame* counted = nullptr;
     for (const auto& frame : frames.frames()) {
         const PKVector* time = frame->findVector(Channel::elapsedtime);
-        if (time && !time->isEmpty() && (!counted || (!hasSamples(*counted) && hasSamples(*frame))))
+        if (time && !time->isEmpty()
+            && (!counted || (!hasSensorSamples(*counted) && hasSensorSamples(*frame))))
             counted = frame.get();
     }
     if (!counted)
@@ -128,9 +122,15 @@ double recordedDuration(const PKDataFrameList& frames, const Stretch& stretch)
     const auto seconds = rowDurations(frame);
     double total = 0;
     for (size_t row = 0; row < seconds.size(); ++row)
-        if (recorded[row] || !hasSamples(*counted))
+        if (recorded[row] || !hasSensorSamples(*counted))
             total += seconds[row];
     return total;
+}
+
+// Rests at the wall are no swimming.
+double swimmingTime(double movingDuration, double duration)
+{
+    return isMissingValue(movingDuration) || isNear0(movingDuration) ? duration : movingDuration;
 }
 
 // Takes what could be computed, and hands every value back for the next one.
@@ -210,7 +210,7 @@ void putIntensity(Collected& metrics, const Stretch& stretch, std::string_view s
 
 void putClimbing(Collected& metrics, const Stretch& stretch, double distance, double length)
 {
-    constexpr double smallestClimb = 5; // m; less is weather and noise
+    constexpr double smallestClimb = 0.5; // m; less is noise that the smoothing has left
     const PKDataFrame heights = stretch.cut(Channel::smoothedElevation);
     const PKVector* height = heights.findVector(Channel::smoothedElevation);
     if (!height || !(height->countValid().valueAt(0) > 0))
@@ -228,14 +228,16 @@ void putClimbing(Collected& metrics, const Stretch& stretch, double distance, do
 PKMetricMap computeRangeMetrics(
     const PKDataFrameList& frames, double start, double length, std::string_view sportGroup)
 {
-    const Stretch stretch(frames, start, length);
+    const PKDataFrameList moving = withSpeed(frames);
+    const Stretch stretch(moving, start, length);
     Collected metrics;
     metrics.put(Metric::elapsedduration, length);
     metrics.put(Metric::begintime, start);
     metrics.put(Metric::endtime, start + length);
     const double duration = metrics.put(Metric::duration, recordedDuration(frames, stretch));
-    metrics.put(Metric::tssduration, duration);
-    metrics.put(Metric::movingduration, stretch.timeAbove(Channel::speed, 1));
+    const double movingDuration = metrics.put(Metric::movingduration, stretch.timeAbove(Channel::speed, 1));
+    metrics.put(Metric::tssduration,
+        sportGroup == SportGroup::swim ? swimmingTime(movingDuration, duration) : duration);
     const double turning = stretch.timeAbove(Channel::cadence, 0);
     metrics.put(
         Metric::pedalingduration, isMissingValue(turning) ? stretch.timeAbove(Channel::power, 0) : turning);
@@ -260,7 +262,8 @@ PKLoad computeLoad(const std::function<double(std::string_view metric)>& metric,
     if (group == SportGroup::run) {
         load.intensity = ratio(thresholds.pace, metric(Metric::ngp));
     } else if (group == SportGroup::swim) {
-        const double minutes = ratio(metric(Metric::duration), 60);
+        const double minutes
+            = ratio(swimmingTime(metric(Metric::movingduration), metric(Metric::duration)), 60);
         const double distance = metric(Metric::distance);
         load.intensity = ratio(
             thresholds.swimPace, ratio(minutes, isMissingValue(distance) ? missingValue : 10 * distance));

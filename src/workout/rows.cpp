@@ -4,6 +4,8 @@
 #include "core/encoding/digest.h"
 #include "core/keys.h"
 
+#include <algorithm>
+
 bool isSensorChannel(std::string_view name)
 {
     return name != Channel::elapsedtime && name != Channel::elapseddistance && !name.starts_with('_');
@@ -15,9 +17,61 @@ PKDataFrame* findRecorded(const PKDataFrameList& frames, std::string_view channe
     return frame && frame->findVector(channel)->countValid().valueAt(0) > 0 ? frame : nullptr;
 }
 
+bool hasSensorSamples(const PKDataFrame& frame)
+{
+    return std::ranges::any_of(frame.channels(),
+        [](const auto& channel) { return isSensorChannel(channel.first) && channel.first != Channel::hrv; });
+}
+
+// A distance may stand in every few rows only; the rows between two of them share one speed.
+static std::vector<double> speedsFromDistance(const PKDataFrame& frame)
+{
+    constexpr double fastest = 144; // km/h; beyond it the distance has jumped
+    const PKVector& time = *frame.findVector(Channel::elapsedtime);
+    const PKVector& way = *frame.findVector(Channel::elapseddistance);
+    const auto times = time.values();
+    const auto distances = way.values();
+    const auto recorded = recordedRows(frame);
+    const bool knowsPauses = std::ranges::count(recorded, true);
+    std::vector<double> speeds(times.size(), missingValue);
+    double timeBefore = time.previousValue();
+    double distanceBefore = way.previousValue();
+    for (size_t row = 0, first = 0; row < std::min(times.size(), distances.size()); ++row) {
+        if (isMissingValue(times[row]) || isMissingValue(distances[row]))
+            continue;
+        if (!isMissingValue(timeBefore) && !isMissingValue(distanceBefore) && times[row] > timeBefore) {
+            const double speed = (distances[row] - distanceBefore) * 3600 / (times[row] - timeBefore);
+            for (; first <= row; ++first)
+                if (speed >= 0 && speed <= fastest && (recorded[first] || !knowsPauses))
+                    speeds[first] = speed;
+        }
+        first = row + 1;
+        timeBefore = times[row];
+        distanceBefore = distances[row];
+    }
+    return speeds;
+}
+
+PKDataFrameList withSpeed(const PKDataFrameList& recordings)
+{
+    PKDataFrameList frames(recordings);
+    PKDataFrame* frame
+        = findRecorded(frames, Channel::speed) ? nullptr : findRecorded(frames, Channel::elapseddistance);
+    if (!frame || !frame->findVector(Channel::elapsedtime))
+        return frames;
+    auto speeds = speedsFromDistance(*frame);
+    // A distance that never grows comes from a sensor that is not there.
+    if (std::ranges::none_of(speeds, [](double speed) { return !isMissingValue(speed) && speed > 0; }))
+        return frames;
+    for (const auto& other : frames.frames())
+        other->deleteVector(Channel::speed);
+    frame->addVector(Channel::speed, PKVector(std::move(speeds)));
+    return frames;
+}
+
 std::string recordingStamp(const PKDataFrameList& frames, std::string_view sport)
 {
-    std::string versions(sport);
+    std::string versions = formatStringLocale("%u %s", metricRulesVersion, sport);
     for (const auto& frame : frames.frames())
         for (const auto& [name, vector] : frame->channels())
             if (!name.starts_with('_'))

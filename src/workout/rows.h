@@ -10,6 +10,16 @@ bool isSensorChannel(std::string_view name);
 // The frame of a channel that has values. Head units also write the channels of sensors that nobody has.
 PKDataFrame* findRecorded(const PKDataFrameList&, std::string_view channel);
 
+// Whether a frame holds more than time and distance. Heart beats, which come with a row each, do not count.
+bool hasSensorSamples(const PKDataFrame&);
+
+// The recordings as all that is computed sees them: where no speed has a value, it follows from the steps of
+// distance and time. That one is never stored.
+PKDataFrameList withSpeed(const PKDataFrameList&);
+
+// Goes up when the same samples come to give other metrics. Stored workouts are then measured again.
+inline constexpr uint32_t metricRulesVersion = 2;
+
 // Another one after every change of a recorded sample, and for another sport.
 std::string recordingStamp(const PKDataFrameList&, std::string_view sport);
 

@@ -4,6 +4,7 @@
 #include "workout/derivedChannels.h"
 #include "workout/document/PKWorkoutDocument.h"
 #include "workout/PKWorkoutExpressionParser.h"
+#include "workout/rows.h"
 #include "workout/workoutAttributes.h"
 
 #include <algorithm>
@@ -48,7 +49,7 @@ std::optional<PKDataFrame> recording(const PKWorkoutDocument& workout, std::stri
 {
     const auto frame = workout.findDataFrame(name);
     const PKVector* time = frame ? frame->findVector(Channel::elapsedtime) : nullptr;
-    if (!time)
+    if (!time || (name == Channel::speed && !findRecorded(*workout.frames(), name)))
         return deriveChannel(workout, name);
     PKDataFrame pair;
     pair.addVector(Channel::elapsedtime, *time);

@@ -12,6 +12,8 @@ namespace {
 // More than four months of seconds. Two bytes make a message, so a small file could ask for all the memory.
 constexpr size_t mostMessages = 10'000'000;
 
+constexpr unsigned transition = 3; // the sport between two sports
+
 std::string_view sportNameOf(unsigned sport, unsigned subSport)
 {
     constexpr unsigned mountain = 8;
@@ -20,7 +22,7 @@ std::string_view sportNameOf(unsigned sport, unsigned subSport)
         return Sport::run;
     case 2:
         return subSport == mountain ? Sport::mountainBike : Sport::roadBike;
-    case 3:
+    case transition:
         return Sport::other;
     case 5:
         return Sport::swim;
@@ -73,6 +75,10 @@ void readSession(FitData& data, const FitMessage& message)
         data.firstSession = message;
         data.sportName = sportNameOf(data.sport(), data.subSport());
     }
+    if (const unsigned sport = message.number<uint8_t>(FitSession::sport, 0xFF); sport != transition)
+        data.sports.add(sportNameOf(sport, 0));
+    if (data.sports.areMixed())
+        data.sportName = Sport::other;
 }
 
 } // namespace

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "import/fit/codec/FitDecoder.h"
+#include "import/formats/fillWorkout.h"
 
 #include <memory>
 #include <optional>
@@ -31,6 +32,7 @@ struct FitData {
     uint32_t sessionStartTime = noFitTime;
     double sessionElapsedTime = 0; // s, of all sessions
     std::string sportName;
+    SessionSports sports;
 
     unsigned sport() const { return sessionNumber(FitSession::sport); }
     unsigned subSport() const { return sessionNumber(FitSession::subSport); }

@@ -110,7 +110,8 @@ bool PKWorkoutDocument::loadFIT(PKReader& reader, std::string& error)
         const bool hasLengths = std::ranges::any_of(data.messages, [](const FitMessage& message) {
             return message.definition->message == FitMessageNumber::length;
         });
-        const bool isPoolSwim = data.sport() == swimming && data.subSport() == lapSwimming && hasLengths;
+        const bool isPoolSwim = data.sport() == swimming && data.subSport() == lapSwimming && hasLengths
+            && !data.sports.areMixed();
         isLoaded = isPoolSwim ? loadFITPoolSwim(*this, data, error) : loadFITRecords(*this, data, error);
 
         for (const FitMessage& info : data.deviceInfos)

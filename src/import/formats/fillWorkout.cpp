@@ -78,3 +78,8 @@ void addLap(
         lap->addTag(RangeTag::device);
     document.addRange(std::move(lap));
 }
+
+void SessionSports::add(std::string_view sport)
+{
+    _groups.emplace(sportGroup(sport.empty() ? Sport::other : sport));
+}

@@ -4,6 +4,7 @@
 
 #include <map>
 #include <memory>
+#include <set>
 
 class PKWorkoutDocument;
 struct PKWorkoutTotals;
@@ -48,3 +49,14 @@ inline constexpr size_t mostLaps = 5000; // more are no laps, and a workout look
 
 // What of a lap lies beyond the end of the samples is cut.
 void addLap(PKWorkoutDocument&, std::string_view name, double start, double length, double samplesEnd);
+
+// The sports of the sessions in one file. Those of a triathlon make a workout of none of them: its ride would
+// count as the fastest swim ever.
+class SessionSports {
+public:
+    void add(std::string_view sport);
+    bool areMixed() const { return _groups.size() > 1; }
+
+private:
+    std::set<std::string, std::less<>> _groups;
+};

@@ -322,13 +322,16 @@ bool Activity::writeLaps()
     return true;
 }
 
+std::string_view sportOfActivity(const XMLElement& activity)
+{
+    return activity.Attribute("Sport", "Biking") ? Sport::roadBike
+        : activity.Attribute("Sport", "Running") ? Sport::run
+                                                 : Sport::other;
+}
+
 void Activity::read(const XMLElement& element)
 {
-    const char* sport = element.Attribute("Sport");
-    const std::string_view sportName = sport ? sport : "";
-    _document.setSportType(sportName == "Biking" ? Sport::roadBike
-            : sportName == "Running"             ? Sport::run
-                                                 : Sport::other);
+    _document.setSportType(sportOfActivity(element));
 
     forEachChild(&element, nullptr, [&](const XMLElement& part) {
         const std::string_view name = part.Name();
@@ -413,7 +416,13 @@ bool PKWorkoutDocument::loadTCX(PKReader& reader, std::string& error)
         return false;
     }
     setDevice("TCX", "TCX");
-    forEachActivity(*root, [this](const XMLElement& activity) { Activity(*this).read(activity); });
+    SessionSports sports;
+    forEachActivity(*root, [&](const XMLElement& activity) {
+        Activity(*this).read(activity);
+        sports.add(sportOfActivity(activity));
+    });
+    if (sports.areMixed())
+        setSportType(Sport::other);
     addEntireWorkoutRange();
     return true;
 }

@@ -160,18 +160,12 @@ std::string_view FitMessage::text(uint8_t number) const
 
 // Decoding
 
-FitDecoder::Outcome FitDecoder::fail(std::string_view text)
-{
-    _error = text;
-    return Outcome::Damaged;
-}
-
 bool FitDecoder::decode(const std::function<bool(const FitMessage&)>& receive)
 {
     std::string_view rest = _bytes;
     Header header = readHeader(rest);
     if (!header.size) {
-        fail("This is not a FIT file.");
+        _error = "This is not a FIT file.";
         return false;
     }
     // Devices chain the files of one session one after the other.
@@ -181,17 +175,16 @@ bool FitDecoder::decode(const std::function<bool(const FitMessage&)>& receive)
         const bool isComplete = header.dataSize && header.dataSize + checksumSize <= records.size();
         const Outcome outcome
             = decodeRecords(isComplete ? records.substr(0, header.dataSize) : records, receive);
-        if (outcome == Outcome::Stopped)
+        if (outcome == Outcome::Stopped || !isComplete)
             return true;
-        if (!isComplete) {
-            _error.clear();
-            return true;
-        }
-        if (outcome == Outcome::Damaged)
-            return false;
         const size_t end = header.size + header.dataSize;
+        if (outcome == Outcome::Undefined) {
+            _error = "A message has no definition.";
+            return false;
+        }
+        // Where the checksum fits, a last message that is cut off was written so: all before it counts.
         if (fitChecksum(rest.substr(0, end)) != numberFromBytes<uint16_t>(rest.data() + end)) {
-            fail("The checksum does not match.");
+            _error = "The checksum does not match.";
             return false;
         }
         rest.remove_prefix(end + checksumSize);
@@ -213,16 +206,16 @@ FitDecoder::Outcome FitDecoder::decodeRecords(
         if (!hasTimeOffset && head & 0x40) {
             const FitDefinition* definition = readDefinition(cursor, head & 0x20);
             if (!definition)
-                return fail("A definition is cut off.");
+                break;
             slots[head & 0x0F] = definition;
             continue;
         }
         const FitDefinition* definition = slots[hasTimeOffset ? head >> 5 & 3 : head & 0x0F];
         if (!definition)
-            return fail("A message has no definition.");
+            return Outcome::Undefined;
         const std::string_view bytes = cursor.readBytes(definition->size);
         if (cursor.hasFailed())
-            return fail("A message is cut off.");
+            break;
 
         FitMessage message { definition, bytes.data() };
         if (hasTimeOffset) {

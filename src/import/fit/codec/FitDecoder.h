@@ -78,12 +78,11 @@ public:
     const std::string& error() const { return _error; }
 
 private:
-    enum class Outcome { Complete, Stopped, Damaged };
+    enum class Outcome { Complete, Stopped, Undefined };
 
     Outcome decodeRecords(std::string_view records, const std::function<bool(const FitMessage&)>& receive);
     const FitDefinition* readDefinition(class ByteCursor&, bool hasDeveloperFields);
     void describeField(const FitMessage&);
-    Outcome fail(std::string_view text);
 
     std::string_view _bytes;
     std::string _error;

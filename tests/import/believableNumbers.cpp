@@ -1,0 +1,203 @@
+#include "import/FitRecording.h"
+
+#include "workout/PKWorkoutExpressionParser.h"
+
+#include <numbers>
+#include <random>
+
+// From a device's file to the figure that a coach reads. Every expected one is worked out by hand.
+
+namespace {
+
+constexpr int running = 1, cycling = 2, transition = 3, swimming = 5, lapSwimming = 17;
+
+class ShownNumbers : public testing::Test {
+protected:
+    void load(const std::string& bytes, std::string_view name = "ride.fit")
+    {
+        registerWorkoutExpressions();
+        ASSERT_TRUE(loadFit(workout, bytes, name));
+        workout.editFields([](PKWorkoutFields& fields) {
+            fields.athleteValues = { .weight = 70, .height = 1.75, .thresholdPower = 250, .thresholdPace = 5,
+                .thresholdSwimPace = 2 };
+        });
+        workout.updateDocument(nullptr);
+    }
+    double shown(std::string_view expression)
+    {
+        PKWorkoutExpressionParser parser;
+        const auto value = parser.evaluate(expression, &workout, workout.entireRange().get());
+        EXPECT_TRUE(value) << expression << ": " << parser.errorText();
+        return value ? singleNumber(*value) : missingValue;
+    }
+
+    FitRecording fit;
+    PKWorkoutDocument workout;
+};
+
+FitStoredField height(double metres)
+{
+    return { FitRecord::altitude, UInt16, std::round((metres + 500) * 5) };
+}
+
+} // namespace
+
+TEST_F(ShownNumbers, SeveralSportsInOneFileAreNoneOfThem)
+{
+    const std::pair<std::vector<int>, std::string_view> cases[] = {
+        { { swimming, transition, cycling }, Sport::other },
+        { { running, cycling, running }, Sport::other },
+        { { running, transition, running }, Sport::run },
+    };
+    for (const auto& [sports, expected] : cases) {
+        fit = {};
+        for (int second = 1; second <= 540; ++second)
+            fit.record(second, { { FitRecord::speed, UInt16, second <= 180 ? 1000. : 10000. } });
+        for (const int sport : sports)
+            fit.session(180, sport);
+        load(fit.finish());
+        EXPECT_EQ(workout.sportType(), expected);
+        EXPECT_EQ(isMissingValue(shown("tss")), expected == Sport::other);
+    }
+
+    const auto activity = [](const char* sport, int minute) {
+        std::string text = formatString(
+            "<Activity Sport=\"%s\"><Id>2021-09-08T03:%d:00Z</Id><Lap><Track>", sport, minute);
+        for (int second = 0; second < 10; ++second)
+            text += formatString("<Trackpoint><Time>2021-09-08T03:%d:0%dZ</Time><DistanceMeters>%d"
+                                 "</DistanceMeters></Trackpoint>", minute, second, 10 * second);
+        return text + "</Track></Lap></Activity>";
+    };
+    load("<TrainingCenterDatabase><Activities>" + activity("Biking", 10) + activity("Running", 11)
+            + "</Activities></TrainingCenterDatabase>", "duathlon.tcx");
+    EXPECT_EQ(workout.sportType(), Sport::other);
+}
+
+TEST_F(ShownNumbers, PausesLeaveNormalizedPowerAsItIs)
+{
+    for (const int pause : { 20, 0 }) {
+        fit = {};
+        fit.timer(0, 0);
+        for (int start = 0; start < 30; ++start)
+            for (int second = 1; second <= 120; ++second)
+                fit.record(start * (120 + pause) + second, { { FitRecord::power, UInt16, second <= 5 ? 500. : 180. } });
+        fit.session(30 * (120 + pause));
+        load(fit.finish());
+        EXPECT_NEAR(shown("np"), 201.4, 0.05) << pause;
+    }
+}
+
+TEST_F(ShownNumbers, SmallHillsAreClimbingAndNoiseIsNot)
+{
+    for (int second = 1; second <= 3000; ++second)
+        fit.record(second, { height(104.5 - 4.5 * std::cos(2 * std::numbers::pi * second / 300)) });
+    load(fit.finish());
+    EXPECT_GT(shown("climbing"), 75);
+    EXPECT_LE(shown("climbing"), 90);
+
+    fit = {};
+    std::minstd_rand random;
+    for (int second = 1; second <= 3600; ++second)
+        fit.record(second, { height(100 + 0.2 * (int(random() % 5) - 2)) });
+    load(fit.finish());
+    EXPECT_LT(shown("climbing"), 5);
+}
+
+// Ten minutes at 36 km/h, 200 W and 90 rpm on cranks of 172.5 mm, up a slope of 2 %.
+TEST_F(ShownNumbers, EveryValueIsInItsUnit)
+{
+    fit.timer(0, 0);
+    for (int second = 1; second <= 600; ++second)
+        fit.record(second,
+            { { FitRecord::power, UInt16, 200 }, { FitRecord::cadence, UInt8, 90 },
+                { FitRecord::heartRate, UInt8, 125 }, { FitRecord::speed, UInt16, 10000 },
+                { FitRecord::distance, UInt32, second * 1000. }, height(0.2 * second) });
+    fit.session(600);
+    load(fit.finish());
+    workout.editFrames([](PKDataFrameList& frames) {
+        for (const auto& [channel, value] : { std::pair(Channel::effectivenessleft, 0.8),
+                 std::pair(Channel::smoothnessleft, 0.25), std::pair(Channel::stancetime, 0.25) })
+            frames.frames()[0]->addVector(channel, PKVector::makeFilled(600, value));
+    });
+    const struct {
+        const char* expression;
+        double value, tolerance = 0.001;
+    } cases[] = {
+        { "avg(cpv)", 1.626 }, // m/s
+        { "avg(aepf)", 123.018 }, // N
+        { "avg(aepf*cpv)", 200 },
+        { "avg(mepfleft)", 246.037 },
+        { "avg(gprleft)", 125 }, // W
+        { "avg(gpaleft)", 25 },
+        { "avg(kileft)", 4 },
+        { "avg(fmax)", 1437.73, 0.01 }, // N
+        { "max(deltadistance)", 0.01 }, // km
+        { "max(deltatime)", 1 },
+        { "rgrade[300]", 0.02, 0.0001 }, // percentages are shares until they are printed
+        { "avg(pace)", 1.667 }, // min/km
+        { "distance", 6, 0.011 },
+        { "work", 120 }, // kJ
+        { "np", 200 },
+        { "if", 0.8 },
+        { "tss", 10.667 },
+        { "vi", 1 },
+        { "ef", 1.6 },
+        { "pwhr", 0 },
+        { "grade", 0.02, 0.0006 }, // the smoothing takes 3 of 120 m
+        { "climbing", 120, 4 },
+        { "vam", 720, 24 }, // m/h
+        { "movingduration", 600 },
+    };
+    for (const auto& [expression, value, tolerance] : cases)
+        EXPECT_NEAR(shown(expression), value, tolerance) << expression;
+}
+
+// 4 m a second are 14.4 km/h or 4:10 min/km, against a threshold of 5:00. The phone rests for a minute.
+TEST_F(ShownNumbers, ARunWithoutSpeedHasOneFromItsDistance)
+{
+    for (int second = 1; second <= 600; ++second)
+        fit.record(second <= 300 ? second : second + 60,
+            { { FitRecord::distance, UInt32, second * 400. }, { FitRecord::heartRate, UInt8, 150 } });
+    fit.session(660, running);
+    load(fit.finish());
+    EXPECT_NEAR(shown("avg(speed)"), 14.4, 0.05);
+    EXPECT_NEAR(shown("ngp"), 4.167, 0.03);
+    EXPECT_NEAR(shown("movingduration"), 600, 1);
+    EXPECT_NEAR(shown("tss"), 24, 0.3);
+    EXPECT_TRUE(workout.findRange("best_speed_60"));
+    EXPECT_FALSE(workout.findDataFrame(Channel::speed)) << "nothing to store or to export";
+}
+
+// Ten times 100 m in 1:46, and 40 s at the wall.
+TEST_F(ShownNumbers, RestsDoNotSlowASwim)
+{
+    for (int length = 0; length < 50; ++length) {
+        const bool isRest = length % 5 == 4;
+        fit.add(FitMessageNumber::length,
+            { { FitLength::startTime, UInt32, fit.start + length / 5 * 146 + std::floor(length % 5 * 26.5) },
+                { FitLength::totalElapsedTime, UInt32, isRest ? 40000. : length % 5 % 2 ? 27000. : 26000. },
+                { FitLength::averageSpeed, UInt16, 943 }, { FitLength::lengthType, Enum, double(!isRest) } });
+    }
+    fit.session(1460, swimming, lapSwimming);
+    load(fit.finish());
+    EXPECT_EQ(shown("tssduration"), 1060);
+    EXPECT_NEAR(shown("if"), 1.132, 0.001);
+}
+
+TEST_F(ShownNumbers, HeartBeatsDoNotLengthenAWorkout)
+{
+    fit.heartRates(1, 60);
+    for (int beat = 0; beat < 80; ++beat)
+        fit.add(FitMessageNumber::hrv, { { FitHrv::time, UInt16, 1000 } });
+    load(fit.finish());
+    EXPECT_EQ(workout.entireRange()->length(), 60);
+}
+
+TEST_F(ShownNumbers, ALastMessageThatIsCutLeavesTheOthers)
+{
+    fit.heartRates(1, 60);
+    const std::string whole = fit.finish();
+    const size_t header = uint8_t(whole[0]), checksum = 2, lost = 3;
+    load(fitFileOfRecords(whole.substr(header, whole.size() - header - checksum - lost)));
+    EXPECT_EQ(workout.recordedLength(), 59);
+}

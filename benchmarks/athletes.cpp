@@ -5,6 +5,7 @@
 #include "harness.h"
 #include "support/TestLibrary.h"
 
+#include <filesystem>
 #include <fstream>
 #include <random>
 
@@ -148,6 +149,25 @@ const Benchmark save({
             library().openWorkout()->setTitle("Ride " + std::to_string(++number));
         },
     .milliseconds = 150,
+});
+
+const Benchmark scanOfCopy({
+    .name = "athlete-scan-copy",
+    .what = "scan after 1,000 of her workouts got new times and kept their bytes",
+    .measured =
+        [] {
+            PKProgressHint hint;
+            athlete().updateWorkoutCache(nullptr, hint);
+        },
+    .prepare =
+        [] {
+            for (size_t number = 0; number < 1000; ++number) {
+                const std::filesystem::path file
+                    = athlete().folderPath() + '/' + athlete().workouts()[number]->path;
+                last_write_time(file, last_write_time(file) - std::chrono::minutes(1));
+            }
+        },
+    .milliseconds = 2000,
 });
 
 const Benchmark threshold({

@@ -109,7 +109,7 @@ SecondRide& secondRide()
 
 void decodeOriginal(const PKWorkoutDocument& workout)
 {
-    const std::string bytes = workout.originalFileData();
+    const std::string bytes = workout.originalFileData().value();
     PKMemoryReader reader(bytes, "original.fit");
     PKWorkoutDocument decoded;
     std::string error;
@@ -132,7 +132,8 @@ const Benchmark duplicate({
     .measured =
         [] {
             const PKThread thread;
-            if (findDuplicate(secondRide().rider.athlete(), secondRide().workout, thread)
+            std::string error;
+            if (findDuplicate(secondRide().rider.athlete(), secondRide().workout, thread, error)
                 != DuplicateTest::New)
                 std::abort();
         },

@@ -1,9 +1,11 @@
 #include "athlete/PKWorkoutCacheItem.h"
 
 #include "core/app/PKApp.h"
+#include "core/documents/DocumentFile.h"
 #include "core/encoding/compression.h"
 #include "workout/document/storedTotals.h"
 #include "workout/rangeMetrics.h"
+#include "workout/rows.h"
 
 #include <algorithm>
 
@@ -139,8 +141,10 @@ void PKWorkoutCacheItem::updateFromDocument(
     const PKWorkoutDocument& workout, const PKFileAttributes& attributes)
 {
     path = workout.relativePath();
-    fileTime = attributes.modified;
+    contentTime = fileTime = attributes.modified;
     fileSize = attributes.size;
+    fileChecksum = DocumentFile::claimedChecksum(attributes.path);
+    rulesVersion = metricRulesVersion;
     fields = workout.fields();
     fields.serviceSnapshot = {};
     notes.clear();
@@ -170,6 +174,10 @@ void PKWorkoutCacheItem::keepEncoded()
     fields.start.encode(encoder.addObject(Field::startDateTime));
     // Files beyond 4 GB are no workouts.
     encoder.encodeVarint(Field::cachedFileSize, uint32_t(fileSize));
+    encoder.encodeVarint(Field::cachedChecksum, fileChecksum);
+    if (contentTime != fileTime)
+        contentTime.encode(encoder.addObject(Field::cachedContentTime));
+    encoder.encodeVarint(Field::cachedRulesVersion, rulesVersion);
     encodeAll(encoder, fields, texts);
     encodeAll(encoder, fields, integers);
     encodeAll(encoder, fields, numbers);
@@ -213,6 +221,15 @@ bool PKWorkoutCacheItem::decode(std::string_view bytes)
         case Field::cachedFileSize:
             fileSize = record.unsignedValue();
             break;
+        case Field::cachedChecksum:
+            fileChecksum = record.unsignedValue();
+            break;
+        case Field::cachedContentTime:
+            contentTime.decode(record.valueSpan());
+            break;
+        case Field::cachedRulesVersion:
+            rulesVersion = record.unsignedValue();
+            break;
         case Field::cachedDescription:
             fields.description = inflateIfGzipped(record.stringValue());
             break;
@@ -243,6 +260,8 @@ bool PKWorkoutCacheItem::decode(std::string_view bytes)
         }
         }
     }
+    if (!contentTime.isSet())
+        contentTime = fileTime;
     _encoded = std::make_shared<const std::string>(bytes);
     return !path.empty() && !record.isDamaged();
 }

@@ -16,6 +16,10 @@ public:
     std::string path; // relative to the athlete's folder, "2018/Ann_Smith_2018_04_27_10_30.zeq4"
     PKDateTime fileTime; // universal
     uint64_t fileSize = 0;
+    uint32_t fileChecksum = 0;
+    // The file's time when it got these bytes. Kept results go by it, and so outlive a copy of the library.
+    PKDateTime contentTime;
+    uint32_t rulesVersion = 0; // by which the metrics were measured
     PKWorkoutFields fields; // those that lists and expressions ask for
     std::string notes;
     bool isRead = false;

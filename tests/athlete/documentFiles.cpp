@@ -1,4 +1,7 @@
 #include "core/app/PKApp.h"
+#include "core/app/waitUntilIdle.h"
+#include "core/documents/OpenedDocument.h"
+#include "core/documents/PKExprCacheDocument.h"
 #include "core/encoding/PKWriter.h"
 #include "core/encoding/storedMembers.h"
 #include "support/TestLibrary.h"
@@ -100,6 +103,72 @@ TEST(DocumentFiles, SettingsComeBackAsTheyWere)
 TEST(DocumentFiles, LibrariesComeBackAsTheyWere)
 {
     testFile<PKHomeDocument>("Invalid home file.");
+}
+
+TEST(DocumentFiles, NoChangedBitAndNoZeroedTailPassesAsData)
+{
+    TestLibrary library;
+    PKSettingsDocument settings;
+    fill(settings);
+    PKHomeDocument home;
+    fill(home);
+    PKAthleteDocument athlete;
+    athlete.setDatedValue(250, AthleteSetting::sftp, { 2020, 5, 1 });
+    PKWorkoutDocument workout;
+    auto frame = std::make_unique<PKDataFrame>();
+    frame->createVector(Channel::elapsedtime, 3, 3)->setValues(std::vector<double> { 1, 2, 3 });
+    frame->createVector(Channel::power, 3, 3)->setValues(std::vector<double> { 200, 210, 190 });
+    ASSERT_TRUE(workout.addDataFrame(std::move(frame)));
+    PKExprCacheDocument cache;
+    cache.setExpression("max(power)");
+    cache.itemForKey("2020/Ride.zeq4").sport = "Run";
+
+    for (PKDocumentBase* document :
+        std::initializer_list<PKDocumentBase*> { &settings, &home, &athlete, &workout, &cache }) {
+        const std::string file = written(*document);
+        std::string error;
+        const auto loads = [&](const std::string& bytes) {
+            PKMemoryReader reader(bytes);
+            return document->loadDocument(reader, workoutExtension, error);
+        };
+        for (size_t at = 0; at < file.size(); ++at) {
+            for (int bit = 0; bit < 8; ++bit) {
+                std::string flipped = file;
+                flipped[at] ^= char(1 << bit);
+                ASSERT_FALSE(loads(flipped))
+                    << document->documentType() << ", byte " << at << ", bit " << bit;
+                ASSERT_FALSE(document->isRefusedForBuild()) << "then no backup would be tried";
+            }
+            const std::string zeroed = file.substr(0, at) + std::string(file.size() - at, '\0');
+            ASSERT_EQ(loads(zeroed), zeroed == file) << document->documentType() << ", byte " << at;
+        }
+        EXPECT_TRUE(loads(file)) << error;
+    }
+}
+
+TEST(DocumentFiles, AnAthleteComesBackFromHerBackup)
+{
+    auto& app = *PKApp::current();
+    TestLibrary library;
+    const std::string path = library.addAthlete("Smith", "Ann")->path();
+    library.restart();
+    ASSERT_TRUE(OpenedDocument<PKAthleteDocument>(path)); // what loads becomes a backup
+    for (const bool isGone : { false, true }) {
+        waitUntilIdle();
+        library.restart();
+        std::string bytes, error;
+        ASSERT_TRUE(app.readFile(path, bytes, error));
+        bytes[bytes.find("381")] = '#';
+        ASSERT_TRUE(isGone ? app.deleteFile(path, error) : app.writeFile(path, bytes, error));
+        testing::internal::CaptureStderr();
+        library.home->updateAthleteList(nullptr);
+        EXPECT_TRUE(OpenedDocument<PKAthleteDocument>(path));
+        app.waitSeconds(0.01f);
+        const std::string told = testing::internal::GetCapturedStderr();
+        EXPECT_TRUE(told.starts_with(path + (isGone ? " was gone." : " was damaged."))) << told;
+        EXPECT_EQ(library.home->athletes().size(), 1);
+    }
+    waitUntilIdle();
 }
 
 TEST(DocumentFiles, NobodyElseReadsTheServicePassword)

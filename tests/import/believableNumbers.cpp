@@ -18,7 +18,10 @@ protected:
         registerWorkoutExpressions();
         ASSERT_TRUE(loadFit(workout, bytes, name));
         workout.editFields([](PKWorkoutFields& fields) {
-            fields.athleteValues = { .weight = 70, .height = 1.75, .thresholdPower = 250, .thresholdPace = 5,
+            fields.athleteValues = { .weight = 70,
+                .height = 1.75,
+                .thresholdPower = 250,
+                .thresholdPace = 5,
                 .thresholdSwimPace = 2 };
         });
         workout.updateDocument(nullptr);
@@ -61,15 +64,17 @@ TEST_F(ShownNumbers, SeveralSportsInOneFileAreNoneOfThem)
     }
 
     const auto activity = [](const char* sport, int minute) {
-        std::string text = formatString(
-            "<Activity Sport=\"%s\"><Id>2021-09-08T03:%d:00Z</Id><Lap><Track>", sport, minute);
+        std::string text
+            = formatString("<Activity Sport=\"%s\"><Id>2021-09-08T03:%d:00Z</Id><Lap><Track>", sport, minute);
         for (int second = 0; second < 10; ++second)
             text += formatString("<Trackpoint><Time>2021-09-08T03:%d:0%dZ</Time><DistanceMeters>%d"
-                                 "</DistanceMeters></Trackpoint>", minute, second, 10 * second);
+                                 "</DistanceMeters></Trackpoint>",
+                minute, second, 10 * second);
         return text + "</Track></Lap></Activity>";
     };
     load("<TrainingCenterDatabase><Activities>" + activity("Biking", 10) + activity("Running", 11)
-            + "</Activities></TrainingCenterDatabase>", "duathlon.tcx");
+            + "</Activities></TrainingCenterDatabase>",
+        "duathlon.tcx");
     EXPECT_EQ(workout.sportType(), Sport::other);
 }
 
@@ -80,7 +85,8 @@ TEST_F(ShownNumbers, PausesLeaveNormalizedPowerAsItIs)
         fit.timer(0, 0);
         for (int start = 0; start < 30; ++start)
             for (int second = 1; second <= 120; ++second)
-                fit.record(start * (120 + pause) + second, { { FitRecord::power, UInt16, second <= 5 ? 500. : 180. } });
+                fit.record(start * (120 + pause) + second,
+                    { { FitRecord::power, UInt16, second <= 5 ? 500. : 180. } });
         fit.session(30 * (120 + pause));
         load(fit.finish());
         EXPECT_NEAR(shown("np"), 201.4, 0.05) << pause;
@@ -175,7 +181,10 @@ TEST_F(ShownNumbers, RestsDoNotSlowASwim)
         const bool isRest = length % 5 == 4;
         fit.add(FitMessageNumber::length,
             { { FitLength::startTime, UInt32, fit.start + length / 5 * 146 + std::floor(length % 5 * 26.5) },
-                { FitLength::totalElapsedTime, UInt32, isRest ? 40000. : length % 5 % 2 ? 27000. : 26000. },
+                { FitLength::totalElapsedTime, UInt32,
+                    isRest               ? 40000.
+                        : length % 5 % 2 ? 27000.
+                                         : 26000. },
                 { FitLength::averageSpeed, UInt16, 943 }, { FitLength::lengthType, Enum, double(!isRest) } });
     }
     fit.session(1460, swimming, lapSwimming);

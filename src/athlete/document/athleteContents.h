@@ -5,6 +5,7 @@
 
 #include <atomic>
 #include <mutex>
+#include <set>
 
 // What an athlete document holds, guarded by its update mutex.
 struct PKAthleteDocument::Contents {
@@ -30,6 +31,25 @@ struct PKAthleteDocument::Contents {
         std::string handle;
     };
     std::vector<KeptDocument> keptDocuments;
+
+    // Those that took too long for one workout to be worked out whenever one is saved.
+    class SlowExpressions {
+    public:
+        void add(const std::string& text)
+        {
+            const std::lock_guard lock(_mutex);
+            _texts.insert(text);
+        }
+        bool contains(const std::string& text)
+        {
+            const std::lock_guard lock(_mutex);
+            return _texts.contains(text);
+        }
+
+    private:
+        std::mutex _mutex;
+        std::set<std::string> _texts;
+    } slowExpressions;
 
     // Counts the changes of workouts and dated values.
     std::atomic<uint64_t> stamp { 1 };

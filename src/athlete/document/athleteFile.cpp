@@ -2,6 +2,7 @@
 #include "athlete/library/folderNames.h"
 #include "core/app/PKApp.h"
 #include "core/app/PKCoreHooks.h"
+#include "core/documents/DocumentFile.h"
 #include "core/encoding/PKWriter.h"
 #include "core/encoding/storedMembers.h"
 
@@ -113,7 +114,7 @@ void PKAthleteDocument::clearDocument()
 
 bool PKAthleteDocument::writeDocument(PKWriter& writer)
 {
-    PKEncoder root(Field::athleteRoot);
+    PKEncoder root = DocumentFile::makeRoot(Field::athleteRoot);
     {
         PKSharedLock lock("PKAthleteDocument::writeDocument", updateMutex());
         root.encodeString(Field::createdBuild, _contents->createdBuild);
@@ -137,7 +138,7 @@ bool PKAthleteDocument::writeDocument(PKWriter& writer)
             workouts.addObject(Field::value)
                 .writeRawBytes(workout->encoded().data(), workout->encoded().size());
     }
-    return writeMagic(writer, athleteExtension) && root.writeTo(writer);
+    return DocumentFile::write(writer, athleteExtension, root);
 }
 
 bool PKAthleteDocument::loadDocument(PKReader& reader, std::string_view, std::string& error)
@@ -149,10 +150,8 @@ bool PKAthleteDocument::loadDocument(PKReader& reader, std::string_view, std::st
     if (const auto& loadOlder = coreHooks().loadOlderAthlete; loadOlder && magic == olderMagic)
         return loadOlder(*this, reader, error);
 
-    PKDecoder file(reader);
-    const bool isAthlete = readMagic(reader, athleteExtension) && file.readNext()
-        && file.fieldNumber() == Field::athleteRoot && file.wireType() == WireType::Record;
-    if (!isAthlete || !decodeRecord(file.valueSpan())) {
+    const DocumentFile file(reader, athleteExtension, Field::athleteRoot);
+    if (!file.rootRecord() || !decodeRecord(*file.rootRecord())) {
         error = "Invalid athlete file.";
         return false;
     }

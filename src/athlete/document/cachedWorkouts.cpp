@@ -1,10 +1,13 @@
 #include "athlete/document/athleteContents.h"
 #include "athlete/library/PKHomeDocument.h"
+#include "athlete/unreadableWorkouts.h"
 #include "core/app/PKApp.h"
 #include "core/app/PKNotices.h"
+#include "core/documents/DocumentFile.h"
 #include "core/documents/OpenedDocument.h"
 #include "core/objects/PKClassRegistry.h"
 #include "core/text/text.h"
+#include "workout/rows.h"
 
 #include <algorithm>
 
@@ -113,6 +116,8 @@ bool PKAthleteDocument::cacheWorkout(const PKWorkoutDocument& workout)
         PKUniqueLock lock("PKAthleteDocument::cacheWorkout", updateMutex());
         const auto known = _contents->workouts.findByPath(item->path);
         item->isRead = known && known->isRead;
+        if (known && known->fileTime == item->fileTime && known->fileChecksum == item->fileChecksum)
+            item->contentTime = known->contentTime;
         item->keepEncoded();
         if (known && known->encoded() == item->encoded())
             return false;
@@ -220,6 +225,21 @@ void PKAthleteDocument::refreshLoads()
 
 // The files
 
+// A library that was copied has new times and the same bytes; its workouts need not be opened.
+static PKWorkouts::Item withTimeOfCopy(
+    const PKWorkouts::Item& workout, const std::string& path, const PKFileAttributes& file)
+{
+    std::string bytes, error;
+    if (workout->fileTime == file.modified || workout->fileSize != file.size
+        || !PKApp::current()->readFile(path, bytes, error)
+        || DocumentFile::checksumOf(bytes) != workout->fileChecksum)
+        return workout;
+    auto copy = std::make_shared<PKWorkoutCacheItem>(*workout);
+    copy->fileTime = file.modified;
+    copy->keepEncoded();
+    return copy;
+}
+
 bool PKAthleteDocument::updateWorkoutCache(PKThread* thread, PKProgressHint& hint)
 {
     auto& app = *PKApp::current();
@@ -234,16 +254,20 @@ bool PKAthleteDocument::updateWorkoutCache(PKThread* thread, PKProgressHint& hin
 
     const uint64_t stamp = contentStamp();
     changeWorkouts([&](const PKWorkouts::Item& workout) {
+        const std::string path = app.joinPath(folder, workout->path);
+        const auto file = files.find(workout->path);
         // One that was saved since the folder was read is not in the list of files.
-        const bool isGone
-            = !files.contains(workout->path) && !app.fileExists(app.joinPath(folder, workout->path));
-        return isGone ? nullptr : workout;
+        if (file == files.end())
+            return app.fileExists(path) ? workout : nullptr;
+        return shouldQuit() ? workout : withTimeOfCopy(workout, path, file->second);
     });
     std::erase_if(files, [this](const auto& file) {
         const auto known = findWorkoutByPath(file.first);
-        return known && known->fileTime == file.second.modified && known->fileSize == file.second.size;
+        return known && known->fileTime == file.second.modified && known->fileSize == file.second.size
+            && known->rulesVersion == metricRulesVersion;
     });
 
+    std::vector<std::string> unreadable;
     const HeldUpdates oneSaveForAll(*this);
     unsigned number = 0;
     for (const auto& [relativePath, file] : files) {
@@ -252,8 +276,10 @@ bool PKAthleteDocument::updateWorkoutCache(PKThread* thread, PKProgressHint& hin
         hint.message = formatString("%u/%u", ++number, unsigned(files.size()));
         app.postProgressHint(hint);
         const OpenedDocument<PKWorkoutDocument> workout(app.joinPath(folder, relativePath));
-        if (!workout)
+        if (!workout) {
+            unreadable.push_back(app.joinPath(folder, relativePath));
             continue;
+        }
         workout->updateDocument(nullptr); // to its end, or the list would keep half of it
         std::string error;
         const bool isModified = workout->isModified();
@@ -263,6 +289,7 @@ bool PKAthleteDocument::updateWorkoutCache(PKThread* thread, PKProgressHint& hin
         if (cacheWorkout(*workout) || !isModified)
             keepSampledResults(*workout, thread);
     }
+    tellOfUnreadableWorkouts(unreadable);
     const bool isChanged = contentStamp() != stamp;
     if (isChanged) {
         setModified(true);
@@ -275,7 +302,7 @@ void PKAthleteDocument::forceRecalculate()
 {
     changeWorkouts([](const PKWorkouts::Item& workout) {
         auto forgotten = std::make_shared<PKWorkoutCacheItem>(*workout);
-        forgotten->fileTime = {};
+        forgotten->rulesVersion = 0;
         forgotten->keepEncoded();
         return PKWorkouts::Item(std::move(forgotten));
     });

@@ -4,10 +4,45 @@
 #include "core/documents/PKExprCacheDocument.h"
 
 #include <algorithm>
+#include <thread>
 
 // Every athlete's metrics and most charts ask for these.
 static constexpr std::string_view standardCurves[]
     = { "meanmax(power)", "meanmax(bikepower)", "meanmax(_rapower4)" };
+
+namespace {
+
+// A quit flag for work that nobody waits for and that holds up saves and imports. It rises after a second, or
+// with that of the thread that does the work.
+class ShortWork : public PKThread {
+public:
+    explicit ShortWork(const PKThread* worker)
+        : _watch([this, worker](std::stop_token stop) { watch(worker, stop); })
+    {
+    }
+    bool isOverdue() const { return _isOverdue; }
+
+private:
+    void watch(const PKThread* worker, std::stop_token stop)
+    {
+        using namespace std::chrono_literals;
+        const auto deadline = std::chrono::steady_clock::now() + 1s;
+        std::mutex mutex;
+        std::unique_lock lock(mutex);
+        std::condition_variable_any stopped;
+        while (!_isOverdue && !(worker && worker->shouldQuit())) {
+            if (stopped.wait_for(lock, stop, 20ms, [&] { return stop.stop_requested(); }))
+                return;
+            _isOverdue = std::chrono::steady_clock::now() > deadline;
+        }
+        requestQuit();
+    }
+
+    std::atomic<bool> _isOverdue { false };
+    std::jthread _watch;
+};
+
+} // namespace
 
 PKExprCacheDocument* PKAthleteDocument::getExprCache(std::string_view expression, std::string& handle)
 {
@@ -66,6 +101,17 @@ void PKAthleteDocument::keepSampledResults(PKWorkoutDocument& workout, PKThread*
                     expressions.push_back(cache->expression());
             }
     }
-    for (const std::string& expression : expressions)
-        SampledResults(*this, expression).keep(workout, *item, thread);
+    for (const std::string& expression : expressions) {
+        SampledResults results(*this, expression);
+        if (_contents->slowExpressions.contains(expression)) {
+            results.forget(*item);
+            continue;
+        }
+        ShortWork work(thread ? thread : PKThread::current());
+        results.keep(workout, *item, &work);
+        if (work.shouldQuit())
+            results.forget(*item);
+        if (work.isOverdue())
+            _contents->slowExpressions.add(expression);
+    }
 }

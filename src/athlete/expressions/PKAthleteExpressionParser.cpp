@@ -170,6 +170,15 @@ struct PKAthleteExpressionParser::Place {
     std::map<std::string, PKDataFrame, std::less<>> variables;
 };
 
+// "ftp(curve, 90)": a value of the model for every day, from the workouts of a window before it.
+static bool isRollingModel(std::string_view function, size_t argumentCount)
+{
+    static constexpr std::string_view parameters[] = { "pmax", "ftp", "frc", "tte", "vo2max", "fibertype" };
+    return argumentCount == 2 && std::ranges::any_of(parameters, [&](std::string_view name) {
+        return equalsIgnoreCase(name, function);
+    });
+}
+
 Value PKAthleteExpressionParser::evaluateFunctionCall(std::vector<std::string>& argumentTexts)
 {
     if (!_athlete || specialForm(_currentToken->text))
@@ -187,6 +196,11 @@ Value PKAthleteExpressionParser::evaluateFunctionCall(std::vector<std::string>& 
     const std::string sampledName = std::exchange(_sampledName, outerName);
     if (!units)
         return nullptr;
+    const auto overDates = [this](Value value) {
+        value->addEmptyVector("x");
+        value->addVector("unitsx", unitsVector(_athlete->unitsForVariable(Attribute::date).key()));
+        return value;
+    };
     if (!sampledName.empty()) {
         // Smoothed samples are still samples.
         if (unitsText(*units, "unitsx") == UnitsKey::hhmmss) {
@@ -195,24 +209,18 @@ Value PKAthleteExpressionParser::evaluateFunctionCall(std::vector<std::string>& 
         }
         if (!unitsOnly)
             return evaluateSampledCall(*call, *units);
-        if (!units->findVector("x")) {
-            units->addEmptyVector("x");
-            units->addVector("unitsx", unitsVector(_athlete->unitsForVariable(Attribute::date).key()));
-        }
-        return units;
+        return units->findVector("x") ? std::move(units) : overDates(std::move(units));
     }
     if (unitsOnly)
-        return units;
+        return isRollingModel(call->name, call->arguments.size()) ? overDates(std::move(units))
+                                                                  : std::move(units);
 
     place.restore(*this);
     argumentTexts.clear();
     call = readCall(argumentTexts);
     if (!call)
         return nullptr;
-    static constexpr std::string_view modelParameters[]
-        = { "pmax", "ftp", "frc", "tte", "vo2max", "fibertype" };
-    const auto isCalled = [&](std::string_view name) { return equalsIgnoreCase(name, call->name); };
-    if (call->arguments.size() == 2 && std::ranges::any_of(modelParameters, isCalled))
+    if (isRollingModel(call->name, call->arguments.size()))
         return evaluateRollingPowerDuration(
             toLowerCase(call->name), argumentTexts.front(), *call->arguments[0], *call->arguments[1], *units);
     return evaluateBuiltinFunction(call->name, call->arguments);

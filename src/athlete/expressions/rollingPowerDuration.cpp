@@ -101,7 +101,7 @@ uint64_t fingerprint(const PKWorkoutCacheItem& workout, bool withSettings)
 {
     // File times have whole seconds: other samples show in the metrics.
     std::string text = workout.path + workout.fields.sport
-        + formatStringLocale(" %lld %.17g %.17g", (long long)workout.fileTime.millisecondsSinceStart(),
+        + formatStringLocale(" %lld %.17g %.17g", (long long)workout.contentTime.millisecondsSinceStart(),
             workout.metricValue(Metric::np), workout.metricValue(Metric::work));
     if (withSettings)
         for (const auto name : AthleteSetting::dated) {

@@ -1,5 +1,6 @@
 #include "athlete/expressions/sampledResults.h"
 
+#include "athlete/unreadableWorkouts.h"
 #include "core/app/PKApp.h"
 #include "core/channelTables.h"
 #include "core/documents/OpenedDocument.h"
@@ -159,8 +160,8 @@ std::string SampledResults::sportAndOutsideValues(const PKWorkoutCacheItem& work
 // The caller holds the cache's mutex.
 bool SampledResults::isCurrent(const PKExprCacheItem* item, const PKWorkoutCacheItem& workout) const
 {
-    if (!item || item->universalDateTime != workout.fileTime || item->sport != sportAndOutsideValues(workout)
-        || item->unitSystem != _unitSystem)
+    if (!item || item->universalDateTime != workout.contentTime
+        || item->sport != sportAndOutsideValues(workout) || item->unitSystem != _unitSystem)
         return false;
     return !_dependsOnSettings || std::ranges::all_of(keptSettings, [&](const KeptSetting& setting) {
         return item->*setting.kept == workout.fields.athleteValues.*setting.current;
@@ -177,7 +178,7 @@ std::string SampledResults::keep(
     PKUniqueLock lock("SampledResults::keep", _cache->updateMutex());
     PKExprCacheItem& item = _cache->itemForKey(workout.path);
     item.dateTime = workout.fields.start;
-    item.universalDateTime = workout.fileTime;
+    item.universalDateTime = workout.contentTime;
     item.sport = sportAndOutsideValues(workout);
     item.unitSystem = _unitSystem;
     for (const auto& [kept, current] : keptSettings)
@@ -188,6 +189,17 @@ std::string SampledResults::keep(
     lock.release();
     _cache->setModified(true);
     return parser.errorText();
+}
+
+void SampledResults::forget(const PKWorkoutCacheItem& workout)
+{
+    {
+        PKUniqueLock lock("SampledResults::forget", _cache->updateMutex());
+        if (!_cache->findItem(workout.path))
+            return;
+        _cache->itemForKey(workout.path).universalDateTime = {};
+    }
+    _cache->setModified(true);
 }
 
 bool SampledResults::evaluate(const PKWorkouts::Items& workouts, PKThread* thread,
@@ -225,26 +237,36 @@ bool SampledResults::evaluate(const PKWorkouts::Items& workouts, PKThread* threa
     std::atomic<size_t> next = 0;
     std::atomic<size_t> failures = 0;
     std::mutex errorMutex;
+    std::vector<std::string> unreadable;
+    // A workout's expression may ask for the other workouts again. Only the outermost one spreads.
+    static thread_local unsigned depth = 0;
+    const size_t mostHelpers = depth ? 0 : 3;
     const auto openOneByOne = [&] {
+        struct Deeper {
+            Deeper() { ++depth; }
+            ~Deeper() { --depth; }
+        } const deeper;
         for (size_t i; (i = next++) < missing.size() && !(thread && thread->shouldQuit());) {
             const PKWorkoutCacheItem& workout = *missing[i];
-            const OpenedDocument<PKWorkoutDocument> document(
-                app.joinPath(_athlete.folderPath(), workout.path));
+            const std::string path = app.joinPath(_athlete.folderPath(), workout.path);
+            const OpenedDocument<PKWorkoutDocument> document(path);
             const std::string reason = document ? keep(*document, workout, thread) : std::string();
+            std::lock_guard lock(errorMutex);
+            if (!document)
+                unreadable.push_back(path);
             if (reason.empty())
                 continue;
             ++failures;
-            std::lock_guard lock(errorMutex);
             error = reason;
         }
     };
-    constexpr size_t mostHelpers = 3;
     std::vector<std::future<void>> helpers;
     while (helpers.size() < std::min(mostHelpers, missing.size() - 1))
         helpers.push_back(std::async(std::launch::async, openOneByOne));
     openOneByOne();
     for (auto& helper : helpers)
         helper.get();
+    tellOfUnreadableWorkouts(unreadable);
 
     // The cache is saved when the athlete closes. Minutes of work are not left to that.
     constexpr size_t manyWorkouts = 100;

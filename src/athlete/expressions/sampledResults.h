@@ -23,6 +23,7 @@ public:
     // For a workout that is open, whatever was kept of it before: a file that is written twice within a
     // second does not look changed. Answers why there is no result.
     std::string keep(PKWorkoutDocument&, const PKWorkoutCacheItem&, PKThread*);
+    void forget(const PKWorkoutCacheItem&); // its result is worked out when somebody asks
     // Whether results change when the athlete's settings do.
     bool dependsOnSettings() const { return _dependsOnSettings; }
 

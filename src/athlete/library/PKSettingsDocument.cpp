@@ -1,6 +1,7 @@
 #include "athlete/library/PKSettingsDocument.h"
 
 #include "core/app/PKApp.h"
+#include "core/documents/DocumentFile.h"
 #include "core/documents/PKDocumentKind.h"
 #include "core/encoding/PKWriter.h"
 #include "core/encoding/storedMembers.h"
@@ -182,10 +183,8 @@ void PKSettingsDocument::clearDocument()
 bool PKSettingsDocument::loadDocument(PKReader& reader, std::string_view, std::string& error)
 {
     clearDocument();
-    PKDecoder file(reader);
-    const bool isSettings = readMagic(reader, settingsExtension) && file.readNext()
-        && file.fieldNumber() == Field::settingsRoot && file.wireType() == WireType::Record;
-    if (!isSettings || !decodeRecord(file.valueSpan())) {
+    const DocumentFile file(reader, settingsExtension, Field::settingsRoot);
+    if (!file.rootRecord() || !decodeRecord(*file.rootRecord())) {
         error = "Invalid settings file.";
         return false;
     }
@@ -235,7 +234,7 @@ bool PKSettingsDocument::decodeRecord(std::string_view bytes)
 
 bool PKSettingsDocument::writeDocument(PKWriter& writer)
 {
-    PKEncoder root(Field::settingsRoot);
+    PKEncoder root = DocumentFile::makeRoot(Field::settingsRoot);
     {
         PKSharedLock lock("PKSettingsDocument::writeDocument", updateMutex());
         root.encodeString(Field::createdBuild, _createdBuild);
@@ -250,5 +249,5 @@ bool PKSettingsDocument::writeDocument(PKWriter& writer)
         if (!_windowState.empty())
             root.addObject(Field::windowState).writeRawBytes(_windowState.data(), _windowState.size());
     }
-    return writeMagic(writer, settingsExtension) && root.writeTo(writer);
+    return DocumentFile::write(writer, settingsExtension, root);
 }

@@ -4,6 +4,7 @@
 #include "core/app/PKApp.h"
 #include "core/app/PKCoreHooks.h"
 #include "core/documents/OpenedDocument.h"
+#include "core/documents/sideCopies.h"
 #include "core/encoding/storedMembers.h"
 
 #include <algorithm>
@@ -29,6 +30,18 @@ auto findFolder(const PKHomeDocument::Athletes& athletes, std::string_view folde
     return std::ranges::find_if(athletes, [folder](const ListedAthlete& athlete) {
         return !folder.empty() && compareNoCase(athlete->uniqueName(), folder) == 0;
     });
+}
+
+// Opening an athlete whose file is gone puts her newest backup in its place.
+void restoreLostAthletes(const std::string& library, const PKThread* thread)
+{
+    auto& app = *PKApp::current();
+    for (const auto& folder : app.listFolder(library, {}, 0, ListKinds::Folders, thread)) {
+        const std::string path = app.joinPath(
+            app.joinPath(library, folder.path), formatString("%s.%s", folder.path, athleteExtension));
+        if (app.isMissing(path) && hasBackup(path))
+            const OpenedDocument<PKAthleteDocument> restored(path);
+    }
 }
 
 } // namespace
@@ -292,6 +305,7 @@ bool PKHomeDocument::updateAthleteList(PKThread* thread)
 {
     auto& app = *PKApp::current();
     const auto shouldQuit = [thread] { return thread && thread->shouldQuit(); };
+    restoreLostAthletes(folderPath(), thread);
     std::map<std::string, PKDateTime> files; // by path below the library's folder
     for (const auto& file : app.listFolder(folderPath(), athleteExtension, 1, ListKinds::Files, thread))
         // A copy that somebody keeps beside the document is no other athlete.

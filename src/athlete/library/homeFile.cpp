@@ -1,6 +1,7 @@
 #include "athlete/library/PKHomeDocument.h"
 #include "core/app/PKApp.h"
 #include "core/app/PKCoreHooks.h"
+#include "core/documents/DocumentFile.h"
 #include "core/documents/PKDocumentKind.h"
 #include "core/encoding/PKWriter.h"
 #include "core/encoding/storedMembers.h"
@@ -65,10 +66,8 @@ bool PKHomeDocument::loadDocument(PKReader& reader, std::string_view, std::strin
     if (const auto& loadOlder = coreHooks().loadOlderHome; loadOlder && magic == olderMagic)
         return loadOlder(*this, reader, error);
 
-    PKDecoder file(reader);
-    const bool isHome = readMagic(reader, homeExtension) && file.readNext()
-        && file.fieldNumber() == Field::homeRoot && file.wireType() == WireType::Record;
-    if (!isHome || !decodeRecord(file.valueSpan())) {
+    const DocumentFile file(reader, homeExtension, Field::homeRoot);
+    if (!file.rootRecord() || !decodeRecord(*file.rootRecord())) {
         error = "Invalid home file.";
         return false;
     }
@@ -145,7 +144,7 @@ bool PKHomeDocument::decodeRecord(std::string_view bytes)
 
 bool PKHomeDocument::writeDocument(PKWriter& writer)
 {
-    PKEncoder root(Field::homeRoot);
+    PKEncoder root = DocumentFile::makeRoot(Field::homeRoot);
     {
         PKSharedLock lock("PKHomeDocument::writeDocument", updateMutex());
         root.encodeString(Field::createdBuild, _createdBuild);
@@ -180,5 +179,5 @@ bool PKHomeDocument::writeDocument(PKWriter& writer)
         _libraryItems.encode(root.addObject(Field::myChartItems));
         _athleteLinks.encode(root.addObject(Field::athleteLinks));
     }
-    return writeMagic(writer, homeExtension) && root.writeTo(writer);
+    return DocumentFile::write(writer, homeExtension, root);
 }

@@ -46,7 +46,7 @@ PKDocumentBase* PKApp::makeSettingsFile(std::string_view path, std::string& hand
 {
     std::string error;
     if (!makeFolder(parentFolder(path), error)) {
-        log("Error saving new settings document: %s", error);
+        log("Error saving new settings document: Unable to create %s. %s", parentFolder(path), error);
         return nullptr;
     }
     PKDocumentBase* settings;

@@ -58,8 +58,10 @@ bool PKApp::trashFile(std::string_view path, std::string& error) const
     if (components.size() > 1 && ::compareNoCase(extension, workoutExtension) == 0)
         trashParent = joinPath(dataStore, components.front());
     const std::string trash = joinPath(trashParent, "Trash");
-    if (!makeFolder(trash, error))
+    if (!makeFolder(trash, error)) {
+        error = formatString("Unable to create %s. %s", trash, error);
         return false;
+    }
 
     const std::string name = removeExtension(fileName(path));
     const std::string ending = extension.empty() ? "" : "." + extension;

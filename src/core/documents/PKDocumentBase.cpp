@@ -2,6 +2,7 @@
 
 #include "core/app/PKApp.h"
 #include "core/app/PKNotices.h"
+#include "core/documents/DocumentFile.h"
 #include "core/documents/PKDocumentHost.h"
 #include "core/documents/PKHomeDocumentBase.h"
 #include "core/documents/PKSettingsDocumentBase.h"
@@ -15,7 +16,6 @@
 
 namespace {
 
-constexpr char magicEnd = '\x1A';
 constexpr int oldestReadableBuild = 19;
 
 // Guards the handles and the tree of all documents. Null when the application has gone.
@@ -300,14 +300,14 @@ bool PKDocumentBase::checkCreatedBuild(std::string_view createdBuild, std::strin
 
 bool PKDocumentBase::readMagic(PKReader& reader, std::string_view word)
 {
-    std::string magic(word.size() + 1, '\0');
-    return reader.readBytes(magic.data(), uint32_t(magic.size())) == magic.size() && magic.back() == magicEnd
-        && magic.starts_with(word);
+    const std::string magic = documentMagic(word);
+    std::string found(magic.size(), '\0');
+    return reader.readBytes(found.data(), uint32_t(found.size())) == found.size() && found == magic;
 }
 
 bool PKDocumentBase::writeMagic(PKWriter& writer, std::string_view word)
 {
-    return writer.writeString(std::string(word) + magicEnd);
+    return writer.writeString(documentMagic(word));
 }
 
 // Updates

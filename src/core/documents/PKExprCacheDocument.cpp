@@ -1,6 +1,7 @@
 #include "core/documents/PKExprCacheDocument.h"
 
 #include "core/app/PKApp.h"
+#include "core/documents/DocumentFile.h"
 #include "core/encoding/base32.h"
 #include "core/encoding/digest.h"
 #include "core/encoding/fieldNumbers.h"
@@ -171,11 +172,10 @@ bool PKExprCacheDocument::loadDocument(PKReader& reader, std::string_view, std::
     // A file that does not say who wrote it is older than all that do.
     _createdBuild.clear();
     _writtenBuild.clear();
-    PKDecoder file(reader);
-    const bool loaded = readMagic(reader, cacheExtension) && file.readNext()
-        && file.fieldNumber() == Field::cacheRoot && file.wireType() == WireType::Record;
+    const DocumentFile file(reader, cacheExtension, Field::cacheRoot);
+    const bool loaded = file.rootRecord().has_value();
     if (loaded)
-        readRecord(file.valueSpan());
+        readRecord(*file.rootRecord());
     else
         error = "Invalid cache file.";
     upgrade();
@@ -243,11 +243,9 @@ void PKExprCacheDocument::upgrade()
 
 bool PKExprCacheDocument::writeDocument(PKWriter& writer)
 {
-    if (!writeMagic(writer, cacheExtension))
-        return false;
     PKUniqueLock lock("PKExprCacheDocument::writeDocument", updateMutex());
     _writtenBuild = PKApp::current()->versionString();
-    PKEncoder root(Field::cacheRoot);
+    PKEncoder root = DocumentFile::makeRoot(Field::cacheRoot);
     root.encodeString(Field::expression, _expression);
     root.encodeVarint(Field::documentVersion, _version);
     root.encodeVarint(Field::cacheUnitSystem, uint32_t(_unitSystem));
@@ -258,7 +256,7 @@ bool PKExprCacheDocument::writeDocument(PKWriter& writer)
         item->encode(items.addObject(Field::value));
     if (_rollingDataFrame)
         _rollingDataFrame->encode(root.addObject(Field::dataFrame));
-    return root.writeTo(writer) != 0;
+    return DocumentFile::write(writer, cacheExtension, root);
 }
 
 std::string exprCacheFileName(std::string_view expression)

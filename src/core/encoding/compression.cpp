@@ -64,5 +64,5 @@ bool gunzipString(std::string_view compressed, std::string& bytes, size_t larges
 std::string inflateIfGzipped(std::string bytes)
 {
     std::string inflated;
-    return bytes.starts_with("\x1F\x8B") && gunzipString(bytes, inflated) ? inflated : bytes;
+    return bytes.starts_with(gzipMagic) && gunzipString(bytes, inflated) ? inflated : bytes;
 }

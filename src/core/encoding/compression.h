@@ -7,6 +7,8 @@
 // What comes from outside may inflate to at most this much: a small file can claim any size.
 inline constexpr size_t largestInflatedSize = size_t(256) << 20;
 
+inline constexpr std::string_view gzipMagic = "\x1F\x8B";
+
 // With normal effort a recording takes three to four times as long and becomes 3 to 7 % smaller.
 enum class PackingEffort { Low = 1, Normal = 6 };
 

@@ -17,6 +17,7 @@ enum : uint32_t {
     itemName = 109,
     createdBuild = 990,
     writtenBuild = 991,
+    hasChecksum = 989,
 
     // Vectors and frames
     elementKind = 111,
@@ -220,6 +221,9 @@ enum : uint32_t {
     cachedDevices = 3220,
     cachedChannels = 3221,
     cachedMetrics = 3222,
+    cachedChecksum = 3223,
+    cachedContentTime = 3224,
+    cachedRulesVersion = 3225,
 
     // Workouts
     workoutRoot = 4001,

@@ -92,14 +92,23 @@ void PKThread::start()
     }
 }
 
+static thread_local const PKThread* runningThread = nullptr;
+
+const PKThread* PKThread::current()
+{
+    return runningThread;
+}
+
 void PKThread::threadEntry(void* argument)
 {
     const std::unique_ptr<Body> body(static_cast<Body*>(argument));
     if (body->control->ownerGone)
         return;
     const std::string name = body->thread->name();
+    runningThread = body->thread;
     if (auto failure = runBody(*body->thread); !failure.empty())
         PKApp::current()->log("ERROR: thread %s failed: %s", name, failure);
+    runningThread = nullptr;
     finish(*body);
 }
 

@@ -33,6 +33,7 @@ public:
     // Deletes the object: now when no body runs, else as soon as the body has returned.
     virtual void quitAndDelete();
 
+    static const PKThread* current(); // the one whose body calls; null on other threads
     void start();
     void wait() const; // returns at once when the thread was never started
     bool isFinished() const;

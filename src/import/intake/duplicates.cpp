@@ -1,6 +1,7 @@
 #include "import/intake/duplicates.h"
 
 #include "athlete/document/PKAthleteDocument.h"
+#include "athlete/unreadableWorkouts.h"
 #include "core/documents/OpenedDocument.h"
 #include "core/encoding/PKReader.h"
 
@@ -27,8 +28,10 @@ public:
         // What was just read from the recording itself is as its device wrote it.
         if (type.empty() || type == PKApp::current()->fileExtension(workout.path()))
             return;
-        const std::string bytes = workout.originalFileData();
-        PKMemoryReader reader(bytes, workout.fileName());
+        const auto bytes = workout.originalFileData();
+        if (!bytes)
+            return;
+        PKMemoryReader reader(*bytes, workout.fileName());
         std::string error;
         _hasOriginal = _original.loadDocument(reader, type, error);
     }
@@ -88,9 +91,11 @@ bool areSameWorkout(const PKWorkoutDocument& a, const Recording& recordingOfA, c
 } // namespace
 
 DuplicateTest findDuplicate(
-    PKAthleteDocument& athlete, const PKWorkoutDocument& workout, const PKThread& thread)
+    PKAthleteDocument& athlete, const PKWorkoutDocument& workout, const PKThread& thread, std::string& error)
 {
+    error.clear();
     const double start = workout.startDateTime().fractionalDayNumber();
+    std::vector<std::string> damaged; // by path below her folder
     std::optional<Recording> recording; // decoded once there is something to compare it with
     for (const auto& listed : athlete.workouts()) {
         if (std::abs(listed->fields.start.fractionalDayNumber() - start) >= 1)
@@ -101,12 +106,25 @@ DuplicateTest findDuplicate(
         const OpenedDocument<PKWorkoutDocument> candidate(path);
         if (!candidate) {
             PKApp::current()->log("[SYNC]    ERROR OPENING WORKOUT %s (%s)", path, candidate.error());
+            if (listed->fields.start != workout.startDateTime() || PKApp::current()->isMissing(path))
+                tellOfUnreadableWorkouts({ path });
+            else if (isDamagedWorkout(path))
+                damaged.push_back(listed->path);
+            else
+                error = candidate.error();
             continue;
         }
         if (!recording)
             recording.emplace(workout);
         if (areSameWorkout(workout, *recording, *candidate))
             return DuplicateTest::Duplicate;
+    }
+    if (!error.empty())
+        return DuplicateTest::Failed;
+    for (const std::string& path : damaged) {
+        if (!putDamagedWorkoutAside(PKApp::current()->joinPath(athlete.folderPath(), path), error))
+            return DuplicateTest::Failed;
+        athlete.safeRemoveWorkoutFromCache(path);
     }
     return DuplicateTest::New;
 }

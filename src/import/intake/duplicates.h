@@ -1,10 +1,15 @@
 #pragma once
 
+#include <string>
+
 class PKAthleteDocument;
 class PKThread;
 class PKWorkoutDocument;
 
-enum class DuplicateTest { New, Duplicate, Interrupted };
+enum class DuplicateTest { New, Duplicate, Interrupted, Failed };
 
 // Whether the athlete has this workout already, be it from another device or with a few samples more or less.
-DuplicateTest findDuplicate(PKAthleteDocument&, const PKWorkoutDocument&, const PKThread&);
+// A damaged one with the same start makes room for it; beside one that cannot be read just now the test
+// fails.
+DuplicateTest findDuplicate(
+    PKAthleteDocument&, const PKWorkoutDocument&, const PKThread&, std::string& error);

@@ -149,9 +149,11 @@ std::optional<PKImportReport> PKImportFilesThread::importWorkoutFile(
     std::string error;
     if (!app.makeFolder(folder, error))
         return refuse(formatString("Unable to create %s. %s", folder, error));
-    const DuplicateTest test = findDuplicate(athlete, *workout, *this);
+    const DuplicateTest test = findDuplicate(athlete, *workout, *this, error);
     if (test == DuplicateTest::Interrupted)
         return {};
+    if (test == DuplicateTest::Failed)
+        return refuse(error);
     if (test == DuplicateTest::Duplicate)
         return refuse(formatString("Skipped DUPLICATE file %s", workout->documentTitle()), Duplicate);
 

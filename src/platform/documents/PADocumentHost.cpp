@@ -67,8 +67,8 @@ void PADocumentHost::setPath(std::string_view path)
 {
     auto& app = *PKApp::current();
     std::string error;
-    if (!app.makeFolder(app.parentFolder(path), error))
-        app.log("Error creating %s. %s\n", path, error);
+    if (const std::string folder = app.parentFolder(path); !app.makeFolder(folder, error))
+        app.log("Error creating %s. %s\n", folder, error);
     std::string file = resolvedPath(path);
     std::lock_guard lock(_mutex);
     _path = path;

@@ -2,6 +2,7 @@
 
 #include "core/app/PKApp.h"
 #include "core/documents/PKSettingsDocumentBase.h"
+#include "core/documents/sideCopies.h"
 #include "core/encoding/PKReader.h"
 #include "core/encoding/PKWriter.h"
 #include "core/keys.h"
@@ -78,7 +79,10 @@ PKDocumentBase* PADocumentStore::open(std::string_view path, std::string& handle
         }
         // The disk works and the contents are read while everybody else goes on.
         LoadedDocument loaded = load(*kind, path);
-        if (loaded.isDamaged && hasBackups(*kind, path))
+        // A missing library or settings file means a first start; a missing athlete means a loss.
+        const bool isLost = !loaded.document && kind->extension == athleteExtension && !isGoing(file)
+            && app.isMissing(path);
+        if ((loaded.isDamaged || isLost) && hasBackups(*kind, path))
             loaded = recover(*kind, path, std::move(loaded));
         if (!loaded.document) {
             handle = loaded.error;
@@ -163,7 +167,7 @@ LoadedDocument PADocumentStore::parse(const PKDocumentKind& kind, std::string_vi
     return loaded;
 }
 
-// A damaged file gives way to its newest copy that loads, and stays beside it.
+// The newest copy that loads takes the place of a lost or damaged file. The damaged one stays beside it.
 LoadedDocument PADocumentStore::recover(
     const PKDocumentKind& kind, std::string_view path, LoadedDocument damaged)
 {
@@ -180,8 +184,8 @@ LoadedDocument PADocumentStore::recover(
         LoadedDocument loaded = parse(kind, path, std::move(bytes));
         if (!loaded.document)
             continue;
-        const bool isKept = keepAside(file, keptAs, error);
-        if (!isKept || !replaceFile(file, loaded.bytes, error)) {
+        const bool isKept = damaged.isDamaged && keepAside(file, keptAs, error);
+        if (isKept != damaged.isDamaged || !replaceFile(file, loaded.bytes, error)) {
             app.log("Error replacing %s by %s. %s", file, backup, error);
             if (isKept) // in its old place, too: the next try must not find one name more
                 app.deleteFile(keptAs, error);
@@ -189,10 +193,11 @@ LoadedDocument PADocumentStore::recover(
         }
         noteWrite(file);
         loaded.writes = writesOf(file);
-        const std::string report = formatString(
-            "%s was damaged. Its last good copy was opened instead; what changed since then is missing. "
-            "The damaged file is kept as %s.",
-            file, keptAs);
+        const std::string report
+            = formatString(
+                  "%s was %s. Its last good copy was opened instead; what changed since then is missing.",
+                  file, isKept ? "damaged" : "gone")
+            + (isKept ? formatString(" The damaged file is kept as %s.", keptAs) : "");
         app.log("%s", report);
         _tellUser(report);
         return loaded;

@@ -1,6 +1,7 @@
 #include "platform/documents/documentBackups.h"
 
 #include "core/app/PKApp.h"
+#include "core/documents/sideCopies.h"
 #include "core/encoding/PKWriter.h"
 #include "platform/files/replaceFile.h"
 
@@ -8,25 +9,6 @@
 
 #include <cmath>
 #include <cstdio>
-
-namespace {
-
-// "Ride.zeq4" becomes "Ride-2.zeq4" when the first name is taken.
-std::string freeName(const std::string& start, const std::string& end)
-{
-    auto& app = *PKApp::current();
-    std::string name = start + end;
-    for (int number = 2; app.fileExists(name); ++number)
-        name = start + '-' + std::to_string(number) + end;
-    return name;
-}
-
-} // namespace
-
-std::string backupPath(const std::string& file, int generation)
-{
-    return file + '.' + std::to_string(generation);
-}
 
 void keepBackup(const std::string& file, std::string_view bytes)
 {
@@ -55,7 +37,7 @@ void keepBackup(const std::string& file, std::string_view bytes)
 
 bool keepAside(const std::string& file, std::string& keptAs, std::string& error)
 {
-    keptAs = freeName(file + ".damaged", {});
+    keptAs = damagedFilePath(file);
     // Where a file can have one name only, a copy does as well.
     return link(file.c_str(), keptAs.c_str()) == 0 || PKApp::current()->copyFile(file, keptAs, error);
 }
@@ -65,7 +47,7 @@ bool writeRescueCopy(PKDocumentBase& document, std::string& copy, std::string& e
     auto& app = *PKApp::current();
     const std::string name = app.joinPath(app.dataFolder(), "Rescued " + document.fileName());
     if (copy.empty())
-        copy = freeName(app.removeExtension(name), '.' + app.fileExtension(name));
+        copy = freeFilePath(app.removeExtension(name), '.' + app.fileExtension(name));
     PKMemoryWriter writer(copy);
     if (document.writeDocument(writer))
         return replaceFile(copy, writer.bytes(), error);

@@ -5,10 +5,6 @@
 
 class PKDocumentBase;
 
-// The copies that lie beside a document's file: ".1" is the newest.
-inline constexpr int backupGenerations = 3;
-std::string backupPath(const std::string& file, int generation);
-
 // Keeps the bytes of a file that loaded, at most once a day.
 void keepBackup(const std::string& file, std::string_view bytes);
 

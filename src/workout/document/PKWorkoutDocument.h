@@ -9,6 +9,7 @@
 #include "workout/PKWorkoutRangeItem.h"
 
 #include <functional>
+#include <optional>
 
 class PKAthleteDocument;
 
@@ -144,7 +145,7 @@ public:
 
     // The file as the device wrote it, kept byte for byte.
     void setOriginalFile(std::string_view type, std::string_view bytes); // an empty type clears it
-    std::string originalFileData() const; // inflated
+    std::optional<std::string> originalFileData() const; // inflated; nothing when it is damaged
     std::string originalFileType() const;
 
     // Ranges (ranges.cpp)

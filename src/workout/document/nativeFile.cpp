@@ -1,4 +1,5 @@
 #include "core/app/PKApp.h"
+#include "core/documents/DocumentFile.h"
 #include "core/encoding/fieldNumbers.h"
 #include "core/encoding/PKWriter.h"
 #include "workout/document/PKWorkoutDocument.h"
@@ -76,10 +77,9 @@ PKServiceSnapshot decodeSnapshot(std::string_view bytes)
 
 bool PKWorkoutDocument::writeDocument(PKWriter& writer)
 {
-    PKEncoder root(Field::workoutRoot);
+    PKEncoder root = DocumentFile::makeRoot(Field::workoutRoot);
     {
         PKSharedLock lock("PKWorkoutDocument::writeDocument", updateMutex());
-        // First, so that who only wants the date can stop early.
         _fields.start.encode(root.addObject(Field::startDateTime));
         root.encodeString(Field::createdBuild, _createdBuild);
         root.encodeString(Field::writtenBuild, PKApp::current()->versionString());
@@ -109,15 +109,13 @@ bool PKWorkoutDocument::writeDocument(PKWriter& writer)
         }
         _frames->encode(root.addObject(Field::workoutFrames));
     }
-    return writeMagic(writer, workoutExtension) && root.writeTo(writer);
+    return DocumentFile::write(writer, workoutExtension, root);
 }
 
 bool PKWorkoutDocument::loadNative(PKReader& reader, std::string& error)
 {
-    PKDecoder file(reader);
-    const bool isWorkout = readMagic(reader, workoutExtension) && file.readNext()
-        && file.fieldNumber() == Field::workoutRoot && file.wireType() == WireType::Record;
-    if (!isWorkout || !decodeRecord(file.valueSpan())) {
+    const DocumentFile file(reader, workoutExtension, Field::workoutRoot);
+    if (!file.rootRecord() || !decodeRecord(*file.rootRecord())) {
         error = "Invalid workout file.";
         return false;
     }

@@ -59,14 +59,17 @@ std::vector<std::string> PKWorkoutDocument::channelNames() const
 
 double PKWorkoutDocument::recordedLength() const
 {
-    double length = missingValue;
+    // The intervals between heart beats add up to a clock of their own, which also runs through pauses.
+    double ofSamples = missingValue, ofBeats = missingValue;
     for (const auto& frame : frames())
         if (const PKVector* time = frame->findVector(Channel::elapsedtime)) {
+            double& length
+                = frame->findVector(Channel::hrv) && !hasSensorSamples(*frame) ? ofBeats : ofSamples;
             const double last = time->lastValid().valueAt(0);
             if (!isMissingValue(last) && (isMissingValue(length) || last > length))
                 length = last;
         }
-    return length;
+    return isMissingValue(ofSamples) ? ofBeats : ofSamples;
 }
 
 std::string PKWorkoutDocument::guessSportType() const
@@ -249,8 +252,7 @@ void PKWorkoutDocument::copySensorDataFrom(const PKWorkoutDocument& other)
 void PKWorkoutDocument::setOriginalFile(std::string_view type, std::string_view bytes)
 {
     std::string compressed;
-    if (!type.empty()
-        && (bytes.starts_with("\x1F\x8B") || !gzipString(bytes, compressed, PackingEffort::Low)))
+    if (!type.empty() && (bytes.starts_with(gzipMagic) || !gzipString(bytes, compressed, PackingEffort::Low)))
         compressed = bytes;
     {
         PKUniqueLock lock("PKWorkoutDocument::setOriginalFile", updateMutex());
@@ -260,12 +262,15 @@ void PKWorkoutDocument::setOriginalFile(std::string_view type, std::string_view 
     setModified(true);
 }
 
-std::string PKWorkoutDocument::originalFileData() const
+std::optional<std::string> PKWorkoutDocument::originalFileData() const
 {
     PKSharedLock lock("PKWorkoutDocument::originalFileData", updateMutex());
     std::string bytes = _originalFile;
     lock.release();
-    return inflateIfGzipped(std::move(bytes));
+    if (!bytes.starts_with(gzipMagic))
+        return bytes;
+    std::string inflated;
+    return gunzipString(bytes, inflated) ? std::optional(std::move(inflated)) : std::nullopt;
 }
 
 std::string PKWorkoutDocument::originalFileType() const

@@ -1,7 +1,11 @@
 #include "athlete/support.h"
 
 #include "athlete/expressions/PKAthleteExpressionParser.h"
+#include "core/app/PKNotices.h"
+#include "core/documents/PKExprCacheDocument.h"
 #include "workout/PKWorkoutExpressionParser.h"
+
+#include <filesystem>
 
 namespace {
 
@@ -42,6 +46,45 @@ struct AthleteExpressions : AthleteTest {
     std::unique_ptr<PKRangeItemBase> range;
     std::unique_ptr<PKDataFrame> value;
 };
+
+TEST_F(AthleteExpressions, RollingModelsLieOverDatesAlsoWithoutValues)
+{
+    for (const char* function : { "pmax", "ftp", "frc", "tte", "vo2max", "fibertype" }) {
+        const std::string text = function + std::string("(meanmax(power), 90)");
+        const auto units = PKAthleteExpressionParser().evaluateUnits(text, athlete, nullptr);
+        ASSERT_TRUE(units) << text;
+        EXPECT_EQ(unitsText(*units, "unitsx"), "DATE") << text;
+    }
+}
+
+TEST_F(AthleteExpressions, ACopiedLibraryKeepsItsResults)
+{
+    closeRide({ 2020, 5, 1, 10, 0, 0 }, 250);
+    ASSERT_TRUE(waitUntil([&] { return isQuiet(); }));
+    const auto before = athlete->workouts()[0];
+    const std::filesystem::path file = athlete->folderPath() + '/' + before->path;
+    last_write_time(file, last_write_time(file) - std::chrono::hours(1));
+    PKProgressHint hint;
+    athlete->updateWorkoutCache(nullptr, hint);
+    EXPECT_EQ(hint.message, "") << "no workout was opened";
+    EXPECT_NE(athlete->workouts()[0]->fileTime, before->fileTime);
+    EXPECT_EQ(athlete->workouts()[0]->contentTime, before->contentTime);
+    ASSERT_TRUE(waitUntil([&] { return isQuiet(); }));
+}
+
+// A chart has asked for a text that takes minutes for one ride.
+TEST_F(AthleteExpressions, ASlowTextDoesNotHoldUpSaves)
+{
+    const std::string slow = "max(power * sum(repeat({1:9999}, sum(repeat({1:9999}, sum(power))))))";
+    std::string handle;
+    PKExprCacheDocument* cache = athlete->getExprCache(slow, handle);
+    cache->itemForKey("2019/Earlier.zeq4");
+    cache->closeDocument(handle);
+    closeRide({ 2020, 5, 1, 10, 0, 0 });
+    closeRide({ 2020, 5, 2, 10, 0, 0 });
+    ASSERT_TRUE(waitUntil([&] { return isQuiet(); }));
+    EXPECT_EQ(athlete->countWorkouts(), 2);
+}
 
 TEST_F(AthleteExpressions, SeriesOfWorkoutsSettingsAndLoads)
 {

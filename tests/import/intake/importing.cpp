@@ -1,5 +1,6 @@
 #include "import/FitRecording.h"
 
+#include "core/app/PKNotices.h"
 #include "core/app/waitUntilIdle.h"
 #include "core/encoding/PKWriter.h"
 #include "core/objects/PKClassRegistry.h"
@@ -192,7 +193,7 @@ TEST_F(Importing, APlanTakesOneOfTheRidesOfAMinute)
         if (report.source.empty())
             withWorkout(report.path, [&](const PKWorkoutDocument& workout) {
                 paths.insert(report.path);
-                originals.insert(workout.originalFileData());
+                originals.insert(workout.originalFileData().value());
                 EXPECT_EQ(workout.startDateTime().time.minute(), 46u);
                 EXPECT_EQ(workout.title() == "Hills", report.path == planPath);
             });
@@ -416,4 +417,45 @@ TEST_F(Importing, ThreadsLoseNothing)
     EXPECT_EQ(athlete->countWorkouts(), size_t(drops));
     EXPECT_EQ(filesInImport(), 0u);
     EXPECT_EQ(std::ranges::count(reports, Result::Imported, &PKImportReport::result), drops);
+}
+
+TEST_F(Importing, ARecordingTakesThePlaceOfItsDamagedWorkout)
+{
+    const std::string ride = addFile("ride.fit", fitRide(1, 600));
+    ASSERT_EQ(copyAndImport({ ride }), std::vector { Result::Imported });
+    const std::string path = reports.back().path;
+    const double stress = athlete->workouts()[0]->metricValue(Metric::tss);
+
+    // A folder in its place stands for a file that the disk does not hand out just now.
+    fs::rename(path, outside / "away");
+    fs::create_directory(path);
+    EXPECT_EQ(copyAndImport({ ride }), std::vector { Result::Failed });
+    EXPECT_TRUE(reports.back().reason.starts_with("Unable to read " + path)) << reports.back().reason;
+    fs::remove(path);
+    fs::rename(outside / "away", path);
+
+    fs::resize_file(path, fs::file_size(path) / 2);
+    testing::internal::CaptureStderr();
+    for (int scan = 0; scan < 2; ++scan) {
+        PKProgressHint hint;
+        athlete->updateWorkoutCache(nullptr, hint);
+    }
+    EXPECT_EQ(copyAndImport({ ride }), std::vector { Result::Imported });
+    const std::string told = testing::internal::GetCapturedStderr();
+    EXPECT_TRUE(told.starts_with("Unable to read this workout:\n" + path)) << told;
+    EXPECT_EQ(told.rfind("Unable to read"), 0) << "once a run";
+    EXPECT_NE(told.find("is kept as " + path + ".damaged."), told.npos) << told;
+    EXPECT_TRUE(fs::exists(path + ".damaged"));
+    ASSERT_EQ(athlete->countWorkouts(), 1);
+    EXPECT_EQ(athlete->workouts()[0]->metricValue(Metric::tss), stress);
+}
+
+TEST_F(Importing, NamesThatAreNoUtf8StayApart)
+{
+    addFile("M\xF6ller.fit", fitRide(1, 100));
+    EXPECT_FALSE(PKApp::current()->fileExists(outside / "M\xFCller.fit"));
+    const std::string ride = fitRide(1, 200, 1);
+    ASSERT_EQ(copyAndImport({ addFile("M\xFCller.fit", ride) }), std::vector { Result::Imported });
+    withWorkout(reports.back().path,
+        [&](const PKWorkoutDocument& workout) { EXPECT_EQ(workout.originalFileData(), ride); });
 }

@@ -1,5 +1,6 @@
 #include "workout/support.h"
 
+#include "core/encoding/compression.h"
 #include "core/encoding/PKWriter.h"
 #include "workout/derivedChannels.h"
 
@@ -39,7 +40,7 @@ TEST(Recordings, ArePutInOrderWhenTheyArrive)
 }
 
 // Rows of 10 s, so that the window of 30 s is three of them. The fifth is a pause.
-TEST(Recordings, RollingPowerStartsAnewAfterAPause)
+TEST(Recordings, RollingPowerReachesAcrossAPause)
 {
     PKWorkoutDocument workout;
     ASSERT_TRUE(workout.addDataFrame(makeFrame({ { Channel::power, { 100, 200, none, 300, none, 400, 100 } },
@@ -47,7 +48,7 @@ TEST(Recordings, RollingPowerStartsAnewAfterAPause)
         10)));
     workout.updateDocument(nullptr);
     std::vector<double> expected;
-    for (const double mean : { 100.0, 150.0, 100.0, 500 / 3.0, none, 400.0, 250.0 })
+    for (const double mean : { 100.0, 150.0, 100.0, 500 / 3.0, none, 700 / 3.0, 800 / 3.0 })
         expected.push_back(mean == none ? none : std::pow(mean, 4));
     expectNear(valuesOf(workout, Channel::rollingPower4), expected, "_rapower4");
     EXPECT_EQ(workout.entireRange()->metricValue(Metric::duration), 60);
@@ -96,7 +97,7 @@ TEST(Recordings, DerivedChannels)
         + force * 0.0625 / (70 * M_PI * M_PI) - 9.80665 * 0.0625 / 8;
     const std::pair<std::string_view, std::vector<double>> cases[] = {
         { Channel::deltatime, { 1, 1 } },
-        { Channel::cpv, { pedalSpeed, pedalSpeed } },
+        { Channel::cpv, { pedalSpeed * 3.6, pedalSpeed * 3.6 } },
         { Channel::aepf, { 200 / pedalSpeed, none } },
         { Channel::gprleft, { 100, none } },
         { Channel::gpaleft, { 20, none } },
@@ -197,4 +198,14 @@ TEST(Recordings, ExportedRowsAreMergedByTime)
     EXPECT_TRUE(workout.exportText(text));
     EXPECT_EQ(text.bytes().substr(0, 26), " elapsedtime        power ");
     EXPECT_EQ(std::ranges::count(text.bytes(), '\n'), 5);
+}
+
+TEST(Recordings, AKeptFileThatDoesNotInflateIsNotHandedOut)
+{
+    std::string packed;
+    ASSERT_TRUE(gzipString("What the device wrote", packed));
+    packed[packed.size() - 6] ^= 1; // in its checksum
+    PKWorkoutDocument workout;
+    workout.setOriginalFile("fit", packed);
+    EXPECT_EQ(workout.originalFileData(), std::nullopt);
 }

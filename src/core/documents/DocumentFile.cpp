@@ -1,0 +1,108 @@
+#include "core/documents/DocumentFile.h"
+
+#include "core/app/PKApp.h"
+#include "core/encoding/fieldNumbers.h"
+#include "core/encoding/PKDecoder.h"
+#include "core/encoding/PKWriter.h"
+
+#include <zlib.h>
+
+namespace {
+
+constexpr size_t checksumSize = 4; // lowest byte first
+
+uint32_t checksumFromBytes(std::string_view bytes)
+{
+    uint32_t checksum = 0;
+    for (size_t i = 0; i < checksumSize; ++i)
+        checksum |= uint32_t(uint8_t(bytes[i])) << 8 * i;
+    return checksum;
+}
+
+// Adds up what passes through it.
+class ChecksumWriter final : public PKWriter {
+public:
+    explicit ChecksumWriter(PKWriter& target)
+        : _target(target)
+    {
+    }
+    bool writeBytes(const void* bytes, uint32_t count) override
+    {
+        if (count)
+            _checksum = crc32_z(_checksum, static_cast<const Bytef*>(bytes), count);
+        return _target.writeBytes(bytes, count);
+    }
+    std::string path() const override { return _target.path(); }
+
+    [[nodiscard]] bool finish()
+    {
+        std::string bytes;
+        for (size_t i = 0; i < checksumSize; ++i)
+            bytes += char(_checksum >> 8 * i);
+        return _target.writeString(bytes);
+    }
+
+private:
+    PKWriter& _target;
+    uLong _checksum = 0;
+};
+
+} // namespace
+
+std::string documentMagic(std::string_view word)
+{
+    return std::string(word) + '\x1A';
+}
+
+DocumentFile::DocumentFile(PKReader& reader, std::string_view word, uint32_t rootField)
+{
+    reader.readAll(_bytes);
+    const std::string_view bytes = _bytes;
+    const std::string magic = documentMagic(word);
+    if (!bytes.starts_with(magic))
+        return;
+    PKDecoder file(bytes.substr(magic.size()));
+    if (!file.readNext() || file.fieldNumber() != rootField || file.wireType() != WireType::Record)
+        return;
+    const std::string_view record = file.valueSpan();
+    PKDecoder root(record);
+    // The damage may have hit the very field that announces the checksum, so bytes behind the record do too.
+    const bool hasChecksum = (root.readNext() && root.fieldNumber() == Field::hasChecksum)
+        || record.data() + record.size() != bytes.data() + bytes.size();
+    if (!hasChecksum || checksumOf(bytes))
+        _rootRecord = record;
+}
+
+PKEncoder DocumentFile::makeRoot(uint32_t rootField)
+{
+    PKEncoder root(rootField);
+    root.encodeBool(Field::hasChecksum, true);
+    return root;
+}
+
+bool DocumentFile::write(PKWriter& writer, std::string_view word, const PKEncoder& root)
+{
+    ChecksumWriter summing(writer);
+    return summing.writeString(documentMagic(word)) && root.writeTo(summing) && summing.finish();
+}
+
+std::optional<uint32_t> DocumentFile::checksumOf(std::string_view bytes)
+{
+    if (bytes.size() < checksumSize)
+        return {};
+    const size_t size = bytes.size() - checksumSize;
+    const auto checksum = uint32_t(crc32_z(0, reinterpret_cast<const Bytef*>(bytes.data()), size));
+    return checksum == checksumFromBytes(bytes.substr(size)) ? std::optional(checksum) : std::nullopt;
+}
+
+uint32_t DocumentFile::claimedChecksum(std::string_view path)
+{
+    std::FILE* file = PKApp::current()->openFile(path, "rb");
+    if (!file)
+        return 0;
+    char bytes[checksumSize];
+    const bool isRead = std::fseek(file, -long(checksumSize), SEEK_END) == 0
+        && std::fread(bytes, 1, checksumSize, file) == checksumSize;
+    std::fclose(file);
+    return isRead ? checksumFromBytes({ bytes, checksumSize }) : 0;
+}

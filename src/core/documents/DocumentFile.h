@@ -1,0 +1,34 @@
+#pragma once
+
+#include "core/encoding/PKEncoder.h"
+
+#include <optional>
+
+class PKReader;
+
+// The file of a workout, an athlete, the home, the settings or a cache: the kind's magic, one root record
+// whose first field says that a checksum follows, and the CRC-32 of all that. Older files have neither.
+class DocumentFile {
+public:
+    DocumentFile(PKReader&, std::string_view word, uint32_t rootField);
+    DocumentFile(const DocumentFile&) = delete;
+    DocumentFile& operator=(const DocumentFile&) = delete;
+
+    // Nothing when the file is of another kind, cut short or damaged.
+    std::optional<std::string_view> rootRecord() const { return _rootRecord; }
+
+    static PKEncoder makeRoot(uint32_t rootField);
+    [[nodiscard]] static bool write(PKWriter&, std::string_view word, const PKEncoder& root);
+
+    // The checksum that ends these bytes; nothing when it is not theirs.
+    static std::optional<uint32_t> checksumOf(std::string_view bytes);
+    // The one that a file claims, without reading the rest of it; 0 when it cannot be read.
+    static uint32_t claimedChecksum(std::string_view path);
+
+private:
+    std::string _bytes;
+    std::optional<std::string_view> _rootRecord;
+};
+
+// What the file of every document begins with: the kind's word and the byte 1A.
+std::string documentMagic(std::string_view word);

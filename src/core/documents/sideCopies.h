@@ -1,0 +1,13 @@
+#pragma once
+
+#include <string>
+
+// The names of the copies that lie beside a document's file.
+
+inline constexpr int backupGenerations = 3;
+std::string backupPath(const std::string& file, int generation); // ".1" is the newest
+bool hasBackup(const std::string& file);
+
+// "Ride" and ".zeq4" give "Ride-2.zeq4" when the first name is taken.
+std::string freeFilePath(const std::string& start, const std::string& end);
+std::string damagedFilePath(const std::string& file); // a free one

@@ -1,10 +1,12 @@
 #include "mainwindow/registerMainWindow.h"
 
 #include "core/app/PKCoreHooks.h"
+#include "mainwindow/import/registerImportDialogs.h"
 #include "mainwindow/root/PKRootWidget.h"
 
 void registerMainWindow()
 {
+    registerImportDialogs();
     PKCoreHooks& hooks = coreHooks();
     hooks.importChartData = [](std::string_view fileName, std::string_view bytes, std::string& kind) {
         PKRootWidget* const root = PKApp::current()->rootWidget();

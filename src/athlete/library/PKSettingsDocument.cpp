@@ -103,6 +103,16 @@ void PKSettingsDocument::setNativeAppearance(bool native)
     setValue(&PKSettingsDocument::_nativeAppearance, native);
 }
 
+PKDateTime PKSettingsDocument::lastUpdateCheck() const
+{
+    return value(&PKSettingsDocument::_lastUpdateCheck);
+}
+
+void PKSettingsDocument::setLastUpdateCheck(const PKDateTime& moment)
+{
+    setValue(&PKSettingsDocument::_lastUpdateCheck, moment);
+}
+
 std::unique_ptr<PKObject> PKSettingsDocument::windowState() const
 {
     const std::string record = value(&PKSettingsDocument::_windowState);
@@ -173,6 +183,7 @@ void PKSettingsDocument::clearDocument()
     _hasCrashedOften = false;
     _appearance = 0;
     _nativeAppearance = false;
+    _lastUpdateCheck = {};
     _newAthleteCharts = 0;
     _newWorkoutCharts = 0;
     _libraryItems = {};
@@ -214,6 +225,9 @@ bool PKSettingsDocument::decodeRecord(std::string_view bytes)
         case Field::nativeAppearance:
             _nativeAppearance = root.boolValue();
             break;
+        case Field::lastUpdateCheck:
+            _lastUpdateCheck.decode(root.valueSpan());
+            break;
         case Field::newAthleteCharts:
             _newAthleteCharts = root.unsignedValue();
             break;
@@ -245,6 +259,8 @@ bool PKSettingsDocument::writeDocument(PKWriter& writer)
         root.encodeBool(Field::nativeAppearance, _nativeAppearance);
         root.encodeVarint(Field::newAthleteCharts, _newAthleteCharts);
         root.encodeVarint(Field::newWorkoutCharts, _newWorkoutCharts);
+        if (_lastUpdateCheck.isSet())
+            encodeMember(root, Field::lastUpdateCheck, _lastUpdateCheck);
         _libraryItems.encode(root.addObject(Field::cloudChartItems));
         if (!_windowState.empty())
             root.addObject(Field::windowState).writeRawBytes(_windowState.data(), _windowState.size());

@@ -2,6 +2,7 @@
 
 #include "athlete/library/PKChartLibraryItem.h"
 #include "core/documents/PKSettingsDocumentBase.h"
+#include "core/time/PKDateTime.h"
 
 // The settings of this machine: where the data store is, how the program looks, the cloud charts it has
 // fetched.
@@ -20,6 +21,8 @@ public:
     void setAppearance(int);
     bool nativeAppearance() const;
     void setNativeAppearance(bool);
+    PKDateTime lastUpdateCheck() const; // universal
+    void setLastUpdateCheck(const PKDateTime&);
 
     // An empty item when there is none yet.
     PKChartLibraryItem libraryItem(std::string_view documentKind, std::string_view fileName) const;
@@ -48,6 +51,7 @@ private:
     bool _hasCrashedOften = false;
     int _appearance = 0;
     bool _nativeAppearance = false;
+    PKDateTime _lastUpdateCheck;
     std::atomic<uint32_t> _newAthleteCharts { 0 };
     std::atomic<uint32_t> _newWorkoutCharts { 0 };
     PKChartLibraryItems _libraryItems;

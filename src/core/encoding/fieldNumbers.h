@@ -119,6 +119,7 @@ enum : uint32_t {
     newAthleteCharts = 1013,
     newWorkoutCharts = 1014,
     cloudChartItems = 1020,
+    lastUpdateCheck = 1030,
 
     // Home
     homeRoot = 2001,

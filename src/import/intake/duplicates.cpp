@@ -90,8 +90,8 @@ bool areSameWorkout(const PKWorkoutDocument& a, const Recording& recordingOfA, c
 
 } // namespace
 
-DuplicateTest findDuplicate(
-    PKAthleteDocument& athlete, const PKWorkoutDocument& workout, const PKThread& thread, std::string& error)
+DuplicateTest findDuplicate(PKAthleteDocument& athlete, const PKWorkoutDocument& workout,
+    const PKThread& thread, std::string& error, std::string* original)
 {
     error.clear();
     const double start = workout.startDateTime().fractionalDayNumber();
@@ -116,8 +116,11 @@ DuplicateTest findDuplicate(
         }
         if (!recording)
             recording.emplace(workout);
-        if (areSameWorkout(workout, *recording, *candidate))
-            return DuplicateTest::Duplicate;
+        if (!areSameWorkout(workout, *recording, *candidate))
+            continue;
+        if (original)
+            *original = path;
+        return DuplicateTest::Duplicate;
     }
     if (!error.empty())
         return DuplicateTest::Failed;

@@ -13,6 +13,7 @@ struct PKImportReport {
     std::string reason = {};
     std::string path = {}; // of the workout, or of the file where it lies now
     std::string cause = {}; // what its reader has against a file that does not open
+    std::string original = {}; // the workout that a duplicate repeats
 };
 
 // The listener is called on the threads that copy and import, one call at a time. Null takes it away.

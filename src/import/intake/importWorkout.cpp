@@ -149,13 +149,18 @@ std::optional<PKImportReport> PKImportFilesThread::importWorkoutFile(
     std::string error;
     if (!app.makeFolder(folder, error))
         return refuse(formatString("Unable to create %s. %s", folder, error));
-    const DuplicateTest test = findDuplicate(athlete, *workout, *this, error);
+    std::string original;
+    const DuplicateTest test = findDuplicate(athlete, *workout, *this, error, &original);
     if (test == DuplicateTest::Interrupted)
         return {};
     if (test == DuplicateTest::Failed)
         return refuse(error);
-    if (test == DuplicateTest::Duplicate)
-        return refuse(formatString("Skipped DUPLICATE file %s", workout->documentTitle()), Duplicate);
+    if (test == DuplicateTest::Duplicate) {
+        PKImportReport report
+            = refuse(formatString("Skipped DUPLICATE file %s", workout->documentTitle()), Duplicate);
+        report.original = original;
+        return report;
+    }
 
     const auto plan = openPlanFor(athlete, *workout);
     const bool isSaved = plan ? saveIntoPlan(*plan, *workout, error)

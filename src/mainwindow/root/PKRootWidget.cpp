@@ -2,6 +2,7 @@
 
 #include "core/app/PKNotices.h"
 #include "mainwindow/explorer/PKExplorerWidget.h"
+#include "mainwindow/import/PKIncomingFiles.h"
 #include "mainwindow/lineHeights.h"
 #include "mainwindow/mainbar/PKMainBarWidget.h"
 #include "mainwindow/root/PKLeftWidget.h"
@@ -28,6 +29,7 @@ PKRootWidget::PKRootWidget()
     , _viewSplit(
           _documentSplit.make<PKTwoUpWidget>("viewsplit", Orientation::Stacked, Resizing::InProportion))
     , _rangeExplorer(_documentSplit.make<PKExplorerWidget>("filterexplorer", PKExplorerWidget::Kind::Ranges))
+    , _incomingFiles(std::make_unique<PKIncomingFiles>(*this))
 {
     setName("root");
     setRootContent(std::make_unique<PKContent>());

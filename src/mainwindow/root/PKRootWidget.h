@@ -9,6 +9,7 @@
 
 class PKChartDocument;
 class PKExplorerWidget;
+class PKIncomingFiles;
 class PKLeftWidget;
 class PKMainBarWidget;
 class PKProgressHint;
@@ -90,6 +91,9 @@ public:
     bool importChartZip(std::string_view path, std::string& kind);
     void checkoutCloudChart(std::string_view kind, std::string_view fileName);
     void openChartFile(std::string_view kind, std::string_view fileName);
+
+    // Workouts and charts from outside; what is neither is named in a status line (import/droppedFiles.cpp)
+    void openDroppedFiles(const std::vector<std::string>& paths);
 
 private:
     // While one lives, what the explorer selects is not the user's doing.
@@ -191,4 +195,5 @@ private:
     PKExplorerWidget& _rangeExplorer;
     PKViewWidget* _mainView = nullptr;
     PKViewWidget* _lowerView = nullptr;
+    std::unique_ptr<PKIncomingFiles> _incomingFiles;
 };

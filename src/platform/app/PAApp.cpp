@@ -6,6 +6,8 @@
 #include "platform/drawing/PADrawingContext.h"
 #include "platform/drawing/PAImage.h"
 #include "platform/qtTexts.h"
+#include "platform/window/PAMainWindow.h"
+#include "platform/window/PAWindowState.h"
 #include "widgets/interfaceColors.h"
 #include "widgets/PKRootWidgetBase.h"
 
@@ -38,6 +40,7 @@ void registerWindowClasses()
     registerClass<PADrawingContext>("PADrawingContext");
     registerClass<PAFontFactory>("PAFontFactory");
     registerClass<PAImage>("PAImage");
+    registerClass<PAWindowState>("PAWindowState");
     registerControls();
 }
 
@@ -51,6 +54,12 @@ PAApp::PAApp()
     QApplication::setFont(font);
     // The program ends when it says so: between two windows there may be none for a moment.
     QApplication::setQuitOnLastWindowClosed(false);
+}
+
+PAApp::~PAApp()
+{
+    _mainWindow.reset();
+    endWork();
 }
 
 const PKFont* PAApp::font(float percent, bool bold, bool italic, bool monospaced) const

@@ -3,11 +3,16 @@
 #include "platform/app/PACoreApp.h"
 #include "platform/drawing/PAFont.h"
 
+#include <deque>
+#include <QObject>
+
+class PAMainWindow;
+
 // The application object of the program with windows. It wants a QApplication to exist.
 class PAApp : public PACoreApp {
 public:
     PAApp();
-    ~PAApp() override { endWork(); }
+    ~PAApp() override;
     static PAApp* current() { return dynamic_cast<PAApp*>(PKApp::current()); }
 
     void loadColorScheme(int scheme) override;
@@ -19,7 +24,28 @@ public:
     void refreshAllViews() override;
     PKPoint cursorPosition(const PKWidgetBase*) const override;
 
+    // mainWindow.cpp
+    PKRootWidget* rootWidget() const override; // null on other threads
+    void newMainWindow() override;
+    void raiseWindow(); // the main window and its dialog, or the wizard
+    void wakeMainWindow() override;
+    bool isDialogOpen() const override;
+    void checkForUpdatesWithUI() override;
+    // Paths and links to charts. They wait as the next one says.
+    void openArguments(std::vector<std::string>);
+    // Calls in their order, once there is a main window and neither a dialog nor a menu is open.
+    void whenWindowIsFree(std::function<void()>);
+    void forwardToRootWidget(
+        std::string_view sender, std::string_view action, std::string_view argument) override;
+    void broadcastNotification(int flags, const PKObject*) override;
+    void postNotification(int flags, std::unique_ptr<PKObject>) override;
+    void quitApplication() override;
+    void closeWindows(); // after the event loop, while the documents are still open
+
     // dialogs.cpp
+    // Where nobody would click a box away, its text goes to the terminal and the log.
+    void setAttended(bool isAttended) { _isAttended = isAttended; }
+    bool isAttended() const { return _isAttended; }
     void showError(std::string_view text) override;
     int alert(std::string_view title, std::string_view text, std::string_view buttons) override;
     std::string fileDialog(
@@ -32,7 +58,16 @@ public:
     void showNativeColors() override;
 
 private:
+    void runWaitingCall();
+    void announceChange(const std::string& path);
+
     mutable PAFontFactory _fonts;
+    std::unique_ptr<PAMainWindow> _mainWindow;
+    bool _isWindowReady = false;
+    bool _isAttended = true;
+    std::deque<std::function<void()>> _waitingCalls;
+    std::map<std::string, bool> _changedAgain; // by path, of the documents that were announced a moment ago
+    QObject _timerContext;
 };
 
 // Everything that the engine makes by name and that needs a screen. PAApp calls it; a test that records what

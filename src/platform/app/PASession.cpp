@@ -74,31 +74,38 @@ bool hasOtherDocuments()
 
 PASession::PASession() = default;
 
-bool PASession::start(std::string& error)
+PASession::Lock PASession::takeLock(std::string& error)
 {
     auto& app = *PKApp::current();
     const std::string folder = app.dataFolder();
     if (!app.makeFolder(folder, error)) {
         error = formatString("Unable to create %s. %s", folder, error);
-        return false;
+        return Lock::Failed;
     }
     auto lock = std::make_unique<FileLock>(app.joinPath(folder, "zeq4.lock"));
     if (!lock->isOpen()) {
         error = formatString("Unable to write to %s. %s.", folder, std::strerror(errno));
-        return false;
+        return Lock::Failed;
     }
     if (!lock->take()) {
         error = "ZEQ4 is already running.";
-        return false;
+        return Lock::Busy;
     }
     _dataFolderLock = std::move(lock);
+    return Lock::Taken;
+}
 
+bool PASession::start(std::string& error)
+{
+    if (!_dataFolderLock && takeLock(error) != Lock::Taken)
+        return false;
+    auto& app = *PKApp::current();
     if (!app.openSettingsDocument()) {
         error = "Unable to open the ZEQ4 settings file.";
         return false;
     }
     auto& settings = *app.settingsDocument();
-    installCrashReport(app.joinPath(folder, "zeq4-crashes.txt"), app.versionString());
+    installCrashReport(app.joinPath(app.dataFolder(), "zeq4-crashes.txt"), app.versionString());
     countStart(settings);
     app.loadAddresses();
 
@@ -122,7 +129,7 @@ PASession::~PASession()
     if (!_dataFolderLock)
         return;
     auto& app = *PKApp::current();
-    constexpr float pause = 0.05f;
+    constexpr float pause = 0.01f;
     const auto stopThreads = [&] {
         const bool areJobsDone = app.quitBackgroundThreads();
         return app.stopDocumentThreads() && areJobsDone;

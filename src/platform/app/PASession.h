@@ -14,8 +14,10 @@ public:
     PASession(const PASession&) = delete;
     PASession& operator=(const PASession&) = delete;
 
+    enum class Lock { Taken, Busy, Failed }; // busy: another start has it
+    Lock takeLock(std::string& error);
     // False with a text for the user when the program cannot run. Without a library there is no home document
-    // afterwards: it is up to the caller to make one.
+    // afterwards: it is up to the caller to make one. It takes the lock unless it has it.
     [[nodiscard]] bool start(std::string& error);
 
 private:

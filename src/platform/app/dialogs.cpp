@@ -57,6 +57,11 @@ int PAApp::alert(std::string_view title, std::string_view text, std::string_view
     if (!ownButtons)
         titles.emplace_back("OK");
     titles.resize(std::min(titles.size(), mostButtons));
+    if (!_isAttended) {
+        PKApp::showError(text);
+        logText(text);
+        return int(titles.size()) - 1;
+    }
 
     // The window in front may close meanwhile, and takes the box with it.
     const QPointer<QMessageBox> box = new QMessageBox(windowInFront());

@@ -92,5 +92,9 @@ void PACoreApp::waitSeconds(float seconds) const
         return sleepSeconds(seconds);
     QEventLoop loop;
     QTimer::singleShot(std::lround(std::max(seconds, 0.f) * 1000), &loop, &QEventLoop::quit);
-    loop.exec(QEventLoop::ExcludeUserInputEvents);
+    if (loop.exec(QEventLoop::ExcludeUserInputEvents) >= 0)
+        return;
+    // No loop runs once the program was told to end.
+    QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
+    sleepSeconds(seconds);
 }

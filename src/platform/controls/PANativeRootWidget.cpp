@@ -57,6 +57,8 @@ void PANativeRootWidget::closeDocument()
 {
     if (PKDocumentBase* const document = std::exchange(_document, nullptr))
         document->closeDocument(std::exchange(_handle, {}));
+    if (control())
+        control()->setWindowTitle({});
 }
 
 void PANativeRootWidget::attachDocument(std::string_view path)
@@ -107,18 +109,7 @@ void PANativeRootWidget::postExplore(std::string_view text)
 
 void PANativeRootWidget::quitApplication()
 {
-    // What is being typed goes to its document, from a dialog as well.
-    std::vector<PKWeakPointer<PKWidgetBase>> trees;
-    for (const QWidget* window : QApplication::allWidgets()) {
-        const auto* drawn = dynamic_cast<const PACustomWindow*>(window);
-        if (drawn && drawn->owner() && !drawn->owner()->parent())
-            trees.emplace_back(drawn->owner());
-    }
-    for (const auto& tree : trees) {
-        if (tree)
-            tree->commitPending();
-    }
-    QCoreApplication::exit(); // quit would ask the windows, and a dialog says no
+    PKApp::current()->quitApplication();
 }
 
 void PANativeRootWidget::suspendRedraw()

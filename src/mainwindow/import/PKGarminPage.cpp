@@ -1,0 +1,108 @@
+#include "mainwindow/import/PKGarminPage.h"
+
+#include "athlete/document/PKAthleteDocument.h"
+#include "athlete/library/PKHomeDocument.h"
+#include "core/app/PKNotices.h"
+#include "import/intake/PKCopyFilesThread.h"
+#include "mainwindow/import/athleteChoice.h"
+#include "mainwindow/root/PKRootWidget.h"
+#include "widgets/dialogs/PKDialogFrameBase.h"
+#include "widgets/PKPullDownWidget.h"
+
+#include <algorithm>
+
+namespace {
+constexpr std::string_view deviceLayout = R"(
+instructions, PKStaticWidget, 5, 1, 60, 3, left, ""
+athlete, PKPullDownWidget, 20, 4.5, 30, 1, , ""
+remember, PKButtonWidget, 10, 6, 55, 1, check, "Always choose this athlete and don't ask again for this device"
+cancel, PKButtonWidget, 22.5, 8.5, 10, 1.5, , "Cancel"
+close, PKButtonWidget, 37.5, 8.5, 10, 1.5, , "Import"
+)";
+
+void assignDevice(PKAthleteDocument& athlete, const PKDevice& device)
+{
+    athlete.editFields([&](PKAthleteFields& fields) {
+        if (std::ranges::none_of(
+                fields.devices, [&](const PKDevice& hers) { return hers.compareObjects(device); }))
+            fields.devices.push_back(device);
+    });
+    // The library learns whose device it is from her save, and is asked as soon as this page is done.
+    std::string error;
+    if (!athlete.saveDocumentNow(error))
+        PKApp::current()->showError(error);
+    PKApp::current()->sendStringNotification(Notice::documentChanged, athlete.path());
+}
+
+void copyFromDevice(
+    std::string_view athlete, std::string_view folder, const PKDevice& device, std::string_view extension)
+{
+    PKApp& app = *PKApp::current();
+    std::set<std::string> paths;
+    for (const PKFileAttributes& file : app.listFolder(folder, extension, 0, ListKinds::Files))
+        paths.insert(app.joinPath(folder, file.path));
+    if (!paths.empty())
+        app.queueThread(std::make_unique<PKCopyFilesThread>(athlete, std::move(paths), device));
+    else if (app.fileExists(folder))
+        app.log("There are no files in %s", folder);
+    else
+        app.log("An error occurred getting contents of %s", folder);
+}
+} // namespace
+
+PKGarminPage::PKGarminPage(PKCustomWidget* parent, const PKDevice& device)
+    : PKDialogPageBase(parent, deviceLayout)
+    , _device(device)
+{
+}
+
+const PKActionMap& PKGarminPage::actionMap() const
+{
+    static constexpr PKActionEntry entries[] = {
+        { "", "initialupdate", actionHandler<&PKGarminPage::fillPage> },
+    };
+    static const PKActionMap map { &PKDialogPageBase::actionMap(), entries };
+    return map;
+}
+
+void PKGarminPage::fillPage(std::string_view)
+{
+    setTextForName("instructions",
+        formatString(
+            "A %s %s with unit ID %s is attached to your computer. Please choose the athlete for this "
+            "device and then click Import to automatically import new files.",
+            _device.manufacturer, _device.model, _device.serialNumber));
+    fillAthletePullDown(*this);
+    dynamic_cast<PKPullDownWidget&>(*childNamed("athlete")).selectValue(lastChosenAthlete());
+}
+
+std::string PKGarminPage::run(
+    std::string_view activityFolder, const PKDevice& device, std::string_view extension)
+{
+    if (!requireAthletes())
+        return "cancel";
+    PKApp& app = *PKApp::current();
+    std::string result;
+    std::string uniqueName
+        = app.homeDocument()->findAthleteByDevice(device.manufacturer, device.model, device.serialNumber);
+    bool remembers = false;
+    if (uniqueName.empty() && app.rootWidget()) {
+        PKModalDialog dialog(formatString("Import from %s Device", device.manufacturer), app.rootWidget());
+        const auto& page = dialog.make<PKGarminPage>("page", device);
+        result = dialog.runModal();
+        if (result == "close") {
+            uniqueName = page.textForName("athlete");
+            remembers = page.isCheckedForName("remember");
+        }
+    }
+    if (uniqueName.empty())
+        return result;
+    const auto athlete = openChosenAthlete(uniqueName);
+    if (!athlete)
+        return result;
+    if (remembers)
+        assignDevice(*athlete, device);
+    rememberChosenAthlete(uniqueName);
+    copyFromDevice(uniqueName, activityFolder, device, extension);
+    return result;
+}

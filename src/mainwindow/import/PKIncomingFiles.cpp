@@ -1,0 +1,160 @@
+#include "mainwindow/import/PKIncomingFiles.h"
+
+#include "core/app/PKApp.h"
+#include "core/text/text.h"
+#include "import/intake/importReport.h"
+#include "mainwindow/root/PKRootWidget.h"
+#include "workout/workoutFileNames.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace {
+constexpr std::string_view queueTimer = "incomingfiles";
+
+// What the system says ends without a full stop.
+std::string asSentence(const std::string& reason)
+{
+    return reason.ends_with('.') ? reason : reason + '.';
+}
+
+std::string failureText(const std::vector<std::string>& failures)
+{
+    constexpr size_t mostNamed = 3;
+    std::vector<std::string> lines(
+        failures.begin(), failures.begin() + long(std::min(failures.size(), mostNamed)));
+    if (failures.size() > mostNamed)
+        lines.push_back(formatString(
+            "... and %u more. See Help > Locations > Log File.", unsigned(failures.size() - mostNamed)));
+    return joinStrings("\n", lines);
+}
+} // namespace
+
+PKIncomingFiles::PKIncomingFiles(PKRootWidget& root)
+    : PKActionTarget("incomingfiles")
+    , _root(root)
+{
+    setImportListener([this, alive = _life.watch()](const PKImportReport& report) {
+        PKApp::current()->callLater([this, alive, report] {
+            if (alive)
+                takeReport(report);
+        });
+    });
+}
+
+PKIncomingFiles::~PKIncomingFiles()
+{
+    setImportListener(nullptr);
+}
+
+const PKActionMap& PKIncomingFiles::actionMap() const
+{
+    static constexpr PKActionEntry entries[] = {
+        { "", queueTimer, actionHandler<&PKIncomingFiles::lookAtQueue> },
+    };
+    static const PKActionMap map { &PKActionTarget::actionMap(), entries };
+    return map;
+}
+
+void PKIncomingFiles::await(const std::vector<std::string>& paths)
+{
+    _awaited.insert(paths.begin(), paths.end());
+    ++_dropCount;
+    _movesBefore = _root.userMoves();
+    watchQueue();
+}
+
+void PKIncomingFiles::fail(std::string_view path, std::string_view reason)
+{
+    PKApp& app = *PKApp::current();
+    app.log("%s: not imported. %s", path, reason);
+    // A line that the user has closed does not come back.
+    if (_failures.empty() || !_root.descendantNamed(_failureLine.name())) {
+        _failures.clear();
+        _failureLine.setName(PKProgressHint().name());
+    }
+    _failures.push_back(formatString("%s: %s", app.fileName(path), reason));
+    _failureLine.error = failureText(_failures);
+    _root.onUpdate(Notice::progress, &_failureLine);
+    watchQueue();
+}
+
+void PKIncomingFiles::takeReport(const PKImportReport& report)
+{
+    using enum PKImportReport::Result;
+    if (report.result == Copied || report.result == NotCopied) {
+        const bool isAwaited = !_awaited.extract(report.source).empty();
+        if (report.result == Copied)
+            _copies[report.importName] = { report.source, isAwaited };
+        else
+            fail(report.source, asSentence(report.reason));
+    } else {
+        takeLastReport(report);
+    }
+    if (_awaited.empty()
+        && std::ranges::none_of(_copies, [](const auto& copy) { return copy.second.isAwaited; }))
+        showNewestWorkout();
+}
+
+void PKIncomingFiles::takeLastReport(const PKImportReport& report)
+{
+    PKApp& app = *PKApp::current();
+    const auto known = _copies.extract(report.importName);
+    const Copy copy = known ? known.mapped() : Copy { report.importName, false }; // or an earlier run left it
+    if (report.result == PKImportReport::Result::Failed) {
+        fail(copy.source,
+            formatString("%s It is kept as %s",
+                asSentence(report.cause.empty() ? report.reason : report.cause), report.path));
+        return;
+    }
+    const bool isDuplicate = report.result == PKImportReport::Result::Duplicate;
+    app.log(isDuplicate ? "%s: already in the library. The file is kept as %s" : "%s: imported as %s",
+        copy.source, report.path);
+    std::string athlete;
+    PKDateTime start;
+    if (copy.isAwaited && parseWorkoutFileName(report.importName, athlete, start)
+        && (_newestWorkout.empty() || start > _newestStart)) {
+        _newestStart = start;
+        _newestWorkout = isDuplicate ? report.original : report.path;
+    }
+}
+
+void PKIncomingFiles::showNewestWorkout()
+{
+    const std::string workout = std::exchange(_newestWorkout, {});
+    if (!workout.empty() && !PKApp::current()->isDialogOpen() && _root.userMoves() == _movesBefore)
+        _root.exploreToWorkout(workout);
+}
+
+void PKIncomingFiles::watchQueue()
+{
+    constexpr float interval = 0.2f;
+    PKApp::current()->startTimer(queueTimer, *this, interval, false);
+}
+
+void PKIncomingFiles::lookAtQueue(std::string_view)
+{
+    PKApp& app = *PKApp::current();
+    if (app.hasQueuedThreads())
+        return watchQueue();
+    // Behind the reports that are still on their way here.
+    app.callLater([this, alive = _life.watch(), drops = _dropCount] {
+        if (!alive)
+            return;
+        if (PKApp::current()->hasQueuedThreads() || _dropCount != drops)
+            watchQueue();
+        else
+            endRun();
+    });
+}
+
+// A job that was stopped, or that the system did not let begin, reports nothing.
+void PKIncomingFiles::endRun()
+{
+    for (const std::string& path : std::exchange(_awaited, {}))
+        fail(path, "The log tells why.");
+    for (auto& [name, copy] : _copies)
+        copy.isAwaited = false; // they wait in the Import folder for the next run
+    _failures.clear();
+    showNewestWorkout();
+}

@@ -1,0 +1,50 @@
+#pragma once
+
+#include "core/app/PKNotices.h"
+#include "core/objects/PKActionTarget.h"
+#include "core/time/PKDateTime.h"
+#include "widgets/PKLifeToken.h"
+
+#include <map>
+#include <set>
+#include <vector>
+
+struct PKImportReport;
+class PKRootWidget;
+
+// Follows every file on its way into the library, so that none goes without a word: a line in the log for
+// each, a status line for those that failed, and the newest ride of those that the user brought on the
+// screen.
+class PKIncomingFiles : public PKActionTarget {
+public:
+    explicit PKIncomingFiles(PKRootWidget&);
+    ~PKIncomingFiles() override;
+
+    void await(const std::vector<std::string>& paths); // the user's own, just queued for copying
+    void fail(std::string_view path, std::string_view reason);
+
+    const PKActionMap& actionMap() const override;
+
+private:
+    struct Copy {
+        std::string source;
+        bool isAwaited;
+    };
+    void takeReport(const PKImportReport&);
+    void takeLastReport(const PKImportReport&);
+    void showNewestWorkout();
+    void watchQueue();
+    void lookAtQueue(std::string_view);
+    void endRun();
+
+    PKRootWidget& _root;
+    std::multiset<std::string> _awaited; // not copied yet
+    std::map<std::string, Copy> _copies; // by name in the Import folder
+    PKDateTime _newestStart;
+    std::string _newestWorkout;
+    unsigned _dropCount = 0;
+    unsigned _movesBefore = 0;
+    std::vector<std::string> _failures; // of this run of the queue
+    PKProgressHint _failureLine;
+    PKLifeToken _life;
+};

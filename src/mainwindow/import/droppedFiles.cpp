@@ -1,0 +1,109 @@
+#include "athlete/document/PKAthleteDocument.h"
+#include "athlete/library/PKHomeDocument.h"
+#include "athlete/library/PKSettingsDocument.h"
+#include "core/app/chartLinks.h"
+#include "core/documents/PKChartDocument.h"
+#include "core/text/text.h"
+#include "mainwindow/import/PKDroppedFilesDialog.h"
+#include "mainwindow/import/PKIncomingFiles.h"
+#include "mainwindow/root/PKRootWidget.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr std::string_view droppedWorkoutExtensions[]
+    = { workoutExtension, "fit", "json", "log", "pwx", "tcx", "srm", "zeq" };
+
+struct DroppedFiles {
+    std::vector<std::string> chartArchives;
+    std::vector<std::string> charts;
+    std::vector<std::string> workouts;
+    std::vector<std::pair<std::string, std::string>> passedOver; // and why
+};
+
+// Such a file holds no date, but its name may.
+std::string adviceForCsv(std::string_view path, const PKAthleteDocument* shown)
+{
+    const PKApp& app = *PKApp::current();
+    const auto athletes = app.homeDocument()->athletes();
+    const std::string athlete = shown ? app.fileName(shown->folderPath())
+        : athletes.empty()            ? "Ann_Smith"
+                                      : athletes.front()->uniqueName();
+    return formatString(
+        "Unable to get workout date/time for %s. Put it into %s under a name with its date, like "
+        "%s_2018_04_27_10_30.csv",
+        path, app.homeDocument()->importFolder(), athlete);
+}
+
+// What failed lies inside too, and dropping it is how the user tries again.
+bool isInLibrary(std::string_view path)
+{
+    const PKApp& app = *PKApp::current();
+    return app.settingsDocument()->isInDataStore(path)
+        && !app.isPathInFolder(path, app.joinPath(app.homeDocument()->importFolder(), "fail"));
+}
+
+DroppedFiles sortDroppedFiles(const std::vector<std::string>& paths, const PKAthleteDocument* shown)
+{
+    const PKApp& app = *PKApp::current();
+    DroppedFiles files;
+    std::set<std::string_view> seen;
+    for (const std::string& path : paths) {
+        if (!seen.insert(path).second)
+            continue;
+        const auto passOver
+            = [&](std::string reason) { files.passedOver.emplace_back(path, std::move(reason)); };
+        const std::string extension = app.fileExtension(path);
+        if (!app.fileExists(path))
+            passOver("There is no such file.");
+        else if (isInLibrary(path))
+            passOver("It lies inside the library already.");
+        else if (std::ranges::count(droppedWorkoutExtensions, toLowerCase(extension)))
+            files.workouts.push_back(path);
+        else if (equalsIgnoreCase(extension, "csv"))
+            passOver(adviceForCsv(path, shown));
+        else if (extension != chartExtension && !isChartArchive(path))
+            passOver("ZEQ4 does not know this type of file.");
+        else if (!shown)
+            passOver("Choose an athlete first, then open the chart again.");
+        else
+            (extension == chartExtension ? files.charts : files.chartArchives).push_back(path);
+    }
+    return files;
+}
+
+} // namespace
+
+void PKRootWidget::openDroppedFiles(const std::vector<std::string>& paths)
+{
+    const PKApp& app = *PKApp::current();
+    if (!app.settingsDocument() || !app.homeDocument())
+        return;
+    const DroppedFiles files = sortDroppedFiles(paths, currentAthleteDocument());
+    const auto alive = life().watch(); // every import may ask a question
+    for (const std::string& path : files.chartArchives) {
+        std::string kind;
+        importChartZip(path, kind); // what came before a failure is shown all the same
+        if (alive && !kind.empty())
+            openChartFile(kind,
+                safeChartName(
+                    formatString("%s.%s", app.removeExtension(app.fileName(path)), chartExtension)));
+        if (!alive)
+            return;
+    }
+    for (const std::string& path : files.charts) {
+        std::string kind;
+        if (importChartFile(path, kind) && alive)
+            openChartFile(kind, safeChartName(app.fileName(path)));
+        if (!alive)
+            return;
+    }
+    const bool areQueued = !files.workouts.empty() && PKDroppedFilesDialog::run(files.workouts) != "cancel";
+    if (!alive)
+        return;
+    if (areQueued)
+        _incomingFiles->await(files.workouts);
+    for (const auto& [path, reason] : files.passedOver)
+        _incomingFiles->fail(path, reason);
+}

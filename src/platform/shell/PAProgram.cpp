@@ -1,0 +1,156 @@
+#include "platform/shell/PAProgram.h"
+
+#include "athlete/document/PKAthleteDocument.h"
+#include "athlete/library/PKHomeDocument.h"
+#include "athlete/library/PKSettingsDocument.h"
+#include "mainwindow/import/PKDeviceAgentPage.h"
+#include "platform/app/PAApp.h"
+#include "platform/qtTexts.h"
+#include "widgets/dialogs/PKDialogHooks.h"
+
+#include <QApplication>
+#include <QIcon>
+
+namespace {
+
+// Qt would abort, after a page of advice for programmers.
+void endWithoutDisplay(QtMsgType type, const QMessageLogContext&, const QString&)
+{
+    if (type != QtFatalMsg)
+        return;
+    std::fputs("ZEQ4 needs a display and was unable to open one.\n", stderr);
+    std::_Exit(1);
+}
+
+// Stands in for the wizard: a library where new ones go, with one athlete.
+bool makeLibrary(PKApp& app, std::string& error)
+{
+    auto* home = app.newDocument(homeExtension);
+    std::string handle = home->addHandle({});
+    home->setPath(app.settingsDocument()->homeDocumentPath());
+    const bool isMade = home->saveDocumentNow(error) && app.openHomeDocument();
+    home->setModified(false); // closing would save once more what could not be saved
+    home->closeDocument(handle);
+    if (!isMade)
+        return false;
+    handle.clear();
+    auto* athlete = app.homeDocument()->addAthlete("Athlete", "New", handle);
+    if (athlete)
+        athlete->closeDocument(handle);
+    else
+        error = handle;
+    return athlete;
+}
+
+} // namespace
+
+std::unique_ptr<QApplication> makeQtApplication(char** argv)
+{
+    QCoreApplication::setAttribute(Qt::AA_ShareOpenGLContexts); // for pages of the web
+    QCoreApplication::setApplicationName("ZEQ4");
+    QGuiApplication::setDesktopFileName("com.zeq4.zeq4");
+    static int onlyTheName = 1; // the arguments are ours
+    const QtMessageHandler usualHandler = qInstallMessageHandler(endWithoutDisplay);
+    auto application = std::make_unique<QApplication>(onlyTheName, argv);
+    qInstallMessageHandler(usualHandler);
+    return application;
+}
+
+PAProgram::PAProgram(PAApp& app)
+    : _app(app)
+    , _signals([&app] {
+        app.setAttended(false);
+        app.quitApplication();
+    })
+{
+    QApplication::setWindowIcon(
+        QIcon(toQString(app.joinPath(app.programDataFolder(), "images/icon_256x256.svg"))));
+}
+
+int PAProgram::run(const std::vector<std::string>& arguments)
+{
+    // Inside of the event loop, which forgets a request to end that came before it.
+    _app.callLater([&] { start(arguments); });
+    QCoreApplication::exec();
+    end();
+    return _status;
+}
+
+void PAProgram::start(const std::vector<std::string>& arguments)
+{
+    // A refusal is all that such a run would show, and nobody could click it away.
+    _app.setAttended(QGuiApplication::platformName() != "offscreen");
+    std::string error;
+    _session.emplace();
+    const Start start = becomeFirstOrHandOver(arguments, error);
+    if (start == Start::HandedOver || hasExitSignalCome())
+        return _app.quitApplication();
+    if (start == Start::First) {
+        _server.emplace([this](const HandedMessage& message) { receive(message); });
+        _app.openArguments(arguments);
+        if (_session->start(error) && showFirstWindow(error))
+            return _app.setAttended(!hasExitSignalCome());
+    }
+    _server.reset();
+    _status = 1;
+    if (_app.isAttended())
+        _app.PKApp::showError(error); // the terminal has it as well
+    _app.showError(error);
+    _app.quitApplication();
+}
+
+// The one that has the lock may not listen yet, or no more.
+PAProgram::Start PAProgram::becomeFirstOrHandOver(
+    const std::vector<std::string>& arguments, std::string& error)
+{
+    constexpr float pause = 0.02f;
+    const QDeadlineTimer deadline(std::chrono::seconds(5));
+    auto messages = messagesWithArguments(arguments);
+    while (true) {
+        const PASession::Lock lock = _session->takeLock(error);
+        if (lock != PASession::Lock::Busy)
+            return lock == PASession::Lock::Taken ? Start::First : Start::Refused;
+        if (handToFirstStart(messages, deadline))
+            return Start::HandedOver;
+        if (deadline.hasExpired() || hasExitSignalCome())
+            return Start::Refused;
+        _app.sleepSeconds(pause);
+    }
+}
+
+bool PAProgram::showFirstWindow(std::string& error)
+{
+    const auto& runWizard = dialogHooks().runFirstTimeDialog;
+    if (!_app.homeDocument() && runWizard) {
+        runWizard();
+        return true;
+    }
+    if (!_app.homeDocument() && !makeLibrary(_app, error))
+        return false;
+    _app.newMainWindow();
+    return true;
+}
+
+void PAProgram::receive(const HandedMessage& message)
+{
+    switch (message.code) {
+    case HandedMessage::arguments:
+        _app.openArguments(argumentsIn(message));
+        break;
+    case HandedMessage::deviceAgentFiles:
+    case HandedMessage::moreDeviceAgentFiles:
+        _app.whenWindowIsFree([text = message.text] { PKDeviceAgentPage::run(text); });
+        break;
+    default:
+        return;
+    }
+    _app.raiseWindow();
+}
+
+void PAProgram::end()
+{
+    _server.reset(); // a start that comes now waits for the lock
+    _app.closeWindows();
+    _session.reset();
+    QCoreApplication::processEvents(); // what the last saves have to tell
+}

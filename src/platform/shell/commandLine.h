@@ -1,0 +1,18 @@
+#pragma once
+
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+// What the program was started with. Everything stays the bytes that it is: a file's name need not be UTF-8.
+struct CommandLine {
+    std::vector<std::string> arguments; // absolute paths and links to charts
+    std::string answer; // not empty: this is all that is to be said, and the program does not run
+    bool isWrong = false; // the answer is a complaint
+};
+CommandLine parseCommandLine(std::span<const char* const> words); // without the program's name
+
+bool isChartLink(std::string_view argument);
+// Empty for anything but a "file://" address of this machine.
+std::string pathOfFileAddress(std::string_view address);

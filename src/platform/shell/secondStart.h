@@ -1,0 +1,42 @@
+#pragma once
+
+#include <cstdint>
+#include <deque>
+#include <functional>
+#include <QDeadlineTimer>
+#include <QLocalServer>
+#include <string>
+#include <vector>
+
+// What another process hands to the running program. docs/architecture.md has its form on the socket.
+struct HandedMessage {
+    static constexpr uint32_t deviceAgentFiles = 0x1972;
+    static constexpr uint32_t moreDeviceAgentFiles = 0x1973;
+    static constexpr uint32_t arguments = 0x1974;
+    static constexpr size_t longestText = 1 << 20;
+
+    uint32_t code;
+    std::string text;
+};
+
+// One message, unless they are too many for one. Without arguments it only raises the window.
+std::deque<HandedMessage> messagesWithArguments(const std::vector<std::string>&);
+std::vector<std::string> argumentsIn(const HandedMessage&);
+
+// Takes the messages that the running program has acknowledged off the list, and answers whether that was
+// all. Returns early when nobody listens, and when an exit signal comes.
+bool handToFirstStart(std::deque<HandedMessage>&, const QDeadlineTimer&);
+
+// Listens for later starts with the same data folder. Only for the process that has the folder's lock.
+class PAFirstStartServer {
+public:
+    explicit PAFirstStartServer(std::function<void(const HandedMessage&)> receive);
+
+private:
+    void readMessages(QLocalSocket&);
+
+    std::function<void(const HandedMessage&)> _receive;
+    QLocalServer _server;
+};
+
+QString firstStartSocketPath();

@@ -1,0 +1,133 @@
+#include "platform/window/PAMainWindow.h"
+
+#include "athlete/library/PKHomeDocument.h"
+#include "athlete/library/PKSettingsDocument.h"
+#include "mainwindow/root/PKRootWidget.h"
+#include "platform/app/PAApp.h"
+#include "platform/controls/PANativePeer.h"
+#include "platform/qtTexts.h"
+#include "platform/shell/commandLine.h"
+#include "platform/window/mainMenus.h"
+#include "platform/window/PAWindowState.h"
+
+#include <QApplication>
+#include <QCloseEvent>
+#include <QMimeData>
+#include <QScreen>
+#include <QUrl>
+
+namespace {
+constexpr QSize firstWindowSize(1280, 800);
+constexpr QSize leastWindowSize(640, 400);
+
+std::vector<std::string> localFiles(const QMimeData& data)
+{
+    std::vector<std::string> paths;
+    for (const QUrl& url : data.urls()) {
+        if (std::string path = pathOfFileAddress(url.toEncoded().toStdString()); !path.empty())
+            paths.push_back(std::move(path));
+    }
+    return paths;
+}
+
+bool takeFiles(QDropEvent& event)
+{
+    std::vector<std::string> paths = localFiles(*event.mimeData());
+    if (paths.empty())
+        return false;
+    event.setDropAction(Qt::CopyAction); // after a move the file manager would delete the recording
+    event.accept();
+    if (event.type() == QEvent::Drop)
+        PAApp::current()->openArguments(std::move(paths));
+    return true;
+}
+
+// Text fields claim these two, and would delete their text.
+bool leaveToMenu(QKeyEvent& event)
+{
+    if (event.modifiers() != Qt::ControlModifier || (event.key() != Qt::Key_U && event.key() != Qt::Key_K))
+        return false;
+    event.ignore();
+    return true;
+}
+} // namespace
+
+PAMainWindow::PAMainWindow()
+    : _root(std::make_unique<PKRootWidget>())
+{
+    QWidget* const pane = windowOf(*_root);
+    setCentralWidget(pane);
+    setMinimumSize(leastWindowSize);
+    setAcceptDrops(true);
+    addMainMenus(*this, *_root);
+    restorePlace();
+    showTitle();
+    // Later, so that the moment between two documents does not show.
+    connect(pane, &QWidget::windowTitleChanged, this, &PAMainWindow::showTitle, Qt::QueuedConnection);
+    qApp->installEventFilter(this);
+}
+
+PAMainWindow::~PAMainWindow()
+{
+    qApp->removeEventFilter(this);
+}
+
+void PAMainWindow::restorePlace()
+{
+    const auto stored = PKApp::current()->settingsDocument()->windowState();
+    const auto* state = dynamic_cast<const PAWindowState*>(stored.get());
+    if (const auto place = state ? state->placeOn(screen()->virtualGeometry()) : std::nullopt) {
+        setGeometry(*place);
+    } else {
+        const QRect available = screen()->availableGeometry();
+        QRect centered(QPoint(), firstWindowSize.boundedTo(available.size()));
+        centered.moveCenter(available.center());
+        setGeometry(centered);
+    }
+    if (state && state->maximized)
+        setWindowState(Qt::WindowMaximized);
+}
+
+void PAMainWindow::storeState() const
+{
+    PKSettingsDocument& settings = *PKApp::current()->settingsDocument();
+    settings.setWindowState(PAWindowState(normalGeometry(), isMaximized()));
+    std::string error;
+    settings.saveDocument(error);
+}
+
+void PAMainWindow::leaveDocuments()
+{
+    _root->exploreTo({});
+}
+
+void PAMainWindow::showTitle()
+{
+    const PKApp& app = *PKApp::current();
+    const QString title = centralWidget()->windowTitle();
+    setWindowTitle(
+        title.isEmpty() ? toQString(app.buildText() + " - " + app.homeDocument()->documentTitle()) : title);
+}
+
+void PAMainWindow::closeEvent(QCloseEvent* event)
+{
+    event->ignore(); // the exit takes the window down in its turn
+    PKApp::current()->quitApplication();
+}
+
+// What must not end in the control that happens to be under the mouse, or to have the focus.
+bool PAMainWindow::eventFilter(QObject* receiver, QEvent* event)
+{
+    const auto isInside
+        = [&] { return receiver->isWidgetType() && static_cast<QWidget*>(receiver)->window() == this; };
+    switch (event->type()) {
+    case QEvent::DragEnter:
+    case QEvent::DragMove:
+    case QEvent::Drop:
+        return isInside() && takeFiles(static_cast<QDropEvent&>(*event));
+    case QEvent::ShortcutOverride:
+        return isInside() && leaveToMenu(static_cast<QKeyEvent&>(*event));
+    default:
+        return false;
+    }
+}

@@ -1,0 +1,26 @@
+#pragma once
+
+#include <memory>
+#include <QMainWindow>
+
+class PKRootWidget;
+
+// The program's window: a menu bar above one pane. It wants the settings and the home document to be open.
+class PAMainWindow : public QMainWindow {
+public:
+    PAMainWindow(); // hidden, at the place where the last one was
+    ~PAMainWindow() override;
+
+    void storeState() const;
+    void leaveDocuments(); // the pane lets go of everything that it shows
+
+protected:
+    void closeEvent(QCloseEvent*) override;
+    bool eventFilter(QObject*, QEvent*) override;
+
+private:
+    void restorePlace();
+    void showTitle();
+
+    std::unique_ptr<PKRootWidget> _root;
+};

@@ -1,0 +1,283 @@
+#include "core/app/waitUntilIdle.h"
+#include "import/FitRecording.h"
+#include "mainwindow/import/PKDeviceAgentPage.h"
+#include "mainwindow/import/PKDroppedFilesDialog.h"
+#include "mainwindow/import/PKGarminPage.h"
+#include "mainwindow/root/PKStatusWidget.h"
+#include "shell/RunningProgram.h"
+#include "support/StandInServer.h"
+#include "widgets/PKComboWidget.h"
+#include "widgets/PKStaticWidget.h"
+#include "workout/document/PKWorkoutDocument.h"
+
+#include <gmock/gmock.h>
+#include <QDropEvent>
+#include <QLineEdit>
+#include <QMimeData>
+#include <QTest>
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::Not;
+
+namespace {
+
+// Keeps the queue from going on until it is let go.
+struct Obstacle : PKThread {
+    void run() override
+    {
+        waitUntil([this] { return shouldQuit(); });
+    }
+    static std::shared_ptr<PKThreadControl> queue()
+    {
+        auto obstacle = std::make_unique<Obstacle>();
+        auto control = obstacle->control();
+        PKApp::current()->queueThread(std::move(obstacle));
+        return control;
+    }
+};
+
+void collectErrorLines(const PKCustomWidget& parent, std::vector<std::string>& lines)
+{
+    for (const PKWidgetBase* child : parent.children()) {
+        const auto* line = dynamic_cast<const PKStatusWidget*>(child);
+        if (line && line->isError())
+            lines.push_back(line->children().back()->text());
+        else if (const auto* custom = dynamic_cast<const PKCustomWidget*>(child))
+            collectErrorLines(*custom, lines);
+    }
+}
+
+class IncomingFiles : public RunningProgram {
+protected:
+    std::string ride(std::string_view name, int daysAfterTheFirst = 0)
+    {
+        FitRecording recording;
+        recording.start += 86400. * daysAfterTheFirst;
+        recording.fileId(1, 2067, 77);
+        recording.heartRates(daysAfterTheFirst, 120);
+        recording.session(120);
+        write(folder / name, recording.finish());
+        return folder / name;
+    }
+    void settle()
+    {
+        bool isTaken = false;
+        app.whenWindowIsFree([&] { isTaken = true; });
+        EXPECT_TRUE(runUntil([&] { return isTaken; }));
+        waitUntilIdle();
+        for (int hop = 0; hop < 3; ++hop) // report, explore, open
+            QCoreApplication::processEvents();
+    }
+    std::string shownDay() const
+    {
+        const auto* workout = dynamic_cast<const PKWorkoutDocument*>(root().document());
+        return workout ? workout->startDateTime().isoString().substr(0, 10) : "no workout";
+    }
+    std::vector<std::string> errorLines() const
+    {
+        std::vector<std::string> lines;
+        collectErrorLines(root(), lines);
+        return lines;
+    }
+
+    TestFolder folder;
+};
+
+TEST_F(IncomingFiles, ADropShowsItsRideAndNamesTheRest)
+{
+    start();
+    write(folder / "noise.fit", std::string(500, '\x5a'));
+    write(folder / "table.csv", "Minutes,Watts\n0,100\n");
+    write(folder / "notes.txt", "Legs were heavy");
+    QMimeData data;
+    QList<QUrl> urls;
+    for (const std::string& path :
+        { ride("GOOD.FIT"), folder / "noise.fit", folder / "table.csv", folder / "notes.txt" })
+        urls << QUrl::fromLocalFile(QString::fromStdString(path));
+    data.setUrls(urls);
+    auto* const field = window().findChild<QLineEdit*>(); // would take the drop as a text
+    QDragEnterEvent enter({}, Qt::CopyAction | Qt::MoveAction, &data, Qt::LeftButton, Qt::ShiftModifier);
+    QDropEvent drop({}, Qt::CopyAction | Qt::MoveAction, &data, Qt::LeftButton, Qt::ShiftModifier);
+    QCoreApplication::sendEvent(field, &enter);
+    QCoreApplication::sendEvent(field, &drop);
+    EXPECT_EQ(drop.dropAction(), Qt::CopyAction);
+
+    EXPECT_TRUE(runUntil([&] { return shownDay() == "2021-09-08"; }));
+    EXPECT_EQ(ann->workouts().size(), 1u);
+    ASSERT_EQ(errorLines().size(), 1u);
+    for (const char* text : { "noise.fit: Unable to get", "like Ann_Smith_2018_04_27_10_30.csv",
+             "notes.txt: ZEQ4 does not know" })
+        EXPECT_THAT(errorLines().front(), HasSubstr(text));
+    EXPECT_THAT(logText(), HasSubstr(folder / "GOOD.FIT: imported as " + library.path("Ann_Smith/2021/")));
+}
+
+TEST_F(IncomingFiles, OnlyThreeFailuresAreNamedAndWhatFailedMayBeTriedAgain)
+{
+    const std::string failed = library.path("Import/fail/second try.fit");
+    std::string error;
+    ASSERT_TRUE(
+        app.makeFolder(app.parentFolder(failed), error) && app.copyFile(ride("a.fit"), failed, error));
+    app.openArguments(
+        { folder / "1.fit", ann->path(), failed, folder / "3.fit", folder / "4.fit", folder / "5.fit" });
+    start(); // they have waited for the window
+    settle();
+    EXPECT_THAT(errorLines(),
+        ElementsAre(
+            "1.fit: There is no such file.\nAnn_Smith.zeq4athlete: It lies inside the library already.\n"
+            "3.fit: There is no such file.\n... and 2 more. See Help > Locations > Log File."));
+    EXPECT_THAT(logText(), HasSubstr("5.fit: not imported. There is no such file."));
+    EXPECT_EQ(ann->workouts().size(), 1u);
+}
+
+TEST_F(IncomingFiles, TheNewestIsShownUnlessTheUserHasGoneElsewhere)
+{
+    start();
+    app.openArguments({ ride("a.fit", 1), ride("b.fit", 3), ride("c.fit", 2) });
+    EXPECT_TRUE(runUntil([&] { return shownDay() == "2021-09-11"; }));
+    app.openArguments({ folder / "a.fit" }); // she has that one
+    EXPECT_TRUE(runUntil([&] { return shownDay() == "2021-09-09"; }));
+
+    const auto obstacle = Obstacle::queue();
+    root().openDroppedFiles({ ride("d.fit", 4) });
+    root().sendAction("explorerwidget", "doubleclicked", library.home->path());
+    QCoreApplication::processEvents();
+    obstacle->requestQuit();
+    settle();
+    EXPECT_EQ(ann->workouts().size(), 4u);
+    EXPECT_EQ(shownDay(), "no workout");
+    EXPECT_THAT(errorLines(), ElementsAre());
+}
+
+std::vector<std::string> itemsOf(const PKDialogPageBase& page)
+{
+    const auto& box = *dynamic_cast<PKComboWidget&>(*page.childNamed("athlete")).nativeWidget();
+    std::vector<std::string> items;
+    for (int index = 0; index < box.itemCount(); ++index)
+        items.push_back(box.itemText(index));
+    return items;
+}
+
+TEST_F(IncomingFiles, ANamesakeGetsHerOwnRidesAndLaterFilesWaitForTheDialog)
+{
+    PKAthleteDocument* const namesake = library.addAthlete("Smith", "Ann");
+    PKAthleteDocument* const joanna = library.addAthlete("Berg", "Joanna");
+    library.addAthlete("Diaz", "Luis");
+    const std::string label = "Ann Smith (" + app.fileName(namesake->folderPath()) + ')';
+    start();
+    ASSERT_TRUE(root().exploreTo(app.toUniformPath(joanna->path())));
+    settle();
+    inNextDialog = [&](PKDialogPageBase& page) {
+        EXPECT_THAT(page.textForName("instructions"), HasSubstr("To import a.fit, please"));
+        EXPECT_EQ(page.textForName("athlete"), "Joanna Berg");
+        QLineEdit* const field = windowOf(*page.childNamed("athlete"))->findChild<QLineEdit*>();
+        field->selectAll();
+        QTest::keyClicks(field, "ANN");
+        EXPECT_EQ(field->text(), "ANN");
+        EXPECT_THAT(
+            itemsOf(page), testing::UnorderedElementsAre("Ann Smith (Ann_Smith)", label, "Joanna Berg"));
+        EXPECT_FALSE(page.childNamed("close")->isEnabled());
+        QTest::keyClicks(field, QString::fromStdString(label.substr(3)).toLower());
+        EXPECT_EQ(page.textForName("athlete"), label);
+        EXPECT_TRUE(page.childNamed("close")->isEnabled());
+
+        app.openArguments({ folder / "late.fit" });
+        QCoreApplication::processEvents();
+        EXPECT_THAT(errorLines(), ElementsAre());
+        page.sendAction("close", "clicked", {});
+    };
+    root().openDroppedFiles({ ride("a.fit") });
+    settle();
+    EXPECT_EQ(namesake->workouts().size(), 1u);
+    EXPECT_EQ(ann->workouts().size(), 0u);
+    EXPECT_THAT(errorLines(), ElementsAre("late.fit: There is no such file."));
+
+    inNextDialog = [](PKDialogPageBase& page) { page.sendAction("cancel", "clicked", {}); };
+    EXPECT_EQ(PKDroppedFilesDialog::run({ ride("b.fit", 1) }), "cancel");
+    inNextDialog = [](PKDialogPageBase& page) {
+        page.setTextForName("athlete", "Ann_Smith");
+        page.sendAction("close", "clicked", {});
+    };
+    EXPECT_EQ(PKDeviceAgentPage::run(folder / "a.fit|" + folder / "b.fit|"), "close");
+    settle();
+    EXPECT_EQ(ann->workouts().size(), 2u);
+    EXPECT_EQ(namesake->workouts().size(), 1u);
+}
+
+TEST_F(IncomingFiles, AnAthleteWhoDoesNotOpenIsToldOf)
+{
+    library.restart();
+    write(library.path("Ann_Smith/Ann_Smith.zeq4athlete"), "damaged");
+    for (const char* backup : { ".1", ".2", ".3" })
+        write(library.path("Ann_Smith/Ann_Smith.zeq4athlete") + backup, "damaged");
+    EXPECT_EQ(PKDroppedFilesDialog::run({ ride("a.fit") }), "cancel");
+    EXPECT_THAT(boxes, testing::Contains(HasSubstr("Unable to open athlete Ann_Smith. ")));
+}
+
+TEST_F(IncomingFiles, ARememberedDeviceIsNotAskedAboutAndCopiedOnce)
+{
+    ride("Garmin/Device.fit");
+    ride("Garmin/Activities/1.FIT");
+    ride("Garmin/Activities/2.fit", 1);
+    start();
+    inNextDialog = [](PKDialogPageBase& page) {
+        EXPECT_THAT(page.textForName("instructions"), HasSubstr("with unit ID 77 is attached"));
+        dynamic_cast<PKButtonWidget&>(*page.childNamed("remember")).nativeWidget()->setChecked(true);
+        page.sendAction("close", "clicked", {});
+    };
+    app.volumeMounted(folder.path());
+    settle();
+    EXPECT_EQ(ann->workouts().size(), 2u);
+    EXPECT_THAT(logText(), HasSubstr("is associated with athlete Ann_Smith"));
+    app.volumeUnmounted(folder.path());
+
+    inNextDialog = [](PKDialogPageBase& page) {
+        ADD_FAILURE() << "asked again";
+        page.sendAction("cancel", "clicked", {});
+    };
+    app.volumeMounted(folder.path());
+    settle();
+    EXPECT_THAT(logText(), HasSubstr("No new files from"));
+    EXPECT_THAT(logText(), Not(HasSubstr("already in the library")));
+    EXPECT_TRUE(runUntil([&] { return app.quitBackgroundThreads(); }));
+    app.volumeUnmounted(folder.path());
+}
+
+TEST_F(IncomingFiles, ALinkThatLeadsNowhereIsToldOf)
+{
+    const StandInServer server;
+    start();
+    app.openArguments({ formatString("zeq4://127.0.0.1:%d/Power.zeq4chart", server.port()) });
+    EXPECT_TRUE(runUntil([&] { return !boxes.empty(); }));
+    EXPECT_THAT(boxes,
+        ElementsAre("Unable to load the chart " + server.url("/Power.zeq4chart") + ". HTTP error 404"));
+}
+
+TEST_F(IncomingFiles, TheDialogsFitAndLookRight)
+{
+    library.addAthlete("Berg", "Joanna");
+    const PKDevice device("Garmin", "Edge 520", "3912345678");
+    const std::pair<const char*, std::function<void(PKCustomWidget&)>> pages[] = {
+        { "droppedFiles",
+            [](auto& frame) {
+                frame.template make<PKDroppedFilesPage>(
+                    "dropped", std::vector<std::string> { "/2021-09-08-07-46-40.fit" });
+            } },
+        { "deviceAgent", [](auto& frame) { frame.template make<PKDeviceAgentPage>("agent"); } },
+        { "deviceImport", [&](auto& frame) { frame.template make<PKGarminPage>("device", device); } },
+    };
+    for (const auto& [name, makePage] : pages) {
+        writeGalleryPicture(name, [&] {
+            PKModalDialog dialog(name, nullptr);
+            makePage(dialog);
+            dialog.prepare();
+            return windowOf(dialog)->grab();
+        });
+    }
+    checkPageLayouts([&](ShownWindow& frame) {
+        for (const auto& [name, makePage] : pages)
+            makePage(frame);
+    });
+}
+
+} // namespace

@@ -1,0 +1,274 @@
+#include "core/app/PKNotices.h"
+#include "platform/shell/commandLine.h"
+#include "platform/shell/secondStart.h"
+#include "platform/shell/updateCheck.h"
+#include "platform/window/PAWindowState.h"
+#include "shell/RunningProgram.h"
+#include "support/StandInServer.h"
+#include "widgets/PKTextFieldWidget.h"
+
+#include <filesystem>
+#include <future>
+#include <gmock/gmock.h>
+#include <QClipboard>
+#include <QLineEdit>
+#include <QLocalSocket>
+#include <QMenuBar>
+#include <QTest>
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+namespace {
+
+TEST(CommandLine, KeepsBytesAndMakesPathsAbsolute)
+{
+    const std::string here = std::filesystem::current_path().string() + '/';
+    const char* const words[] = { "M\xfcller.fit", "/a b.fit", "file:///rides/M%FCller%201.fit",
+        "file://localhost/c.fit", "zeq4://charts.test/Power.zeq4chart", "", "--", "--help" };
+    const CommandLine line = parseCommandLine(words);
+    EXPECT_EQ(line.answer, "");
+    EXPECT_THAT(line.arguments,
+        ElementsAre(here + "M\xfcller.fit", "/a b.fit", "/rides/M\xfcller 1.fit", "/c.fit",
+            "zeq4://charts.test/Power.zeq4chart", here + "--help"));
+    EXPECT_EQ(pathOfFileAddress("file://elsewhere/c.fit"), "");
+    EXPECT_EQ(pathOfFileAddress("file:///c.fit%00.txt"), "");
+
+    const char* const version[] = { "ride.fit", "--version" };
+    EXPECT_EQ(parseCommandLine(version).answer, "ZEQ4 " + PKApp::current()->versionString());
+    const char* const wrong[] = { "--fast" };
+    EXPECT_TRUE(parseCommandLine(wrong).isWrong);
+}
+
+TEST(SecondStart, HandsOverMoreArgumentsThanFitIntoOneMessage)
+{
+    std::vector<std::string> sent, received;
+    for (int number = 0; number < 1500; ++number)
+        sent.push_back("/\xfc\n|" + std::string(1000, 'x') + std::to_string(number));
+    auto messages = messagesWithArguments(sent);
+    EXPECT_EQ(messages.size(), 2u);
+    EXPECT_FALSE(handToFirstStart(messages, QDeadlineTimer::Forever)) << "nobody listens";
+
+    PAFirstStartServer server([&](const HandedMessage& message) {
+        std::ranges::copy(argumentsIn(message), std::back_inserter(received));
+    });
+    EXPECT_FALSE(QFile::permissions(firstStartSocketPath()) & (QFile::WriteGroup | QFile::WriteOther));
+    auto handed
+        = std::async(std::launch::async, [&] { return handToFirstStart(messages, QDeadlineTimer(60'000)); });
+    ASSERT_TRUE(
+        runUntil([&] { return handed.wait_for(std::chrono::seconds(0)) == std::future_status::ready; }));
+    EXPECT_TRUE(handed.get());
+    EXPECT_TRUE(received == sent);
+}
+
+TEST(SecondStart, WaitsForAWholeMessageAndHangsUpOnAHugeOne)
+{
+    std::vector<std::string> received;
+    PAFirstStartServer server([&](const HandedMessage& message) {
+        received.push_back(formatString("%u %s", message.code, message.text));
+    });
+    QLocalSocket socket;
+    socket.connectToServer(firstStartSocketPath());
+    for (const char byte : std::string("\x72\x19\0\0\x05\0\0\0/a|/b", 13)) {
+        EXPECT_THAT(received, ElementsAre());
+        socket.putChar(byte);
+        socket.flush();
+        QCoreApplication::processEvents();
+    }
+    ASSERT_TRUE(runUntil([&] { return socket.bytesAvailable(); }));
+    EXPECT_EQ(socket.readAll(), "\x06");
+    socket.write("\x74\x19\0\0\x01\0\x10\0", 8);
+    EXPECT_TRUE(runUntil([&] { return socket.state() == QLocalSocket::UnconnectedState; }));
+    EXPECT_THAT(received, ElementsAre("6514 /a|/b"));
+}
+
+TEST(WindowState, ComesBackOnTheScreen)
+{
+    const QRect screen(0, 0, 1920, 1080);
+    const std::pair<const char*, std::optional<QRect>> cases[] = {
+        { "100,50,800,600", QRect(100, 50, 800, 600) },
+        { "1800,50,800,600", QRect(1120, 50, 800, 600) },
+        { "-500,900,800,600", QRect(0, 480, 800, 600) },
+        { "100,50,2560,99999999999", screen },
+        { "100,50,800", std::nullopt },
+        { "", std::nullopt },
+    };
+    for (const auto& [placement, expected] : cases) {
+        PAWindowState state;
+        state.placement = placement;
+        EXPECT_EQ(state.placeOn(screen), expected) << placement;
+    }
+}
+
+using MainWindow = RunningProgram;
+
+QAction& command(QMainWindow& window, const QString& title)
+{
+    const auto actions = window.menuBar()->findChildren<QAction*>();
+    return **std::ranges::find_if(
+        actions, [&](const QAction* action) { return action->text().startsWith(title); });
+}
+
+TEST_F(MainWindow, OpensWhereItWasAndLeavesNothingOpen)
+{
+    start();
+    window().setGeometry(20, 30, 700, 500);
+    ASSERT_TRUE(root().exploreTo(app.toUniformPath(ann->path())));
+    EXPECT_TRUE(runUntil([&] { return window().windowTitle().contains("Ann Smith"); }));
+    window().showMaximized();
+    end();
+    EXPECT_FALSE(app.rootWidget());
+    library.restart(); // fails for a document that is still open
+
+    start();
+    EXPECT_TRUE(window().isMaximized());
+    EXPECT_EQ(window().normalGeometry(), QRect(20, 30, 700, 500));
+    EXPECT_TRUE(runUntil([&] { return window().windowTitle().contains("Ann Smith"); }));
+}
+
+TEST_F(MainWindow, MenusActOnTheFocusedFieldAndKeepTheirKeysFromIt)
+{
+    start();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window()));
+    auto& field = root().make<PKTextFieldWidget>("field");
+    field.setFrame({ 0, 0, 200, 20 });
+    windowOf(field)->setFocus();
+    QTest::keyClicks(QApplication::focusWidget(), "Hill repeats");
+
+    int restored = 0;
+    QObject::connect(&command(window(), "Restore &All"), &QAction::triggered, [&] { ++restored; });
+    QTest::keyClick(window().windowHandle(), Qt::Key_U, Qt::ControlModifier);
+    EXPECT_EQ(restored, 1);
+    EXPECT_EQ(field.text(), "Hill repeats");
+
+    QTest::keyClick(window().windowHandle(), Qt::Key_A, Qt::ControlModifier);
+    command(window(), "Cu&t").trigger();
+    EXPECT_EQ(field.text(), "");
+    EXPECT_EQ(QApplication::clipboard()->text(), "Hill repeats");
+    command(window(), "&Undo").trigger();
+    EXPECT_EQ(field.text(), "Hill repeats");
+
+    for (const char* withoutAddress : { "ZEQ4 &Help", "ZEQ4 &Education", "Check for &Updates" })
+        EXPECT_FALSE(command(window(), withoutAddress).isEnabled()) << withoutAddress;
+}
+
+TEST_F(MainWindow, HearsOfABusyDocumentAtOnceAndAtTheEnd)
+{
+    struct Listener : PKCustomWidget {
+        explicit Listener(PKCustomWidget* parent)
+            : PKCustomWidget("PANativeCustomWidget", parent)
+        {
+        }
+        void onUpdate(int flags, const PKObject* hint) override
+        {
+            if (flags == Notice::documentChanged)
+                ++heard[dynamic_cast<const PKStringObject&>(*hint).value];
+        }
+        std::map<std::string, int> heard;
+    };
+    start();
+    auto& heard = root().make<Listener>("listener").heard;
+    for (int change = 0; change < 100; ++change)
+        app.postStringNotification(Notice::documentChanged, "/busy");
+    app.postStringNotification(Notice::documentChanged, "/quiet");
+    QCoreApplication::sendPostedEvents();
+    EXPECT_EQ(heard["/busy"], 1);
+    EXPECT_EQ(heard["/quiet"], 1);
+    EXPECT_TRUE(runUntil([&] { return heard["/busy"] == 2; }));
+    app.sendStringNotification(Notice::documentChanged, "/busy");
+    EXPECT_EQ(heard["/busy"], 3);
+}
+
+std::string feedWith(std::string_view items)
+{
+    return formatString(R"(<?xml version="1.0"?><rss version="2.0" xmlns:u="urn:updates"><channel>)"
+                        "<link>https://zeq4.test/</link>%s</channel></rss>",
+        items);
+}
+
+TEST(UpdateFeed, OffersItsNewestBuild)
+{
+    const std::pair<std::string, const char*> cases[] = {
+        { feedWith("<item><link> https://a.test/ </link><u:version>390</u:version></item>"),
+            "390 https://a.test/" },
+        { feedWith(R"(<item><version>7</version><link>old</link></item>
+            <item><enclosure url="x.exe" u:version="400"/><link>new</link></item><item><version>9</version></item>)"),
+            "400 new" },
+        { feedWith("<item><description><version>999</version></description><version>soon</version></item>"),
+            "0 " },
+        { feedWith(""), "0 " },
+        { "<html><body>Please log in</body></html>", "damaged" },
+        { "", "damaged" },
+    };
+    for (const auto& [feed, expected] : cases) {
+        std::string error;
+        const auto build = newestBuildInFeed(feed, error);
+        EXPECT_EQ(build ? formatString("%u %s", build->number, build->page) : "damaged", expected) << feed;
+    }
+}
+
+class UpdateCheck : public RunningProgram {
+protected:
+    UpdateCheck()
+    {
+        PKAddresses addresses;
+        addresses.updateFeed = server.url();
+        app.setAddresses(addresses);
+    }
+    ~UpdateCheck() override { app.setAddresses({}); }
+    void offer(unsigned build)
+    {
+        server.serve(feedPath,
+            feedWith(formatString(
+                "<item><link>https://zeq4.test/get</link><u:version>%u</u:version></item>", build)));
+    }
+    std::string answerToTheMenu()
+    {
+        server.forgetRequests();
+        boxes.clear();
+        command(window(), "Check for &Updates").trigger();
+        EXPECT_TRUE(runUntil([&] { return !boxes.empty(); }));
+        EXPECT_EQ(server.count(), 1u);
+        return boxes.empty() ? "" : boxes.front();
+    }
+
+    const char* const feedPath = "/zeq4release/zeq4_win_appcast.xml";
+    const unsigned ours = unsigned(std::stoul(app.versionString()));
+    const std::string news = formatString("ZEQ4 Build %u is available. You have Build %u.", ours + 1, ours);
+    StandInServer server;
+};
+
+TEST_F(UpdateCheck, TheMenuAlwaysAnswers)
+{
+    library.settings->setLastUpdateCheck(app.utcNow() - 59. / (24 * 60));
+    start();
+    EXPECT_THAT(logText(), HasSubstr("hours ago. Skipping check for a new update."));
+
+    EXPECT_EQ(answerToTheMenu(), "Unable to check for updates. HTTP error 404");
+    offer(ours + 1);
+    EXPECT_EQ(answerToTheMenu(), news);
+    offer(ours);
+    EXPECT_EQ(answerToTheMenu(), "ZEQ4 is up to date.");
+    server.order("GET", feedPath, 1, { .damage = StandInServer::Damage::Cut });
+    EXPECT_THAT(answerToTheMenu(), testing::StartsWith("Unable to check for updates. "));
+}
+
+TEST_F(UpdateCheck, TheStartAsksOnceAnHourAndTellsOnlyNews)
+{
+    start();
+    EXPECT_TRUE(runUntil([&] { return logText().find("[UPDATER]Unable") != std::string::npos; }));
+    end();
+    library.restart();
+    offer(ours + 1);
+    start();
+    end();
+    EXPECT_EQ(server.count(), 1u);
+    EXPECT_THAT(boxes, ElementsAre());
+
+    library.settings->setLastUpdateCheck(app.utcNow() - 61. / (24 * 60));
+    start();
+    EXPECT_TRUE(runUntil([&] { return !boxes.empty(); }));
+    EXPECT_THAT(boxes, ElementsAre(news));
+}
+
+} // namespace

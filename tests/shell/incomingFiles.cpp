@@ -124,8 +124,8 @@ TEST_F(IncomingFiles, OnlyThreeFailuresAreNamedAndWhatFailedMayBeTriedAgain)
     settle();
     EXPECT_THAT(errorLines(),
         ElementsAre(
-            "1.fit: There is no such file.\nAnn_Smith.zeq4athlete: It lies inside the library already.\n"
-            "3.fit: There is no such file.\n... and 2 more. See Help > Locations > Log File."));
+            "1.fit: There is no such file.\n\nAnn_Smith.zeq4athlete: It lies inside the library already.\n\n"
+            "3.fit: There is no such file.\n\n... and 2 more. See Help > Locations > Log File."));
     EXPECT_THAT(logText(), HasSubstr("5.fit: not imported. There is no such file."));
     EXPECT_EQ(ann->workouts().size(), 1u);
 }

@@ -8,8 +8,8 @@
 #include "widgets/dialogs/PKDialogFrameBase.h"
 
 namespace {
-constexpr std::string_view deviceAgentLayout = R"(
-title, PKStaticTextFieldWidget, 5, 1, 60, 1, center, "Import Files"
+constexpr std::string_view deviceAgentLayout
+    = R"(title, PKStaticTextFieldWidget, 5, 1, 60, 1, center, "Import Files"
 instructions, PKStaticWidget, 5, 2.5, 60, 2, left, "ZEQ4 received some files from Dudaze Razud. Please choose the athlete for these files and then click Import to continue."
 athlete, PKPullDownWidget, 20, 5, 30, 1, , ""
 cancel, PKButtonWidget, 22.5, 7, 10, 1.5, , "Cancel"

@@ -10,8 +10,7 @@
 #include <algorithm>
 
 namespace {
-constexpr std::string_view droppedFilesLayout = R"(
-instructions, PKStaticWidget, 5, 1, 60, 3, left, ""
+constexpr std::string_view droppedFilesLayout = R"(instructions, PKStaticWidget, 5, 1, 60, 3, left, ""
 athlete, PKComboWidget, 20, 4.5, 30, 1, , ""
 cancel, PKButtonWidget, 22.5, 6.5, 10, 1.5, , "Cancel"
 close, PKButtonWidget, 37.5, 6.5, 10, 1.5, , "Import"

@@ -12,8 +12,7 @@
 #include <algorithm>
 
 namespace {
-constexpr std::string_view deviceLayout = R"(
-instructions, PKStaticWidget, 5, 1, 60, 3, left, ""
+constexpr std::string_view deviceLayout = R"(instructions, PKStaticWidget, 5, 1, 60, 3, left, ""
 athlete, PKPullDownWidget, 20, 4.5, 30, 1, , ""
 remember, PKButtonWidget, 10, 6, 55, 1, check, "Always choose this athlete and don't ask again for this device"
 cancel, PKButtonWidget, 22.5, 8.5, 10, 1.5, , "Cancel"

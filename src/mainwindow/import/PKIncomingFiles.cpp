@@ -26,7 +26,7 @@ std::string failureText(const std::vector<std::string>& failures)
     if (failures.size() > mostNamed)
         lines.push_back(formatString(
             "... and %u more. See Help > Locations > Log File.", unsigned(failures.size() - mostNamed)));
-    return joinStrings("\n", lines);
+    return joinStrings("\n\n", lines);
 }
 } // namespace
 
@@ -73,7 +73,9 @@ void PKIncomingFiles::fail(std::string_view path, std::string_view reason)
         _failures.clear();
         _failureLine.setName(PKProgressHint().name());
     }
-    _failures.push_back(formatString("%s: %s", app.fileName(path), reason));
+    std::string text = formatString("%s: %s", path, reason);
+    replaceAll(text, path, app.fileName(path)); // the line is narrow
+    _failures.push_back(text);
     _failureLine.error = failureText(_failures);
     _root.onUpdate(Notice::progress, &_failureLine);
     watchQueue();

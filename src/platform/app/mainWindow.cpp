@@ -10,6 +10,7 @@
 
 #include <QAbstractEventDispatcher>
 #include <QApplication>
+#include <QFileDialog>
 #include <QTimer>
 
 namespace {
@@ -181,6 +182,9 @@ void PAApp::quitApplication()
         if (tree)
             tree->commitPending();
     }
+    // The desktop's own dialog for files runs a loop that Qt does not end.
+    if (auto* const fileDialog = qobject_cast<QFileDialog*>(QApplication::activeModalWidget()))
+        fileDialog->reject();
     QCoreApplication::exit(); // quit would ask the windows, and a dialog says no
 }
 

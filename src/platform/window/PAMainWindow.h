@@ -1,5 +1,7 @@
 #pragma once
 
+#include "platform/window/PACloseBoxFilter.h"
+
 #include <memory>
 #include <QMainWindow>
 
@@ -23,4 +25,5 @@ private:
     void showTitle();
 
     std::unique_ptr<PKRootWidget> _root;
+    PACloseBoxFilter _closeBox { *this };
 };

@@ -1,9 +1,12 @@
 #include "athlete/document/PKAthleteDocument.h"
+#include "charts/definitions/panelKinds.h"
 #include "core/app/PKNotices.h"
 #include "core/encoding/PKReader.h"
 #include "core/encoding/PKWriter.h"
 #include "harness.h"
+#include "registerRooms.h"
 #include "support/TestLibrary.h"
+#include "support/TestPane.h"
 
 #include <filesystem>
 #include <fstream>
@@ -217,6 +220,42 @@ const Benchmark filter({
             keep(athlete().evaluateExpression(nullptr, range.get(), {}, "if((tss>100)=1,filepath)"));
         },
     .milliseconds = 100,
+});
+
+TestPane& paneWith(PKDocumentBase& document, const PKPanelConfig& definition)
+{
+    registerRooms();
+    auto& pane = makeLasting<TestPane>(&document, PKSize { 1000, 800 });
+    pane.show(definition);
+    return pane;
+}
+
+const Benchmark athletePage({
+    .name = "page-athlete",
+    .what = "refresh her page, with a photo of 12 megapixels, when nothing changed",
+    .measured =
+        [] {
+            static TestPane& pane = []() -> TestPane& {
+                QImage photo(4000, 3000, QImage::Format_RGB32);
+                photo.fill(Qt::darkCyan);
+                photo.save(QString::fromStdString(athlete().folderPath() + "/photo.png"));
+                athlete().editFields([](PKAthleteFields& fields) { fields.photoFileName = "photo.png"; });
+                return paneWith(athlete(), PKAthleteSettingsPanelConfig());
+            }();
+            pane.onUpdate(Notice::documentChanged, nullptr);
+        },
+    .milliseconds = 5,
+});
+
+const Benchmark workoutPage({
+    .name = "page-workout",
+    .what = "refresh a workout's page when nothing changed",
+    .measured =
+        [] {
+            static TestPane& pane = paneWith(*library().openWorkout(), PKWorkoutSettingsPanelConfig());
+            pane.onUpdate(Notice::documentChanged, nullptr);
+        },
+    .milliseconds = 5,
 });
 
 } // namespace

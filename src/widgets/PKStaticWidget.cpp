@@ -64,10 +64,11 @@ void PKStaticWidget::setImageNamed(std::string_view name, const PKColor& tint)
     relayout();
 }
 
-void PKStaticWidget::loadImage(std::string_view path)
+bool PKStaticWidget::loadImage(std::string_view path)
 {
-    imageContent().loadImageFile(path);
+    const bool isLoaded = imageContent().loadImageFile(path);
     relayout();
+    return isLoaded;
 }
 
 void PKStaticWidget::cropImageToEllipse(PKSize size)

@@ -20,7 +20,7 @@ public:
     void setFont(const PKFont*);
 
     void setImageNamed(std::string_view name, const PKColor& tint);
-    void loadImage(std::string_view path);
+    bool loadImage(std::string_view path);
     void cropImageToEllipse(PKSize);
     void sizeToContent();
 

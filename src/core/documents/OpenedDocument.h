@@ -33,6 +33,7 @@ public:
 
     explicit operator bool() const { return _document; }
     Document& operator*() const { return *_document; }
+    Document* get() const { return _document; }
     Document* operator->() const { return _document; }
     const std::string& error() const { return _error; }
 

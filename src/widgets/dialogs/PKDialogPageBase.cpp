@@ -156,7 +156,8 @@ void PKDialogPageBase::setDateTimeForName(std::string_view name, const PKDateTim
 
 void PKDialogPageBase::refillText(std::string_view name, std::string_view text)
 {
-    const std::string plain = withoutEscapes(std::string(text));
+    std::string plain = withoutEscapes(std::string(text));
+    replaceAll(plain, "\r\n", "\n"); // as an edit has them
     if (!hasPendingEdit(name) && textForName(name) != withoutOuterBlanks(plain))
         setTextForName(name, plain);
 }

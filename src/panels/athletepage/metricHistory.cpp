@@ -1,0 +1,143 @@
+#include "charts/definitions/PKGraphConfig.h"
+#include "core/app/PKNotices.h"
+#include "panels/athletepage/PKAthleteSettingsPage.h"
+#include "panels/athletepage/PKMetricGridDataSource.h"
+#include "widgets/PKGroupBoxWidget.h"
+#include "widgets/PKVirtualGridWidget.h"
+
+#include <algorithm>
+
+namespace {
+std::string nameOf(const PKAthleteMetric& metric, std::string_view widget)
+{
+    return std::string(metric.key).append(widget);
+}
+
+PKAthleteGraphConfig historyChart(const PKAthleteDocument& athlete, const PKAthleteMetric& metric)
+{
+    PKAthleteGraphConfig chart;
+    chart.setName('\t' + nameOf(metric, "chart")); // no file has such a name
+    PKDataSeriesConfig& series = chart.addSeries();
+    series.title = metric.label;
+    series.setUnitsX(athlete.unitsForVariable(Attribute::date).name());
+    series.setUnitsY(athlete.unitsForVariable(metric.key).name());
+    series.expression = metric.key;
+    series.color = PKColor(202 / 255.0f, 81 / 255.0f, 0, 1);
+    series.chartType = "squareline";
+    return chart;
+}
+
+// Not set when no row is selected.
+PKDate selectedDay(const PKVirtualGridWidget& grid)
+{
+    return PKDate(roundToUnsigned(parseDouble(grid.cellValue(grid.selectedRow(), tagColumn))));
+}
+
+void selectDay(PKVirtualGridWidget& grid, const PKDate& day)
+{
+    if (const int row = grid.rowWithDate(std::to_string(day.dayNumber())); row >= 0)
+        grid.selectRow(row, false);
+}
+
+bool mayDeleteValueOf(const PKDate& day)
+{
+    return day.isSet() && day != baseValueDay();
+}
+} // namespace
+
+PKVirtualGridWidget& PKAthleteSettingsPage::metricGrid(const PKAthleteMetric& metric) const
+{
+    return widgetNamed<PKVirtualGridWidget>(nameOf(metric, "grid"));
+}
+
+void PKAthleteSettingsPage::prepareMetricRow(const PKAthleteMetric& metric)
+{
+    PKVirtualGridWidget& grid = metricGrid(metric);
+    grid.setHeaderVisible(false);
+    grid.addColumn(Attribute::date, ColumnKind::DateTime, "DATE", 12);
+    grid.addColumn(metric.key, ColumnKind::Text, "VALUE", 10);
+    grid.enableGridButton("gridadd", true);
+    grid.setDataSource(std::make_unique<PKMetricGridDataSource>(*_athlete, metric));
+
+    if (auto* const chart = dynamic_cast<PKCustomWidget*>(childNamed(nameOf(metric, "chart")))) {
+        const PKAthleteGraphConfig definition = historyChart(*_athlete, metric);
+        chart->setPanelConfig(&definition);
+        chart->onUpdate(Notice::documentShown, nullptr);
+    }
+}
+
+void PKAthleteSettingsPage::showMetricHistory(const PKAthleteMetric& metric)
+{
+    PKVirtualGridWidget& grid = metricGrid(metric);
+    const PKDate selected = selectedDay(grid);
+    grid.dataSource()->reload();
+    grid.reloadData();
+    if (!grid.hasPendingEdit()) // another selection would end it
+        selectDay(grid, selected);
+    onMetricSelectionChanged(metric);
+
+    const double today = _athlete->datedValue(metric.key, PKDate::today());
+    widgetNamed<PKGroupBoxWidget>(nameOf(metric, "group"))
+        .setTitle(valueColumn, _athlete->unitsForVariable(metric.key).formatDisplayWithLabel(today));
+}
+
+bool PKAthleteSettingsPage::handleMetricAction(
+    const PKAthleteMetric& metric, std::string_view sender, std::string_view action)
+{
+    using Page = PKAthleteSettingsPage;
+    constexpr std::pair<std::string_view, void (Page::*)(const PKAthleteMetric&)> handlers[] = {
+        { "gridadd", &Page::addMetricValue },
+        { "griddelete", &Page::deleteMetricValue },
+        { "completed", &Page::onMetricEdited },
+        { "changed", &Page::onMetricSelectionChanged },
+    };
+    for (const auto& [handled, handler] : handlers) {
+        if (action == handled && sender == nameOf(metric, "grid")) {
+            (this->*handler)(metric);
+            return true;
+        }
+    }
+    return false;
+}
+
+void PKAthleteSettingsPage::onMetricSelectionChanged(const PKAthleteMetric& metric)
+{
+    PKVirtualGridWidget& grid = metricGrid(metric);
+    grid.enableGridButton("griddelete", mayDeleteValueOf(selectedDay(grid)));
+}
+
+void PKAthleteSettingsPage::onMetricEdited(const PKAthleteMetric& metric)
+{
+    showMetricHistory(metric);
+    if (PKWidgetBase* const chart = childNamed(nameOf(metric, "chart")))
+        chart->onUpdate(Notice::sportOrDayChanged, nullptr);
+    calculateLevels();
+}
+
+// On the latest day up to today that has none.
+void PKAthleteSettingsPage::addMetricValue(const PKAthleteMetric& metric)
+{
+    PKVirtualGridWidget& grid = metricGrid(metric);
+    grid.commitPending();
+    PKDate day = PKDate::today();
+    while (day > baseValueDay() && !isMissingValue(_athlete->datedValue(metric.key, day, true)))
+        --day;
+    _athlete->setDatedValue(_athlete->datedValue(metric.key, day), metric.key, day);
+    _athlete->startUpdateDocument();
+    onMetricEdited(metric);
+    selectDay(grid, day);
+}
+
+void PKAthleteSettingsPage::deleteMetricValue(const PKAthleteMetric& metric)
+{
+    PKVirtualGridWidget& grid = metricGrid(metric);
+    const int row = grid.selectedRow();
+    const PKDate day = selectedDay(grid);
+    grid.commitPending();
+    if (!mayDeleteValueOf(day))
+        return;
+    _athlete->removeDatedValue(metric.key, day);
+    _athlete->startUpdateDocument();
+    onMetricEdited(metric);
+    grid.selectRow(std::min(row, grid.shownRowCount() - 1), false);
+}

@@ -1,0 +1,121 @@
+#include "athlete/library/PKHomeDocument.h"
+#include "charts/PKChartPane.h"
+#include "core/app/PKNotices.h"
+#include "panels/athletepage/PKAthleteSettingsPage.h"
+#include "panels/athletepage/serviceLinkText.h"
+#include "widgets/dialogs/PKDialogHooks.h"
+#include "widgets/PKStaticWidget.h"
+
+void PKAthleteSettingsPage::showEntries()
+{
+    const PKAthleteFields fields = _athlete->fields();
+    refillText("first", fields.firstName);
+    refillText("last", fields.lastName);
+    refillText("gender", fields.gender);
+    refillDateTime("dob", { fields.birthDate, {} });
+    showTags(fields.tags);
+    validate();
+}
+
+bool PKAthleteSettingsPage::validate()
+{
+    constexpr uint32_t oldestAgeInDays = 36500;
+    PKDetailsPage::validate();
+    for (const std::string name : { "last", "first", "gender" })
+        setLabelValid(name + "label", !textForName(name).empty());
+    const PKDate birth = dateForName("dob");
+    const PKDate today = PKDate::today();
+    setLabelValid("doblabel", birth < today && today.dayNumber() - birth.dayNumber() <= oldestAgeInDays);
+    return _valid;
+}
+
+void PKAthleteSettingsPage::showPhoto(const std::string& fileName)
+{
+    const PKApp& app = *PKApp::current();
+    // A sync writes a new photo under the name of the old one.
+    const std::string path = app.joinPath(_athlete->folderPath(), fileName);
+    PKFileAttributes file;
+    const bool exists = !fileName.empty() && app.fileAttributes(path, file);
+    const std::string stamp = exists ? path + std::to_string(file.size) + file.modified.isoString() : "";
+    if (std::exchange(_shownPhoto, stamp) == stamp)
+        return;
+    auto& photo = widgetNamed<PKStaticWidget>("photo");
+    if (!exists || !photo.loadImage(path))
+        photo.setImageNamed("zeq4default", { 0, 0, 0, 0 });
+    photo.cropImageToEllipse(photo.size());
+}
+
+void PKAthleteSettingsPage::showServiceLink(const PKAthleteFields& fields)
+{
+    PKCobaltMeadowsAccount account;
+    if (const PKHomeDocument* const home = PKApp::current()->homeDocument())
+        home->serviceAccount(fields.serviceLoginName, account);
+    setTextForName("qm", serviceLinkText(fields, account));
+    widgetNamed<PKWidgetBase>("qmbutton").setEnabled(bool(dialogHooks().runLinkAthleteDialog));
+}
+
+// One field at a time: a sync may be writing the others.
+template <class Value>
+bool PKAthleteSettingsPage::storeField(Value PKAthleteFields::*member, const Value& value)
+{
+    if (_athlete->fields().*member == value)
+        return false;
+    _athlete->editFields([&](PKAthleteFields& fields) { fields.*member = value; });
+    _athlete->startUpdateDocument();
+    return true;
+}
+
+void PKAthleteSettingsPage::storeFirstName(std::string_view)
+{
+    if (const std::string name = textForName("first"); !name.empty())
+        storeField(&PKAthleteFields::firstName, name);
+}
+
+void PKAthleteSettingsPage::storeLastName(std::string_view)
+{
+    if (const std::string name = textForName("last"); !name.empty())
+        storeField(&PKAthleteFields::lastName, name);
+}
+
+void PKAthleteSettingsPage::storeGender(std::string_view)
+{
+    PKChartPane* const pane = PKChartPane::of(*this);
+    if (storeField(&PKAthleteFields::gender, textForName("gender")) && pane)
+        pane->sendNotice(Notice::sportOrDayChanged); // charts compare her with her own kind
+}
+
+void PKAthleteSettingsPage::storeBirthDate(std::string_view)
+{
+    if (const PKDate date = dateForName("dob"); date.isSet())
+        storeField(&PKAthleteFields::birthDate, date);
+}
+
+// No metric depends on them, so they need no update.
+void PKAthleteSettingsPage::storeTags(std::string_view)
+{
+    const std::optional<PKTagSet> tags = takeEditedTags(_athlete->tagSet());
+    if (!tags)
+        return;
+    _athlete->editFields([&](PKAthleteFields& fields) { fields.tags = *tags; });
+    if (std::string error; !_athlete->saveDocument(error))
+        PKApp::current()->log("Error saving %s: %s", _athlete->path(), error);
+    _athlete->postDocumentChanged(); // not at once: a pane that closes ends the edit, too
+}
+
+PKTagSet PKAthleteSettingsPage::knownTags() const
+{
+    const PKHomeDocument* const home = PKApp::current()->homeDocument();
+    return home ? home->athleteTags() : PKTagSet();
+}
+
+void PKAthleteSettingsPage::linkServiceAthlete(std::string_view)
+{
+    const OpenedDocument<PKAthleteDocument> linked(_athlete->path()); // the dialog may outlive the page
+    if (const auto& runDialog = dialogHooks().runLinkAthleteDialog; runDialog && linked)
+        runDialog(this, &*linked);
+}
+
+void PKAthleteSettingsPage::onPhotoClicked(std::string_view)
+{
+    PKApp::current()->showError("Photo");
+}

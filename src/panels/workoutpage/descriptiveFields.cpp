@@ -1,0 +1,102 @@
+#include "athlete/document/PKAthleteDocument.h"
+#include "panels/sportImages.h"
+#include "panels/workoutpage/PKWorkoutSettingsPage.h"
+#include "widgets/PKButtonWidget.h"
+#include "widgets/PKPopupMenu.h"
+#include "widgets/PKStaticWidget.h"
+
+namespace {
+// A group with one sport is that sport's item.
+const std::pair<std::string_view, std::vector<std::string_view>> sportMenu[] = {
+    { SportGroup::bike, { Sport::roadBike, Sport::mountainBike } },
+    { SportGroup::run, { Sport::run, Sport::walk } },
+    { SportGroup::swim, { Sport::swim } },
+    { SportGroup::row, { Sport::row } },
+    { SportGroup::xCSki, { Sport::xCSki } },
+    { SportGroup::other, { Sport::strength, Sport::dayOff, Sport::other } },
+};
+
+bool isSameMinute(const PKDateTime& a, const PKDateTime& b)
+{
+    constexpr double millisecondsPerMinute = 60000;
+    const auto minute = [](const PKTime& time) {
+        return roundToUnsigned(time.millisecondsOfDay() / millisecondsPerMinute);
+    };
+    return a.date == b.date && minute(a.time) == minute(b.time);
+}
+} // namespace
+
+void PKWorkoutSettingsPage::showSportType()
+{
+    const std::string sport = _workout->sportType();
+    auto& button = widgetNamed<PKButtonWidget>("sporttype");
+    if (button.nativeWidget()->image() && textForName("sporttypetext") == sport)
+        return;
+    setTextForName("sporttypetext", sport);
+    button.setImage(sportImageName(sport));
+}
+
+void PKWorkoutSettingsPage::showSportMenu(std::string_view)
+{
+    const std::string current = _workout->sportType();
+    PKPopupMenu menu("sporttypepopup");
+    for (const auto& [title, sports] : sportMenu) {
+        PKMenuItem group { std::string(sports.front()), std::string(title), 0, {} };
+        for (const std::string_view sport : sports)
+            group.addSubItem(sport, sport, sport == current ? PKMenuItem::checked : 0);
+        menu.addItem(sports.size() > 1 ? group : group.subItems.front());
+    }
+    menu.popup(*this, PKApp::current()->cursorPosition(this));
+}
+
+void PKWorkoutSettingsPage::setSportFromMenu(std::string_view sport)
+{
+    if (sport == _workout->sportType())
+        return;
+    commitPending();
+    _workout->setSportType(sport);
+    _workout->startUpdateDocument();
+    refreshFromDocument();
+    _workout->sendDocumentChanged();
+}
+
+void PKWorkoutSettingsPage::setDateRefused(bool isRefused)
+{
+    _isDateRefused = isRefused;
+    widgetNamed<PKStaticWidget>("datelabel").setValid(!isRefused);
+}
+
+void PKWorkoutSettingsPage::storeDate(std::string_view)
+{
+    const PKDateTime start = dateTimeForName("date");
+    setDateRefused(start.date < baseValueDay()); // no threshold holds before that
+    if (_isDateRefused)
+        return;
+    if (!isSameMinute(start, _workout->startDateTime())) {
+        _workout->setStartDateTime(start);
+        _workout->startUpdateDocument();
+    }
+    calculateLevels();
+}
+
+void PKWorkoutSettingsPage::storeText(std::string_view name, std::string PKWorkoutFields::*member)
+{
+    const std::string text = textForName(name);
+    if (_workout->fields().*member == text)
+        return;
+    _workout->editFields([&](PKWorkoutFields& fields) { fields.*member = text; });
+    _workout->startUpdateDocument();
+}
+
+void PKWorkoutSettingsPage::storeTags(std::string_view)
+{
+    if (const std::optional<PKTagSet> tags = takeEditedTags(_workout->tags())) {
+        _workout->setTags(*tags);
+        _workout->startUpdateDocument();
+    }
+}
+
+PKTagSet PKWorkoutSettingsPage::knownTags() const
+{
+    return athlete() ? athlete()->workoutTags() : PKTagSet();
+}

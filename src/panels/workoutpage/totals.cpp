@@ -1,0 +1,93 @@
+#include "core/app/PKNotices.h"
+#include "core/units/parseEntry.h"
+#include "panels/workoutpage/PKWorkoutSettingsPage.h"
+#include "widgets/PKTextFieldWidget.h"
+
+#include <algorithm>
+
+namespace {
+// One line of the page: "ptss", "ctss" and "tssunits".
+struct TotalRow {
+    std::string_view metric;
+    double PKWorkoutTotals::*value;
+    double highest; // in stored units
+    bool isRounded;
+
+    std::string plannedField() const { return 'p' + std::string(metric); }
+    std::string completedField() const { return 'c' + std::string(metric); }
+};
+
+// In the order of the page's Total.
+constexpr TotalRow totalRows[] = {
+    { Metric::tss, &PKWorkoutTotals::stress, 5000, true },
+    { Metric::duration, &PKWorkoutTotals::duration, 359999, true },
+    { Metric::distance, &PKWorkoutTotals::distance, 9999, false },
+    { Metric::work, &PKWorkoutTotals::work, 99999000, true },
+};
+
+// What the samples say, whatever the user has typed beside it.
+double recordedTotal(const PKWorkoutDocument& workout, std::string_view metric)
+{
+    const auto all = workout.entireRange();
+    if (!all || isMissingValue(all->start()))
+        return missingValue;
+    if (metric != Metric::tss)
+        return all->metricValue(metric);
+    return rangeTrainingStressScore(*all, workout.sportType(), workout.thresholdPower(),
+        workout.thresholdPace(), workout.thresholdSwimPace(), missingValue);
+}
+
+std::string fieldText(double value, const PKUnits& units)
+{
+    return isMissingValue(value) ? std::string() : units.formatDisplay(value);
+}
+} // namespace
+
+void PKWorkoutSettingsPage::showValue(std::string_view name, double value, const PKUnits& units)
+{
+    refillText(name, fieldText(value, units));
+}
+
+void PKWorkoutSettingsPage::showHint(std::string_view name, double value, const PKUnits& units)
+{
+    widgetNamed<PKTextFieldWidget>(name).nativeWidget()->setPlaceholder(fieldText(value, units));
+}
+
+void PKWorkoutSettingsPage::showTotals(const PKWorkoutFields& fields)
+{
+    for (const TotalRow& row : totalRows) {
+        const PKUnits& units = _workout->unitsForVariable(row.metric);
+        showValue(row.plannedField(), fields.planned.*row.value, units);
+        showValue(row.completedField(), fields.completed.*row.value, units);
+    }
+}
+
+void PKWorkoutSettingsPage::showTotalHints()
+{
+    for (const TotalRow& row : totalRows) {
+        const PKUnits& units = _workout->unitsForVariable(row.metric);
+        showHint(row.completedField(), recordedTotal(*_workout, row.metric), units);
+        setTextForName(std::string(row.metric) + "units", units.label());
+    }
+}
+
+void PKWorkoutSettingsPage::storeTotal(Total total, PKWorkoutTotals PKWorkoutFields::*totals)
+{
+    const TotalRow& row = totalRows[size_t(total)];
+    const bool isCompleted = totals == &PKWorkoutFields::completed;
+    const PKUnits& units = _workout->unitsForVariable(row.metric);
+    std::optional<double> value
+        = parseEntry(units, textForName(isCompleted ? row.completedField() : row.plannedField()));
+    if (value && !isMissingValue(*value))
+        value = std::clamp(row.isRounded ? units.roundToPrecision(*value) : *value, 0.0, row.highest);
+    if (!value || *value == _workout->fields().*totals.*row.value)
+        return;
+
+    _workout->editFields([&](PKWorkoutFields& fields) { fields.*totals.*row.value = *value; });
+    if (isCompleted) {
+        _workout->addEntireWorkoutRange(); // without samples it takes its values from these
+        PKApp::current()->postNotice(
+            Notice::rangesChanged); // not at once: a pane that closes ends the edit, too
+    }
+    _workout->startUpdateDocument();
+}

@@ -15,6 +15,8 @@ struct Measurement {
     std::function<void()> prepare = {};
     double timesBaseline = 0; // the limits; 0 is none
     double milliseconds = 0;
+    // In place of the time: how much more memory is in use after one call of measured than before it.
+    double megabytes = 0;
 };
 
 class Benchmark {

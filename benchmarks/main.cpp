@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <chrono>
 #include <limits>
+#include <malloc.h>
 #include <map>
 #include <vector>
 
@@ -68,8 +69,29 @@ void enlist(const std::string& name, const std::function<void()>& work, const st
         ->Repetitions(5);
 }
 
+double megabytesInUse()
+{
+    const struct mallinfo2 heap = mallinfo2();
+    return double(heap.uordblks + heap.hblkhd) / 1e6;
+}
+
+bool reportMemory(const Measurement& measurement)
+{
+    if (measurement.prepare)
+        measurement.prepare();
+    const double before = megabytesInUse();
+    measurement.measured();
+    const double growth = megabytesInUse() - before;
+    const bool over = growth > measurement.megabytes;
+    std::printf("%s: %s: %.1f MB (at most %g MB)%s\n", measurement.name, measurement.what, growth,
+        measurement.megabytes, over ? " over" : "");
+    return !over;
+}
+
 bool report(const Measurement& measurement)
 {
+    if (measurement.megabytes > 0)
+        return reportMemory(measurement);
     benchmark::ClearRegisteredBenchmarks();
     enlist("measured", measurement.measured, measurement.prepare);
     if (measurement.baseline)

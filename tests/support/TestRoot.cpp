@@ -14,6 +14,8 @@
 #include <QApplication>
 #include <QMessageBox>
 
+#include <filesystem>
+
 namespace {
 std::vector<std::string> tabLabelsOf(const PKViewWidget* view)
 {
@@ -49,6 +51,13 @@ void TestAnswers::answer()
     choice->click();
 }
 
+TestRoot::TestRoot(Charts charts)
+{
+    // Only a library without that folder gets the default charts.
+    if (charts == Charts::None)
+        std::filesystem::create_directories(library.path("Chart Library"));
+}
+
 TestRoot::~TestRoot()
 {
     close();
@@ -76,6 +85,7 @@ std::string TestRoot::addRide(PKAthleteDocument& athlete, int daysAgo, unsigned 
     const PKDateTime morning = PKDateTime(PKApp::current()->now().date, {}) + 0.375;
     PKWorkoutDocument* const ride = athlete.newWorkoutDocument(morning - daysAgo);
     makeUpRide(*ride, { { seconds, 0.8 } }, 250, unsigned(daysAgo));
+    ride->updateDocument(nullptr);
     std::string handle;
     EXPECT_TRUE(ride->saveDocumentAsNew(handle));
     const std::string path = ride->path(), relativePath = ride->relativePath();

@@ -34,13 +34,15 @@ private:
 // Wants registerRooms to have been called.
 class TestRoot {
 public:
+    enum class Charts { None, Default }; // in My Charts
+    explicit TestRoot(Charts = Charts::None);
     ~TestRoot();
 
-    // Athletes get the charts that My Charts has when they are added: at first none.
+    // Athletes get the charts that My Charts has when they are added.
     void addLibraryChart(std::string_view kind, std::string_view title, const PKPanelConfig&);
     PKAthleteDocument& addAthlete(
         std::string_view firstName); // her last name is "Smith"; open until a restart
-    // Its path. A ride of 200 W that she has not looked at yet.
+    // Its path. A ride at about 200 W that she has not looked at yet.
     static std::string addRide(PKAthleteDocument&, int daysAgo, unsigned seconds = 300);
 
     void open(PKSize = { 1280, 800 }); // at the stored place, and settled

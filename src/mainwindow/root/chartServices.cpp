@@ -25,8 +25,10 @@ bool wantsLowerView(const PKChartDocument* chart)
 
 std::vector<std::string> PKRootWidget::selectedRanges() const
 {
-    const PKTagSet keys = _rangeExplorer.selectedKeys();
-    return { keys.begin(), keys.end() };
+    std::vector<std::string> keys;
+    for (const auto& item : _rangeExplorer.selectedItems())
+        keys.push_back(item->key());
+    return keys;
 }
 
 void PKRootWidget::addRangeToSelection(std::string_view rangeKey)

@@ -1,0 +1,103 @@
+#include "LargeLibrary.h"
+#include "largePane.h"
+#include "mainwindow/explorer/PKExplorerWidget.h"
+#include "mainwindow/root/PKTwoUpWidget.h"
+#include "platform/controls/PANativePeer.h"
+#include "support/TestRoot.h"
+#include "support/waitUntil.h"
+#include "widgets/PKComboWidget.h"
+
+#include <QCoreApplication>
+
+namespace {
+
+constexpr unsigned sixHours = 21600;
+
+// So that what the last step has started does not count for the next one.
+void letThreadsFinish()
+{
+    waitUntil([] {
+        TestRoot::settle();
+        return !largeLibrary().athlete->isUpdating() && !PKApp::current()->hasPendingSaves();
+    });
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+}
+
+PKRootWidget& makePane()
+{
+    PKAthleteDocument& athlete = *largeLibrary().athlete;
+    athlete.holdUpdates(false);
+    TestRoot::addRide(athlete, -1, sixHours);
+    const std::string newest = TestRoot::addRide(athlete, -2, sixHours);
+
+    auto& root = makeLasting<PKRootWidget>();
+    windowOf(root)->resize(1280, 800);
+    windowOf(root)->show();
+    root.exploreToWorkout(newest);
+    root.explorer().childNamed("filterwidget")->setText("All Workouts");
+    letThreadsFinish();
+    if (root.explorer().rowCount() < int(LargeLibrary::workouts) - 1)
+        std::abort();
+    return root;
+}
+
+void clickRow(int row)
+{
+    largePane().explorer().selectRow(row);
+    QCoreApplication::sendPostedEvents(); // opens it, and paints
+}
+
+void walkThroughWorkouts(int count)
+{
+    static int row = 0;
+    for (int step = 0; step < count; ++step) {
+        clickRow(step % 10 == 0 ? step / 10 % 2 : 2 + row++);
+        TestRoot::settle();
+    }
+    letThreadsFinish();
+}
+
+const Benchmark click({
+    .name = "window-click-ride",
+    .what = "from the click on a ride of 6 h to its tabs, ranges and tiles",
+    .measured = [] { clickRow(largePane().explorer().selectedRow() == 0 ? 1 : 0); },
+    .prepare =
+        [] {
+            largePane();
+            letThreadsFinish();
+        },
+    .milliseconds = 60,
+});
+
+const Benchmark drag({
+    .name = "window-splitter-drag",
+    .what = "one step of the splitter beside 5,000 workouts, painted",
+    .measured =
+        [] {
+            static unsigned step = 0;
+            dynamic_cast<PKTwoUpWidget&>(*largePane().childNamed("clientsplit")).splitterMoved(250 + step++ % 100);
+            QCoreApplication::sendPostedEvents();
+        },
+    .prepare =
+        [] {
+            largePane();
+            letThreadsFinish();
+        },
+    .milliseconds = 16,
+});
+
+const Benchmark memory({
+    .name = "window-workouts-memory",
+    .what = "memory after 500 changes of workout, beyond that after 50",
+    .measured = [] { walkThroughWorkouts(450); },
+    .prepare = [] { walkThroughWorkouts(50); },
+    .megabytes = 20,
+});
+
+} // namespace
+
+PKRootWidget& largePane()
+{
+    static PKRootWidget& pane = makePane();
+    return pane;
+}

@@ -1,7 +1,7 @@
-#include "LargeLibrary.h"
 #include "charts/definitions/panelKinds.h"
 #include "core/app/PKNotices.h"
 #include "core/encoding/PKReader.h"
+#include "LargeLibrary.h"
 #include "registerRooms.h"
 #include "support/TestPane.h"
 #include <filesystem>

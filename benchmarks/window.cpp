@@ -75,7 +75,8 @@ const Benchmark drag({
     .measured =
         [] {
             static unsigned step = 0;
-            dynamic_cast<PKTwoUpWidget&>(*largePane().childNamed("clientsplit")).splitterMoved(250 + step++ % 100);
+            dynamic_cast<PKTwoUpWidget&>(*largePane().childNamed("clientsplit"))
+                .splitterMoved(250 + step++ % 100);
             QCoreApplication::sendPostedEvents();
         },
     .prepare =

@@ -261,8 +261,7 @@ TEST_F(Charts, ARideChangedToARunShowsTheRunTabs)
     view().selectTab(chartKey("Both"));
 
     dynamic_cast<PKWorkoutDocument&>(*root->document()).setSportType(Sport::run);
-    const PKStringObject path(root.shownPath());
-    root->sendNotice(Notice::documentChanged, &path);
+    root->document()->sendDocumentChanged();
     TestRoot::settle();
     EXPECT_THAT(root.tabs(), ElementsAre("Pace", "Both"));
     EXPECT_EQ(view().selectedChartKey(), "Both.zeq4chart");

@@ -2,6 +2,9 @@
 
 #include "charts/definitions/panelKinds.h"
 #include "charts/definitions/PKRideGraphConfig.h"
+#include "charts/widget/PKAthleteGraphWidget.h"
+#include "charts/widget/PKWorkoutGraphWidget.h"
+#include "widgets/dialogs/dialogWidgets.h"
 
 void registerCharts()
 {
@@ -21,4 +24,11 @@ void registerCharts()
     registerPanelConfig<PKWorkoutStackedPanelConfig>("PKWorkoutStackedPanelConfig");
     registerPanelConfig<PKWorkoutHorizontalPanelConfig>("PKWorkoutHorizontalPanelConfig");
     registerPanelConfig<PKWorkoutLanesPanelConfig>("PKWorkoutLanesPanelConfig");
+
+    registerPanel<PKAthleteGraphConfig, PKAthleteGraphWidget>();
+    registerPanel<PKWorkoutGraphConfig, PKWorkoutGraphWidget>();
+    registerPanel<PKWorkoutStackedPanelConfig, PKWorkoutGraphWidget>();
+    registerPanel<PKWorkoutHorizontalPanelConfig, PKWorkoutGraphWidget>();
+    registerPanel<PKWorkoutLanesPanelConfig, PKWorkoutGraphWidget>();
+    registerDialogWidget<PKAthleteGraphWidget>("PKAthleteGraphWidget");
 }

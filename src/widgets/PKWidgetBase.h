@@ -106,7 +106,7 @@ public:
     virtual void copyImageToClipboard(const PKRect&);
     virtual void copySelection();
     std::unique_ptr<PKImage> snapshotImage(const PKRect&);
-    std::unique_ptr<PKImage> renderImage(); // 256 x 144, as it looks at 1024 x 576
+    virtual std::unique_ptr<PKImage> renderImage(); // 256 x 144, as it looks at 1024 x 576
 
 protected:
     template <class Peer> Peer* peerAs() const { return dynamic_cast<Peer*>(_peer.get()); }

@@ -23,6 +23,7 @@ public:
     PKLegendGraphContent* legend() const { return _legend.get(); }
     // In the facet's coordinates. Empty before the first layout, and while there is no data to show.
     const PKRect& plotRect() const { return _plotRect; }
+    bool isBlank() const { return !_title.empty(); } // the last layout found no data
 
     void addLegendItem(PKPlotContent&, const PKUnits&, int places, std::string_view rowName,
         std::string_view rowKey, std::string_view columnText, std::string_view columnKey);
@@ -33,7 +34,6 @@ public:
     void refresh() override;
 
 private:
-    bool isBlank() const { return !_title.empty(); }
     void drawMessage(PKDrawingContext&) const;
     void placeLegend(PKRect& area);
     void reserveXAxis(PKRect& area);

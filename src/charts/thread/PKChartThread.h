@@ -2,6 +2,7 @@
 
 #include "charts/contents/plots/PKPlotSamples.h"
 #include "charts/definitions/PKGraphConfig.h"
+#include "charts/report/PKReport.h"
 #include "charts/thread/chartRanges.h"
 #include "core/documents/OpenedDocument.h"
 
@@ -28,6 +29,7 @@ public:
     const std::string& buildId() const { return identifier(); }
     const std::string& blankMessage() const { return _blankMessage; }
     std::unique_ptr<PKGraphContent> takeGraphContent(); // an empty one for a report or a message
+    const PKReport& report() const { return _report; }
 
 protected:
     // What a series says over one range. Without a result the vectors are empty.
@@ -56,6 +58,7 @@ protected:
     PKPlotContent* newPlot(PKFacetContent&, const PKDataSeriesConfig&, const PKRangeItemBase&,
         PKPlotSamples::Shared, int rangeIndex = 0);
     PKYAxisGraphContent& yAxisFor(const PKUnits&, const PKDataSeriesConfig&, PKFacetContent&);
+    void setBlank(std::string_view reason);
 
     PKGraphConfig _chart;
     std::unique_ptr<PKGraphContent> _graphContent;
@@ -66,7 +69,6 @@ private:
 
     void build();
     void buildChart(const SeriesList&, const PKChartRanges&); // ChartBuild.cpp
-    void setBlank(std::string_view reason);
     static void setUpAxis(PKAxisGraphContent&, const PKAxisConfig&);
 
     std::shared_ptr<PKMailbox> _target;
@@ -76,5 +78,6 @@ private:
     std::set<std::string> _hiddenSeries;
     PKStackTotals _stacks; // run through all facets and ranges
     unsigned _facetCount = 0;
+    PKReport _report;
     std::string _blankMessage;
 };

@@ -3,6 +3,7 @@
 #include "core/app/PKApp.h"
 #include "platform/drawing/PADrawingContext.h"
 #include "platform/drawing/PAFont.h"
+#include "platform/drawing/PAImage.h"
 #include "platform/qtTexts.h"
 #include "widgets/PKWidgetBase.h"
 
@@ -208,4 +209,9 @@ void PANativeTextEditWidget::copySelection()
         control()->copy();
     else
         PKApp::current()->copyTextToClipboard(text());
+}
+
+std::unique_ptr<PKImage> PANativeTextEditWidget::snapshotImage(const PKRect& rect)
+{
+    return control() ? std::make_unique<PAImage>(control()->grab(pixelRect(rect)).toImage()) : nullptr;
 }

@@ -29,6 +29,7 @@ public:
     int caretPosition() const override { return control() ? control()->textCursor().position() : -1; }
     PKSize contentSize() const override;
     void copySelection() override;
+    std::unique_ptr<PKImage> snapshotImage(const PKRect&) override;
     void commitPending() override;
     bool hasPendingEdit() const override { return _isEdited; }
 

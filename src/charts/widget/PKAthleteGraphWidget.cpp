@@ -1,0 +1,43 @@
+#include "charts/widget/PKAthleteGraphWidget.h"
+
+#include "athlete/document/PKAthleteDocument.h"
+#include "charts/PKChartPane.h"
+#include "charts/thread/PKAthleteChartThread.h"
+#include "core/keys.h"
+
+std::unique_ptr<PKChartThread> PKAthleteGraphWidget::makeChartThread(const PKGraphConfig& chart)
+{
+    return std::make_unique<PKAthleteChartThread>(mailbox(), chart,
+        dynamic_cast<PKAthleteDocument*>(document()), pane().selectedRanges(), pane().selectedSportTypes());
+}
+
+std::string_view PKAthleteGraphWidget::selectionUnitsKey() const
+{
+    return UnitsKey::date;
+}
+
+bool PKAthleteGraphWidget::setTransientRange(double start, double length)
+{
+    auto* const athlete = dynamic_cast<PKAthleteDocument*>(document());
+    if (!athlete)
+        return false;
+    athlete->setTransientRange(start, length);
+    const auto range = std::dynamic_pointer_cast<PKAthleteRangeItem>(athlete->transientRange());
+    if (range)
+        athlete->calculateRangeMetrics(*range);
+    return range != nullptr;
+}
+
+std::shared_ptr<PKRangeItemBase> PKAthleteGraphWidget::addUserRange(double start, double length)
+{
+    auto* const athlete = dynamic_cast<PKAthleteDocument*>(document());
+    if (!athlete)
+        return nullptr;
+    PKDateRange dates;
+    dates.setStartAndLength(PKDateTime(start), length);
+    const auto range = std::make_shared<PKAthleteRangeItem>(
+        athlete->uniqueRangeName(), athlete->newRangeId(), dates, true);
+    range->addTag(RangeTag::user);
+    athlete->calculateRangeMetrics(*range);
+    return athlete->addAthleteRange(range) ? range : nullptr;
+}

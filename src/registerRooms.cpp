@@ -8,6 +8,7 @@
 #include "charts/registerCharts.h"
 #include "import/registerImport.h"
 #include "mainwindow/registerMainWindow.h"
+#include "online/registerOnline.h"
 #include "panels/registerPanels.h"
 #include "workout/document/PKWorkoutDocument.h"
 #include "workout/PKWorkoutExpressionParser.h"
@@ -25,4 +26,5 @@ void registerRooms()
     registerCharts();
     registerPanels();
     registerMainWindow();
+    registerOnline();
 }

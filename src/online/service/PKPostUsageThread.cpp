@@ -1,0 +1,41 @@
+#include "online/service/PKPostUsageThread.h"
+
+#include "athlete/library/PKHomeDocument.h"
+#include "core/app/PKApp.h"
+#include "core/encoding/PKJson.h"
+#include "core/network/PKEasyWeb.h"
+#include "core/text/text.h"
+
+namespace {
+
+bool areRecordsAccepted(PKEasyWeb& web, const std::string& url, const std::string& records)
+{
+    std::string answer = web.postForm(url, records);
+    trimText(answer);
+    // A page in place of JSON is that of a hotel's network, not our server's.
+    return web.lastStatus() == 200 && (answer.empty() || PKJson().parse(answer));
+}
+
+} // namespace
+
+PKPostUsageThread::PKPostUsageThread()
+    : PKThread("usage")
+{
+}
+
+void PKPostUsageThread::run()
+{
+    auto& app = *PKApp::current();
+    PKHomeDocument* const home = app.homeDocument();
+    const std::string records = home ? home->usageInfoJson() : std::string();
+    if (records.empty())
+        return;
+    // With nowhere to go they would pile up for ever.
+    const std::string url = app.addresses().usage;
+    if (const auto web = PKEasyWeb::make(); web && !url.empty()) {
+        web->abortWith(*this);
+        if (!areRecordsAccepted(*web, url, records))
+            return;
+    }
+    home->purgeUsageInfo();
+}

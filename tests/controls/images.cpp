@@ -26,8 +26,11 @@ QImage pixelsOf(const PKImage& image)
 std::set<std::string> imagesNamedInTheCode()
 {
     std::set<std::string> names { "gridadd", "griddelete", "gridmenu", "gridup", "griddown", "ChartPicker",
-        "PullDown", "Sideways", "zeq4default", "HorzGrabber", "VertGrabber", "question", "attention" };
-    const QRegularExpression request(R"((?:loadNamedImage|setImage|setCellImage)\([^;"]*"(\w+)\")");
+        "PullDown", "Sideways", "zeq4default", "HorzGrabber", "VertGrabber", "question", "attention",
+        "BackButton", "SettingsButton", "SplitLeft", "SplitBottom", "SplitRight", "cancel", "branding",
+        "zeq4", "icon_256x256" };
+    const QRegularExpression request(
+        R"x((?:(?:loadNamedImage|setImage|setCellImage|addImageSegment)\([^;"]*"|"(?=\w+(?:Neg|Pos)"))(\w+)")x");
     QDirIterator files(ZEQ_SOURCES, { "*.cpp", "*.h" }, QDir::Files, QDirIterator::Subdirectories);
     while (files.hasNext()) {
         QFile file(files.next());
@@ -53,19 +56,28 @@ TEST(Images, EveryOneThatTheCodeNamesIsThere)
     EXPECT_FALSE(image.loadNamedImage("none", PKColor()));
     EXPECT_EQ(image.width(), 0);
 
-    // At their own size, and large
-    writeGalleryPicture("images", { float(names.size()) * 70 + 10, 120 }, [&](ShownWindow& window) {
-        float x = 10;
+    // Each at its own size and at twice that, in lines
+    const PKSize sheet { 1600, 1700 };
+    writeGalleryPicture("images", sheet, [&](ShownWindow& window) {
+        const std::set<std::string> colored { "branding", "zeq4", "icon_256x256", "zeq4default" };
+        std::multimap<float, std::unique_ptr<PKImage>> byHeight;
         for (const std::string& name : names) {
-            for (const bool large : { false, true }) {
+            auto image = std::make_unique<PAImage>();
+            image->loadNamedImage(
+                name, colored.contains(name) ? PKColor(0, 0, 0, 0) : PKApp::current()->paletteColor(0));
+            byHeight.emplace(image->height(), std::move(image));
+        }
+        constexpr float gap = 8;
+        PKRect place(0, gap, 0, 0);
+        for (const auto& [height, image] : byHeight) {
+            if (place.right() + 3 * (image->width() + gap) > sheet.width)
+                place = { 0, place.bottom() + gap, 0, 0 };
+            for (const float scale : { 1.f, 2.f }) {
+                place = { place.right() + gap, place.y, image->width() * scale, height * scale };
                 auto& content = PKContent::make<PKImageContent>(*window.rootContent());
-                content.loadNamedImage(name, PKApp::current()->paletteColor(0));
-                const float width = content.image()->width();
-                const float height = content.image()->height();
-                const float scale = large ? 60 / std::max(width, height) : 1;
-                content.setFrame({ x, large ? 55.f : 10.f, width * scale, height * scale });
+                content.setImage(image->clone());
+                content.setFrame(place);
             }
-            x += 70;
         }
     });
 }

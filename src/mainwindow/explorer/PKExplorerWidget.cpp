@@ -4,11 +4,11 @@
 #include "athlete/library/PKSettingsDocument.h"
 #include "core/app/PKNotices.h"
 #include "mainwindow/explorer/PKSportFilterWidget.h"
+#include "mainwindow/lineHeights.h"
 #include "mainwindow/lists/PKAthleteListWidget.h"
 #include "mainwindow/lists/PKAthleteRangeListWidget.h"
 #include "mainwindow/lists/PKWorkoutListWidget.h"
 #include "mainwindow/lists/PKWorkoutRangeListWidget.h"
-#include "widgets/contents/PKFont.h"
 #include "widgets/PKComboWidget.h"
 
 #include <algorithm>
@@ -182,16 +182,14 @@ void PKExplorerWidget::refresh()
 void PKExplorerWidget::layoutContent()
 {
     PKCustomWidget::layoutContent();
-    const PKFont& font = *PKApp::current()->font(100, false, false, false);
-    const float line = font.lineHeight();
     const PKSize area = size();
-    const float width = std::max(std::round(area.width - 4 * font.averageCharacterWidth()), 0.0f);
+    const float width = std::max(std::round(area.width - characterWidths(4)), 0.0f);
 
-    float top = std::round(line);
+    float top = std::round(lineHeights(1));
     const auto place = [&](PKWidgetBase& filter, float linesHigh, float linesBelow) {
-        const float height = std::round(linesHigh * line);
+        const float height = std::round(lineHeights(linesHigh));
         filter.setFrame({ std::round((area.width - width) / 2), top, width, height });
-        top += height + std::round(linesBelow * line);
+        top += height + std::round(lineHeights(linesBelow));
     };
     if (_sportFilter)
         place(*_sportFilter, 2, 1.25f);

@@ -65,7 +65,6 @@ private:
     // selection.cpp
     PKTagSet storedSelection() const;
     void storeSelection(std::string_view);
-    void storeSetting(std::string_view key, std::string_view value);
     void restoreSelection();
     void forgetSelectedAthlete();
     void rememberSelection(PKTagSet);

@@ -1,21 +1,34 @@
 #include "mainwindow/explorer/PKSportFilterWidget.h"
 
-#include "mainwindow/lists/sportPictures.h"
+#include "core/keys.h"
 
 #include <algorithm>
 
 namespace {
 constexpr std::string_view allSegment = "all";
-}
+
+constexpr std::pair<std::string_view, std::string_view> sportSegmentImages[] = {
+    { Sport::roadBike, "BikePos" },
+    { Sport::mountainBike, "MountainBikePos" },
+    { Sport::run, "RunPos" },
+    { Sport::walk, "WalkPos" },
+    { Sport::swim, "SwimPos" },
+    { Sport::row, "RowPos" },
+    { Sport::xCSki, "SkiPos" },
+    { Sport::strength, "StrengthPos" },
+    { Sport::dayOff, "DayOffPos" },
+    { Sport::other, "OtherPos" },
+};
+} // namespace
 
 PKSportFilterWidget::PKSportFilterWidget(PKCustomWidget* parent, PKTagSet sports)
     : PKSegmentedWidget(parent)
     , _sports(std::move(sports))
 {
     addImageSegment(allSegment, "CheckAll");
-    for (const SportPictures& pictures : sportPictures) {
-        if (_sports.contains(pictures.sport))
-            addImageSegment(pictures.sport, pictures.alone);
+    for (const auto& [sport, image] : sportSegmentImages) {
+        if (_sports.contains(sport))
+            addImageSegment(sport, image);
     }
     checkAll(true);
 }
@@ -28,8 +41,8 @@ PKButtonWidget* PKSportFilterWidget::segmentNamed(std::string_view name) const
 std::vector<PKButtonWidget*> PKSportFilterWidget::sportSegments() const
 {
     std::vector<PKButtonWidget*> segments;
-    for (const SportPictures& pictures : sportPictures) {
-        if (PKButtonWidget* segment = segmentNamed(pictures.sport))
+    for (const auto& [sport, image] : sportSegmentImages) {
+        if (PKButtonWidget* segment = segmentNamed(sport))
             segments.push_back(segment);
     }
     return segments;

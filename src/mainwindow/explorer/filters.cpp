@@ -5,6 +5,7 @@
 #include "mainwindow/lists/PKAthleteListWidget.h"
 #include "mainwindow/lists/PKAthleteRangeListWidget.h"
 #include "mainwindow/lists/rangeFilter.h"
+#include "mainwindow/viewSettings.h"
 #include "widgets/PKComboWidget.h"
 
 #include <algorithm>
@@ -106,8 +107,7 @@ void PKExplorerWidget::updateSportFilter()
         return;
 
     _sportFilter = &make<PKSportFilterWidget>(WidgetName::sportfilterwidget, sports);
-    const PKViewSettings choices = PKApp::current()->homeDocument()->viewSettings(sportChoices);
-    const auto stored = splitString(choices.valueForKey(athlete()->relativeDirectory()), '|');
+    const auto stored = splitString(storedViewSetting(sportChoices, athlete()->relativeDirectory()), '|');
     if (const PKTagSet chosen(stored.begin(), stored.end()); !chosen.empty()) {
         for (const std::string& sport : sports)
             _sportFilter->setSportChecked(sport, chosen.contains(sport));
@@ -118,10 +118,8 @@ void PKExplorerWidget::updateSportFilter()
 void PKExplorerWidget::onSportFilterChanged(std::string_view)
 {
     const PKTagSet sports = selectedSportTypes();
-    PKApp::current()
-        ->homeDocument()
-        ->viewSettings(sportChoices)
-        .setValueForKey(athlete()->relativeDirectory(), joinStrings("|", { sports.begin(), sports.end() }));
+    storeViewSetting(
+        sportChoices, athlete()->relativeDirectory(), joinStrings("|", { sports.begin(), sports.end() }));
 }
 
 PKTagSet PKExplorerWidget::selectedSportTypes() const
@@ -148,8 +146,7 @@ void PKExplorerWidget::updateDateFilter()
         return showFilterText({});
     if (_filterBox->hasPendingEdit())
         return;
-    const std::string stored
-        = PKApp::current()->homeDocument()->viewSettings(name()).valueForKey(filterSettingsKey());
+    const std::string stored = storedViewSetting(name(), filterSettingsKey());
     showFilterText(stored.empty() ? choices.standard : stored);
 }
 
@@ -187,7 +184,7 @@ void PKExplorerWidget::onFilterCompleted(std::string_view text)
     if (!_document || text == _filterText)
         return;
     _filterText = text;
-    storeSetting(filterSettingsKey(), text);
+    storeViewSetting(name(), filterSettingsKey(), text);
     rememberSelection({}); // a filter of the user's shows only what matches it
     updateLists();
 }

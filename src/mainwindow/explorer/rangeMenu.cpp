@@ -2,6 +2,7 @@
 
 #include "core/channelTables.h"
 #include "mainwindow/explorer/PKExplorerWidget.h"
+#include "mainwindow/root/PKRootWidget.h"
 #include "widgets/PKPopupMenu.h"
 #include "workout/document/PKWorkoutDocument.h"
 
@@ -116,6 +117,7 @@ void PKExplorerWidget::onRangePopup(std::string_view)
     RangeMenuSubject subject;
     for (const auto& item : selectedItems())
         subject.ranges.push_back({ item->key(), item->displayName() });
+    subject.canZoom = rootWidget() && rootWidget()->isHighlightingRanges();
     if (const auto* workout = dynamic_cast<const PKWorkoutDocument*>(document()))
         subject.channels = editableChannels(*workout);
 

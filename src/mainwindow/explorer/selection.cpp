@@ -5,6 +5,7 @@
 #include "mainwindow/lists/PKAthleteListWidget.h"
 #include "mainwindow/lists/PKAthleteRangeListWidget.h"
 #include "mainwindow/lists/PKWorkoutListWidget.h"
+#include "mainwindow/viewSettings.h"
 
 #include <algorithm>
 
@@ -71,36 +72,24 @@ std::string PKExplorerWidget::selectionSettingsKey(std::string_view relativePath
 // Ranges stand between bars. A path may be followed by what a link has said of it, after a tab.
 PKTagSet PKExplorerWidget::storedSelection() const
 {
-    const PKApp& app = *PKApp::current();
-    const std::string stored = app.homeDocument()->viewSettings(name()).valueForKey(
-        selectionSettingsKey(document()->relativePath()));
+    const std::string stored = storedViewSetting(name(), selectionSettingsKey(document()->relativePath()));
     if (stored.empty())
         return {};
     if (_kind == Kind::Documents)
-        return { app.fromUniformPath(stored.substr(0, stored.find('\t'))) };
+        return { PKApp::current()->fromUniformPath(stored.substr(0, stored.find('\t'))) };
     const std::vector<std::string> ranges = splitString(stored, '|');
     return { ranges.begin(), ranges.end() };
 }
 
 void PKExplorerWidget::storeSelection(std::string_view value)
 {
-    storeSetting(selectionSettingsKey(document()->relativePath()), value);
-}
-
-void PKExplorerWidget::storeSetting(std::string_view key, std::string_view value)
-{
-    PKHomeDocument& home = *PKApp::current()->homeDocument();
-    PKViewSettings settings = home.viewSettings(name());
-    if (settings.valueForKey(key) == value)
-        return;
-    settings.setValueForKey(key, value);
-    home.setModified(true);
+    storeViewSetting(name(), selectionSettingsKey(document()->relativePath()), value);
 }
 
 // One of her charts may be what brought the program down.
 void PKExplorerWidget::forgetSelectedAthlete()
 {
-    storeSetting(selectionSettingsKey(PKApp::current()->homeDocument()->relativePath()), {});
+    storeViewSetting(name(), selectionSettingsKey(PKApp::current()->homeDocument()->relativePath()), {});
 }
 
 // The list is held, and so falls back on its default row.

@@ -68,7 +68,7 @@ void PKAthleteListItem::addBestPowers(RowCard& card) const
                 power(meanmax3600NP, AthleteSetting::sftp) } });
 
     const std::vector<float>& widths = table.columnWidths();
-    float left = 1.5f * character;
+    float left = table.cell(0, 2).insets().left / 2; // in the middle of the gap
     for (const size_t pair : { 0, 2 }) {
         left += widths[pair] + widths[pair + 1];
         auto& separator = PKContent::make<PKContent>(table);

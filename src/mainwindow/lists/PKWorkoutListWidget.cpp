@@ -5,12 +5,21 @@
 #include "core/channelTables.h"
 #include "core/objects/PKClassRegistry.h"
 #include "mainwindow/lists/RowCard.h"
-#include "mainwindow/lists/sportPictures.h"
+#include "panels/sportImages.h"
 #include "widgets/PKMailbox.h"
 
 #include <algorithm>
 
 namespace {
+
+// The whole list takes the short form when the longest of dates has no room beside its intensity.
+std::string dateText(const RowCard& card, const PKDate& date)
+{
+    const PKDate wednesdayInSeptember(2020, 9, 30);
+    if (card.hasRoomFor(Setting::h2, wednesdayInSeptember.longDateString() + "   0.00 IF"))
+        return date.longDateString();
+    return formatString("%s %s", PKApp::current()->dayName(date, true), date.shortDateString());
+}
 
 class PKWorkoutListItem : public PKExplorerListItem {
 public:
@@ -25,7 +34,7 @@ public:
     void fillCard(RowCard&) const override;
 
 private:
-    RowCard::Texts heading() const;
+    RowCard::Texts heading(const RowCard&) const;
     void addFigures(RowCard&) const;
 
     PKWorkouts::Item _workout;
@@ -37,7 +46,7 @@ void PKWorkoutListItem::fillCard(RowCard& card) const
     using namespace Setting;
     const bool isNew = !_workout->isRead;
     card.addHeading(
-        { { isNew ? h2 : h1 }, { h1 }, { h3, RowCard::characterWidth(h1) / 8 } }, heading(), isNew);
+        { { isNew ? h2 : h1 }, { h1 }, { h3, RowCard::characterWidth(h1) / 8 } }, heading(card), isNew);
     card.addSpace(5);
     card.addPicture(_list.sportImage(_workout->fields.sport),
         std::round(RowCard::lineHeight(h4) + 2 + RowCard::lineHeight(h3)));
@@ -51,9 +60,9 @@ void PKWorkoutListItem::fillCard(RowCard& card) const
     card.setCompliance(_workout->complianceKey());
 }
 
-RowCard::Texts PKWorkoutListItem::heading() const
+RowCard::Texts PKWorkoutListItem::heading(const RowCard& card) const
 {
-    const std::string date = _workout->fields.start.date.longDateString();
+    const std::string date = dateText(card, _workout->fields.start.date);
     if (!_workout->hasWorkoutData)
         return { formatString("Planned for %s", date) };
     const std::string_view group = sportGroup(_workout->fields.sport);
@@ -89,27 +98,21 @@ PKWorkoutListWidget::PKWorkoutListWidget(PKCustomWidget* parent)
     enableGridButton(WidgetName::gridadd, true);
     enableGridButton(WidgetName::griddelete, false);
     enableGridButton(WidgetName::gridmenu, false);
-    for (const SportPictures& pictures : sportPictures)
-        _sportImages.emplace(pictures.sport, createByName<PKImage>("PAImage"));
-    refresh();
 }
 
 void PKWorkoutListWidget::refresh()
 {
     PKExplorerListWidget::refresh();
-    const PKColor tint = PKApp::current()->paletteColor(InterfaceColor::text);
-    for (const SportPictures& pictures : sportPictures) {
-        if (PKImage* image = sportImage(pictures.sport))
-            image->loadNamedImage(pictures.onGround, tint);
-    }
+    _sportImages.clear(); // after the cards that show them
 }
 
 PKImage* PKWorkoutListWidget::sportImage(std::string_view sport) const
 {
-    auto found = _sportImages.find(sport);
-    if (found == _sportImages.end())
-        found = _sportImages.find(Sport::other);
-    return found != _sportImages.end() ? found->second.get() : nullptr;
+    const std::string_view imageName = sportImageName(sport);
+    std::unique_ptr<PKImage>& image = _sportImages[imageName];
+    if (!image && (image = createByName<PKImage>("PAImage")))
+        image->loadNamedImage(imageName, PKApp::current()->paletteColor(InterfaceColor::text));
+    return image.get();
 }
 
 void PKWorkoutListWidget::setFilter(

@@ -34,5 +34,5 @@ private:
     FilterExpression _expression;
     PKTagSet _alwaysShown;
     PKTagSet _shownUntilAnswered;
-    std::map<std::string, std::unique_ptr<PKImage>, NoCaseOrder> _sportImages;
+    mutable std::map<std::string_view, std::unique_ptr<PKImage>> _sportImages; // by name, as far as needed
 };

@@ -3,6 +3,7 @@
 #include "athlete/library/PKHomeDocument.h"
 #include "core/app/PKApp.h"
 #include "widgets/contents/PKFont.h"
+#include "widgets/contents/textExtent.h"
 #include "widgets/interfaceColors.h"
 
 #include <algorithm>
@@ -14,6 +15,25 @@ constexpr float leastCardCharacters = 10;
 const PKFont* styleFont(std::string_view style)
 {
     return PKApp::current()->headingFont(style);
+}
+
+struct Tightness {
+    std::string_view figureStyle; // in place of "h4"
+    float shareOfGaps;
+};
+constexpr Tightness tighterTables[]
+    = { { Setting::h4, 0.75f }, { Setting::default_, 0.7f }, { Setting::h6, 0.6f }, { Setting::h3, 0.5f } };
+
+void tighten(PKTableContent& table, const RowCard::Columns& columns, const Tightness& tightness)
+{
+    for (const PKTableContent::Row& cells : table.rows()) {
+        for (size_t column = 0; column < cells.size(); ++column) {
+            cells[column]->setInsets({ .left = columns[column].gap * tightness.shareOfGaps });
+            if (columns[column].style == Setting::h4)
+                cells[column]->setFont(styleFont(tightness.figureStyle));
+        }
+    }
+    table.layout();
 }
 
 std::optional<int> complianceColor(std::string_view key)
@@ -48,23 +68,26 @@ float RowCard::lineHeight(std::string_view style)
     return styleFont(style)->lineHeight();
 }
 
-PKTableContent& RowCard::makeTable(
-    const Columns& columns, const std::vector<Texts>& rows, const PKEdges& cellInsets)
+PKTableContent& RowCard::makeTable(const Columns& columns, const std::vector<Texts>& rows)
 {
     auto& table = PKContent::make<PKTableContent>(*_content);
     table.setFrame({ 0, 0, _right - _left, 0 });
     for (size_t row = 0; row < rows.size(); ++row) {
         for (size_t column = 0; column < rows[row].size(); ++column) {
             PKContent& cell = table.cell(int(row), int(column));
-            PKEdges insets = cellInsets;
-            insets.left += columns[column].gap;
             cell.setTitle(rows[row][column]);
             cell.setFont(styleFont(columns[column].style));
-            cell.setInsets(insets);
+            cell.setInsets({ .left = columns[column].gap });
             cell.setHorizontalAlignment(columns[column].alignment);
         }
     }
     return table;
+}
+
+// With most of the right margin
+float RowCard::widestLine() const
+{
+    return _content->frame().width - characterWidth(Setting::default_) / 2 - _left;
 }
 
 void RowCard::place(PKContent& content)
@@ -75,7 +98,7 @@ void RowCard::place(PKContent& content)
 
 void RowCard::addHeading(const Columns& columns, const Texts& texts, bool emphasized)
 {
-    PKTableContent& table = makeTable(columns, { texts }, {});
+    PKTableContent& table = makeTable(columns, { texts });
     float room = _right - _left;
     for (int column = 0; column < int(texts.size()); ++column) {
         table.setColumnEmphasis(column, emphasized);
@@ -86,6 +109,8 @@ void RowCard::addHeading(const Columns& columns, const Texts& texts, bool emphas
     }
     if (texts.size() > 1)
         room -= 2 * characterWidth(Setting::default_); // what a table keeps between its left and its right
+    else
+        room = widestLine();
 
     PKContent& first = table.cell(0, 0);
     const bool isTooLong = room > 0 && first.bounds().width > room;
@@ -99,11 +124,17 @@ void RowCard::addHeading(const Columns& columns, const Texts& texts, bool emphas
     place(table);
 }
 
-PKTableContent& RowCard::addTable(
-    const Columns& columns, const std::vector<Texts>& rows, const PKEdges& cellInsets)
+PKTableContent& RowCard::addTable(const Columns& columns, const std::vector<Texts>& rows)
 {
-    PKTableContent& table = makeTable(columns, rows, cellInsets);
+    PKTableContent& table = makeTable(columns, rows);
     table.layout();
+    const float bottom = _top + table.frame().height; // what follows stays in line with the other cards
+    for (const Tightness& tightness : tighterTables) {
+        if (table.frame().width <= widestLine())
+            break;
+        tighten(table, columns, tightness);
+    }
+    _top = bottom - table.frame().height;
     place(table);
     return table;
 }
@@ -126,6 +157,11 @@ void RowCard::addPicture(PKImage* image, float side)
     picture.borrowImage(image);
     picture.setFrame({ _left, std::round(_top), side, side });
     _left += side + characterWidth(Setting::default_);
+}
+
+bool RowCard::hasRoomFor(std::string_view style, std::string_view text) const
+{
+    return textExtent(styleFont(style), TextWrap::SingleLine, unlimitedSize, text).width <= _right - _left;
 }
 
 float RowCard::height() const
@@ -158,7 +194,7 @@ void addTotals(RowCard& card, const CardTotals& totals, int distancePrecision)
     const PKUnits& distance = libraryUnits(Metric::distance);
     const PKUnits& stress = libraryUnits(Metric::tss);
     card.addTable({ { h4 }, { h4, wide }, { h3, narrow }, { h4, wide }, { h3, narrow } },
-        { { libraryUnits(Metric::duration).formatDisplay(totals.duration),
+        { { libraryUnits(Metric::duration).formatDisplay(totals.duration, 0),
             distance.formatDisplay(totals.distance, distancePrecision), distance.label(),
             stress.formatDisplay(totals.stress), stress.label() } });
 }

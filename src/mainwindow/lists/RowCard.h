@@ -19,12 +19,14 @@ public:
 
     // The first text stands at the left, and is cut short where it would push the others over the right edge.
     void addHeading(const Columns&, const Texts&, bool emphasized = false);
-    PKTableContent& addTable(const Columns&, const std::vector<Texts>& rows, const PKEdges& cellInsets = {});
+    // Moves closer together, and takes smaller figures, rather than run over the edge.
+    PKTableContent& addTable(const Columns&, const std::vector<Texts>& rows);
     void addText(std::string_view style, std::string_view text);
     void addPicture(PKImage*, float side); // what follows stands beside it
     void addSpace(float height) { _top += height; }
     void setCompliance(std::string_view key) { _compliance = key; }
 
+    bool hasRoomFor(std::string_view style, std::string_view text) const;
     float height() const;
     std::unique_ptr<PKContent> finish();
 
@@ -32,7 +34,8 @@ public:
     static float lineHeight(std::string_view style);
 
 private:
-    PKTableContent& makeTable(const Columns&, const std::vector<Texts>& rows, const PKEdges& cellInsets);
+    PKTableContent& makeTable(const Columns&, const std::vector<Texts>& rows);
+    float widestLine() const;
     void place(PKContent&);
 
     std::unique_ptr<PKContent> _content;

@@ -2,6 +2,7 @@
 
 #include "athlete/document/PKAthleteDocument.h"
 #include "core/app/PKNotices.h"
+#include "mainwindow/lineHeights.h"
 #include "mainwindow/mainbar/PKAthleteInfoWidget.h"
 #include "widgets/contents/PKBevelContent.h"
 #include "widgets/contents/PKFont.h"
@@ -112,9 +113,8 @@ void PKMainBarWidget::onUpdate(int noticeFlags, const PKObject* hint)
 void PKMainBarWidget::layoutContent()
 {
     PKCustomWidget::layoutContent();
-    const PKFont& font = *PKApp::current()->font(100, false, false, false);
-    const float line = std::ceil(font.lineHeight());
-    const float margin = line / 2 + 1.5f * std::ceil(font.averageCharacterWidth());
+    const float line = std::ceil(lineHeights(1));
+    const float margin = line / 2 + 1.5f * std::ceil(characterWidths(1));
     const float side = std::round(PKApp::current()->font(140, false, false, false)->lineHeight());
     const PKSize buttonSize { side, side };
 

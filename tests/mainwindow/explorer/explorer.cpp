@@ -1,0 +1,313 @@
+#include "core/encoding/PKReader.h"
+#include "core/encoding/PKWriter.h"
+#include "mainwindow/explorer/PKSportFilterWidget.h"
+#include "mainwindow/explorer/rangeMenu.h"
+#include "mainwindow/TestExplorer.h"
+#include "mainwindow/viewSettings.h"
+
+#include <QAbstractButton>
+
+namespace {
+using Kind = PKExplorerWidget::Kind;
+
+// Ann has two rides in the last 30 days, and one before.
+class Explorer : public testing::Test {
+protected:
+    std::string add(int daysAgo, std::string_view title, const WorkoutEdit& edit = {})
+    {
+        return addWorkout(ann, PKDate::today() - daysAgo, title, edit);
+    }
+    std::string pathOf(const std::string& key) const { return ann.folderPath() + '/' + key; }
+    std::string annsSelection() const { return PKExplorerWidget::selectionSettingsKey(ann.relativePath()); }
+
+    TestLibrary library;
+    PKAthleteDocument& ann = *library.addAthlete("Smith", "Ann");
+    const std::string older = add(60, "Spring classic");
+    const std::string hills = add(5, "Hills");
+    const std::string newest = add(1, "Recovery");
+};
+
+void click(PKWidgetBase& filter, std::string_view segment)
+{
+    dynamic_cast<QAbstractButton&>(*windowOf(*filter.childNamed(segment))).click();
+}
+
+std::string keysOf(const std::vector<PKMenuItem>& items)
+{
+    Texts keys;
+    for (const PKMenuItem& item : items) {
+        keys.push_back(item.title.empty() ? "-"
+                : item.key.empty() ? (item.flags ? "!" : "") + item.title + '(' + keysOf(item.subItems) + ')'
+                                   : item.key);
+    }
+    return joinStrings(" ", keys);
+}
+} // namespace
+
+TEST_F(Explorer, TellsOnceWhatIsSelectedAlsoWhereItIsAlready)
+{
+    TestExplorer explorer(Kind::Documents);
+    for (int visit = 0; visit < 2; ++visit) {
+        EXPECT_TRUE(explorer->setDocument(ann.path()));
+        EXPECT_EQ(explorer.names(), (Texts { "Recovery", "Hills" }));
+        EXPECT_EQ(explorer.takeChanges(), Texts { pathOf(newest) });
+    }
+    explorer.announce(ann);
+    EXPECT_EQ(explorer.takeChanges(), Texts());
+
+    explorer->holdListUpdates(true);
+    explorer->selectRow(1);
+    explorer.announce(ann);
+    explorer->selectKeys({ hills });
+    EXPECT_EQ(explorer.takeChanges(), Texts());
+    explorer->holdListUpdates(false);
+    EXPECT_EQ(explorer.takeChanges(), Texts { pathOf(hills) });
+
+    ann.safeRemoveWorkoutFromCache(hills);
+    explorer.announce(ann);
+    EXPECT_EQ(explorer.takeChanges(), Texts { pathOf(newest) });
+
+    EXPECT_TRUE(explorer->setDocument(library.addAthlete("Jones", "Bob")->path()));
+    EXPECT_EQ(explorer.takeChanges(), Texts { "" });
+    EXPECT_FALSE(explorer->setDocument(library.path("Nobody/Nobody.zeq4athlete")));
+    EXPECT_FALSE(explorer->document());
+    EXPECT_EQ(explorer.box().text(), "");
+    EXPECT_EQ(explorer.takeChanges(), Texts());
+}
+
+TEST_F(Explorer, AWorkoutThatTheFilterHidesIsListedWhileItIsSelected)
+{
+    const std::string link = PKApp::current()->toUniformPath(older) + "\tClimb | top\t120\t30";
+    storeViewSetting("explorerwidget", annsSelection(), link);
+    TestExplorer explorer(Kind::Documents);
+    explorer->setDocument(ann.path());
+    explorer.announce(ann);
+    EXPECT_EQ(explorer.box().text(), "Last 30 Days");
+    EXPECT_EQ(explorer.takeChanges(), Texts { pathOf(older) });
+    EXPECT_EQ(storedViewSetting("explorerwidget", annsSelection()), link);
+
+    explorer->selectRow(1);
+    EXPECT_EQ(explorer.names(), (Texts { "Recovery", "Hills" }));
+    EXPECT_EQ(explorer.takeChanges(), Texts { pathOf(hills) });
+
+    EXPECT_TRUE(explorer->selectKeys({ older }));
+    EXPECT_EQ(explorer.takeChanges(), Texts { pathOf(older) });
+    explorer.box().setText("Last 7 Days"); // but not against a filter that the user has just chosen
+    EXPECT_EQ(explorer.names(), (Texts { "Recovery", "Hills" }));
+    EXPECT_EQ(explorer.takeChanges(), Texts { pathOf(newest) });
+}
+
+TEST_F(Explorer, AFilterIsARangeATagAConditionOrAText)
+{
+    add(2, "Track", [](PKWorkoutDocument& workout) {
+        recordSteadily(workout, { { Channel::power, 300 } });
+        workout.addTag("Race");
+        workout.setDescription("Windy ÜBERALL");
+        workout.setCode("T1");
+        workout.addNote({}, "flat tyre");
+    });
+    TestExplorer explorer(Kind::Documents);
+    explorer->setDocument(ann.path());
+    explorer.box().setText(" last 90 days ");
+    EXPECT_EQ(explorer.names().size(), 4u);
+
+    const std::pair<const char*, Texts> cases[] = {
+        { "race", { "Track" } },
+        { "überall", { "Track" } },
+        { "t1", { "Track" } },
+        { "Tyre", { "Track" } },
+        { "CLASSIC", { "Spring classic" } },
+        { "max(power) < 250", { "Recovery", "Hills", "Spring classic" } },
+        { "date < today - 3", { "Hills", "Spring classic" } },
+        { "power", {} },
+        { "(((", {} },
+    };
+    for (const auto& [filter, expected] : cases) {
+        explorer.search(filter);
+        EXPECT_EQ(explorer.names(), expected) << filter;
+    }
+    explorer.box().setText("");
+    EXPECT_EQ(explorer.names(), (Texts { "Recovery", "Track", "Hills" }));
+}
+
+TEST_F(Explorer, TheSelectionStaysWhileAConditionIsWorkedOut)
+{
+    TestExplorer explorer(Kind::Documents);
+    explorer->setDocument(ann.path());
+    explorer->selectRow(1);
+    explorer.takeChanges();
+    explorer.box().setText("date < today - 3");
+    EXPECT_EQ(explorer.names(), Texts { "Hills" });
+    EXPECT_EQ(explorer.takeChanges(), Texts());
+    explorer.waitForExpression();
+    EXPECT_EQ(explorer.names(), (Texts { "Hills", "Spring classic" }));
+    EXPECT_EQ(explorer.takeChanges(), Texts());
+
+    add(10, "Late upload");
+    explorer.announce(ann);
+    EXPECT_EQ(explorer.names(), (Texts { "Hills", "Spring classic" }));
+    explorer.waitForExpression();
+    EXPECT_EQ(explorer.names(), (Texts { "Hills", "Late upload", "Spring classic" }));
+
+    explorer.box().setText("max(power) > 0"); // and the explorer may go before its worker
+}
+
+TEST_F(Explorer, WhatIsBeingTypedOutlastsAChangeAndStaysWithItsAthlete)
+{
+    TestExplorer explorer(Kind::Documents);
+    explorer->setDocument(ann.path());
+    explorer.type("Last 9");
+    explorer.announce(ann);
+    EXPECT_EQ(explorer.box().text(), "Last 9");
+    EXPECT_EQ(explorer.names().size(), 2u);
+
+    explorer.type("Last 90 Days");
+    PKApp::current()->fireTimer("completetimer");
+    EXPECT_EQ(explorer.names().size(), 3u);
+
+    explorer.type("Hills");
+    explorer->setDocument(library.addAthlete("Jones", "Bob")->path());
+    EXPECT_EQ(explorer.box().text(), "Last 30 Days");
+    explorer->setDocument(ann.path());
+    EXPECT_EQ(explorer.box().text(), "Hills");
+}
+
+TEST_F(Explorer, AthletesAreFoundByNameAndTag)
+{
+    PKAthleteDocument& bob = *library.addAthlete("jones", "Bob");
+    bob.editFields([](PKAthleteFields& fields) { fields.tags = { "Juniors" }; });
+    waitForUpdate(bob);
+    library.home->updateFromChildDocument(bob);
+
+    TestExplorer explorer(Kind::Documents);
+    explorer->setDocument(library.home->path());
+    EXPECT_EQ(explorer.takeChanges(), Texts { bob.path() });
+    EXPECT_EQ(explorer.box().nativeWidget()->itemText(1), "Juniors");
+    const std::pair<const char*, Texts> cases[] = { { "n s", { "Ann Smith" } },
+        { "juniors", { "Bob jones" } }, { "junior", {} }, { "ALL athletes", { "Bob jones", "Ann Smith" } } };
+    for (const auto& [filter, expected] : cases) {
+        explorer.box().setText(filter);
+        EXPECT_EQ(explorer.names(), expected) << filter;
+    }
+
+    explorer->selectRow(1);
+    explorer.list().raise("doubleclicked", "0");
+    EXPECT_EQ(std::ranges::count(explorer.window.actions, "explorerwidget doubleclicked " + ann.path()), 1);
+}
+
+TEST_F(Explorer, AfterRepeatedCrashesNoAthleteIsOpenedUnasked)
+{
+    TestExplorer(Kind::Documents)->setDocument(library.home->path());
+    library.settings->setCrashCounter(3);
+    PKMemoryWriter file; // as a start after a crash finds it
+    ASSERT_TRUE(library.settings->writeDocument(file));
+    PKMemoryReader reader(file.bytes());
+    std::string error;
+    ASSERT_TRUE(library.settings->loadDocument(reader, {}, error));
+
+    TestExplorer explorer(Kind::Documents);
+    explorer->setDocument(library.home->path());
+    explorer.announce(*library.home);
+    EXPECT_EQ(explorer.takeChanges(), Texts { "" });
+    explorer->selectRow(0);
+    explorer->setDocument(library.home->path());
+    EXPECT_EQ(explorer.selectedNames(), "Ann Smith");
+}
+
+TEST_F(Explorer, AnAthleteStartsOnTheLast90Days)
+{
+    TestExplorer explorer(Kind::Ranges);
+    explorer->setDocument(ann.path());
+    EXPECT_EQ(explorer.names().front(), "Last 7 Days");
+    EXPECT_EQ(explorer.selectedNames(), "Last 90 Days");
+    EXPECT_EQ(explorer.takeChanges(), Texts { "" });
+
+    explorer->selectKeys({ "last7days", "all" });
+    EXPECT_EQ(storedViewSetting("filterexplorer", annsSelection()), "all|last7days");
+    explorer->setDocument(ann.path());
+    EXPECT_EQ(explorer->selectedKeys(), (PKTagSet { "all", "last7days" }));
+
+    storeViewSetting("filterexplorer", annsSelection(), "range99|\ttransient");
+    explorer->setDocument(ann.path());
+    EXPECT_EQ(explorer.selectedNames(), "Last 90 Days");
+    explorer.box().setText("30");
+    EXPECT_EQ(explorer.selectedNames(), "Last 30 Days");
+}
+
+TEST_F(Explorer, WhatIsMarkedInAChartComesFirstAndIsSelected)
+{
+    const OpenedDocument<PKWorkoutDocument> ride(pathOf(hills));
+    TestExplorer explorer(Kind::Ranges);
+    explorer->setDocument(ride->path());
+    EXPECT_EQ(explorer.selectedNames(), "Entire Workout");
+    explorer.takeChanges();
+
+    const auto mark = [&](double start, double length) {
+        ride->setTransientRange(start, length);
+        explorer->onUpdate(Notice::transientRangeChanged, nullptr);
+        return explorer.takeChanges().size();
+    };
+    EXPECT_EQ(mark(120, 30), 1u);
+    EXPECT_EQ(explorer.selectedNames(), "Selection, Entire Workout");
+    EXPECT_EQ(mark(missingValue, missingValue), 1u);
+    EXPECT_EQ(explorer.selectedNames(), "Entire Workout");
+    EXPECT_EQ(mark(120, 0), 0u);
+}
+
+TEST_F(Explorer, SportsCanBeChosenOnceThereAreTwo)
+{
+    TestExplorer explorer(Kind::Ranges);
+    explorer->setDocument(ann.path());
+    EXPECT_FALSE(explorer->childNamed("sportfilterwidget"));
+    EXPECT_EQ(explorer->selectedSportTypes(), PKTagSet { "Road Bike" });
+
+    add(3, "Jog", [](PKWorkoutDocument& workout) { workout.setSportType(Sport::run); });
+    explorer.announce(ann);
+    const auto filter = [&]() -> PKWidgetBase& { return *explorer->childNamed("sportfilterwidget"); };
+    const auto state = [&] {
+        const PKTagSet sports = explorer->selectedSportTypes();
+        const bool isAllChecked = dynamic_cast<PKButtonWidget&>(*filter().childNamed("all")).isChecked();
+        return (isAllChecked ? "all: " : "") + joinStrings(", ", { sports.begin(), sports.end() });
+    };
+    EXPECT_EQ(state(), "all: Road Bike, Run");
+    const std::pair<const char*, const char*> clicks[]
+        = { { "Run", "Road Bike" }, { "all", "all: Road Bike, Run" }, { "all", "" },
+              { "Road Bike", "Road Bike" }, { "Run", "all: Road Bike, Run" }, { "Road Bike", "Run" } };
+    for (const auto& [segment, expected] : clicks) {
+        click(filter(), segment);
+        EXPECT_EQ(state(), expected);
+        EXPECT_EQ(explorer.window.actions.back(), std::string("sportfilterwidget changed ") + segment);
+    }
+
+    explorer->setDocument(ann.path());
+    EXPECT_EQ(state(), "Run");
+    click(filter(), "Run");
+    explorer->setDocument(ann.path());
+    EXPECT_EQ(state(), "all: Road Bike, Run");
+}
+
+TEST(RangeMenu, OffersWhatFitsTheSelection)
+{
+    const RangeMenuSubject::Range marked { "\ttransient", "Selection" }, own { "range13", "A" },
+        other { "range14", "B" }, whole { "all", "W" };
+    using Channels = std::set<std::string>;
+    const std::pair<RangeMenuSubject, const char*> cases[] = {
+        { { {}, true, {} }, "" },
+        { { { whole }, false, {} }, "" },
+        { { { marked }, true, {} }, "saverange - zoomrange zoomprev zoomall" },
+        { { { marked, own }, false, {} }, "saverange" },
+        { { { own }, false, {} }, "editrange deleterange" },
+        { { { own, other }, true, Channels { "power" } }, "deleterange - zoomprev zoomall" },
+        { { { whole }, false, Channels { "power" } },
+            "Cut \"W\"(cutrange_all) Copy \"W\"(copyrange_all) Clear \"W\"(clearrange_all) - "
+            "Snap \"W\"(snaprange_power) !New Segment from \"W\"(newsegment_power)" },
+    };
+    for (const auto& [subject, expected] : cases)
+        EXPECT_EQ(keysOf(rangeMenuItems(subject)), expected);
+
+    EXPECT_EQ(rangeMenuItems({ { own, other }, false, {} })[0].title, "Delete 2 Ranges");
+    const auto items = rangeMenuItems({ { whole }, false, Channels { "power", "latitude", "longitude" } });
+    EXPECT_EQ(
+        keysOf(items[1].subItems), "copyrange_all - copyrange_latitude copyrange_longitude copyrange_power");
+    EXPECT_EQ(keysOf({ items.back() }), "New Segment from \"W\"(newsegment_power)");
+}

@@ -175,3 +175,31 @@ TEST_F(Navigation, SyncsEveryHourOnlyWithAService)
         EXPECT_TRUE(waitUntil([&] { return !app.hasQueuedThreads(); }));
     }
 }
+
+TEST_F(Navigation, NoticesANewDayHoweverItCame)
+{
+    struct Listener : PKCustomWidget {
+        explicit Listener(PKCustomWidget* parent)
+            : PKCustomWidget("PANativeCustomWidget", parent)
+        {
+        }
+        void onUpdate(int flags, const PKObject*) override { days += flags == Notice::sportOrDayChanged; }
+        int days = 0;
+    };
+    if (!inPlace("C.UTF-8", "UTC+12"))
+        return;
+    root.open();
+    const Listener& listener = root->make<Listener>("listener");
+    const auto daysAfterAMinute = [&] {
+        app.fireTimer("updatecharts");
+        TestRoot::settle();
+        return listener.days;
+    };
+    EXPECT_EQ(daysAfterAMinute(), 0);
+    ASSERT_TRUE(waitUntil([&] { return app.stopDocumentThreads(); })); // none may read the zone meanwhile
+    qputenv("TZ", "UTC-12");
+    tzset();
+    EXPECT_EQ(daysAfterAMinute(), 1);
+    EXPECT_TRUE(waitUntil([&] { return ann.metricsDay() == app.now().date; }));
+    EXPECT_EQ(daysAfterAMinute(), 1);
+}

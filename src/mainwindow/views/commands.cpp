@@ -138,7 +138,7 @@ void PKViewWidget::addChart(std::string_view title, const PKPanelConfig& definit
     const PKChartDocument* const chart
         = _athlete.addChartDocument(_kind, _sportGroup, title, definition, selectedChartKey());
     if (!chart)
-        return PKApp::current()->showError(formatString("Unable to save chart. %s", title));
+        return PKApp::current()->showError(formatString("Unable to create the chart %s.", title));
     saveChanged(_athlete);
     const std::string key = chart->fileName();
     PKViewWidget& mainView = *rootWidget()->mainView();

@@ -60,7 +60,7 @@ const PKActionMap& PKViewWidget::actionMap() const
         { "menubar", "clicked", actionHandler<&PKViewWidget::onCommand> },
         { "tabpopup", "clicked", actionHandler<&PKViewWidget::onCommand> },
         { "seriespopup", "clicked", actionHandler<&PKViewWidget::onSeriesPopup> },
-        { "xaxispopup", "clicked", actionHandler<&PKViewWidget::onXAxisPopup> },
+        { "xaxispopup", "clicked", actionHandler<&PKViewWidget::configurePressedItem> },
         { "yaxispopup", "clicked", actionHandler<&PKViewWidget::onYAxisPopup> },
     };
     static const PKActionMap map { &PKCustomWidget::actionMap(), entries };

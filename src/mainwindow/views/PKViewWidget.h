@@ -82,8 +82,8 @@ private:
     std::string pressedItemName() const;
     void editGraph(const std::function<bool(PKGraphConfig&)>&); // it answers whether it changed anything
     void onSeriesPopup(std::string_view command);
-    void onXAxisPopup(std::string_view command);
     void onYAxisPopup(std::string_view command);
+    void configurePressedItem(std::string_view command); // the one command that all three menus have
 
     PKAthleteDocument& _athlete;
     const std::string _kind;

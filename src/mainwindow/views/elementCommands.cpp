@@ -1,14 +1,15 @@
 #include "charts/definitions/PKGraphConfig.h"
+#include "charts/widget/ChartItem.h"
+#include "charts/widget/chartViewSettings.h"
+#include "charts/widget/PKGraphWidget.h"
 #include "core/app/PKNotices.h"
 #include "core/documents/PKChartDocument.h"
 #include "mainwindow/saveChanged.h"
 #include "mainwindow/views/PKViewWidget.h"
-#include "mainwindow/viewSettings.h"
 
 #include <algorithm>
 
-// The menus of a chart's series, legend and axes. The chart names what was clicked: "series|S",
-// "legend|S|item" or "yaxis" and a units key.
+// The menus of a chart's series, legend and axes, which the chart opens and the view carries out.
 
 namespace {
 
@@ -39,29 +40,12 @@ bool applyStyle(PKDataSeriesConfig& series, std::string_view command)
     return false;
 }
 
-std::string configureContext(const std::string& itemName)
-{
-    const auto parts = splitString(itemName, '|');
-    return parts.size() >= 2 && parts[0] == "legend" ? parts[1] : itemName;
-}
-
-void toggleTracking(const std::string& chartKey, const std::string& series, const std::string& item)
-{
-    const std::string tracked = series + '|' + item;
-    storeViewSetting(chartKey, "track", storedViewSetting(chartKey, "track") == tracked ? "" : tracked);
-}
-
-void toggleHiding(const std::string& chartKey, const std::string& series)
-{
-    const std::string group = formatString("%s:%s", chartKey, series);
-    storeViewSetting(group, "hidden", parseDouble(storedViewSetting(group, "hidden")) != 0 ? "0" : "1");
-}
-
 } // namespace
 
 std::string PKViewWidget::pressedItemName() const
 {
-    return {};
+    const auto* graph = dynamic_cast<const PKGraphWidget*>(currentPanel());
+    return graph ? graph->pressedItemName() : std::string();
 }
 
 void PKViewWidget::editGraph(const std::function<bool(PKGraphConfig&)>& edit)
@@ -82,39 +66,40 @@ void PKViewWidget::editGraph(const std::function<bool(PKGraphConfig&)>& edit)
 void PKViewWidget::onSeriesPopup(std::string_view command)
 {
     const std::string key = selectedChartKey();
-    const auto parts = splitString(pressedItemName(), '|');
-    const bool isLegendItem = parts.size() >= 3 && parts[0] == "legend";
-    const bool isSeries = parts.size() >= 2 && parts[0] == "series";
+    const ChartItem item(pressedItemName());
+    const bool isLegendEntry = item.kind == ChartItem::Kind::LegendEntry;
     if (command == "configure")
-        onXAxisPopup(command);
-    else if (isLegendItem && command == "trackitem") {
-        toggleTracking(key, parts[1], parts[2]);
+        configurePressedItem(command);
+    else if (isLegendEntry && command == "trackitem") {
+        toggleTrackedPlot(key, plotKey(item.seriesName, item.rangeKey));
         notify(Notice::chartChanged, key);
-    } else if (isLegendItem && command == "hideitem") {
-        toggleHiding(key, parts[1]);
+    } else if (isLegendEntry && command == "hideitem") {
+        toggleSeriesHidden(key, item.seriesName);
         notify(Notice::chartChanged, key);
-    } else if (isLegendItem || isSeries)
+    } else if (!item.seriesName.empty())
         editGraph([&](PKGraphConfig& graph) {
-            PKDataSeriesConfig* const series = graph.findSeries(parts[1]);
+            PKDataSeriesConfig* const series = graph.findSeries(item.seriesName);
             return series && applyStyle(*series, command);
         });
 }
 
-void PKViewWidget::onXAxisPopup(std::string_view command)
-{
-    if (command == "configure")
-        configureChart(selectedChartKey(), configureContext(pressedItemName()));
-}
-
 void PKViewWidget::onYAxisPopup(std::string_view command)
 {
-    constexpr std::string_view prefix = "yaxis";
-    const std::string itemName = pressedItemName();
-    if (command != "showgridlines" || !itemName.starts_with(prefix))
-        return onXAxisPopup(command);
+    const ChartItem item(pressedItemName());
+    if (command != "showgridlines" || item.kind != ChartItem::Kind::YAxis)
+        return configurePressedItem(command);
     editGraph([&](PKGraphConfig& graph) {
-        PKYAxisConfig& axis = graph.yAxis(itemName.substr(prefix.size()));
+        PKYAxisConfig& axis = graph.yAxis(item.unitsKey);
         axis.showsGridLines = !axis.showsGridLines;
         return true;
     });
+}
+
+void PKViewWidget::configurePressedItem(std::string_view command)
+{
+    const std::string itemName = pressedItemName();
+    const ChartItem item(itemName);
+    if (command == "configure")
+        configureChart(
+            selectedChartKey(), item.kind == ChartItem::Kind::LegendEntry ? item.seriesName : itemName);
 }

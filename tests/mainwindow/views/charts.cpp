@@ -1,4 +1,6 @@
 #include "charts/definitions/PKGraphConfig.h"
+#include "charts/widget/chartViewSettings.h"
+#include "charts/widget/PKGraphWidget.h"
 #include "core/app/PKNotices.h"
 #include "core/documents/PKChartDocument.h"
 #include "core/encoding/PKZipFile.h"
@@ -267,6 +269,65 @@ TEST_F(Charts, ARideChangedToARunShowsTheRunTabs)
     EXPECT_EQ(view().selectedChartKey(), "Both.zeq4chart");
     EXPECT_EQ(*ann->chartNames(workoutKind, "Bike"), bike);
     EXPECT_EQ(*ann->chartNames(workoutKind, "Run"), run);
+}
+
+TEST_F(Charts, TheMenusOfLegendAndAxisChangeWhatWasClicked)
+{
+    PKWorkoutGraphConfig definition;
+    PKDataSeriesConfig& power = definition.addSeries();
+    power.expression = power.title = "power";
+    power.setUnitsX("HHMMSS");
+    power.setUnitsY("WATTS");
+    const std::string series = power.name(), key = chartKey("Power");
+    root.showWorkout(TestRoot::addRide(*ann, 1));
+    root.addLibraryChart(workoutKind, "Power", definition);
+    root->openChartFile(workoutKind, key);
+    auto& widget = dynamic_cast<PKGraphWidget&>(*view().currentPanel());
+    const auto press = [&](std::string_view item) {
+        ASSERT_TRUE(waitUntil([&] { return TestRoot::settle(), !widget.isBusy() && widget.graphContent(); }));
+        for (PKPoint point; point.y < widget.size().height; point.y += 8) {
+            for (point.x = 0; point.x < widget.size().width; point.x += 16) {
+                widget.rightMouseDown(point, 0);
+                if (widget.pressedItemName().starts_with(item))
+                    return;
+            }
+        }
+        FAIL() << item;
+    };
+    const auto shown = [&] { return dynamic_cast<const PKGraphConfig&>(*widget.panelConfig()); };
+
+    press("legend");
+    const std::tuple<const char*, std::string PKDataSeriesConfig::*, const char*> styles[] = {
+        { "lineweightthick", &PKDataSeriesConfig::lineWeight, "thick" },
+        { "lineweight", &PKDataSeriesConfig::lineWeight, "thick" },
+        { "lineweightodd", &PKDataSeriesConfig::lineWeight, "thin" },
+        { "linestyledot", &PKDataSeriesConfig::lineStyle, "dot" },
+        { "symbolsizelarge", &PKDataSeriesConfig::symbolSize, "large" },
+        { "symbolstylecircle", &PKDataSeriesConfig::symbol, "circle" },
+    };
+    for (const auto& [command, field, expected] : styles) {
+        widget.sendAction("seriespopup", "clicked", command);
+        EXPECT_EQ(shown().series.at(0).*field, expected) << command;
+    }
+    EXPECT_THAT(root.tabs(), ElementsAre("• Power"));
+    for (const bool isOn : { true, false }) {
+        widget.sendAction("seriespopup", "clicked", "trackitem");
+        EXPECT_EQ(trackedPlot(key), isOn ? series + "|all" : "");
+    }
+    for (const bool isOn : { true, false }) {
+        widget.sendAction("seriespopup", "clicked", "hideitem");
+        EXPECT_EQ(isSeriesHidden(key, series), isOn);
+    }
+
+    std::string configured;
+    dialogHooks().showWorkoutChartConfigDialog = [&](auto*, auto*, auto*, auto tag) { configured = tag; };
+    widget.sendAction("seriespopup", "clicked", "configure");
+    EXPECT_EQ(configured, series);
+    press("yaxis");
+    widget.sendAction("yaxispopup", "clicked", "showgridlines");
+    EXPECT_TRUE(shown().yAxis("WATTS").showsGridLines);
+    widget.sendAction("yaxispopup", "clicked", "configure");
+    EXPECT_EQ(configured, "yaxisWATTS");
 }
 
 TEST_F(Charts, ExportWritesTheChartAsItIsNowAndReplacesOnlyWhenTold)

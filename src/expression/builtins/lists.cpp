@@ -222,9 +222,9 @@ bool PKExpressionParser::appendRange(double from, double to, double step, Channe
     const bool missesEnd
         = !nearlyEqual(from + steps * step, to) && nearlyEqual(from + (steps + 1) * step, to);
     const uint32_t last = uint32_t(steps) + missesEnd;
-    for (uint32_t i = 0; i <= last; ++i)
+    for (uint32_t i = 0; i <= last && !shouldQuit(); ++i)
         y.append(from + i * step);
-    return true;
+    return !shouldQuit();
 }
 
 bool PKExpressionParser::parseRepetition(const PKDataFrame& repeated, ChannelBuilder& y)

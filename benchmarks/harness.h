@@ -17,6 +17,8 @@ struct Measurement {
     double milliseconds = 0;
     // In place of the time: how much more memory is in use after one call of measured than before it.
     double megabytes = 0;
+    // Or the longest that a timer had to wait during one call of measured, which runs the event loop.
+    double stallMilliseconds = 0;
 };
 
 class Benchmark {

@@ -1,14 +1,19 @@
 #include "harness.h"
 #include "support/TestWindowApp.h"
 
+#include <QTimer>
+
 #include <algorithm>
 #include <chrono>
 #include <limits>
 #include <malloc.h>
 #include <map>
+#include <utility>
 #include <vector>
 
 namespace {
+
+using Clock = std::chrono::steady_clock;
 
 std::vector<Measurement>& measurements()
 {
@@ -18,7 +23,6 @@ std::vector<Measurement>& measurements()
 
 void time(benchmark::State& state, const std::function<void()>& work, const std::function<void()>& prepare)
 {
-    using Clock = std::chrono::steady_clock;
     for (auto _ : state) {
         if (prepare)
             prepare();
@@ -88,8 +92,31 @@ bool reportMemory(const Measurement& measurement)
     return !over;
 }
 
+bool reportStall(const Measurement& measurement)
+{
+    if (measurement.prepare)
+        measurement.prepare();
+    double longest = 0;
+    auto last = Clock::now();
+    const auto tick = [&] {
+        const auto before = std::exchange(last, Clock::now());
+        longest = std::max(longest, std::chrono::duration<double>(last - before).count());
+    };
+    QTimer timer;
+    timer.callOnTimeout(tick);
+    timer.start(1);
+    measurement.measured();
+    tick();
+    const bool over = longest * 1e3 > measurement.stallMilliseconds;
+    std::printf("%s: %s: %s (at most %g ms)%s\n", measurement.name, measurement.what,
+        timeText(longest).c_str(), measurement.stallMilliseconds, over ? " over" : "");
+    return !over;
+}
+
 bool report(const Measurement& measurement)
 {
+    if (measurement.stallMilliseconds > 0)
+        return reportStall(measurement);
     if (measurement.megabytes > 0)
         return reportMemory(measurement);
     benchmark::ClearRegisteredBenchmarks();

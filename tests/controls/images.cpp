@@ -57,7 +57,7 @@ TEST(Images, EveryOneThatTheCodeNamesIsThere)
     EXPECT_EQ(image.width(), 0);
 
     // Each at its own size and at twice that, in lines
-    const PKSize sheet { 1600, 1700 };
+    const PKSize sheet { 1600, 2000 };
     writeGalleryPicture("images", sheet, [&](ShownWindow& window) {
         const std::set<std::string> colored { "branding", "zeq4", "icon_256x256", "zeq4default" };
         std::multimap<float, std::unique_ptr<PKImage>> byHeight;

@@ -115,6 +115,8 @@ void PKExplorerWidget::showList(PKExplorerListWidget& shown)
         return;
     for (PKExplorerListWidget* list : lists())
         list->setVisible(list == &shown);
+    if (_kind == Kind::Documents)
+        shown.nativeWidget()->activate(); // or the filter would have the arrow keys
 }
 
 void PKExplorerWidget::feedList()

@@ -53,6 +53,12 @@ void PANativeGridWidget::commitPending()
         control()->finishEdit();
 }
 
+void PANativeGridWidget::activate()
+{
+    if (control())
+        control()->setFocus();
+}
+
 void PANativeGridWidget::setFont(const PKFont* font)
 {
     if (control())

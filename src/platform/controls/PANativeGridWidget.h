@@ -9,6 +9,7 @@ public:
     PKPoint scrollOffset() const override;
     void setScrollOffset(PKPoint) override;
     void commitPending() override;
+    void activate() override; // takes the keyboard focus
     bool hasPendingEdit() const override { return control() && control()->isEditing(); }
 
     void setFont(const PKFont*) override;

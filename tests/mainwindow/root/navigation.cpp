@@ -65,9 +65,8 @@ TEST_F(Navigation, ShowsTheAthleteWhileNoWorkoutIsSelected)
     EXPECT_THAT(root->selectedRanges(), ElementsAre("last90days"));
 
     root.showWorkout(newRide);
-    root->explorer().selectRow(-1);
-    TestRoot::settle();
-    EXPECT_EQ(root.shownPath(), ann.path());
+    root->explorer().childNamed("filterwidget")->setText("no ride has this word");
+    EXPECT_TRUE(waitUntil([&] { return TestRoot::settle(), root.shownPath() == ann.path(); }));
 }
 
 TEST_F(Navigation, OpensOnlyWhereTheUserEndsUp)

@@ -23,6 +23,8 @@ TestLibrary::TestLibrary()
     newHome->setPath(newSettings->homeDocumentPath());
     std::string error;
     EXPECT_TRUE(newHome->saveDocumentNow(error)) << error;
+    // A library without this folder would get the default charts.
+    std::filesystem::create_directory(newHome->folderPath() + "/Chart Library");
     open();
     newHome->closeDocument(handle);
 }

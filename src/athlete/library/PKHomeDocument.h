@@ -99,6 +99,9 @@ public:
     std::string importFolder() override; // empty when it cannot be made
     std::string chartLibraryFolder(std::string_view documentKind) override;
     void copyDefaultChartLibrary();
+    // For a library from before there were default charts: it gets them, and so does each athlete who has
+    // none.
+    void fillEmptyChartLibrary();
     // An empty item when there is none yet.
     PKChartLibraryItem libraryItem(std::string_view documentKind, std::string_view fileName) const;
     void setLibraryItem(std::string_view documentKind, std::string_view fileName, const PKChartLibraryItem&);

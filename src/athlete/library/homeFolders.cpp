@@ -1,6 +1,24 @@
+#include "athlete/document/PKAthleteDocument.h"
 #include "athlete/library/PKHomeDocument.h"
 #include "core/app/PKApp.h"
+#include "core/documents/OpenedDocument.h"
 #include "core/text/text.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr std::string_view chartLibraryName = "Chart Library";
+
+bool hasAnyChart(PKAthleteDocument& athlete)
+{
+    return !athlete.chartNames(DocumentKind::athlete, {})->empty()
+        || std::ranges::any_of(SportGroup::all, [&](std::string_view group) {
+               return !athlete.chartNames(DocumentKind::workout, group)->empty();
+           });
+}
+
+} // namespace
 
 std::string PKHomeDocument::importFolder()
 {
@@ -27,7 +45,7 @@ std::string trashFolderForDocument(const PKDocumentBase& document)
 std::string PKHomeDocument::chartLibraryFolder(std::string_view documentKind)
 {
     auto& app = *PKApp::current();
-    const std::string library = app.joinPath(folderPath(), "Chart Library");
+    const std::string library = app.joinPath(folderPath(), chartLibraryName);
     const std::string folder = chartFolderForKind(library, documentKind);
     const bool isNew = !app.fileExists(library);
     std::string error;
@@ -54,6 +72,22 @@ void PKHomeDocument::copyDefaultChartLibrary()
             "you won't have any charts.");
     if (!error.empty())
         app.showError(formatString("An error occurred copying the default library. %s", error));
+}
+
+void PKHomeDocument::fillEmptyChartLibrary()
+{
+    auto& app = *PKApp::current();
+    const std::string library = app.joinPath(folderPath(), chartLibraryName);
+    const auto isEmpty = [&] { return app.listFolder(library, {}, unsigned(-1), ListKinds::Files).empty(); };
+    if (std::string error; !isEmpty() || !app.makeFolder(library, error))
+        return;
+    copyDefaultChartLibrary();
+    if (isEmpty())
+        return;
+    for (const auto& listed : athletes())
+        if (const OpenedDocument<PKAthleteDocument> athlete(listed->path());
+            athlete && !hasAnyChart(*athlete))
+            athlete->installDefaultCharts();
 }
 
 PKChartLibraryItem PKHomeDocument::libraryItem(std::string_view documentKind, std::string_view fileName) const

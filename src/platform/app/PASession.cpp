@@ -115,9 +115,10 @@ bool PASession::start(std::string& error)
         error = formatString("The library folder %s is not there. Is its disk connected?", library);
         return false;
     }
-    if (app.openHomeDocument())
+    if (app.openHomeDocument()) {
+        app.homeDocument()->fillEmptyChartLibrary();
         app.homeDocument()->addUsageRecord();
-    else if (app.fileExists(settings.homeDocumentPath())) {
+    } else if (app.fileExists(settings.homeDocumentPath())) {
         error = formatString("Unable to open the library %s.", settings.homeDocumentPath());
         return false;
     }

@@ -213,17 +213,10 @@ TEST_F(LibraryTest, UsageIsReportedOnlyWhenAllowedAndWithoutTheRunningSession)
 
 TEST_F(LibraryTest, ANewChartLibraryIsFilledWithTheDefaultCharts)
 {
-    const fs::path charts = app.programDataFolder() + "/Default Charts-Advanced/Workout";
-    fs::create_directories(charts);
-    ASSERT_TRUE(app.writeFile((charts / "Test.zeq4chart").native(), "chart", error)) << error;
     fs::remove_all(library.path("Chart Library"));
     home.setChartSetLevel(Setting::intermediate);
     EXPECT_EQ(home.chartLibraryFolder(DocumentKind::workout), library.path("Chart Library/Workout"));
-    EXPECT_TRUE(app.fileExists(library.path("Chart Library/Workout/Test.zeq4chart")));
-    fs::remove(charts / "Test.zeq4chart");
-    std::error_code isUsed; // by charts that come with the program
-    if (fs::remove(charts, isUsed))
-        fs::remove(charts.parent_path(), isUsed);
+    EXPECT_TRUE(app.fileExists(library.path("Chart Library/Workout/Lanes.zeq4chart")));
 }
 
 TEST_F(LibraryTest, AFolderThatCannotBeMadeIsNone)

@@ -1,0 +1,284 @@
+#include "charts/definitions/seriesUnits.h"
+#include "core/app/waitUntilIdle.h"
+#include "core/documents/OpenedDocument.h"
+#include "core/documents/PKChartDocument.h"
+#include "core/encoding/PKReader.h"
+#include "core/encoding/PKWriter.h"
+#include "platform/drawing/PAImage.h"
+#include "season/madeUpSeason.h"
+#include "support/BuiltChart.h"
+#include "support/TestLibrary.h"
+#include "support/TestWindowApp.h"
+#include "workout/document/PKWorkoutDocument.h"
+
+#include <gmock/gmock.h>
+#include <QPainter>
+
+#include <random>
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+namespace {
+
+class DefaultCharts : public testing::Test {
+protected:
+    DefaultCharts() { library.home->setDefaultUnitsSystem(1); }
+    ~DefaultCharts() override
+    {
+        for (const auto& [workout, handle] : _workouts)
+            workout->closeDocument(handle);
+    }
+
+    PKWorkoutDocument& addWorkout(const std::function<void(PKWorkoutDocument&)>& fill)
+    {
+        PKWorkoutDocument* const workout
+            = athlete->newWorkoutDocument({ PKDate::today() - 1, PKTime(9, 0, 0) });
+        fill(*workout);
+        workout->updateDocument(nullptr);
+        std::string handle;
+        EXPECT_TRUE(workout->saveDocumentAsNew(handle)) << handle;
+        _workouts.emplace_back(workout, handle);
+        waitUntilIdle();
+        return *workout;
+    }
+
+    std::string tabs(PKAthleteDocument& owner, std::string_view kind, std::string_view sportGroup = {}) const
+    {
+        std::string titles;
+        for (const std::string& name : *owner.chartNames(kind, sportGroup))
+            titles += (titles.empty() ? "" : ", ") + app.removeExtension(name);
+        return titles;
+    }
+
+    // Each default chart that draws or reports, with the document of the season that suits it.
+    void forEachChart(
+        unsigned days, const std::function<void(const std::string&, PKGraphConfig&, PKDocumentBase&)>& visit)
+    {
+        const MadeUpSeason season = makeUpSeason(*athlete, days);
+        const OpenedDocument<PKDocumentBase> ride(season.ride), run(season.run), swim(season.swim);
+        for (const auto& [path, bytes] : defaultChartFiles()) {
+            const auto definition = chartFromBytes(bytes);
+            auto* chart = dynamic_cast<PKGraphConfig*>(definition.get());
+            if (!chart)
+                continue;
+            SCOPED_TRACE(path);
+            PKDocumentBase& document = path.starts_with("Athlete") ? *athlete
+                : chart->tagSet().contains("Run")                  ? *run
+                : chart->tagSet().contains("Swim")                 ? *swim
+                                                                   : *ride;
+            chart->updateFromDocument(&document);
+            visit(app.removeExtension(app.fileName(path)), *chart, document);
+        }
+    }
+
+    PKApp& app = *PKApp::current();
+    TestLibrary library;
+    PKAthleteDocument* athlete = library.addAthlete("Smith", "Ann");
+
+private:
+    std::vector<std::pair<PKWorkoutDocument*, std::string>> _workouts;
+};
+
+std::vector<std::string> tickLabels(const PKAxisGraphContent& axis)
+{
+    std::vector<std::string> labels;
+    for (const PKTickContent* tick : axis.ticks())
+        if (!tick->title().empty())
+            labels.push_back(tick->title());
+    return labels;
+}
+
+QPixmap sheetOf(const std::vector<QImage>& images, int columns)
+{
+    constexpr int gap = 6;
+    const QSize cell = images.at(0).size() + QSize(gap, gap);
+    QPixmap sheet(columns * cell.width(), (int(images.size()) + columns - 1) / columns * cell.height());
+    sheet.fill(Qt::gray);
+    QPainter painter(&sheet);
+    for (int i = 0; i < std::ssize(images); ++i)
+        painter.drawImage(
+            QPoint(i % columns * cell.width(), i / columns * cell.height()), images[i], images[0].rect());
+    return sheet;
+}
+
+} // namespace
+
+TEST_F(DefaultCharts, EveryFileLoadsAndIsWrittenAgainEqual)
+{
+    const auto files = defaultChartFiles();
+    EXPECT_EQ(files.size(), 38u);
+    std::vector<QImage> previews;
+    for (const auto& [path, bytes] : files) {
+        PKMemoryReader reader(bytes);
+        PKChartDocument document;
+        PKMemoryWriter writer;
+        std::string error;
+        ASSERT_TRUE(document.loadDocument(reader, {}, error) && document.writeDocument(writer))
+            << path << error;
+        EXPECT_TRUE(writer.bytes() == bytes) << path;
+        for (const std::string& linked : document.configuration()->linkedCharts())
+            EXPECT_TRUE(files.contains(path.substr(0, path.find('/') + 1) + linked)) << linked;
+        if (const auto preview = previewImage(*document.configuration())) {
+            previews.push_back(dynamic_cast<PAImage&>(*preview).pixels({}));
+            EXPECT_EQ(previews.back().size(), QSize(256, 144)) << path;
+        }
+    }
+    if (previews.empty()) // builds with sanitizers have none
+        return;
+    EXPECT_EQ(previews.size(), files.size());
+    writeGalleryPicture("default-chart-previews", [&] { return sheetOf(previews, 5); });
+}
+
+TEST_F(DefaultCharts, AnEmptyLibraryIsFilledAndItsAthletesGetTheirTabs)
+{
+    PKAthleteDocument& withOwn = *library.addAthlete("Jones", "Bob");
+    withOwn.insertChartName(DocumentKind::workout, "Row", "Mine.zeq4chart", {});
+    library.home->chartLibraryFolder(DocumentKind::athlete); // folders alone are no charts
+    library.home->fillEmptyChartLibrary();
+    for (PKAthleteDocument* beginner : { athlete, library.addAthlete("New", "Nora") }) {
+        EXPECT_EQ(tabs(*beginner, DocumentKind::athlete),
+            "Athlete Dashboard, Athlete Details, Calendar, Fitness and Form");
+        EXPECT_EQ(tabs(*beginner, DocumentKind::workout, "Bike"),
+            "All Channels, Map, Range Report, Ride Summary, Workout Details");
+        EXPECT_EQ(tabs(*beginner, DocumentKind::workout, "Swim"),
+            "All Channels, Range Report, Swim Lengths, Workout Details");
+    }
+    EXPECT_EQ(tabs(withOwn, DocumentKind::athlete), "");
+
+    // Who closes all her tabs does not get them back at the next start.
+    withOwn.removeChartName(DocumentKind::workout, "Row", "Mine.zeq4chart");
+    library.home->fillEmptyChartLibrary();
+    EXPECT_EQ(tabs(withOwn, DocumentKind::athlete), "");
+}
+
+TEST_F(DefaultCharts, EverySeriesHasValuesAndAnswersItsKeysInBothSystems)
+{
+    std::set<std::string> englishLabels;
+    forEachChart(28, [&](const std::string& title, PKGraphConfig& chart, PKDocumentBase& document) {
+        const BuiltChart built(chart, document);
+        EXPECT_EQ(built.report.empty(), chart.type == GraphType::Chart);
+        for (const PKPlotContent* plot : built.plots())
+            EXPECT_FALSE(isMissingValue(plot->samples()->y.maximum)) << plot->name();
+        for (const int system : { 0, 1 }) {
+            library.home->setDefaultUnitsSystem(system);
+            chart.convertUnitsSystem(system, &document);
+            for (const PKDataSeriesConfig& series : chart.series) {
+                if (!series.isEnabled)
+                    continue;
+                const SeriesUnits units = evaluateSeriesUnits(series.expression, &document);
+                EXPECT_EQ(units.y, series.unitsY()) << series.title;
+                const bool takesTheCharts = units.x.empty() || units.x == "NONE" || title == "Range Report";
+                EXPECT_TRUE(takesTheCharts || units.x == series.unitsX()) << series.title << ' ' << units.x;
+                EXPECT_TRUE(chart.xAxes.contains(series.unitsX()) && chart.yAxes.contains(series.unitsY()))
+                    << series.title;
+                if (system == 0)
+                    englishLabels.insert(app.unitsByName(series.unitsY()).label());
+            }
+        }
+    });
+    EXPECT_THAT(englishLabels, testing::IsSupersetOf({ "mi", "min/mi", "ft" }));
+    EXPECT_FALSE(englishLabels.contains("km") || englishLabels.contains("min/km"));
+}
+
+TEST_F(DefaultCharts, FitnessAndFormOfOneWorkout)
+{
+    addWorkout(
+        [](PKWorkoutDocument& workout) { workout.setCompletedTotals({ .stress = 100, .duration = 3600 }); });
+    const BuiltChart built(*defaultChart("Athlete/Fitness and Form"), *athlete);
+    const double expected[][2] = { { 2.381, 2.324 }, { 14.286, 12.245 }, { -11.905, -9.921 } };
+    for (size_t series = 0; series < std::size(expected); ++series) {
+        const PKPlotSamples& samples = *built.plots().at(series)->samples();
+        const uint32_t yesterday = samples.nearestToX(PKDate::today().dayNumber() - 1);
+        EXPECT_NEAR(samples.y.at(yesterday), expected[series][0], 0.0005);
+        EXPECT_NEAR(samples.y.at(yesterday + 1), expected[series][1], 0.0005);
+    }
+}
+
+TEST_F(DefaultCharts, ThePowerCurveKeepsToTheSportFilter)
+{
+    makeUpSeason(*athlete, 3);
+    const auto chart = defaultChart("Athlete/Power Curve");
+    EXPECT_NE(BuiltChart(*chart, *athlete, { .sports = { "Road Bike" } }).facet().title(), noDataMessage);
+    EXPECT_EQ(BuiltChart(*chart, *athlete, { .sports = { "Run" } }).facet().title(), noDataMessage);
+}
+
+TEST_F(DefaultCharts, OverRealRecordings)
+{
+    const char* folder = std::getenv("ZEQ_RECORDINGS");
+    if (!folder)
+        GTEST_SKIP() << "ZEQ_RECORDINGS names no folder";
+    const auto import = [&](const std::string& name) -> PKWorkoutDocument& {
+        return addWorkout([&](PKWorkoutDocument& workout) {
+            PKFileReader reader(folder + ('/' + name));
+            std::string error;
+            EXPECT_TRUE(workout.loadDocument(reader, "fit", error)) << error;
+        });
+    };
+    PKWorkoutDocument& indoors = import("sample-activity-indoor-trainer.fit");
+    const BuiltChart levels(*defaultChart("Workout/Power Levels"), indoors, { .size = { 1000, 500 } });
+    EXPECT_THAT(levels.plots().at(0)->samples()->y.values, ElementsAre(480, 482, 90, 686, 451, 33));
+    EXPECT_THAT(
+        tickLabels(*levels.facet().xAxis()), testing::IsSupersetOf(levels.facet().xAxis()->categories()));
+
+    std::vector<std::string> laps;
+    for (const auto& range : indoors.ranges())
+        if (range->displayName() == "Lap 1" || range->displayName() == "Lap 2")
+            laps.push_back(range->name());
+    const std::string report
+        = BuiltChart(*defaultChart("Workout/Range Report"), indoors, { .ranges = laps }).report.at(0).text;
+    EXPECT_THAT(report,
+        testing::AllOf(
+            HasSubstr("0:06:17\t150"), HasSubstr("0:10:01\t258"), testing::Not(HasSubstr("Distance"))));
+    EXPECT_EQ(BuiltChart(*defaultChart("Workout/Elevation Profile"), indoors).facet().title(), noDataMessage);
+
+    PKWorkoutDocument& outdoors = import("garmin-edge-500-activity.fit");
+    const auto lanes = defaultChart("Workout/Lanes");
+    lanes->updateFromDocument(&outdoors);
+    EXPECT_EQ(BuiltChart(*lanes, outdoors).graph->facets().size(), 5u);
+    EXPECT_FALSE(lanes->findSeries("series@power")->isEnabled);
+}
+
+// ZEQ_ROUNDS asks for more of them; fuzz/run has a target that searches.
+TEST_F(DefaultCharts, DamagedFilesAreRefusedOrDrawn)
+{
+    const OpenedDocument<PKDocumentBase> run(makeUpSeason(*athlete, 3).run);
+    std::vector<std::string> files;
+    for (const auto& [path, bytes] : defaultChartFiles()) {
+        PKChartDocument document;
+        document.setConfiguration(chartFromBytes(bytes));
+        document.configuration()->setPreviewImage(nullptr); // it would take nearly all the blows
+        PKMemoryWriter writer;
+        ASSERT_TRUE(document.writeDocument(writer));
+        files.push_back(writer.takeBytes());
+    }
+    const int rounds = std::max(qEnvironmentVariableIntValue("ZEQ_ROUNDS"), 80);
+    std::mt19937 random(1);
+    int loaded = 0;
+    for (int round = 0; round < rounds; ++round) {
+        std::string bytes = files[round % files.size()];
+        for (unsigned blows = 1 + random() % 8; blows > 0; --blows)
+            bytes[random() % bytes.size()] = char(random());
+        loaded += showChartBytes(bytes, *athlete, *run);
+    }
+    EXPECT_GT(loaded, rounds / 2);
+}
+
+// The whole season takes a while, so this runs when asked for with ZEQ_GALLERY_OF_CHARTS.
+TEST_F(DefaultCharts, GalleryOverTheSeason)
+{
+    if (!qEnvironmentVariableIsSet("ZEQ_GALLERY_OF_CHARTS"))
+        GTEST_SKIP() << "not asked for";
+    std::vector<QImage> tiles[2];
+    forEachChart(120, [&](const std::string& title, PKGraphConfig& chart, PKDocumentBase& document) {
+        if (chart.type == GraphType::Report)
+            return;
+        int picture = 0;
+        writeGalleryPicture("default-chart-" + title, [&] {
+            tiles[picture++].push_back(BuiltChart(chart, document, { .size = { 480, 210 } }).draw());
+            return QPixmap::fromImage(BuiltChart(chart, document, { .size = { 1100, 600 } }).draw());
+        });
+    });
+    int picture = 0;
+    writeGalleryPicture("default-chart-tiles", [&] { return sheetOf(tiles[picture++], 3); });
+}

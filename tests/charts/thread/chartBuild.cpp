@@ -1,0 +1,245 @@
+#include "charts/contents/childrenOfType.h"
+#include "charts/contents/PKAnnotationContent.h"
+#include "charts/thread/PKChartThread.h"
+#include "expression/PKExpressionParser.h"
+#include "support/BuiltChart.h"
+#include "support/TestLibrary.h"
+#include "support/TestWindowApp.h"
+#include "workout/document/PKWorkoutDocument.h"
+
+#include <gmock/gmock.h>
+#include <QTest>
+
+using testing::DoubleNear;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+namespace {
+
+using Ends = std::pair<double, double>;
+
+// A ride of 40 minutes at 36 km/h whose power is a tenth of its time.
+class ChartBuild : public testing::Test {
+protected:
+    ChartBuild()
+    {
+        library.home->setDefaultUnitsSystem(1);
+        auto frame = std::make_unique<PKDataFrame>();
+        frame->addVector("elapsedtime", PKVector::makeRange(1, 2400, 1))->setPreviousValue(0);
+        frame->addVector("elapseddistance", PKVector::makeRange(0.01, 24.001, 0.01))->setPreviousValue(0);
+        frame->addVector("power", PKVector::makeRange(0.1, 240.01, 0.1));
+        frame->addVector("cadence", PKVector::makeFilled(2400, 7));
+        EXPECT_TRUE(ride->addDataFrame(std::move(frame)));
+        ride->setSportType(Sport::roadBike);
+        ride->addEntireWorkoutRange();
+        EXPECT_TRUE(ride->saveDocumentAsNew(handle)) << handle;
+        chart.setName("Test.zeq4chart");
+    }
+    ~ChartBuild() override { ride->closeDocument(handle); }
+
+    std::string addRange(double start, double length)
+    {
+        const std::string id = ride->newRangeId();
+        ride->addRange(
+            std::make_shared<PKWorkoutRangeItem>(id, id, PKWorkoutRangeItem::Kind::User, start, length));
+        return id;
+    }
+    PKDataSeriesConfig& addSeries(const char* expression, const char* x = "HHMMSS", const char* y = "WATTS")
+    {
+        PKDataSeriesConfig& series = chart.addSeries();
+        series.expression = expression;
+        series.setUnitsX(x);
+        series.setUnitsY(y);
+        return series;
+    }
+    static Ends endsOf(const PKAxisGraphContent* axis) { return { axis->minimum(), axis->maximum() }; }
+
+    TestLibrary library;
+    PKAthleteDocument* athlete = library.addAthlete("Smith", "Ann");
+    PKWorkoutDocument* ride = athlete->newWorkoutDocument({ PKDate::today() - 1, PKTime(9, 0, 0) });
+    std::string handle;
+    PKWorkoutGraphConfig chart;
+};
+
+} // namespace
+
+TEST_F(ChartBuild, OverlappingRangesStartTogetherButAPowerCurveStays)
+{
+    addSeries("power").color = PKColor::fromHSV(0.95f, 1, 1);
+    addSeries("meanmax(power)", "HMSSHORT");
+    addSeries("(elapseddistance,power)", "KM");
+    addSeries("cadence", "HHMMSS", "RPM");
+    const std::string late = addRange(1800, 420), early = addRange(600, 300);
+    ride->setTransientRange(10, 20);
+    const BuiltChart built(chart, *ride, { .ranges = { late, early, std::string(RangeId::transient) } });
+
+    ASSERT_EQ(built.graph->facets().size(), 3u);
+    EXPECT_EQ(endsOf(built.facet(0).xAxis()), Ends(600, 1020));
+    EXPECT_TRUE(built.facet(1).xAxis()->isLogarithmic());
+    std::vector<double> offsets;
+    for (const PKPlotContent* plot : built.plots())
+        offsets.push_back(plot->offset().x);
+    EXPECT_THAT(offsets, ElementsAre(0, -1200, 0, -1200, 0, 0, 0, DoubleNear(-12, 1e-6)));
+    EXPECT_EQ(built.plots()[1]->name(), "plot|series0|" + late);
+    EXPECT_NEAR(built.plots()[1]->color().hue(), 0.0611, 0.001);
+}
+
+TEST_F(ChartBuild, RangesCombineInEveryOrder)
+{
+    chart.rangeMode = RangeMode::Combine;
+    std::vector names { addRange(0, 10), addRange(20, 10), addRange(5, 20) };
+    const std::string unset = addRange(missingValue, missingValue);
+    std::ranges::sort(names);
+    do {
+        const PKChartRanges ranges = rangesToChart(chart, *ride, { names[0], unset, names[1], names[2] });
+        ASSERT_EQ(ranges.size(), 1u);
+        EXPECT_EQ(Ends(ranges[0]->start(), ranges[0]->length()), Ends(0, 30));
+        EXPECT_EQ(ranges[0]->displayName(), "Combined");
+    } while (std::ranges::next_permutation(names).found);
+
+    addSeries("power");
+    const BuiltChart disjoint(chart, *ride, { .ranges = { addRange(100, 50), addRange(400, 50) } });
+    EXPECT_EQ(disjoint.plots().size(), 2u);
+    EXPECT_TRUE(disjoint.graph->descendantNamed("legend|series0|combined"));
+    EXPECT_FALSE(disjoint.draw().isNull());
+
+    // Where there is nothing, the rest of the workout does not stand in.
+    EXPECT_FALSE(BuiltChart(chart, *ride, { .ranges = { addRange(3000, 50) } }).plots().at(0)->hasData());
+}
+
+TEST_F(ChartBuild, FacetsFollowRangeModeAndSeriesLayout)
+{
+    addSeries("power");
+    addSeries("power").isEnabled = false;
+    addSeries("cadence", "HHMMSS", "RPM");
+    addSeries("power").chartType = "scatter";
+    const std::vector ranges { addRange(0, 100), addRange(200, 100) };
+    const std::tuple<RangeMode, SeriesLayout, std::vector<size_t>> cases[] = {
+        { RangeMode::Overlap, SeriesLayout::Overlap, { 4 } },
+        { RangeMode::Overlap, SeriesLayout::Facet, { 2, 2, 0 } },
+        { RangeMode::Facet, SeriesLayout::Overlap, { 2, 2 } },
+        { RangeMode::Facet, SeriesLayout::Facet, { 1, 1, 1, 1, 0, 0 } },
+        { RangeMode::Highlight, SeriesLayout::Overlap, { 2 } },
+    };
+    for (const auto& [mode, layout, expected] : cases) {
+        chart.rangeMode = mode;
+        chart.seriesLayout = layout;
+        const BuiltChart built(chart, *ride, { .ranges = ranges });
+        std::vector<size_t> plotCounts;
+        for (const PKFacetContent* facet : built.graph->facets())
+            plotCounts.push_back(std::ranges::count(built.plots(), facet, &PKContent::parent));
+        EXPECT_EQ(plotCounts, expected) << int(mode) << int(layout);
+        EXPECT_EQ(built.graph->yAxisMasters().size(), 2u);
+    }
+}
+
+TEST_F(ChartBuild, AxesFitWhatThereIs)
+{
+    const std::tuple<const char*, const char*, Ends, Ends> cases[] = {
+        { "({1,3},{7,7})", "NONE", { 1, 3 }, { 2, 12 } },
+        { "({50},{7})", "NONE", { 45, 55 }, { 2, 12 } },
+        { "({50},{7})", "HMSSHORT", { 10, 100 }, { 2, 12 } },
+        { "({100},{7})", "HMSSHORT", { 10, 1000 }, { 2, 12 } },
+        { "({0,2,8},{-1,0,4})", "HMSSHORT", { 2, 8 }, { -1, 4 } },
+        { "2*x+1", "NONE", { 0, 10 }, { 1, 21 } },
+        { "power +", "HMSSHORT", { 1, 100 }, { 0, 10 } },
+    };
+    chart.yAxis("WATTS").minimum = missingValue;
+    for (const auto& [expression, xUnits, x, y] : cases) {
+        chart.series.clear();
+        addSeries(expression, xUnits);
+        const BuiltChart built(chart, *ride);
+        EXPECT_EQ(endsOf(built.facet().xAxis()), x) << expression;
+        EXPECT_EQ(endsOf(built.facet().yAxes().at(0)), y) << expression;
+    }
+
+    // A formula of x covers the other series, and leaves the y axis to them. Limits are stored values.
+    chart.series.clear();
+    addSeries("1000/x", "NONE", "FT");
+    addSeries("({2,4},{5,6})", "NONE", "FT");
+    chart.yAxis("FT").minimum = 0.3048;
+    const BuiltChart built(chart, *ride);
+    EXPECT_EQ(built.plots()[0]->samples()->y.maximum, 500);
+    EXPECT_THAT(endsOf(built.facet().yAxes().at(0)), testing::Pair(DoubleNear(1, 1e-5), 6));
+}
+
+TEST_F(ChartBuild, ValuesWithAnEmptyXAreNoLevels)
+{
+    addSeries("(latitude,cadence)", "KM");
+    addSeries("sftp", "KM");
+    const BuiltChart built(chart, *ride);
+    EXPECT_FALSE(built.plots().at(0)->hasData());
+    EXPECT_THAT(built.plots().at(1)->samples()->y.values, ElementsAre(250));
+}
+
+TEST_F(ChartBuild, SmoothingIsTheSeriesOwnOrElseTheCharts)
+{
+    const char* const spike = "({1,2,3,4,5},{0,0,100,0,0})";
+    chart.smoothing = 2;
+    addSeries(spike);
+    addSeries(spike).smoothing = 0.5;
+    addSeries("({1,2},{0,100})");
+    const BuiltChart built(chart, *ride);
+    // Three weights: 1 in the middle, exp(-1/8) on either side
+    EXPECT_NEAR(built.plots()[0]->samples()->y.at(2), 36.166, 0.001);
+    EXPECT_EQ(built.plots()[1]->samples()->y.at(2), 100);
+    EXPECT_EQ(built.plots()[2]->samples()->y.at(1), 100);
+}
+
+TEST_F(ChartBuild, AnnotationsTellAValueAndHideWithTheirSeries)
+{
+    for (const char* position : { "aboveleft", "belowright", "topleft" }) {
+        PKDataSeriesConfig& series = addSeries("({1,2},{10.4,20.6})");
+        series.title = "P";
+        series.annotation = position;
+        series.rounding = 0;
+    }
+    PKDataSeriesConfig& note = addSeries("5000");
+    note.lineStyle = "none";
+    note.annotation = "topright";
+    library.home->viewSettings("Test.zeq4chart:series1").setValueForKey("hidden", "1");
+    const BuiltChart built(chart, *ride);
+
+    const auto annotations = childrenOfType<PKAnnotationContent>(built.facet());
+    ASSERT_EQ(annotations.size(), 4u);
+    EXPECT_EQ(annotations[0]->title(), "P - 10\u2009W");
+    EXPECT_EQ(annotations[1]->title(), "P - 21\u2009W");
+    EXPECT_EQ(annotations[2]->title(), "P");
+    EXPECT_FALSE(annotations[1]->isVisible() || built.plots()[1]->isVisible());
+    EXPECT_EQ(built.facet().yAxes().at(0)->maximum(), 20.6);
+}
+
+TEST_F(ChartBuild, AlwaysEndsWithAWordToItsWidget)
+{
+    struct FailingThread : PKChartThread {
+        using PKChartThread::PKChartThread;
+        std::unique_ptr<PKExpressionParser> createParser() override { throw std::runtime_error("no room"); }
+    };
+    ShownWindow window;
+    const auto messageOf = [&](PKDocumentBase* document, const char* range = "all") {
+        FailingThread thread(window.mailbox(), chart, document, { range }, {});
+        thread.start();
+        thread.wait();
+        const std::string word = "chartthread completed " + thread.buildId();
+        EXPECT_TRUE(QTest::qWaitFor([&] { return std::ranges::count(window.actions, word) == 1; }));
+        return thread.blankMessage();
+    };
+    EXPECT_THAT(messageOf(nullptr), HasSubstr("no athlete or workout"));
+    EXPECT_THAT(messageOf(ride, "unknown"), HasSubstr("This chart is blank because no range is selected."));
+    EXPECT_THAT(messageOf(ride), HasSubstr("no data series are configured"));
+    addSeries("x");
+    EXPECT_THAT(messageOf(ride), HasSubstr("no room"));
+    chart.type = GraphType(2);
+    EXPECT_THAT(messageOf(ride), HasSubstr("type is unknown"));
+    chart.type = GraphType::Report;
+    chart.rangeMode = RangeMode(4);
+    EXPECT_THAT(messageOf(ride), HasSubstr("This report is blank because its way of showing ranges"));
+
+    window.actions.clear();
+    FailingThread cancelled(window.mailbox(), chart, ride, {}, {});
+    cancelled.requestQuit();
+    cancelled.run();
+    window.postAction("test", "last", {});
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !window.actions.empty(); }));
+    EXPECT_THAT(window.actions, ElementsAre("test last"));
+}

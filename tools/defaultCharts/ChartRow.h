@@ -1,0 +1,64 @@
+#pragma once
+
+#include "charts/definitions/PKGraphConfig.h"
+
+#include <optional>
+
+// The words in which the table of default charts is written.
+
+// Each has a contrast of at least 3:1 on black and on white.
+namespace Ink {
+inline constexpr std::string_view blue = "#2F86D6", red = "#E0484D", amber = "#C47F00", green = "#2E9E57",
+                                  violet = "#9B6BDF", grey = "#858585";
+} // namespace Ink
+
+enum class Look {
+    Line,
+    Thin,
+    Thick,
+    Dash,
+    ThinDash,
+    Dots, // small, without a line
+    Points, // circles on a line
+    Area,
+    Bars,
+    StackedBars,
+    ThinSteps,
+    StepsWithPoints,
+    Level, // a dotted line that bears its name and value
+    Note, // only its name and value, in a corner
+};
+
+struct SeriesRow {
+    std::string_view title;
+    std::string_view expression; // may use the abbreviations of makeDefinition.cpp
+    std::string_view unitsKey; // empty: that of the series before
+    std::string_view ink = Ink::grey;
+    Look look = Look::Line;
+    std::optional<int> rounding = {}; // as its units, unless said
+};
+
+enum class ChartSet { Beginner, Advanced }; // the advanced one holds the beginner's charts, too
+
+// A new athlete gets the charts with this tag as tabs. The names of sport groups keep a tab to those.
+inline constexpr const char* tab = "Default";
+
+struct ChartRow {
+    std::string_view title;
+    ChartSet set;
+    PKTagSet tags;
+    std::string_view description;
+    std::string_view className = {}; // empty: a chart of the series below
+
+    std::string_view xUnitsKey = {};
+    std::vector<SeriesRow> series = {};
+    GraphType type = GraphType::Chart;
+    RangeMode rangeMode = RangeMode::Overlap;
+    SeriesLayout seriesLayout = SeriesLayout::Overlap;
+    double smoothing = 0;
+
+    std::vector<std::string_view> tiles = {}; // of a dashboard, by title
+    std::string_view picture = {}; // in pictures/, for what cannot draw its own preview
+};
+
+std::unique_ptr<PKPanelConfig> makeDefinition(const ChartRow&, std::string_view documentKind);

@@ -1,0 +1,162 @@
+#include "charts/definitions/PKRideGraphConfig.h"
+#include "charts/definitions/seriesUnits.h"
+#include "core/app/PKApp.h"
+#include "defaultCharts/ChartRow.h"
+#include "season/madeUpWorkouts.h"
+#include "workout/document/PKWorkoutDocument.h"
+
+#include <algorithm>
+
+namespace {
+
+// Sums by "week" lie on days and draw as hairlines, and the highest mean of a pace is the slowest.
+constexpr std::pair<std::string_view, std::string_view> abbreviations[] = {
+    { "$W", "floor(weekval(date))" },
+    { "$M", "floor(monthval(date))" },
+    { "$F", "tl(tss,ctlconstant)" },
+    { "$P", "meanmax(bikepower)" },
+    { "$R", "60/meanmax(runspeed)" },
+    { "$S", "(6/metric(meanmax(swimspeed)))\"/100m\"" },
+};
+
+struct LookRow {
+    Look look;
+    std::string_view chartType, lineStyle, lineWeight, symbol, symbolSize, annotation;
+};
+constexpr LookRow looks[] = {
+    { Look::Line, "line", "solid", "medium", "none", "medium", "none" },
+    { Look::Thin, "line", "solid", "thin", "none", "medium", "none" },
+    { Look::Thick, "line", "solid", "thick", "none", "medium", "none" },
+    { Look::Dash, "line", "dash", "medium", "none", "medium", "none" },
+    { Look::ThinDash, "line", "dash", "thin", "none", "medium", "none" },
+    { Look::Dots, "line", "none", "medium", "circle", "small", "none" },
+    { Look::Points, "line", "solid", "medium", "circle", "medium", "none" },
+    { Look::Area, "area", "solid", "thin", "none", "medium", "none" },
+    { Look::Bars, "bar", "solid", "medium", "none", "medium", "none" },
+    { Look::StackedBars, "stackedbar", "solid", "medium", "none", "medium", "none" },
+    { Look::ThinSteps, "squareline", "solid", "thin", "none", "medium", "none" },
+    { Look::StepsWithPoints, "squareline", "solid", "medium", "circle", "medium", "none" },
+    { Look::Level, "line", "dot", "thin", "none", "medium", "aboveright" },
+    { Look::Note, "line", "none", "medium", "none", "medium", "topright" },
+};
+
+void dress(PKDataSeriesConfig& series, Look look, std::string_view ink)
+{
+    constexpr float areaOpacity = 0.35f;
+    const LookRow& row = *std::ranges::find(looks, look, &LookRow::look);
+    series.chartType = row.chartType;
+    series.lineStyle = row.lineStyle;
+    series.lineWeight = row.lineWeight;
+    series.symbol = row.symbol;
+    series.symbolSize = row.symbolSize;
+    series.annotation = row.annotation;
+    series.showsInLegend = row.annotation == "none";
+    series.color = PKColor::fromHex(ink, look == Look::Area ? areaOpacity : 1);
+}
+
+void addSeries(PKGraphConfig& chart, const SeriesRow& row, std::string_view xUnitsKey)
+{
+    const PKApp& app = *PKApp::current();
+    const std::string key = row.unitsKey.empty() ? chart.series.back().unitsY() : std::string(row.unitsKey);
+    PKDataSeriesConfig& series = chart.addSeries();
+    series.title = row.title;
+    series.expression = row.expression;
+    for (const auto& [abbreviation, text] : abbreviations)
+        app.replace(series.expression, abbreviation, text);
+    series.setUnitsX(xUnitsKey);
+    series.setUnitsY(key);
+    const bool isWhole = key == UnitsKey::hhmmss || key == UnitsKey::meters;
+    series.rounding = row.rounding.value_or(isWhole ? 0 : app.unitsByName(key).precision());
+    dress(series, row.look, row.ink);
+}
+
+void addAxes(PKGraphConfig& chart)
+{
+    constexpr std::string_view fromZero[]
+        = { UnitsKey::watts, UnitsKey::wattskg, UnitsKey::kj, UnitsKey::tss, UnitsKey::n, UnitsKey::hhmmss };
+    std::map<std::string, int> seriesOnAxis;
+    for (const PKDataSeriesConfig& series : chart.series) {
+        chart.xAxis(series.unitsX());
+        chart.yAxis(series.unitsY()).minimum
+            = std::ranges::count(fromZero, series.unitsY()) ? 0 : missingValue;
+        if (series.lineStyle != "none" || series.symbol != "none")
+            ++seriesOnAxis[series.unitsY()];
+    }
+    chart.yAxis(chart.series.front().unitsY()).showsGridLines = true;
+    if (chart.type == GraphType::Chart && seriesOnAxis.size() > 1)
+        for (PKDataSeriesConfig& series : chart.series)
+            series.colorsAxis = seriesOnAxis[series.unitsY()] == 1;
+}
+
+void fillFromTable(PKGraphConfig& chart, const ChartRow& row)
+{
+    chart.type = row.type;
+    chart.rangeMode = row.rangeMode;
+    chart.seriesLayout = row.seriesLayout;
+    chart.smoothing = row.smoothing;
+    for (const SeriesRow& series : row.series)
+        addSeries(chart, series, row.xUnitsKey);
+    addAxes(chart);
+}
+
+// What it would make of a ride and a run anyway is there already, or the first look at one would change it.
+void fillLayout(PKRideGraphConfig& layout)
+{
+    const MadeUpLaps laps { { 60, 0.7 } };
+    PKWorkoutDocument ride, run;
+    makeUpRide(ride, laps, 250, 0);
+    makeUpRun(run, laps, 5, 0);
+    layout.updateFromDocument(&ride);
+    layout.updateFromDocument(&run);
+
+    using ChannelInk = std::pair<std::string_view, std::string_view>;
+    constexpr ChannelInk inks[] = { { Channel::power, Ink::amber }, { Channel::heartrate, Ink::red },
+        { Channel::cadence, Ink::green }, { Channel::speed, Ink::blue }, { "60/speed", Ink::blue },
+        { Channel::temperature, Ink::violet } };
+    for (PKDataSeriesConfig& series : layout.series) {
+        const auto* own = std::ranges::find(inks, series.expression, &ChannelInk::first);
+        dress(series, series.expression == Channel::elevation ? Look::Area : Look::Thin,
+            own != std::end(inks) ? own->second : Ink::grey);
+    }
+    // The first series lies on top.
+    std::ranges::stable_partition(
+        layout.series, [](const auto& series) { return series.chartType != "area"; });
+
+    constexpr double walkingPace = 15; // min/km; a stop at the lights would flatten the rest
+    layout.yAxis(UnitsKey::pacekm).minimum = missingValue;
+    layout.yAxis(UnitsKey::pacekm).maximum = walkingPace;
+}
+
+// Limits are stored values, so an axis serves both systems as it is.
+template <class Axes> void addEnglishAxes(Axes& axes)
+{
+    for (const auto& [key, axis] : Axes(axes))
+        axes.emplace(englishUnitsKey(key), axis);
+}
+
+} // namespace
+
+std::unique_ptr<PKPanelConfig> makeDefinition(const ChartRow& row, std::string_view documentKind)
+{
+    const std::string_view chartClass
+        = documentKind == DocumentKind::athlete ? "PKAthleteGraphConfig" : "PKWorkoutGraphConfig";
+    auto definition = createPanelConfig(row.className.empty() ? chartClass : row.className);
+    const auto fileName = [](std::string_view title) { return formatString("%s.%s", title, chartExtension); };
+    definition->setName(fileName(row.title));
+    definition->setAuthor("ZEQ4");
+    definition->setDescription(row.description);
+    definition->setTagSet(row.tags);
+    for (const std::string_view tile : row.tiles)
+        definition->linkedCharts().push_back(fileName(tile));
+
+    if (auto* chart = dynamic_cast<PKGraphConfig*>(definition.get())) {
+        if (auto* layout = dynamic_cast<PKRideGraphConfig*>(chart))
+            fillLayout(*layout);
+        else
+            fillFromTable(*chart, row);
+        chart->unitsSystem = "metric";
+        addEnglishAxes(chart->xAxes);
+        addEnglishAxes(chart->yAxes);
+    }
+    return definition;
+}

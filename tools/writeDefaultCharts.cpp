@@ -1,0 +1,303 @@
+// The charts that a new library comes with. The build runs this; defaultCharts/ChartRow.h explains the words.
+
+#include "core/keys.h"
+#include "defaultCharts/writeChartSets.h"
+
+namespace {
+
+using namespace Ink;
+using enum ChartSet;
+using enum Look;
+
+// clang-format off
+std::vector<ChartRow> athleteCharts()
+{
+    return {
+    { .title = "Fitness and Form", .set = Beginner, .tags = { tab },
+      .description = "Fitness is the training load of the last six weeks or so, fatigue that of the last week, and form "
+                     "their difference. Build fitness with form below zero, and let form rise above it before a race.",
+      .xUnitsKey = "DATE", .series = {
+        { "Fitness",  "$F",                     "TSSPERDAY", blue, Thick },
+        { "Fatigue",  "tl(tss,atlconstant)",    "",          red, Thin },
+        { "Form",     "$F-tl(tss,atlconstant)", "",          amber, Area },
+        { "Workouts", "tss",                    "TSS",       grey, Dots } } },
+
+    { .title = "Weekly Hours", .set = Beginner, .tags = {},
+      .description = "Each bar is one week of training, split by sport. Look for steady steps up, and for a lighter week "
+                     "after every two or three.",
+      .xUnitsKey = "WEEK", .series = {
+        { "Bike",  "sum(bikeduration,$W)", "HHMMSS", amber, StackedBars },
+        { "Run",   "sum(runduration,$W)",  "",       green, StackedBars },
+        { "Swim",  "sum(swimduration,$W)", "",       blue, StackedBars },
+        { "Other", "sum(if(isvalid(bikeduration)+isvalid(runduration)+isvalid(swimduration)=0,duration),$W)",
+                                           "",       grey, StackedBars } } },
+
+    { .title = "Power Curve", .set = Beginner, .tags = {},
+      .description = "The best power on the bike for every duration, with the model that fits it and the best of the last "
+                     "year. Where the curve sags below the model, that duration has not been ridden all out for a while.",
+      .xUnitsKey = "HMSSHORT", .series = {
+        { "Best",     "$P",                               "WATTS",  amber },
+        { "Model",    "pdcurve($P)",                      "",       red, ThinDash },
+        { "365 days", "athleterange(today-364,today,$P)", "",       grey, Thin },
+        { "FTP",      "ftp($P)",                          "",       blue, Level },
+        { "Pmax",     "pmax($P)",                         "",       grey, Note },
+        { "FRC",      "frc($P)",                          "KJ",     grey, Note, -1 },
+        { "TTE",      "tte($P)",                          "HHMMSS", grey, Note } } },
+
+    { .title = "Run Pace Curve", .set = Beginner, .tags = {},
+      .description = "The fastest running pace for every duration; higher is faster. Where it meets the grey line, the "
+                     "range holds the best of the last year.",
+      .xUnitsKey = "HMSSHORT", .series = {
+        { "Best",     "$R",                               "PACEKM", green },
+        { "365 days", "athleterange(today-364,today,$R)", "",       grey, Thin } } },
+
+    { .title = "Swim Pace Curve", .set = Beginner, .tags = {},
+      .description = "The fastest swimming pace for every duration; higher is faster. Rests at the wall count, so the "
+                     "curve steps down where the longest unbroken swim ends.",
+      .xUnitsKey = "HMSSHORT", .series = {
+        { "Best",     "$S",                               "PACE100M", blue },
+        { "365 days", "athleterange(today-364,today,$S)", "",         grey, Thin } } },
+
+    { .title = "Time in Heart Rate Levels", .set = Beginner, .tags = {},
+      .description = "The time of all selected sports in each heart rate level. In a base phase most of it belongs in the "
+                     "two lowest levels.",
+      .xUnitsKey = "NONE", .series = {
+        { "Time", "bin(heartrate,\"vantrelhr\")", "HHMMSS", red, Bars } } },
+
+    { .title = "Weekly Load", .set = Advanced, .tags = {},
+      .description = "The bars are the training stress done in each week, the points what was planned. A gap in the same "
+                     "direction week after week says that the plan does not fit the athlete.",
+      .xUnitsKey = "WEEK", .series = {
+        { "Planned", "sum(plannedtss,$W)", "TSS", grey, Points },
+        { "Done",    "sum(tss,$W)",        "",    blue, Bars } } },
+
+    { .title = "Ramp Rate", .set = Advanced, .tags = {},
+      .description = "How much fitness has grown per week, beside fitness itself. Few athletes can keep up a ramp above "
+                     "five for long; below zero they are resting or losing fitness.",
+      .xUnitsKey = "DATE", .series = {
+        { "Fitness", "$F", "TSSPERDAY", blue },
+        { "Ramp",    "(($F-shift($F,rampconstant))/(rampconstant/7))\"TSS/day/week\"",
+                           "TSSPERDAYPERWEEK", green, Area, -1 } } },
+
+    { .title = "Power Model History", .set = Advanced, .tags = {},
+      .description = "Threshold power and the reserve above it, modelled for each day from the 90 days before. When the "
+                     "model parts from the FTP that is set, it is time to test or to set it anew.",
+      .xUnitsKey = "DATE", .series = {
+        { "Model FTP", "ftp($P,90)", "WATTS", amber },
+        { "Set FTP",   "sftp",       "",      grey, ThinSteps },
+        { "FRC",       "frc($P,90)", "KJ",    violet, Line, -1 } } },
+
+    { .title = "Power Profile", .set = Advanced, .tags = {},
+      .description = "The best power per kilogram against three standards. Where the curve stands highest among them lies "
+                     "the rider's strength, from sprints on the left to time trials on the right.",
+      .xUnitsKey = "HMSSHORT", .series = {
+        { "Best",        "meanmax(bikepower/weight)",      "WATTSKG", amber, Thick },
+        { "Moderate",    "pdcurve(\"moderate\",gender)",   "",        grey, Thin },
+        { "Very good",   "pdcurve(\"verygood\",gender)",   "",        blue, Thin },
+        { "World class", "pdcurve(\"worldclass\",gender)", "",        violet, Thin } } },
+
+    { .title = "Monthly Best Power", .set = Advanced, .tags = {},
+      .description = "The best power of each month over four durations. A line that falls may only mean that nobody "
+                     "tried, so read it with the month's training in mind.",
+      .xUnitsKey = "MONTH", .series = {
+        { "5 s",    "max(meanmax(bikepower,5),$M)",    "WATTS", violet, Points },
+        { "1 min",  "max(meanmax(bikepower,60),$M)",   "",      red, Points },
+        { "5 min",  "max(meanmax(bikepower,300),$M)",  "",      amber, Points },
+        { "20 min", "max(meanmax(bikepower,1200),$M)", "",      blue, Points } } },
+
+    { .title = "Aerobic Efficiency", .set = Advanced, .tags = {},
+      .description = "Power or speed per heartbeat, one dot for each ride and run. A rising trend means more output for "
+                     "the same effort; compare a sport only with itself.",
+      .xUnitsKey = "DATE", .series = {
+        { "Bike",       "bikeef",      "NONE", amber, Dots, -2 },
+        { "Bike trend", "slr(bikeef)", "",     amber, Dash, -2 },
+        { "Run",        "runef",       "",     green, Dots, -2 },
+        { "Run trend",  "slr(runef)",  "",     green, Dash, -2 } } },
+
+    { .title = "Interval Targets", .set = Advanced, .tags = {},
+      .description = "How long and how hard an interval should be for each purpose, from the power model of the selected "
+                     "range. The targets are only as good as the all-out efforts in that range.",
+      .xUnitsKey = "NONE", .series = {
+        { "Target",   "targetname({0:5})",        "NONE" },
+        { "Duration", "targetduration({0:5},$P)", "HHMMSS" },
+        { "Power",    "targetpower({0:5},$P)",    "WATTS" } },
+      .type = GraphType::Report, .picture = "report" },
+
+    { .title = "Monthly Totals", .set = Advanced, .tags = {},
+      .description = "Workouts, time, load, distances and climbing, month by month. The first and the last month count "
+                     "only the days inside the range.",
+      .xUnitsKey = "MONTH", .series = {
+        { "Workouts", "sum(isvalid(duration),$M)", "NONE", grey, Line, 0 },
+        { "Time",     "sum(duration,$M)",          "HHMMSS" },
+        { "Load",     "sum(tss,$M)",               "TSS" },
+        { "Bike",     "sum(bikedistance,$M)",      "KM" },
+        { "Run",      "sum(rundistance,$M)",       "" },
+        { "Swim",     "sum(swimdistance,$M)",      "" },
+        { "Climbing", "sum(climbing,$M)",          "METERS" } },
+      .type = GraphType::Report, .picture = "report" },
+
+    { .title = "Athlete Dashboard", .set = Beginner, .tags = { tab },
+      .description = "Load, hours, best efforts and intensity at a glance. Choose another range on the right and every "
+                     "tile follows.",
+      .className = "PKDashboardConfig",
+      .tiles = { "Fitness and Form", "Weekly Hours", "Power Curve", "Run Pace Curve", "Swim Pace Curve",
+                 "Time in Heart Rate Levels" } },
+
+    { .title = "Progress", .set = Advanced, .tags = { tab },
+      .description = "Whether the plan was followed, and what came of it. Trends need months to show, so choose a long range.",
+      .className = "PKDashboardConfig",
+      .tiles = { "Weekly Load", "Ramp Rate", "Power Model History", "Power Profile", "Monthly Best Power",
+                 "Aerobic Efficiency" } },
+
+    { .title = "Athlete Details", .set = Beginner, .tags = { tab },
+      .description = "The athlete's name, thresholds, training levels and devices. Keep the thresholds current: training "
+                     "stress and levels follow from them.",
+      .className = "PKAthleteSettingsPanelConfig", .picture = "athlete" },
+
+    { .title = "Calendar", .set = Beginner, .tags = { tab },
+      .description = "Planned and completed workouts, week by week. Open one from here, or drag it to another day.",
+      .className = "PKCalendar5Config", .picture = "calendar" },
+
+    { .title = "Athlete Console", .set = Advanced, .tags = {},
+      .description = "Evaluates any expression over the athlete's workouts. Try one here before you put it into a chart.",
+      .className = "PKAthleteConsolePanelConfig", .picture = "console" },
+    };
+}
+
+std::vector<ChartRow> workoutCharts()
+{
+    return {
+    { .title = "Range Report", .set = Beginner, .tags = { tab },
+      .description = "One line for each selected range. Select the laps of an interval session to see whether the last "
+                     "was as good as the first.",
+      .xUnitsKey = "NONE", .series = {
+        { "Time",       "duration",                                    "HHMMSS" },
+        { "Distance",   "distance",                                    "KM", grey, Line, -2 },
+        { "Power",      "avg(power)",                                  "WATTS" },
+        { "NP",         "np",                                          "" },
+        { "Heart rate", "avg(heartrate)",                              "BPM" },
+        { "Cadence",    "avg(nozero(cadence))",                        "RPM" },
+        { "Speed",      "avg(bikespeed)",                              "KPH" },
+        { "Pace",       "runduration/distance",                        "PACEKM" },
+        { "Swim pace",  "(6/metric(avg(nozero(swimspeed))))\"/100m\"", "PACE100M" } },
+      .type = GraphType::Report, .rangeMode = RangeMode::Facet, .picture = "report" },
+
+    { .title = "Heart Rate Levels", .set = Beginner, .tags = {},
+      .description = "The time in each heart rate level. The heart lags behind, so short efforts look easier here than "
+                     "they were.",
+      .xUnitsKey = "NONE", .series = {
+        { "Time", "bin(heartrate,\"vantrelhr\")", "HHMMSS", red, Bars } } },
+
+    { .title = "Power Levels", .set = Beginner, .tags = { "Bike" },
+      .description = "The time in each power level, by the FTP of that day. Coasting counts towards the lowest.",
+      .xUnitsKey = "NONE", .series = {
+        { "Time", "bin(bikepower,\"vantrelclassic\")", "HHMMSS", amber, Bars } } },
+
+    { .title = "Pace Levels", .set = Beginner, .tags = { "Run" },
+      .description = "The time in each pace level, by the threshold pace of that day. Hills are not allowed for, so a "
+                     "hard climb may count as easy.",
+      .xUnitsKey = "NONE", .series = {
+        { "Time", "bin(runpace,\"kesbypace\")", "HHMMSS", green, Bars } } },
+
+    { .title = "Best Power", .set = Beginner, .tags = { "Bike" },
+      .description = "This ride's best power for every duration, over the best of the 90 days up to it. Where the line "
+                     "touches the edge of the grey, the ride set that best.",
+      .xUnitsKey = "HMSSHORT", .series = {
+        { "This ride", "$P",                            "WATTS", amber },
+        { "90 days",   "athleterange(date-89,date,$P)", "",      grey, Area },
+        { "FTP",       "sftp",                          "",      blue, Level } } },
+
+    { .title = "Best Pace", .set = Beginner, .tags = { "Run" },
+      .description = "This run's fastest pace for every duration, beside the best of the 90 days up to it. Higher is "
+                     "faster, and where the two lines meet, the run set that best.",
+      .xUnitsKey = "HMSSHORT", .series = {
+        { "This run",  "$R",                            "PACEKM", green },
+        { "90 days",   "athleterange(date-89,date,$R)", "",       grey, Thin },
+        { "Threshold", "tpace",                         "",       blue, Level } } },
+
+    { .title = "Elevation Profile", .set = Beginner, .tags = {},
+      .description = "The course by distance, with the heart rate that it cost. A pulse that stays high on the way down "
+                     "is a sign of fatigue or heat.",
+      .xUnitsKey = "KM", .series = {
+        { "Heart rate", "(elapseddistance,heartrate)",  "BPM",    red, Thin },
+        { "Elevation",  "(elapseddistance,_elevation)", "METERS", grey, Area } } },
+
+    { .title = "Swim Lengths", .set = Beginner, .tags = { tab, "Swim" },
+      .description = "The pace and the strokes of every length; gaps are rests. More strokes at the same pace show "
+                     "technique giving way.",
+      .xUnitsKey = "HHMMSS", .series = {
+        { "Pace",      "swimpace",            "PACE100M", blue, StepsWithPoints },
+        { "Threshold", "tswimpace",           "",         grey, Level },
+        { "Strokes",   "nozero(strokecount)", "NONE",     amber, Dots, 0 } },
+      .rangeMode = RangeMode::Highlight },
+
+    { .title = "Force and Cadence", .set = Advanced, .tags = { tab, "Bike" },
+      .description = "Every second of pedalling by cadence and force on the pedal. Dots above the line are above FTP: to "
+                     "the left by strength, to the right by leg speed.",
+      .xUnitsKey = "RPM", .series = {
+        { "At FTP", "(sftp/(x*cranklength*pi/30000))\"N\"", "N", blue, Dash },
+        { "Force",  "(nozero(cadence),aepf)",               "",  amber, Dots } } },
+
+    { .title = "Running Form", .set = Advanced, .tags = { tab, "Run" },
+      .description = "Step rate, ground contact and bounce over the run. Fewer steps and longer contact at the same pace "
+                     "show where the runner tired.",
+      .xUnitsKey = "HHMMSS", .series = {
+        { "Steps",          "(2*nozero(cadence))\"steps/min\"", "steps/min",    green },
+        { "Ground contact", "stancetime",                       "MILLISECONDS", violet },
+        { "Bounce",         "verticaloscillation",              "CM",           blue } },
+      .rangeMode = RangeMode::Highlight, .seriesLayout = SeriesLayout::Facet, .smoothing = 5 },
+
+    { .title = "All Channels", .set = Beginner, .tags = { tab },
+      .description = "Everything that was recorded, over time. Drag across a stretch to measure it, to zoom in or to "
+                     "save it as a range.",
+      .className = "PKWorkoutHorizontalPanelConfig" },
+
+    { .title = "Lanes", .set = Advanced, .tags = { tab },
+      .description = "Each recorded channel in a lane of its own. One cursor runs through all of them, to show what "
+                     "happened together.",
+      .className = "PKWorkoutLanesPanelConfig" },
+
+    { .title = "Stacked", .set = Advanced, .tags = {},
+      .description = "The workout in rows, like the lines of a page, at one pixel a second. Read it when every surge of "
+                     "a race matters.",
+      .className = "PKWorkoutStackedPanelConfig" },
+
+    { .title = "Ride Summary", .set = Beginner, .tags = { tab, "Bike" },
+      .description = "Best efforts, intensity and terrain of a ride. Select a lap and every tile shows only that.",
+      .className = "PKDashboardConfig",
+      .tiles = { "Best Power", "Power Levels", "Heart Rate Levels", "Elevation Profile" } },
+
+    { .title = "Run Summary", .set = Beginner, .tags = { tab, "Run" },
+      .description = "Best paces, intensity and terrain of a run. Select a lap and every tile shows only that.",
+      .className = "PKDashboardConfig",
+      .tiles = { "Best Pace", "Pace Levels", "Heart Rate Levels", "Elevation Profile" } },
+
+    { .title = "Workout Details", .set = Beginner, .tags = { tab },
+      .description = "Title, sport, notes, and what was planned beside what was done. Totals that you type in take the "
+                     "place of the recorded ones.",
+      .className = "PKWorkoutSettingsPanelConfig", .picture = "workout" },
+
+    { .title = "Map", .set = Beginner, .tags = { tab, "Bike", "Run", "XC Ski", "Row", "Other" },
+      .description = "Where the workout went, with the selected ranges marked. The cursor of the charts moves along the track.",
+      .className = "PKMapPanelConfig", .picture = "map" },
+
+    { .title = "Sensor Data", .set = Advanced, .tags = { tab },
+      .description = "Every recorded sample as a table. Look here for the spike or the dropout behind a number that "
+                     "cannot be true.",
+      .className = "PKSensorDataPanelConfig", .picture = "grid" },
+
+    { .title = "Workout Console", .set = Advanced, .tags = {},
+      .description = "Evaluates any expression over this workout. Try one here before you put it into a chart.",
+      .className = "PKWorkoutConsolePanelConfig", .picture = "console" },
+    };
+}
+// clang-format on
+
+} // namespace
+
+int main(int argc, char** argv)
+{
+    return writeChartSets(argc, argv,
+        { { DocumentKind::athlete, "Athlete", athleteCharts() },
+            { DocumentKind::workout, "Workout", workoutCharts() } });
+}

@@ -188,9 +188,10 @@ std::string PANativeGridWidget::tagOf(int row) const
     return row >= 0 && row < rowCount() ? grid().cellValue(row, tagColumn) : std::string();
 }
 
+// A hidden window does not know its size yet, and would scroll too far. Qt shows the row with the window.
 void PANativeGridWidget::showRow(int row)
 {
-    if (_redrawHolds == 0 && row >= 0 && row < rowCount())
+    if (_redrawHolds == 0 && row >= 0 && row < rowCount() && control()->isVisible())
         control()->showRow(row);
 }
 

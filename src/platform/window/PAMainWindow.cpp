@@ -56,7 +56,10 @@ PAMainWindow::PAMainWindow()
     : _root(std::make_unique<PKRootWidget>())
 {
     QWidget* const pane = windowOf(*_root);
+    QWidget* const focused = pane->focusWidget(); // forgotten with the change of parent
     setCentralWidget(pane);
+    if (focused)
+        focused->setFocus();
     setMinimumSize(leastWindowSize);
     setAcceptDrops(true);
     addMainMenus(*this, *_root);

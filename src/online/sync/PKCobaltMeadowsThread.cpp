@@ -1,0 +1,189 @@
+#include "online/sync/PKCobaltMeadowsThread.h"
+
+#include "athlete/document/PKAthleteDocument.h"
+#include "athlete/library/PKHomeDocument.h"
+#include "core/documents/OpenedDocument.h"
+#include "import/intake/QueuedJob.h"
+#include "mainwindow/root/PKRootWidget.h"
+#include "online/service/accountTypes.h"
+#include "online/service/CobaltMeadows.h"
+#include "online/sync/athleteInfo.h"
+#include "online/sync/WorkoutSync.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr std::string_view syncThreadName = "CobaltmeadowsSyncThread";
+
+void logPermissions(const SyncPermissions& may, std::string_view athleteName)
+{
+    if (may.upload || may.download)
+        PKApp::current()->log("[SYNC]Permissions for %s allows %s.", athleteName,
+            !may.upload         ? "only download"
+                : !may.download ? "only upload"
+                                : "both upload and download");
+}
+
+} // namespace
+
+PKCobaltMeadowsThread::PKCobaltMeadowsThread()
+    : PKThread(syncThreadName)
+{
+    const PKRootWidget* const root = PKApp::current()->rootWidget();
+    if (const PKAthleteDocument* shown = root ? root->currentAthleteDocument() : nullptr)
+        _shownAthleteFolder = shown->relativeDirectory();
+}
+
+void PKCobaltMeadowsThread::run()
+{
+    auto& app = *PKApp::current();
+    app.log("[SYNC] Starting sync with CobaltMeadows");
+    const QueuedJob job(*this, syncThreadName, _progress);
+    _progress.title = "Syncing with CobaltMeadows";
+    _progress.minimum = _progress.value = 0;
+    _progress.maximum = 3;
+    showStatus("Starting", {});
+
+    const std::string error = app.addresses().hasService() ? syncAthletes() : noServiceMessage;
+    if (shouldQuit())
+        _progress.removalDelay = 0;
+    else if (error.empty()) {
+        _progress.message = "Finished.";
+        _progress.removalDelay = 1;
+    } else {
+        _progress.error = error;
+        app.log("[SYNC] ERROR: %s", error);
+    }
+    app.log("[SYNC] Finished sync with CobaltMeadows in %f seconds", job.seconds());
+}
+
+void PKCobaltMeadowsThread::showStatus(std::string_view athleteName, std::string_view doing)
+{
+    _progress.message = formatString("%s...%s", athleteName, doing);
+    PKApp::current()->postProgressHint(_progress);
+}
+
+PKCobaltMeadowsThread::Athletes PKCobaltMeadowsThread::linkedAthletes() const
+{
+    Athletes athletes = PKApp::current()->homeDocument()->athletes();
+    std::erase_if(athletes, [](const auto& athlete) { return athlete->serviceLoginName.empty(); });
+    // The one whom the user looks at, then who has waited longest.
+    std::ranges::stable_sort(athletes, {}, [this](const auto& athlete) {
+        return std::tuple(
+            athlete->uniqueName() != _shownAthleteFolder, athlete->lastSync(), athlete->lastName, athlete->firstName);
+    });
+    return athletes;
+}
+
+std::string PKCobaltMeadowsThread::syncAthletes()
+{
+    auto& app = *PKApp::current();
+    if (!app.homeDocument())
+        return {};
+    app.homeDocument()->setLastSyncAttempt(app.utcNow());
+    const Athletes athletes = linkedAthletes();
+    for (const auto& athlete : athletes)
+        app.log("[SYNC]Will attempt to sync %s with username %s via %s. Last synced %s.", athlete->relativePath,
+            athlete->athleteName(), athlete->serviceLoginName, athlete->lastSync().longDateTimeString());
+
+    std::string firstError;
+    for (const auto& athlete : athletes) {
+        if (shouldQuit())
+            break;
+        std::string error;
+        if (!app.isNetworkAvailable())
+            error = connectionMessage;
+        else if (syncAthlete(*athlete, error))
+            continue;
+        if (firstError.empty())
+            firstError = error;
+    }
+    return firstError;
+}
+
+bool PKCobaltMeadowsThread::authenticate(
+    CobaltMeadows& client, const PKAthleteCacheItem& athlete, PKJson& user, std::string& error)
+{
+    auto& app = *PKApp::current();
+    PKCobaltMeadowsAccount account;
+    account.userName = athlete.serviceLoginName;
+    account.password = app.storedPassword(account.userName, *this);
+    if (account.password.empty()) {
+        app.log("[SYNC]Username or password is blank.");
+        error = formatString("No password is stored for %s. Link the athlete again.", account.userName);
+        return false;
+    }
+    showStatus(athlete.athleteName(), "authenticating");
+    const bool isAnswered = client.login(account.userName, account.password, error) && client.getUser(user, error);
+    // An answer without the list would read as "sees nobody", and cost the athlete her link.
+    if (!isAnswered || !user.lookupMember("athletes").isArray()) {
+        app.log("[SYNC] Unable to authenticate. %s", isAnswered ? "The answer lists no athletes." : error);
+        error = "Unable to log in. Check the username and password.";
+        app.log("[SYNC]Unable to authenticate user %s (%s)", account.userName, error);
+        return false;
+    }
+    readUser(user, account);
+    app.log("[SYNC]Authenticated user %s (%s %s)", user.lookupMember("userName").stringValue(), account.firstName,
+        account.lastName);
+    app.homeDocument()->setServiceAccount(account);
+    return true;
+}
+
+bool PKCobaltMeadowsThread::syncAthlete(const PKAthleteCacheItem& item, std::string& error)
+{
+    auto& app = *PKApp::current();
+    app.log("[SYNC]Syncing athlete %s", item.athleteName());
+    _progress.value = 0;
+    _progress.maximum = 100;
+    showStatus(item.athleteName(), {});
+    CobaltMeadows client(*this);
+    PKJson user;
+    if (!authenticate(client, item, user, error) || shouldQuit())
+        return false;
+
+    const std::string path = app.joinPath(app.homeDocument()->folderPath(), item.relativePath);
+    const OpenedDocument<PKAthleteDocument> athlete(path);
+    if (!athlete) {
+        app.log("[SYNC]ERROR OPENING ATHLETE %s (%s)", path, athlete.error());
+        error = formatString("Unable to open %s\n", path);
+        return false;
+    }
+    // She was linked anew while she waited for her turn, so this login has no say about her.
+    if (athlete->fields().serviceLoginName != item.serviceLoginName)
+        return true;
+
+    const bool isSynced = linkAthlete(*athlete, user, error)
+        && syncLinkedAthlete(client, *athlete, user.lookupMember("userType").intValue(), error);
+    showStatus(athlete->athleteName(), "updating");
+    if (std::string reason; athlete->isModified() && !athlete->saveDocument(reason))
+        app.log("Error saving %s: %s", path, reason);
+    return isSynced;
+}
+
+bool PKCobaltMeadowsThread::syncLinkedAthlete(
+    CobaltMeadows& client, PKAthleteDocument& athlete, int loginType, std::string& error)
+{
+    auto& app = *PKApp::current();
+    const PKAthleteFields before = athlete.fields();
+    const SyncPermissions permissions { mayUpload(loginType), mayDownload(loginType, before.serviceUserType) };
+    logPermissions(permissions, athlete.athleteName());
+    app.log("[SYNC]Last full sync was %s", before.lastFullSync.longDateTimeString());
+    app.log("[SYNC]Last quick sync was %s", before.lastQuickSync.longDateTimeString());
+    const bool isFull = !before.lastFullSync.isSet();
+    app.log("[SYNC]Performing a %s sync.", isFull ? "full" : "quick");
+
+    showStatus(athlete.athleteName(), "info");
+    if (!syncAthleteInfo(client, athlete, error))
+        return false;
+
+    const HeldUpdates oneUpdateForAll(athlete);
+    WorkoutSync workouts(*this, client, athlete, before.serviceAthleteId, permissions, _progress);
+    if (!workouts.syncAthleteWorkouts(syncWindow(before, PKDate::today()), error) || shouldQuit())
+        return false;
+    athlete.editFields([&, now = app.now()](PKAthleteFields& fields) {
+        if (fields.serviceAthleteId == before.serviceAthleteId)
+            (isFull ? fields.lastFullSync : fields.lastQuickSync) = now;
+    });
+    return true;
+}

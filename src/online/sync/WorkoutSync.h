@@ -1,0 +1,91 @@
+#pragma once
+
+#include "athlete/document/PKAthleteDocument.h"
+#include "core/documents/OpenedDocument.h"
+#include "core/encoding/PKJson.h"
+#include "online/sync/rules/SyncPermissions.h"
+
+#include <deque>
+
+class CobaltMeadows;
+
+struct SyncWindow {
+    PKDate first;
+    PKDate last;
+};
+// Everything until one sync has got through; from then on the last weeks, or all since the last one.
+SyncWindow syncWindow(const PKAthleteFields&, const PKDate& today);
+
+// Brings the workouts of one athlete together with those on the service, once. One source file per trade.
+class WorkoutSync {
+public:
+    WorkoutSync(const PKThread&, CobaltMeadows&, PKAthleteDocument&, int serviceAthleteId, SyncPermissions,
+        PKProgressHint&);
+    // False when something was left for the next run, which therefore must look at the same days again.
+    [[nodiscard]] bool syncAthleteWorkouts(const SyncWindow&, std::string& error);
+
+private:
+    using Workout = OpenedDocument<PKWorkoutDocument>;
+    using ServiceVersion = std::unique_ptr<PKWorkoutDocument>; // what the service's device file makes; no path
+    // A workout of ours that the service does not know by its id.
+    struct Unpaired {
+        PKWorkouts::Item item;
+        bool isTaken = false;
+        bool waits = false; // it may be one of the service's that could not be looked at
+    };
+
+    // The two lists (WorkoutSync.cpp)
+    bool discover(const SyncWindow&, std::string& error);
+    std::vector<PKWorkouts::Item> localWorkouts(const SyncWindow&) const;
+    std::vector<PKJsonMember> walkByIds(const std::vector<PKWorkouts::Item>&); // answers what is new on the service
+    void syncUnlisted(const PKWorkouts::Item&);
+    bool deleteIfDeletedHere(const PKJsonMember& record);
+    void syncPair(const PKWorkoutCacheItem&, const PKJsonMember& record);
+    void stepProgress(size_t toDo);
+    bool shouldStop() const;
+    void leaveUnfinished(const std::string& reason);
+    std::string pathOf(const PKWorkoutCacheItem&) const;
+    Workout open(const PKWorkoutCacheItem&) const;
+    bool saveChanges(PKWorkoutDocument&, std::string& error);
+
+    // What is new on one side (newWorkouts.cpp)
+    void takeFromService(const PKJsonMember& record);
+    std::vector<Unpaired*> candidatesFor(const PKJsonMember& record);
+    Unpaired* firstCandidate(
+        const std::vector<Unpaired*>&, const std::function<bool(const PKWorkoutDocument&)>& fits) const;
+    Unpaired* likelyCandidate(std::vector<Unpaired*>, const PKJsonMember& record, const PKWorkoutDocument* serviceVersion) const;
+    void attach(const PKWorkoutCacheItem&, const PKJsonMember& record, ServiceVersion);
+    void downloadAsNew(const PKJsonMember& record, ServiceVersion);
+    void sendToService(const PKWorkoutCacheItem&);
+    bool createServiceWorkout(PKWorkoutDocument&, PKJson& record, std::string& error);
+
+    // Samples (sensorData.cpp)
+    bool syncSensorData(PKWorkoutDocument&, PKJson& record, ServiceVersion, std::string& error);
+    bool uploadSamples(PKWorkoutDocument&, PKJson& record, std::string& error);
+    void takeSamples(PKWorkoutDocument&, const PKJson& record, const PKWorkoutDocument& serviceVersion);
+    ServiceVersion downloadServiceWorkout(const PKJsonMember& record, std::string& error);
+    bool downloadDetailData(const PKJsonMember& record, std::string& name, std::string& data, std::string& error);
+
+    // One workout, and its values and notes (metadata.cpp)
+    bool syncWorkout(PKWorkoutDocument&, const PKJsonMember& record, ServiceVersion, std::string& error);
+    bool syncWorkoutMetaData(PKWorkoutDocument&, const PKJson& record, std::string& error);
+    bool putWorkout(PKWorkoutDocument&, const PKJson& body, const PKJson& noteEdits, std::string& error);
+    bool fetchIfBare(int workoutId, PKJson& answer, std::string& error);
+
+    PKApp& _app = *PKApp::current();
+    const PKThread& _thread;
+    CobaltMeadows& _client;
+    PKAthleteDocument& _athlete;
+    const int _athleteId;
+    const SyncPermissions _permissions;
+    PKProgressHint& _progress;
+    std::deque<PKJson> _lists; // as the service sent them
+    std::vector<PKJsonMember> _records; // in those lists; by id
+    std::vector<Unpaired> _unpaired;
+    std::string _unfinished; // why, where no request is to blame
+};
+
+// The user may edit a workout at any moment, so whatever depends on its values is decided and written in one
+// step. It counts as modified only when something differs afterwards; that is the answer.
+bool editWorkout(PKWorkoutDocument&, const std::function<void(PKWorkoutFields&, std::vector<PKWorkoutNote>&)>&);
+bool hasSensorData(const PKWorkoutDocument&);

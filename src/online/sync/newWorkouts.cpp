@@ -1,0 +1,156 @@
+#include "online/service/CobaltMeadows.h"
+#include "online/sync/rules/sameWorkout.h"
+#include "online/sync/rules/serviceRecord.h"
+#include "online/sync/WorkoutSync.h"
+
+#include <algorithm>
+
+// New on the service
+
+void WorkoutSync::takeFromService(const PKJsonMember& record)
+{
+    const std::vector<Unpaired*> candidates = candidatesFor(record);
+    // One that we made ourselves needs no download to be ours.
+    Unpaired* match = firstCandidate(
+        candidates, [&](const auto& ours) { return isEchoOfPost(ours.fields().serviceSnapshot, record); });
+    const bool mayLink = _permissions.download || match;
+
+    ServiceVersion serviceVersion;
+    if (!match && !candidates.empty()) {
+        std::string error;
+        serviceVersion = downloadServiceWorkout(record, error);
+        if (!serviceVersion)
+            _app.log("[SYNC]Error getting the device file for workoutId %u. %s", workoutIdOf(record), error);
+        else if (hasSensorData(*serviceVersion))
+            match = firstCandidate(candidates, [&](const auto& ours) { return haveSameSamples(ours, *serviceVersion); });
+        // A guess in place of what could not be compared would join two rides, or make two of one.
+        const bool isInDoubt = (!serviceVersion && _client.wasOutage()) || std::ranges::any_of(candidates, &Unpaired::waits);
+        if (!match && isInDoubt) {
+            for (Unpaired* candidate : candidates)
+                candidate->waits = true;
+            return;
+        }
+        if (!match)
+            match = likelyCandidate(candidates, record, serviceVersion.get());
+    }
+    if (match)
+        match->isTaken = true;
+    if (!mayLink)
+        _app.log("[SYNC]        Download not allowed, skipping %s (%d)", serviceStartDateTime(record).longDateTimeString(),
+            workoutIdOf(record));
+    else if (match)
+        attach(*match->item, record, std::move(serviceVersion));
+    else
+        downloadAsNew(record, std::move(serviceVersion));
+}
+
+// Those that start less than a day apart from it, the nearest first.
+std::vector<WorkoutSync::Unpaired*> WorkoutSync::candidatesFor(const PKJsonMember& record)
+{
+    const auto distance = [start = serviceStartDateTime(record).millisecondsSinceStart()](const Unpaired* ours) {
+        return std::abs(asServiceStart(ours->item->fields.start).millisecondsSinceStart() - start);
+    };
+    std::vector<Unpaired*> candidates;
+    for (Unpaired& ours : _unpaired)
+        if (!ours.isTaken && distance(&ours) < millisecondsPerDay)
+            candidates.push_back(&ours);
+    std::ranges::stable_sort(candidates, {}, distance);
+    return candidates;
+}
+
+WorkoutSync::Unpaired* WorkoutSync::firstCandidate(
+    const std::vector<Unpaired*>& candidates, const std::function<bool(const PKWorkoutDocument&)>& fits) const
+{
+    for (Unpaired* candidate : candidates)
+        if (const Workout workout = open(*candidate->item); workout && fits(*workout))
+            return candidate;
+    return nullptr;
+}
+
+WorkoutSync::Unpaired* WorkoutSync::likelyCandidate(
+    std::vector<Unpaired*> candidates, const PKJsonMember& record, const PKWorkoutDocument* serviceVersion) const
+{
+    std::erase_if(candidates, [&](const Unpaired* ours) { return !haveSameDayAndSport(*ours->item, record); });
+    std::ranges::stable_partition(candidates, [&](const Unpaired* ours) { return haveSameLabel(*ours->item, record); });
+    return firstCandidate(candidates,
+        [&](const auto& ours) { return !serviceVersion || !wereRecordedApart(ours, record, *serviceVersion); });
+}
+
+void WorkoutSync::attach(const PKWorkoutCacheItem& item, const PKJsonMember& record, ServiceVersion serviceVersion)
+{
+    const Workout workout = open(item);
+    if (!workout)
+        return;
+    editWorkout(*workout, [&](PKWorkoutFields& fields, auto& notes) {
+        const std::string post = isEchoOfPost(fields.serviceSnapshot, record) ? fields.serviceSnapshot.unconfirmed : "";
+        linkToRecord(fields, notes, workoutIdOf(record), _athleteId);
+        fields.serviceSnapshot.unconfirmed = post;
+    });
+    if (std::string error; !syncWorkout(*workout, record, std::move(serviceVersion), error))
+        _app.log("[SYNC]        ERROR: ERROR ATTEMPTING TO SYNC AN EXISTING WORKOUT. %s", error);
+}
+
+// It gets its file only when it is whole.
+void WorkoutSync::downloadAsNew(const PKJsonMember& record, ServiceVersion serviceVersion)
+{
+    PKWorkoutDocument* const workout = _athlete.newWorkoutDocument(serviceStartDateTime(record));
+    if (!workout)
+        return;
+    workout->setServiceWorkoutId(workoutIdOf(record));
+    workout->setServiceAthleteId(_athleteId);
+    std::string error;
+    if (syncWorkout(*workout, record, std::move(serviceVersion), error)) {
+        std::string handle;
+        if (workout->saveDocumentAsNew(handle)) {
+            workout->postDocumentChanged();
+            workout->closeDocument(handle);
+            return;
+        }
+        error = handle;
+        leaveUnfinished(formatString("Unable to save %s. %s", workout->documentTitle(), error));
+    }
+    _app.log("[SYNC]        ERROR: ERROR ATTEMPTING TO SYNC A NEW WORKOUT FROM COBALTMEADOWS. %s", error);
+    workout->discardDocument();
+}
+
+// New here
+
+void WorkoutSync::sendToService(const PKWorkoutCacheItem& item)
+{
+    if (!_permissions.upload) {
+        _app.log("[SYNC]        Upload not allowed, skipping %s", pathOf(item));
+        return;
+    }
+    const Workout workout = open(item);
+    // The athlete's list is behind a workout that could not be saved.
+    if (!workout || workout->serviceWorkoutId() != item.fields.serviceWorkoutId)
+        return;
+    _app.log("[SYNC]        Found a new ZEQ4 workout to upload (%s)", item.fields.start.longDateTimeString());
+    PKJson record;
+    std::string error;
+    if (!createServiceWorkout(*workout, record, error))
+        _app.log("[SYNC] ERROR ATTEMPTING TO CREATE A WORKOUT ON COBALTMEADOWS. %s", error);
+    else if (!syncWorkout(*workout, record, nullptr, error))
+        _app.log("[SYNC] ERROR ATTEMPTING TO SYNC WORKOUT TO COBALTMEADOWS. %s", error);
+}
+
+bool WorkoutSync::createServiceWorkout(PKWorkoutDocument& workout, PKJson& record, std::string& error)
+{
+    PKJson body;
+    editWorkout(workout, [&](PKWorkoutFields& fields, auto&) {
+        body = newRecordFor(fields, _athleteId);
+        fields.serviceSnapshot.unconfirmed = body.stringify();
+    });
+    if (!saveChanges(workout, error))
+        return false;
+    if (!_client.createWorkout(_athleteId, body, record, error)) {
+        if (_client.lastStatus() == 200) // then it may be there, and the next run has to find it
+            leaveUnfinished(error);
+        return false;
+    }
+    editWorkout(workout, [&](PKWorkoutFields& fields, auto& notes) {
+        linkToRecord(fields, notes, workoutIdOf(record), _athleteId);
+        refillSnapshot(fields.serviceSnapshot, record);
+    });
+    return saveChanges(workout, error);
+}

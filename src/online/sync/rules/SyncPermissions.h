@@ -1,0 +1,6 @@
+#pragma once
+
+struct SyncPermissions {
+    bool upload = false;
+    bool download = false;
+};

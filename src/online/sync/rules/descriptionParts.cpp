@@ -1,0 +1,59 @@
+#include "online/sync/rules/descriptionParts.h"
+
+#include "core/text/text.h"
+
+namespace {
+
+constexpr size_t nowhere = std::string_view::npos;
+
+// Only at the edge of a line: the coach's "ok" is not the one in "Took it easy".
+size_t lastStartOnLineStart(std::string_view text, std::string_view part)
+{
+    size_t start = part.empty() ? nowhere : text.rfind(part);
+    while (start != nowhere && start > 0 && text[start - 1] != '\n')
+        start = text.rfind(part, start - 1);
+    return start;
+}
+
+size_t firstEndOnLineEnd(std::string_view text, std::string_view part)
+{
+    for (size_t start = part.empty() ? nowhere : text.find(part); start != nowhere; start = text.find(part, start + 1))
+        if (const size_t end = start + part.size(); end == text.size() || text[end] == '\n' || text[end] == '\r')
+            return end;
+    return nowhere;
+}
+
+DescriptionParts splitAt(std::string_view text, size_t seam)
+{
+    return { trimmedText(text.substr(0, seam)), trimmedText(text.substr(seam)) };
+}
+
+} // namespace
+
+std::string trimmedText(std::string_view text)
+{
+    std::string trimmed(text);
+    trimText(trimmed);
+    return trimmed;
+}
+
+std::string DescriptionParts::joined() const
+{
+    return description + (description.empty() || coachComments.empty() ? "" : "\n\n") + coachComments;
+}
+
+DescriptionParts splitDescription(
+    std::string_view text, const DescriptionParts& snapshot, std::string_view serviceCoachComments)
+{
+    const std::string knownComments = trimmedText(snapshot.coachComments);
+    if (const size_t seam = lastStartOnLineStart(text, knownComments); seam != nowhere)
+        return splitAt(text, seam);
+    if (const size_t seam = firstEndOnLineEnd(text, trimmedText(snapshot.description)); seam != nowhere) {
+        const DescriptionParts parts = splitAt(text, seam);
+        // The coach's first words must not take the place of a paragraph that the athlete added.
+        const std::string newComments = trimmedText(serviceCoachComments);
+        if (!knownComments.empty() || newComments.empty() || newComments == parts.coachComments)
+            return parts;
+    }
+    return splitAt(text, text.size());
+}

@@ -1,0 +1,63 @@
+#include "online/sync/rules/sameWorkout.h"
+
+#include "athlete/PKWorkoutCacheItem.h"
+#include "core/encoding/PKReader.h"
+#include "core/text/text.h"
+#include "online/sync/rules/serviceRecord.h"
+
+bool haveSameSamples(const PKWorkoutDocument& local, const PKWorkoutDocument& serviceVersion)
+{
+    // The service has what the device wrote; here the samples may have been cut or mended since.
+    PKWorkoutDocument original;
+    if (const auto bytes = local.originalFileData(); bytes && !bytes->empty()) {
+        PKMemoryReader reader(*bytes, local.fileName());
+        if (std::string error; !original.loadDocument(reader, local.originalFileType(), error))
+            original.clearDocument();
+    }
+    constexpr std::pair<std::string_view, double> tolerances[]
+        = { { Channel::power, 0.2 }, { Channel::cadence, 0.04 }, { Channel::heartrate, 0.05 } };
+    for (const auto& [channel, tolerance] : tolerances) {
+        auto ourFrame = original.findDataFrame(channel);
+        if (!ourFrame && !(ourFrame = local.findDataFrame(channel)))
+            continue;
+        const auto theirFrame = serviceVersion.findDataFrame(channel);
+        if (!theirFrame)
+            return false;
+        const PKVector &ours = *ourFrame->findVector(channel), &theirs = *theirFrame->findVector(channel);
+        return PKVector::withinEditDistance(ours, theirs, roundToInt(std::min(ours.count(), theirs.count()) * tolerance));
+    }
+    return false;
+}
+
+bool haveSameDayAndSport(const PKWorkoutCacheItem& local, const PKJsonMember& record)
+{
+    return local.fields.start.date == serviceStartDateTime(record).date
+        && local.fields.sport == sportForWorkoutType(record.lookupMember("workoutTypeValueId").intValue());
+}
+
+bool haveSameLabel(const PKWorkoutCacheItem& local, const PKJsonMember& record)
+{
+    const auto isSame = [&](std::string_view name, const std::string& ours) {
+        const std::string theirs = record.lookupMember(name).stringValue();
+        return !theirs.empty() && compareNoCase(theirs, ours) == 0;
+    };
+    constexpr int64_t fiveMinutes = 300000;
+    const PKDateTime ours = local.fields.start, theirs = serviceStartDateTime(record);
+    return isSame("title", local.title()) || isSame("description", local.fields.description)
+        || (hasTimeOfDay(ours) && hasTimeOfDay(theirs)
+            && std::abs(ours.millisecondsSinceStart() - theirs.millisecondsSinceStart()) < fiveMinutes);
+}
+
+bool wereRecordedApart(
+    const PKWorkoutDocument& local, const PKJsonMember& record, const PKWorkoutDocument& serviceVersion)
+{
+    const double ourLength = local.recordedLength(), theirLength = serviceVersion.recordedLength();
+    if (isMissingValue(ourLength) || isMissingValue(theirLength))
+        return false;
+    PKDateTime theirStart = serviceStartDateTime(record);
+    if (!hasTimeOfDay(theirStart) && serviceVersion.startDateTime().isSet())
+        theirStart.time = serviceVersion.startDateTime().time;
+    const double lead
+        = double(theirStart.millisecondsSinceStart() - local.startDateTime().millisecondsSinceStart()) / 1000;
+    return lead >= ourLength || -lead >= theirLength;
+}

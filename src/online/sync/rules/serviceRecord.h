@@ -1,0 +1,35 @@
+#pragma once
+
+#include "core/encoding/PKJson.h"
+#include "workout/document/PKWorkoutDocument.h"
+
+// The service describes a workout by one JSON object, its record: in hours, metres and kilojoules.
+
+int workoutIdOf(const PKJsonMember& record); // INT_MAX when it has none
+PKDateTime serviceStartDateTime(const PKJsonMember& record); // unset when it has none
+std::string serviceStartText(const PKJsonMember& record);
+std::string lastModificationOf(const PKJsonMember& record); // to the second
+
+// "No time of day" is 00:00:00 on the service and 00:00:01 here.
+PKDateTime asServiceStart(PKDateTime);
+PKDateTime asLocalStart(PKDateTime);
+bool hasTimeOfDay(const PKDateTime&); // of either side
+
+int workoutTypeForSport(std::string_view sport);
+std::string_view sportForWorkoutType(int type);
+// Whether the service has changed the type since the snapshot; then the workout takes its sport.
+bool takeChangedSport(PKWorkoutFields&, const PKJsonMember& record);
+
+void setNumberOrNull(PKJsonMember, double);
+PKJson newRecordFor(const PKWorkoutFields&, int athleteId);
+// Whether the record is what a POST without a good answer has made of this workout.
+bool isEchoOfPost(const PKServiceSnapshot&, const PKJsonMember& record);
+
+PKServiceSnapshot snapshotOf(const PKJsonMember& record); // without totals
+// After a good answer.
+void refillSnapshot(PKServiceSnapshot&, const PKJsonMember& answer);
+// After none: what was sent and is on the service now has arrived.
+void confirmValues(PKServiceSnapshot&, const PKJsonMember& sent, const PKJsonMember& record);
+
+// What the workout knew of another record says nothing of this one, and is forgotten.
+void linkToRecord(PKWorkoutFields&, std::vector<PKWorkoutNote>&, int workoutId, int athleteId);

@@ -1,0 +1,183 @@
+#include "athlete/library/folderNames.h"
+#include "core/encoding/PKReader.h"
+#include "core/encoding/PKWriter.h"
+#include "core/text/text.h"
+#include "online/service/CobaltMeadows.h"
+#include "online/sync/rules/deviceFiles.h"
+#include "online/sync/rules/serviceRecord.h"
+#include "online/sync/WorkoutSync.h"
+
+namespace {
+
+// For a record that has not changed. Empty when the service's file is worth a look all the same.
+std::string_view reasonToSkipSamples(bool hasOurs, bool hasTheirs, SyncPermissions may)
+{
+    if (hasOurs == hasTheirs)
+        return hasOurs ? "both ZEQ4 and CobaltMeadows have device data" : "neither ZEQ4 nor CobaltMeadows have device data";
+    if (hasOurs)
+        return may.upload ? "" : "upload not allowed";
+    return may.download ? "" : "download not allowed";
+}
+
+// The duration that the record has when our samples and its file first meet is the service's reading of that
+// file, not somebody's edit.
+void noteDeviceFile(PKWorkoutDocument& workout, const PKJsonMember& record)
+{
+    editWorkout(workout, [&, hasOwnSamples = hasSensorData(workout)](PKWorkoutFields& fields, auto&) {
+        if (!std::exchange(fields.serviceHasDeviceFile, true) && hasOwnSamples)
+            fields.serviceSnapshot.actualHours = record.lookupMember("totalTime").numberValue();
+    });
+}
+
+// The recording as its device wrote it, else an export of the samples.
+bool fileToUpload(const PKWorkoutDocument& workout, std::string& type, std::string& bytes)
+{
+    if (auto original = workout.originalFileData(); original && !original->empty()) {
+        type = workout.originalFileType();
+        bytes = std::move(*original);
+        return true;
+    }
+    PKMemoryWriter writer(workout.fileName());
+    const bool isExported = workout.exportPWX(writer);
+    type = "pwx";
+    bytes = writer.takeBytes();
+    return isExported;
+}
+
+void takeThresholds(PKAthleteValues& values, const PKJsonMember& details)
+{
+    for (const auto& [zones, value] : { std::pair("timeInHeartRateZones", &values.thresholdHeartRate),
+             std::pair("timeInPowerZones", &values.thresholdPower), std::pair("timeInSpeedZones", &values.thresholdPace) })
+        if (details.lookupMember(zones).hasMember("threshold"))
+            *value = details.lookupMember(zones).lookupMember("threshold").numberValue();
+}
+
+} // namespace
+
+// An upload puts the service's answer in the place of the record.
+bool WorkoutSync::syncSensorData(
+    PKWorkoutDocument& workout, PKJson& record, ServiceVersion serviceVersion, std::string& error)
+{
+    _app.log("[SYNC]            Syncing sensor data for workoutId %d (%s)", workoutIdOf(record), workout.documentTitle());
+    const PKWorkoutFields fields = workout.fields();
+    const double length = workout.recordedLength();
+    const std::string_view reason
+        = reasonToSkipSamples(!isMissingValue(length) && !nearlyEqual(length, 0), fields.serviceHasDeviceFile, _permissions);
+    const std::string& known = fields.serviceSnapshot.lastModification;
+    if (!known.empty() && known == lastModificationOf(record) && !reason.empty()) {
+        _app.log("[SYNC]                Skipping, %s.", reason);
+        return true;
+    }
+    if (!serviceVersion && !(serviceVersion = downloadServiceWorkout(record, error)))
+        return false;
+
+    const bool hasOurs = hasSensorData(workout), hasTheirs = hasSensorData(*serviceVersion);
+    if (_permissions.upload && hasOurs && !hasTheirs)
+        return uploadSamples(workout, record, error);
+    if (_permissions.upload)
+        _app.log("[SYNC]                %s",
+            hasOurs ? "There already is a device file in CobaltMeadows." : "ZEQ4 has no sensor data to upload for this workout.");
+    if (!hasTheirs)
+        return true;
+
+    noteDeviceFile(workout, record);
+    if (!_permissions.download)
+        _app.log("[SYNC]                Skipping download, account is upload only.");
+    else if (hasOurs)
+        _app.log("[SYNC]                The ZEQ4 workout already has device data.");
+    else
+        takeSamples(workout, record, *serviceVersion);
+    return true;
+}
+
+// A file that is refused does not hold up the workout's values.
+bool WorkoutSync::uploadSamples(PKWorkoutDocument& workout, PKJson& record, std::string& error)
+{
+    std::string type, bytes;
+    if (!fileToUpload(workout, type, bytes)) {
+        _app.log("[SYNC]                ERROR: Unable to convert workout to PWX format for upload.");
+        return true;
+    }
+    const std::string name = _app.removeExtension(workout.fileName()) + '.' + type;
+    PKJson answer;
+    if (!_client.uploadWorkoutFile(_athleteId, workoutIdOf(record), name, bytes, answer, error)) {
+        _app.log("[SYNC]                ERROR: Unable to upload workout: %s", error);
+        return !shouldStop();
+    }
+    _app.log("[SYNC]                Uploaded device file %s", name);
+    if (!fetchIfBare(workoutIdOf(record), answer, error))
+        return false;
+    record = answer;
+    noteDeviceFile(workout, record);
+    return true;
+}
+
+void WorkoutSync::takeSamples(PKWorkoutDocument& workout, const PKJson& record, const PKWorkoutDocument& serviceVersion)
+{
+    workout.copySensorDataFrom(serviceVersion);
+    if (editWorkout(workout, [&](PKWorkoutFields& fields, auto&) { takeChangedSport(fields, record); }))
+        _app.log("[SYNC]                Set ZEQ4 sporttype for %s to %s", workout.startDateTime().longDateTimeString(),
+            workout.sportType());
+    workout.fastUpdateDocument();
+}
+
+// Without samples when the service has no file; null when it fails.
+WorkoutSync::ServiceVersion WorkoutSync::downloadServiceWorkout(const PKJsonMember& record, std::string& error)
+{
+    const int id = workoutIdOf(record);
+    PKJson details;
+    if (!_client.getWorkoutDetails(_athleteId, id, details, error)) {
+        _app.log("[SYNC]                ERROR: Unable to get workout details: %s", error);
+        return nullptr;
+    }
+    const DeviceFileChoice file = chooseDeviceFile(details.lookupMember("workoutDeviceFileInfos"));
+    _app.logText(file.log);
+
+    std::string name = file.name, bytes, type;
+    if (!file.id.empty()) {
+        if (!_client.getWorkoutFileData(_athleteId, id, file.id, bytes, error)) {
+            _app.log("[SYNC]                ERROR ATTEMPTING TO DOWNLOAD FILE FOR WORKOUT %d (%s). %s", id, name, error);
+            return nullptr;
+        }
+        _app.log("[SYNC]                Downloaded %u bytes of device data for workoutId %d (%s)", bytes.size(), id, name);
+        type = workoutFileTypeFromData(bytes);
+        if (!type.empty() && !equalsIgnoreCase(type, _app.fileExtension(name))) {
+            _app.log("[SYNC]                Changing %s to %s based on file contents.", name, type);
+            name = _app.removeExtension(name) + '.' + type;
+        }
+    }
+    std::string detailData;
+    if (file.needsDetailData && !downloadDetailData(record, name, detailData, error))
+        return nullptr;
+
+    auto workout = std::make_unique<PKWorkoutDocument>();
+    const std::string& data = file.needsDetailData ? detailData : bytes;
+    if (PKMemoryReader reader(data, name); !data.empty() && !workout->loadDocument(reader, _app.fileExtension(name), error)) {
+        _app.log("[SYNC] ERROR reading file: %s\n", error);
+        return nullptr;
+    }
+    // Only now, because loading clears a document. Most readers have kept the file themselves.
+    if (!type.empty() && workout->originalFileType().empty())
+        workout->setOriginalFile(type, bytes);
+    workout->editFields([&](PKWorkoutFields& fields) { takeThresholds(fields.athleteValues, details); });
+    return workout;
+}
+
+// The samples as the service has read them, in the form of a workout's JSON file.
+bool WorkoutSync::downloadDetailData(const PKJsonMember& record, std::string& name, std::string& data, std::string& error)
+{
+    PKJson detailData;
+    if (!_client.getWorkoutDetailData(_athleteId, workoutIdOf(record), detailData, error)) {
+        _app.log("[SYNC]                ERROR: Unable to download detail data: %s", error);
+        return false;
+    }
+    const PKPersonName athlete = _athlete.personName();
+    const PKDateTime start = serviceStartDateTime(record);
+    name = formatString("%s_%04u_%02u_%02u_%02u_%02u_%02u.json", makeFileNameStem(athlete.last, athlete.first),
+        start.date.year(), start.date.month(), start.date.day(), start.time.hour(), start.time.minute(), start.time.second());
+    PKJson file(record);
+    file.member("detaildata").assignValue(detailData);
+    data = file.stringify();
+    _app.log("[SYNC]                Downloaded JSON data for workoutId %d (%s)", workoutIdOf(record), name);
+    return true;
+}

@@ -4,32 +4,15 @@
 #include "core/app/waitUntilIdle.h"
 #include "core/encoding/PKReader.h"
 #include "core/objects/PKClassRegistry.h"
-#include "import/fit/codec/FitEncoder.h"
 #include "import/intake/duplicates.h"
 #include "import/registerImport.h"
+#include "support/makeFitRide.h"
 #include "support/TestLibrary.h"
 #include "workout/workoutFileNames.h"
 
-#include <cmath>
 #include <fstream>
 
 namespace {
-
-using enum FitType;
-
-std::string makeRide(PKDateTime start, uint32_t seconds, double watts)
-{
-    constexpr double firstDay = 32506; // 1989-12-31, where these files count from
-    const double from = (start.fractionalDayNumber() - firstDay) * 86400;
-    FitEncoder file;
-    for (uint32_t t = 1; t <= seconds; ++t)
-        file.add(FitMessageNumber::record,
-            { { fitTimestamp, UInt32, std::round(from) + t },
-                { FitRecord::power, UInt16,
-                    std::floor(watts + 90 * std::sin(t / 240.) + std::fmod(t * 7.3, 11)) },
-                { FitRecord::heartRate, UInt8, std::floor(140 + 20 * std::sin(t / watts)) } });
-    return file.finish();
-}
 
 // A new athlete in the library that is open, or in one of our own.
 class Rider {
@@ -70,7 +53,7 @@ void importDays(unsigned count)
     Rider rider;
     for (unsigned ride = 0; ride < count; ++ride) {
         const PKDateTime start(PKDate(2021, 1, 1) + int(ride / 4), PKTime(6 + ride % 4 * 4, 0, 0));
-        rider.putIntoImport(start, makeRide(start, 60, 100 + ride % 97));
+        rider.putIntoImport(start, makeFitRide(start, 60, 100 + ride % 97));
     }
     rider.import();
     if (rider.athlete().countWorkouts() != count)
@@ -90,9 +73,9 @@ struct SecondRide {
     SecondRide()
     {
         const PKDateTime morning(2021, 6, 1, 6, 0, 0), afternoon(2021, 6, 1, 14, 0, 0);
-        rider.putIntoImport(morning, makeRide(morning, 6 * 3600, 210));
+        rider.putIntoImport(morning, makeFitRide(morning, 6 * 3600, 210));
         rider.import();
-        const std::string next = makeRide(afternoon, 6 * 3600, 190);
+        const std::string next = makeFitRide(afternoon, 6 * 3600, 190);
         PKMemoryReader reader(next, "next.fit");
         std::string error;
         if (!workout.loadDocument(reader, {}, error))

@@ -70,8 +70,8 @@ PKCobaltMeadowsThread::Athletes PKCobaltMeadowsThread::linkedAthletes() const
     std::erase_if(athletes, [](const auto& athlete) { return athlete->serviceLoginName.empty(); });
     // The one whom the user looks at, then who has waited longest.
     std::ranges::stable_sort(athletes, {}, [this](const auto& athlete) {
-        return std::tuple(
-            athlete->uniqueName() != _shownAthleteFolder, athlete->lastSync(), athlete->lastName, athlete->firstName);
+        return std::tuple(athlete->uniqueName() != _shownAthleteFolder, athlete->lastSync(),
+            athlete->lastName, athlete->firstName);
     });
     return athletes;
 }
@@ -84,8 +84,9 @@ std::string PKCobaltMeadowsThread::syncAthletes()
     app.homeDocument()->setLastSyncAttempt(app.utcNow());
     const Athletes athletes = linkedAthletes();
     for (const auto& athlete : athletes)
-        app.log("[SYNC]Will attempt to sync %s with username %s via %s. Last synced %s.", athlete->relativePath,
-            athlete->athleteName(), athlete->serviceLoginName, athlete->lastSync().longDateTimeString());
+        app.log("[SYNC]Will attempt to sync %s with username %s via %s. Last synced %s.",
+            athlete->relativePath, athlete->athleteName(), athlete->serviceLoginName,
+            athlete->lastSync().longDateTimeString());
 
     std::string firstError;
     for (const auto& athlete : athletes) {
@@ -115,7 +116,8 @@ bool PKCobaltMeadowsThread::authenticate(
         return false;
     }
     showStatus(athlete.athleteName(), "authenticating");
-    const bool isAnswered = client.login(account.userName, account.password, error) && client.getUser(user, error);
+    const bool isAnswered
+        = client.login(account.userName, account.password, error) && client.getUser(user, error);
     // An answer without the list would read as "sees nobody", and cost the athlete her link.
     if (!isAnswered || !user.lookupMember("athletes").isArray()) {
         app.log("[SYNC] Unable to authenticate. %s", isAnswered ? "The answer lists no athletes." : error);
@@ -124,8 +126,8 @@ bool PKCobaltMeadowsThread::authenticate(
         return false;
     }
     readUser(user, account);
-    app.log("[SYNC]Authenticated user %s (%s %s)", user.lookupMember("userName").stringValue(), account.firstName,
-        account.lastName);
+    app.log("[SYNC]Authenticated user %s (%s %s)", user.lookupMember("userName").stringValue(),
+        account.firstName, account.lastName);
     app.homeDocument()->setServiceAccount(account);
     return true;
 }
@@ -166,7 +168,8 @@ bool PKCobaltMeadowsThread::syncLinkedAthlete(
 {
     auto& app = *PKApp::current();
     const PKAthleteFields before = athlete.fields();
-    const SyncPermissions permissions { mayUpload(loginType), mayDownload(loginType, before.serviceUserType) };
+    const SyncPermissions permissions { mayUpload(loginType),
+        mayDownload(loginType, before.serviceUserType) };
     logPermissions(permissions, athlete.athleteName());
     app.log("[SYNC]Last full sync was %s", before.lastFullSync.longDateTimeString());
     app.log("[SYNC]Last quick sync was %s", before.lastQuickSync.longDateTimeString());

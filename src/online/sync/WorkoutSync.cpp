@@ -17,8 +17,8 @@ SyncWindow syncWindow(const PKAthleteFields& athlete, const PKDate& today)
     return { std::max(first, earliest), today + daysAhead };
 }
 
-bool editWorkout(
-    PKWorkoutDocument& workout, const std::function<void(PKWorkoutFields&, std::vector<PKWorkoutNote>&)>& edit)
+bool editWorkout(PKWorkoutDocument& workout,
+    const std::function<void(PKWorkoutFields&, std::vector<PKWorkoutNote>&)>& edit)
 {
     return workout.editFieldsAndNotes([&](PKWorkoutFields& fields, std::vector<PKWorkoutNote>& notes) {
         const PKWorkoutFields oldFields = fields;
@@ -49,7 +49,8 @@ bool WorkoutSync::syncAthleteWorkouts(const SyncWindow& window, std::string& err
     _app.log("[SYNC]    Syncing workouts for athlete %s", _athlete.documentTitle());
     _progress.message = formatString("%s workouts...checking", _athlete.athleteName());
     _app.postProgressHint(_progress);
-    _app.log("[SYNC]    Date range is %s to %s.", window.first.friendlyDateString(), window.last.friendlyDateString());
+    _app.log("[SYNC]    Date range is %s to %s.", window.first.friendlyDateString(),
+        window.last.friendlyDateString());
     if (!discover(window, error))
         return false;
 
@@ -82,8 +83,8 @@ bool WorkoutSync::discover(const SyncWindow& window, std::string& error)
         if (!isAnswered || !(list.isArray() || list.equals({}))) {
             if (isAnswered)
                 error = "The answer is no list of workouts.";
-            _app.log("[SYNC]        ERROR ATTEMPTING TO GET WORKOUTS BETWEEN %s AND %s. %s", first.shortDateString(),
-                last.shortDateString(), error);
+            _app.log("[SYNC]        ERROR ATTEMPTING TO GET WORKOUTS BETWEEN %s AND %s. %s",
+                first.shortDateString(), last.shortDateString(), error);
             return false;
         }
         const size_t before = _records.size();
@@ -92,8 +93,8 @@ bool WorkoutSync::discover(const SyncWindow& window, std::string& error)
             if (day >= first && day <= last && isServiceId(workoutIdOf(list.at(index))))
                 _records.push_back(list.at(index));
         }
-        _app.log("[SYNC]        Received list of %u workouts between %s and %s. (%u)", _records.size() - before,
-            first.shortDateString(), last.shortDateString(), list.size());
+        _app.log("[SYNC]        Received list of %u workouts between %s and %s. (%u)",
+            _records.size() - before, first.shortDateString(), last.shortDateString(), list.size());
     }
     // One that was moved between two of the requests is in both lists; the later one is the newer.
     std::ranges::reverse(_records);
@@ -113,7 +114,8 @@ std::vector<PKWorkouts::Item> WorkoutSync::localWorkouts(const SyncWindow& windo
             || std::ranges::binary_search(_records, workout->fields.serviceWorkoutId, {}, workoutIdOf))
             workouts.push_back(workout);
     }
-    std::ranges::stable_sort(workouts, {}, [](const auto& workout) { return workout->fields.serviceWorkoutId; });
+    std::ranges::stable_sort(
+        workouts, {}, [](const auto& workout) { return workout->fields.serviceWorkoutId; });
     return workouts;
 }
 
@@ -133,8 +135,8 @@ std::vector<PKJsonMember> WorkoutSync::walkByIds(const std::vector<PKWorkouts::I
         else if (const PKJsonMember record = *theirs++; !deleteIfDeletedHere(record))
             newRecords.push_back(record);
         if (passedOver == _unpaired.size() + newRecords.size())
-            stepProgress(std::max(
-                size_t(workouts.end() - ours) + _unpaired.size(), size_t(_records.end() - theirs) + newRecords.size()));
+            stepProgress(std::max(size_t(workouts.end() - ours) + _unpaired.size(),
+                size_t(_records.end() - theirs) + newRecords.size()));
     }
     return newRecords;
 }
@@ -151,7 +153,8 @@ void WorkoutSync::syncUnlisted(const PKWorkouts::Item& workout)
     constexpr int unknownWorkout = 400;
     PKJson record;
     std::string error;
-    if (_permissions.download && !_client.getWorkout(_athleteId, id, record, error) && _client.lastStatus() == unknownWorkout) {
+    if (_permissions.download && !_client.getWorkout(_athleteId, id, record, error)
+        && _client.lastStatus() == unknownWorkout) {
         _app.forwardToRootWidget("root", "trashworkout", pathOf(*workout));
         _app.log("[SYNC]        Moved ZEQ4 workout to trash %d (%s)", id, start);
     }
@@ -169,7 +172,8 @@ bool WorkoutSync::deleteIfDeletedHere(const PKJsonMember& record)
     if (std::string error; _client.deleteWorkout(_athleteId, id, error))
         _app.log("[SYNC]        Deleted CobaltMeadows workout %d (%s)", id, start);
     else
-        _app.log("[SYNC]        ERROR ATTEMPTING TO DELETE COBALTMEADOWS WORKOUT %d (%s). %s", id, start, error);
+        _app.log(
+            "[SYNC]        ERROR ATTEMPTING TO DELETE COBALTMEADOWS WORKOUT %d (%s). %s", id, start, error);
     return true;
 }
 

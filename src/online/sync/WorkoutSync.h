@@ -26,7 +26,8 @@ public:
 
 private:
     using Workout = OpenedDocument<PKWorkoutDocument>;
-    using ServiceVersion = std::unique_ptr<PKWorkoutDocument>; // what the service's device file makes; no path
+    using ServiceVersion
+        = std::unique_ptr<PKWorkoutDocument>; // what the service's device file makes; no path
     // A workout of ours that the service does not know by its id.
     struct Unpaired {
         PKWorkouts::Item item;
@@ -37,7 +38,8 @@ private:
     // The two lists (WorkoutSync.cpp)
     bool discover(const SyncWindow&, std::string& error);
     std::vector<PKWorkouts::Item> localWorkouts(const SyncWindow&) const;
-    std::vector<PKJsonMember> walkByIds(const std::vector<PKWorkouts::Item>&); // answers what is new on the service
+    std::vector<PKJsonMember> walkByIds(
+        const std::vector<PKWorkouts::Item>&); // answers what is new on the service
     void syncUnlisted(const PKWorkouts::Item&);
     bool deleteIfDeletedHere(const PKJsonMember& record);
     void syncPair(const PKWorkoutCacheItem&, const PKJsonMember& record);
@@ -53,7 +55,8 @@ private:
     std::vector<Unpaired*> candidatesFor(const PKJsonMember& record);
     Unpaired* firstCandidate(
         const std::vector<Unpaired*>&, const std::function<bool(const PKWorkoutDocument&)>& fits) const;
-    Unpaired* likelyCandidate(std::vector<Unpaired*>, const PKJsonMember& record, const PKWorkoutDocument* serviceVersion) const;
+    Unpaired* likelyCandidate(
+        std::vector<Unpaired*>, const PKJsonMember& record, const PKWorkoutDocument* serviceVersion) const;
     void attach(const PKWorkoutCacheItem&, const PKJsonMember& record, ServiceVersion);
     void downloadAsNew(const PKJsonMember& record, ServiceVersion);
     void sendToService(const PKWorkoutCacheItem&);
@@ -64,7 +67,8 @@ private:
     bool uploadSamples(PKWorkoutDocument&, PKJson& record, std::string& error);
     void takeSamples(PKWorkoutDocument&, const PKJson& record, const PKWorkoutDocument& serviceVersion);
     ServiceVersion downloadServiceWorkout(const PKJsonMember& record, std::string& error);
-    bool downloadDetailData(const PKJsonMember& record, std::string& name, std::string& data, std::string& error);
+    bool downloadDetailData(
+        const PKJsonMember& record, std::string& name, std::string& data, std::string& error);
 
     // One workout, and its values and notes (metadata.cpp)
     bool syncWorkout(PKWorkoutDocument&, const PKJsonMember& record, ServiceVersion, std::string& error);
@@ -87,5 +91,6 @@ private:
 
 // The user may edit a workout at any moment, so whatever depends on its values is decided and written in one
 // step. It counts as modified only when something differs afterwards; that is the answer.
-bool editWorkout(PKWorkoutDocument&, const std::function<void(PKWorkoutFields&, std::vector<PKWorkoutNote>&)>&);
+bool editWorkout(
+    PKWorkoutDocument&, const std::function<void(PKWorkoutFields&, std::vector<PKWorkoutNote>&)>&);
 bool hasSensorData(const PKWorkoutDocument&);

@@ -49,7 +49,8 @@ std::string fetchPhoto(CobaltMeadows& client, const std::string& url, const std:
     const std::string_view extension = pictureExtension(bytes);
     const std::string name = "Profile Photo." + std::string(extension);
     std::string error;
-    return !extension.empty() && app.writeFile(app.joinPath(folder, name), bytes, error) ? name : std::string();
+    return !extension.empty() && app.writeFile(app.joinPath(folder, name), bytes, error) ? name
+                                                                                         : std::string();
 }
 
 void takeChangedSettings(PKAthleteFields& fields, const PKJsonMember& settings)
@@ -66,7 +67,8 @@ void takeChangedSettings(PKAthleteFields& fields, const PKJsonMember& settings)
         fields.lastName = fields.serviceLastNameSeen;
     if (isNews("gender", fields.serviceGenderSeen))
         fields.gender = fields.serviceGenderSeen == "f" ? "female" : "male";
-    if (PKDateTime birth; isNews("birthday", fields.serviceBirthdaySeen) && birth.parseISO8601(fields.serviceBirthdaySeen, false))
+    if (PKDateTime birth; isNews("birthday", fields.serviceBirthdaySeen)
+        && birth.parseISO8601(fields.serviceBirthdaySeen, false))
         fields.birthDate = birth.date;
 }
 
@@ -86,8 +88,8 @@ bool linkAthlete(PKAthleteDocument& athlete, const PKJsonMember& user, std::stri
             fields.serviceLoginName.clear();
     });
     if (!found.exists()) {
-        error = formatString("User name %s does not have permission to access athlete %s.", before.serviceLoginName,
-            athlete.athleteName());
+        error = formatString("User name %s does not have permission to access athlete %s.",
+            before.serviceLoginName, athlete.athleteName());
         PKApp::current()->log("[SYNC]%s", error);
     }
     return found.exists();
@@ -107,8 +109,9 @@ bool syncAthleteInfo(CobaltMeadows& client, PKAthleteDocument& athlete, std::str
         return false;
     }
     const std::string photoUrl = textOf(settings, "personPhotoUrl");
-    const std::string photo
-        = photoUrl == before.servicePhotoUrlSeen ? std::string() : fetchPhoto(client, photoUrl, athlete.folderPath());
+    const std::string photo = photoUrl == before.servicePhotoUrlSeen
+        ? std::string()
+        : fetchPhoto(client, photoUrl, athlete.folderPath());
     athlete.editFields([&](PKAthleteFields& fields) {
         takeChangedSettings(fields, settings);
         if (!photo.empty()) {
@@ -117,10 +120,13 @@ bool syncAthleteInfo(CobaltMeadows& client, PKAthleteDocument& athlete, std::str
         }
     });
     const PKAthleteFields after = athlete.fields();
-    app.log("[SYNC]        Athlete is %s type.", isPremiumAthlete(after.serviceUserType) ? "premium" : "basic");
+    app.log(
+        "[SYNC]        Athlete is %s type.", isPremiumAthlete(after.serviceUserType) ? "premium" : "basic");
 
     // The workouts may take minutes, and she should have her name meanwhile.
-    const auto shown = [](const PKAthleteFields& of) { return std::tie(of.firstName, of.lastName, of.gender, of.birthDate); };
+    const auto shown = [](const PKAthleteFields& of) {
+        return std::tie(of.firstName, of.lastName, of.gender, of.birthDate);
+    };
     if (shown(after) == shown(before) && photo.empty())
         return true;
     if (std::string reason; !athlete.saveDocument(reason))

@@ -21,8 +21,8 @@ MeasuredWorkout measureWorkout(const PKWorkoutDocument& workout)
     measured.totals.distance = range->metricValue(Metric::distance);
     measured.totals.work = range->metricValue(Metric::work);
     measured.stress = [range, values = workout.currentAthleteValues()](std::string_view sport) {
-        return rangeTrainingStressScore(
-            *range, sport, values.thresholdPower, values.thresholdPace, values.thresholdSwimPace, missingValue);
+        return rangeTrainingStressScore(*range, sport, values.thresholdPower, values.thresholdPace,
+            values.thresholdSwimPace, missingValue);
     };
     return measured;
 }
@@ -49,7 +49,9 @@ std::string takeModificationStamp(PKServiceSnapshot& snapshot, const PKJsonMembe
 {
     const std::string stamp = lastModificationOf(record);
     const std::string before = std::exchange(snapshot.lastModification, stamp);
-    return before == stamp ? "" : formatString("[SYNC]                Changing lastModified from %s to %s\n", before, stamp);
+    return before == stamp
+        ? ""
+        : formatString("[SYNC]                Changing lastModified from %s to %s\n", before, stamp);
 }
 
 } // namespace
@@ -60,7 +62,8 @@ bool WorkoutSync::syncWorkout(
 {
     _app.log("[SYNC]        Syncing workoutId %d (%s)", workoutIdOf(listed), workout.documentTitle());
     PKJson record(listed);
-    editWorkout(workout, [&](PKWorkoutFields& fields, auto& notes) { settleUnconfirmed(fields, notes, record); });
+    editWorkout(
+        workout, [&](PKWorkoutFields& fields, auto& notes) { settleUnconfirmed(fields, notes, record); });
     const bool isSynced = syncSensorData(workout, record, std::move(serviceVersion), error)
         && syncWorkoutMetaData(workout, record, error);
     return saveChanges(workout, error) && isSynced;
@@ -86,14 +89,17 @@ bool WorkoutSync::syncWorkoutMetaData(PKWorkoutDocument& workout, const PKJson& 
     bool hasNews = false; // for the service
     const bool isChanged = editWorkout(workout, [&](PKWorkoutFields& fields, auto& notes) {
         PKServiceSnapshot& snapshot = fields.serviceSnapshot;
-        const SyncPermissions permissions { _permissions.upload && !isBlankWorkout(fields), _permissions.download };
+        const SyncPermissions permissions { _permissions.upload && !isBlankWorkout(fields),
+            _permissions.download };
         if (measured.hasSamples)
-            takeServiceTotals(snapshot, detailData.lookupMember("totalStats"), record, measured.totals.duration);
+            takeServiceTotals(
+                snapshot, detailData.lookupMember("totalStats"), record, measured.totals.duration);
         else
             snapshot.totals = {};
         log = mergeValues({ record, measured, permissions, path }, fields, body);
         noteMerge = mergeNotes(notes, fields.start, permissions, body);
-        log += formatString("[SYNC]                Syncing notes for workoutId %d (%s)\n", id, title) + noteMerge.log;
+        log += formatString("[SYNC]                Syncing notes for workoutId %d (%s)\n", id, title)
+            + noteMerge.log;
         hasNews = !body.equals(record);
         if (hasNews)
             snapshot.unconfirmed = unconfirmedText(body, noteMerge.edits);
@@ -106,13 +112,15 @@ bool WorkoutSync::syncWorkoutMetaData(PKWorkoutDocument& workout, const PKJson& 
     return !hasNews || (saveChanges(workout, error) && putWorkout(workout, body, noteMerge.edits, error));
 }
 
-bool WorkoutSync::putWorkout(PKWorkoutDocument& workout, const PKJson& body, const PKJson& noteEdits, std::string& error)
+bool WorkoutSync::putWorkout(
+    PKWorkoutDocument& workout, const PKJson& body, const PKJson& noteEdits, std::string& error)
 {
     const int id = workoutIdOf(body);
     PKJson answer;
     if (!_client.putWorkout(_athleteId, body, answer, error))
         return false;
-    _app.log("[SYNC]                Put workoutId %d (%s) to CobaltMeadows.", id, workout.startDateTime().longDateTimeString());
+    _app.log("[SYNC]                Put workoutId %d (%s) to CobaltMeadows.", id,
+        workout.startDateTime().longDateTimeString());
     if (std::string ignored; !fetchIfBare(id, answer, ignored))
         answer = body;
     // The values themselves stay as they are: the user may have gone on typing.

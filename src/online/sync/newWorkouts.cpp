@@ -22,9 +22,11 @@ void WorkoutSync::takeFromService(const PKJsonMember& record)
         if (!serviceVersion)
             _app.log("[SYNC]Error getting the device file for workoutId %u. %s", workoutIdOf(record), error);
         else if (hasSensorData(*serviceVersion))
-            match = firstCandidate(candidates, [&](const auto& ours) { return haveSameSamples(ours, *serviceVersion); });
+            match = firstCandidate(
+                candidates, [&](const auto& ours) { return haveSameSamples(ours, *serviceVersion); });
         // A guess in place of what could not be compared would join two rides, or make two of one.
-        const bool isInDoubt = (!serviceVersion && _client.wasOutage()) || std::ranges::any_of(candidates, &Unpaired::waits);
+        const bool isInDoubt
+            = (!serviceVersion && _client.wasOutage()) || std::ranges::any_of(candidates, &Unpaired::waits);
         if (!match && isInDoubt) {
             for (Unpaired* candidate : candidates)
                 candidate->waits = true;
@@ -36,8 +38,8 @@ void WorkoutSync::takeFromService(const PKJsonMember& record)
     if (match)
         match->isTaken = true;
     if (!mayLink)
-        _app.log("[SYNC]        Download not allowed, skipping %s (%d)", serviceStartDateTime(record).longDateTimeString(),
-            workoutIdOf(record));
+        _app.log("[SYNC]        Download not allowed, skipping %s (%d)",
+            serviceStartDateTime(record).longDateTimeString(), workoutIdOf(record));
     else if (match)
         attach(*match->item, record, std::move(serviceVersion));
     else
@@ -47,9 +49,10 @@ void WorkoutSync::takeFromService(const PKJsonMember& record)
 // Those that start less than a day apart from it, the nearest first.
 std::vector<WorkoutSync::Unpaired*> WorkoutSync::candidatesFor(const PKJsonMember& record)
 {
-    const auto distance = [start = serviceStartDateTime(record).millisecondsSinceStart()](const Unpaired* ours) {
-        return std::abs(asServiceStart(ours->item->fields.start).millisecondsSinceStart() - start);
-    };
+    const auto distance
+        = [start = serviceStartDateTime(record).millisecondsSinceStart()](const Unpaired* ours) {
+              return std::abs(asServiceStart(ours->item->fields.start).millisecondsSinceStart() - start);
+          };
     std::vector<Unpaired*> candidates;
     for (Unpaired& ours : _unpaired)
         if (!ours.isTaken && distance(&ours) < millisecondsPerDay)
@@ -67,22 +70,27 @@ WorkoutSync::Unpaired* WorkoutSync::firstCandidate(
     return nullptr;
 }
 
-WorkoutSync::Unpaired* WorkoutSync::likelyCandidate(
-    std::vector<Unpaired*> candidates, const PKJsonMember& record, const PKWorkoutDocument* serviceVersion) const
+WorkoutSync::Unpaired* WorkoutSync::likelyCandidate(std::vector<Unpaired*> candidates,
+    const PKJsonMember& record, const PKWorkoutDocument* serviceVersion) const
 {
-    std::erase_if(candidates, [&](const Unpaired* ours) { return !haveSameDayAndSport(*ours->item, record); });
-    std::ranges::stable_partition(candidates, [&](const Unpaired* ours) { return haveSameLabel(*ours->item, record); });
-    return firstCandidate(candidates,
-        [&](const auto& ours) { return !serviceVersion || !wereRecordedApart(ours, record, *serviceVersion); });
+    std::erase_if(
+        candidates, [&](const Unpaired* ours) { return !haveSameDayAndSport(*ours->item, record); });
+    std::ranges::stable_partition(
+        candidates, [&](const Unpaired* ours) { return haveSameLabel(*ours->item, record); });
+    return firstCandidate(candidates, [&](const auto& ours) {
+        return !serviceVersion || !wereRecordedApart(ours, record, *serviceVersion);
+    });
 }
 
-void WorkoutSync::attach(const PKWorkoutCacheItem& item, const PKJsonMember& record, ServiceVersion serviceVersion)
+void WorkoutSync::attach(
+    const PKWorkoutCacheItem& item, const PKJsonMember& record, ServiceVersion serviceVersion)
 {
     const Workout workout = open(item);
     if (!workout)
         return;
     editWorkout(*workout, [&](PKWorkoutFields& fields, auto& notes) {
-        const std::string post = isEchoOfPost(fields.serviceSnapshot, record) ? fields.serviceSnapshot.unconfirmed : "";
+        const std::string post
+            = isEchoOfPost(fields.serviceSnapshot, record) ? fields.serviceSnapshot.unconfirmed : "";
         linkToRecord(fields, notes, workoutIdOf(record), _athleteId);
         fields.serviceSnapshot.unconfirmed = post;
     });

@@ -13,7 +13,8 @@ namespace {
 std::string_view reasonToSkipSamples(bool hasOurs, bool hasTheirs, SyncPermissions may)
 {
     if (hasOurs == hasTheirs)
-        return hasOurs ? "both ZEQ4 and CobaltMeadows have device data" : "neither ZEQ4 nor CobaltMeadows have device data";
+        return hasOurs ? "both ZEQ4 and CobaltMeadows have device data"
+                       : "neither ZEQ4 nor CobaltMeadows have device data";
     if (hasOurs)
         return may.upload ? "" : "upload not allowed";
     return may.download ? "" : "download not allowed";
@@ -47,7 +48,8 @@ bool fileToUpload(const PKWorkoutDocument& workout, std::string& type, std::stri
 void takeThresholds(PKAthleteValues& values, const PKJsonMember& details)
 {
     for (const auto& [zones, value] : { std::pair("timeInHeartRateZones", &values.thresholdHeartRate),
-             std::pair("timeInPowerZones", &values.thresholdPower), std::pair("timeInSpeedZones", &values.thresholdPace) })
+             std::pair("timeInPowerZones", &values.thresholdPower),
+             std::pair("timeInSpeedZones", &values.thresholdPace) })
         if (details.lookupMember(zones).hasMember("threshold"))
             *value = details.lookupMember(zones).lookupMember("threshold").numberValue();
 }
@@ -58,11 +60,12 @@ void takeThresholds(PKAthleteValues& values, const PKJsonMember& details)
 bool WorkoutSync::syncSensorData(
     PKWorkoutDocument& workout, PKJson& record, ServiceVersion serviceVersion, std::string& error)
 {
-    _app.log("[SYNC]            Syncing sensor data for workoutId %d (%s)", workoutIdOf(record), workout.documentTitle());
+    _app.log("[SYNC]            Syncing sensor data for workoutId %d (%s)", workoutIdOf(record),
+        workout.documentTitle());
     const PKWorkoutFields fields = workout.fields();
     const double length = workout.recordedLength();
-    const std::string_view reason
-        = reasonToSkipSamples(!isMissingValue(length) && !nearlyEqual(length, 0), fields.serviceHasDeviceFile, _permissions);
+    const std::string_view reason = reasonToSkipSamples(
+        !isMissingValue(length) && !nearlyEqual(length, 0), fields.serviceHasDeviceFile, _permissions);
     const std::string& known = fields.serviceSnapshot.lastModification;
     if (!known.empty() && known == lastModificationOf(record) && !reason.empty()) {
         _app.log("[SYNC]                Skipping, %s.", reason);
@@ -76,7 +79,8 @@ bool WorkoutSync::syncSensorData(
         return uploadSamples(workout, record, error);
     if (_permissions.upload)
         _app.log("[SYNC]                %s",
-            hasOurs ? "There already is a device file in CobaltMeadows." : "ZEQ4 has no sensor data to upload for this workout.");
+            hasOurs ? "There already is a device file in CobaltMeadows."
+                    : "ZEQ4 has no sensor data to upload for this workout.");
     if (!hasTheirs)
         return true;
 
@@ -112,17 +116,19 @@ bool WorkoutSync::uploadSamples(PKWorkoutDocument& workout, PKJson& record, std:
     return true;
 }
 
-void WorkoutSync::takeSamples(PKWorkoutDocument& workout, const PKJson& record, const PKWorkoutDocument& serviceVersion)
+void WorkoutSync::takeSamples(
+    PKWorkoutDocument& workout, const PKJson& record, const PKWorkoutDocument& serviceVersion)
 {
     workout.copySensorDataFrom(serviceVersion);
     if (editWorkout(workout, [&](PKWorkoutFields& fields, auto&) { takeChangedSport(fields, record); }))
-        _app.log("[SYNC]                Set ZEQ4 sporttype for %s to %s", workout.startDateTime().longDateTimeString(),
-            workout.sportType());
+        _app.log("[SYNC]                Set ZEQ4 sporttype for %s to %s",
+            workout.startDateTime().longDateTimeString(), workout.sportType());
     workout.fastUpdateDocument();
 }
 
 // Without samples when the service has no file; null when it fails.
-WorkoutSync::ServiceVersion WorkoutSync::downloadServiceWorkout(const PKJsonMember& record, std::string& error)
+WorkoutSync::ServiceVersion WorkoutSync::downloadServiceWorkout(
+    const PKJsonMember& record, std::string& error)
 {
     const int id = workoutIdOf(record);
     PKJson details;
@@ -136,10 +142,12 @@ WorkoutSync::ServiceVersion WorkoutSync::downloadServiceWorkout(const PKJsonMemb
     std::string name = file.name, bytes, type;
     if (!file.id.empty()) {
         if (!_client.getWorkoutFileData(_athleteId, id, file.id, bytes, error)) {
-            _app.log("[SYNC]                ERROR ATTEMPTING TO DOWNLOAD FILE FOR WORKOUT %d (%s). %s", id, name, error);
+            _app.log("[SYNC]                ERROR ATTEMPTING TO DOWNLOAD FILE FOR WORKOUT %d (%s). %s", id,
+                name, error);
             return nullptr;
         }
-        _app.log("[SYNC]                Downloaded %u bytes of device data for workoutId %d (%s)", bytes.size(), id, name);
+        _app.log("[SYNC]                Downloaded %u bytes of device data for workoutId %d (%s)",
+            bytes.size(), id, name);
         type = workoutFileTypeFromData(bytes);
         if (!type.empty() && !equalsIgnoreCase(type, _app.fileExtension(name))) {
             _app.log("[SYNC]                Changing %s to %s based on file contents.", name, type);
@@ -152,7 +160,8 @@ WorkoutSync::ServiceVersion WorkoutSync::downloadServiceWorkout(const PKJsonMemb
 
     auto workout = std::make_unique<PKWorkoutDocument>();
     const std::string& data = file.needsDetailData ? detailData : bytes;
-    if (PKMemoryReader reader(data, name); !data.empty() && !workout->loadDocument(reader, _app.fileExtension(name), error)) {
+    if (PKMemoryReader reader(data, name);
+        !data.empty() && !workout->loadDocument(reader, _app.fileExtension(name), error)) {
         _app.log("[SYNC] ERROR reading file: %s\n", error);
         return nullptr;
     }
@@ -164,7 +173,8 @@ WorkoutSync::ServiceVersion WorkoutSync::downloadServiceWorkout(const PKJsonMemb
 }
 
 // The samples as the service has read them, in the form of a workout's JSON file.
-bool WorkoutSync::downloadDetailData(const PKJsonMember& record, std::string& name, std::string& data, std::string& error)
+bool WorkoutSync::downloadDetailData(
+    const PKJsonMember& record, std::string& name, std::string& data, std::string& error)
 {
     PKJson detailData;
     if (!_client.getWorkoutDetailData(_athleteId, workoutIdOf(record), detailData, error)) {
@@ -173,8 +183,9 @@ bool WorkoutSync::downloadDetailData(const PKJsonMember& record, std::string& na
     }
     const PKPersonName athlete = _athlete.personName();
     const PKDateTime start = serviceStartDateTime(record);
-    name = formatString("%s_%04u_%02u_%02u_%02u_%02u_%02u.json", makeFileNameStem(athlete.last, athlete.first),
-        start.date.year(), start.date.month(), start.date.day(), start.time.hour(), start.time.minute(), start.time.second());
+    name = formatString("%s_%04u_%02u_%02u_%02u_%02u_%02u.json",
+        makeFileNameStem(athlete.last, athlete.first), start.date.year(), start.date.month(),
+        start.date.day(), start.time.hour(), start.time.minute(), start.time.second());
     PKJson file(record);
     file.member("detaildata").assignValue(detailData);
     data = file.stringify();

@@ -17,8 +17,10 @@ size_t lastStartOnLineStart(std::string_view text, std::string_view part)
 
 size_t firstEndOnLineEnd(std::string_view text, std::string_view part)
 {
-    for (size_t start = part.empty() ? nowhere : text.find(part); start != nowhere; start = text.find(part, start + 1))
-        if (const size_t end = start + part.size(); end == text.size() || text[end] == '\n' || text[end] == '\r')
+    for (size_t start = part.empty() ? nowhere : text.find(part); start != nowhere;
+         start = text.find(part, start + 1))
+        if (const size_t end = start + part.size();
+            end == text.size() || text[end] == '\n' || text[end] == '\r')
             return end;
     return nowhere;
 }

@@ -29,7 +29,8 @@ std::string endOfLongName(const std::string& name)
 DeviceFileChoice chooseDeviceFile(const PKJsonMember& fileInfos)
 {
     DeviceFileChoice choice;
-    const auto report = [&](const std::string& line) { choice.log += "[SYNC]                " + line + '\n'; };
+    const auto report
+        = [&](const std::string& line) { choice.log += "[SYNC]                " + line + '\n'; };
     const auto textAt = [&](unsigned index, std::string_view name) {
         return fileInfos.at(index).lookupMember(name).stringValue();
     };

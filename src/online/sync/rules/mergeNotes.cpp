@@ -66,13 +66,16 @@ std::vector<const PKWorkoutNote*> pairNotes(const Notes& notes, const Notes& com
     const auto pairWhere = [&](const auto& belongTogether) {
         for (size_t index = 0; index < notes.size(); ++index)
             for (const PKWorkoutNote& comment : comments)
-                if (!pairs[index] && belongTogether(notes[index], comment) && !std::ranges::count(pairs, &comment))
+                if (!pairs[index] && belongTogether(notes[index], comment)
+                    && !std::ranges::count(pairs, &comment))
                     pairs[index] = &comment;
     };
     pairWhere([](const auto& note, const auto& comment) {
         return note.serviceCommentId != 0 && note.serviceCommentId == comment.serviceCommentId;
     });
-    pairWhere([](const auto& note, const auto& comment) { return !note.serviceCommentId && note.text() == comment.text(); });
+    pairWhere([](const auto& note, const auto& comment) {
+        return !note.serviceCommentId && note.text() == comment.text();
+    });
     // One that was sent without our hearing its id, and edited since.
     pairWhere([](const auto& note, const auto& comment) {
         return !note.serviceCommentId && !note.serviceText.empty() && note.serviceText == comment.text();
@@ -107,7 +110,8 @@ public:
             takeComment(note, comment);
         else if (_permissions.upload && note.text() != note.serviceText) {
             _editedTexts[id] = note.text();
-            report(note.text().empty() ? "Deleting note from CobaltMeadows id" : "Updating note on CobaltMeadows id",
+            report(note.text().empty() ? "Deleting note from CobaltMeadows id"
+                                       : "Updating note on CobaltMeadows id",
                 note.text().empty() ? comment : note);
         } else if (_permissions.download) {
             takeComment(note, comment);
@@ -126,7 +130,8 @@ public:
         if (_permissions.upload && !note.text().empty()) {
             note.serviceText = note.text();
             _newNotes.push_back(note);
-            _merge.log += formatString("%sAdding new note to CobaltMeadows (%s)\n", indent, beginningOf(note));
+            _merge.log
+                += formatString("%sAdding new note to CobaltMeadows (%s)\n", indent, beginningOf(note));
         }
         return true;
     }

@@ -6,8 +6,8 @@
 
 #include <vector>
 
-// A workout's notes are the service's comments. They pair by the comment's id, else by their text; a note that
-// was edited on both sides keeps our text.
+// A workout's notes are the service's comments. They pair by the comment's id, else by their text; a note
+// that was edited on both sides keeps our text.
 
 struct NoteMerge {
     // What the body changes of known comments: an array of their "id" and new "comment", empty to delete one.
@@ -16,7 +16,8 @@ struct NoteMerge {
 };
 
 // Brings the service's changes into the notes, and ours into the comments of the body, a copy of the record.
-NoteMerge mergeNotes(std::vector<PKWorkoutNote>&, const PKDateTime& workoutStart, SyncPermissions, PKJson& body);
+NoteMerge mergeNotes(
+    std::vector<PKWorkoutNote>&, const PKDateTime& workoutStart, SyncPermissions, PKJson& body);
 
 // The edits that the record shows have arrived: those notes count as unchanged until they are edited again.
 void confirmNoteEdits(std::vector<PKWorkoutNote>&, const PKJsonMember& edits, const PKJsonMember& record);

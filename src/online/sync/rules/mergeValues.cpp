@@ -23,8 +23,14 @@ struct Quantity {
     {
         return isMissingValue(number) ? number : finiteOrMissing(number * localUnits / serviceUnits);
     }
-    double toService(double value) const { return isMissingValue(value) ? value : value * serviceUnits / localUnits; }
-    double limited(double value) const { return isMissingValue(value) ? value : std::clamp(value, 0.0, largest); }
+    double toService(double value) const
+    {
+        return isMissingValue(value) ? value : value * serviceUnits / localUnits;
+    }
+    double limited(double value) const
+    {
+        return isMissingValue(value) ? value : std::clamp(value, 0.0, largest);
+    }
     double kept(double number) const { return limited(roundToDecimals(step, toLocal(number))); }
 };
 constexpr Quantity stressQuantity { &PKWorkoutTotals::stress, 1, 1, Exponent(0), 5000 };
@@ -63,7 +69,8 @@ constexpr NumberRow plannedRows[] = {
 constexpr NumberRow overrideRows[] = {
     { stressQuantity, "tssActual", &PKServiceSnapshot::actualStress, Exponent(0),
         { .name = "override TSS", .skip = "Skipping" } },
-    { workQuantity, "energy", &PKServiceSnapshot::actualKilojoules, Exponent(0), { "override work", " kJ", " kJ" } },
+    { workQuantity, "energy", &PKServiceSnapshot::actualKilojoules, Exponent(0),
+        { "override work", " kJ", " kJ" } },
     { durationQuantity, "totalTime", &PKServiceSnapshot::actualHours, Exponent(0), { "override duration" } },
     { distanceQuantity, "distance", &PKServiceSnapshot::actualMetres, Exponent(-1),
         { "override distance", " km", " m" } },
@@ -82,7 +89,10 @@ std::string numberText(double number)
 int computedStressSource(std::string_view sport)
 {
     const std::string_view group = sportGroup(sport);
-    return group == SportGroup::bike ? 1 : group == SportGroup::run ? 2 : group == SportGroup::swim ? 3 : typedStress;
+    return group == SportGroup::bike ? 1
+        : group == SportGroup::run   ? 2
+        : group == SportGroup::swim  ? 3
+                                     : typedStress;
 }
 
 class ValueMerger {
@@ -135,8 +145,9 @@ private:
         if (way == Way::Same)
             return;
         const bool isUp = way == Way::Up;
-        _log += formatString("[SYNC]                %s %s %s for %s to %s%s\n", way == Way::Neither ? words.skip : "Set",
-            isUp ? words.service : "ZEQ4", isUp ? words.sentName : words.name,
+        _log += formatString("[SYNC]                %s %s %s for %s to %s%s\n",
+            way == Way::Neither ? words.skip : "Set", isUp ? words.service : "ZEQ4",
+            isUp ? words.sentName : words.name,
             subject.empty() ? _fields.start.longDateTimeString() : std::string(subject), value,
             isUp ? words.sentUnit : words.unit);
     }
@@ -147,7 +158,8 @@ private:
         const PKDateTime service = asServiceStart(serviceStartDateTime(_merge.record));
         PKDateTime known;
         known.parseISO8601(_snapshot.start, true);
-        Way way = wayOf(asServiceStart(_fields.start) == service, service.isSet() && service != asServiceStart(known));
+        Way way = wayOf(
+            asServiceStart(_fields.start) == service, service.isSet() && service != asServiceStart(known));
         conclude(way, &PKServiceSnapshot::start);
         if (way == Way::Down) {
             // A plan that names only its day knows less than the ride that was made of it.
@@ -171,8 +183,8 @@ private:
             _body.member("startTime").setString(start.isoString());
     }
 
-    void mergeText(
-        const ValueWords& words, std::string_view member, std::string& local, std::string PKServiceSnapshot::*text)
+    void mergeText(const ValueWords& words, std::string_view member, std::string& local,
+        std::string PKServiceSnapshot::*text)
     {
         const Way way = wayOf(local == _service.*text, _service.*text != _snapshot.*text);
         if (way == Way::Down)
@@ -187,7 +199,8 @@ private:
     void mergePart(std::string_view member, std::string& local, std::string PKServiceSnapshot::*text)
     {
         const std::string service = trimmedText(_service.*text);
-        const Way way = wayOf(local == service, !service.empty() && service != trimmedText(_snapshot.*text), !local.empty());
+        const Way way = wayOf(
+            local == service, !service.empty() && service != trimmedText(_snapshot.*text), !local.empty());
         if (way == Way::Down)
             local = service;
         if (way == Way::Up)
@@ -208,8 +221,9 @@ private:
     void mergeSport()
     {
         constexpr std::string_view member = "workoutTypeValueId";
-        const Way way = wayOf(_fields.sport == sportForWorkoutType(_merge.record.lookupMember(member).intValue()),
-            !_service.workoutType.empty() && _service.workoutType != _snapshot.workoutType);
+        const Way way
+            = wayOf(_fields.sport == sportForWorkoutType(_merge.record.lookupMember(member).intValue()),
+                !_service.workoutType.empty() && _service.workoutType != _snapshot.workoutType);
         if (way == Way::Down)
             takeChangedSport(_fields, _merge.record);
         if (way == Way::Up)
@@ -220,7 +234,8 @@ private:
 
     void mergeCode()
     {
-        const auto orNoCode = [](const std::string& code) { return code.empty() ? std::string(noCode) : code; };
+        const auto orNoCode
+            = [](const std::string& code) { return code.empty() ? std::string(noCode) : code; };
         const std::string service = orNoCode(_service.code);
         const Way way = wayOf(orNoCode(_fields.code) == service, service != orNoCode(_snapshot.code));
         if (way == Way::Down)
@@ -235,9 +250,10 @@ private:
     {
         double& local = _fields.planned.*row.quantity.total;
         const double number = _service.*row.snapshot;
-        const double service
-            = row.isLimited ? row.quantity.kept(number) : roundToDecimals(row.precision, row.quantity.toLocal(number));
-        const Way way = wayOf(areEqualAt(row.precision, local, service), !nearlyEqual(number, _snapshot.*row.snapshot));
+        const double service = row.isLimited ? row.quantity.kept(number)
+                                             : roundToDecimals(row.precision, row.quantity.toLocal(number));
+        const Way way
+            = wayOf(areEqualAt(row.precision, local, service), !nearlyEqual(number, _snapshot.*row.snapshot));
         if (way == Way::Down)
             local = service;
         if (way == Way::Up)
@@ -256,7 +272,8 @@ private:
         if (isStress(row) && _merge.record.lookupMember("tssSource").intValue() != typedStress)
             return missingValue;
         const double value = isStress(row) ? row.quantity.limited(number) : row.quantity.kept(number);
-        const bool isNoDistance = &row.quantity == &distanceQuantity && nearlyEqual(value, 0) && isMissingValue(computed);
+        const bool isNoDistance
+            = &row.quantity == &distanceQuantity && nearlyEqual(value, 0) && isMissingValue(computed);
         return isNoDistance || nearlyEqual(value, computed) ? missingValue : value;
     }
 
@@ -264,9 +281,11 @@ private:
     {
         // Whole hours would hide nearly every change of a duration.
         const bool isDuration = &row.quantity == &durationQuantity;
-        const auto compared = [&](double number) { return isDuration ? row.quantity.toLocal(number) : number; };
+        const auto compared
+            = [&](double number) { return isDuration ? row.quantity.toLocal(number) : number; };
         const double number = _service.*row.snapshot;
-        return !isMissingValue(number) && !areEqualAt(Exponent(0), compared(number), compared(_snapshot.*row.snapshot));
+        return !isMissingValue(number)
+            && !areEqualAt(Exponent(0), compared(number), compared(_snapshot.*row.snapshot));
     }
 
     double measuredValue(const NumberRow& row) const
@@ -290,8 +309,8 @@ private:
         report(way, row.words, numberText(local));
     }
 
-    // In the place of a cleared one goes what the samples say. That is sent once: afterwards it only looks like
-    // an override.
+    // In the place of a cleared one goes what the samples say. That is sent once: afterwards it only looks
+    // like an override.
     void sendOverride(const NumberRow& row, double local, double service)
     {
         const bool isCleared = isMissingValue(local);
@@ -302,7 +321,8 @@ private:
         setNumberOrNull(_body.member(row.member), number);
         if (isStress(row))
             _body.member("tssSource")
-                .setInt(isCleared && !isMissingValue(value) ? computedStressSource(_fields.sport) : typedStress);
+                .setInt(
+                    isCleared && !isMissingValue(value) ? computedStressSource(_fields.sport) : typedStress);
         report(Way::Up, row.words, numberText(number));
     }
 
@@ -318,24 +338,25 @@ private:
 
 bool isBlankWorkout(const PKWorkoutFields& fields)
 {
-    return fields.sport == Sport::other && fields.planned == PKWorkoutTotals() && fields.completed == PKWorkoutTotals()
-        && fields.description.empty() && fields.title.empty();
+    return fields.sport == Sport::other && fields.planned == PKWorkoutTotals()
+        && fields.completed == PKWorkoutTotals() && fields.description.empty() && fields.title.empty();
 }
 
 // A number of the record that is not the file's was typed. The snapshot must not learn it here, or it would
 // never count as a change of the service's.
-void takeServiceTotals(
-    PKServiceSnapshot& snapshot, const PKJsonMember& totalStats, const PKJsonMember& record, double recordedDuration)
+void takeServiceTotals(PKServiceSnapshot& snapshot, const PKJsonMember& totalStats,
+    const PKJsonMember& record, double recordedDuration)
 {
     if (totalStats.size() == 0)
         return;
     const PKServiceSnapshot service = snapshotOf(record);
-    const auto take = [&](const Quantity& quantity, std::string_view name, double PKServiceSnapshot::*actual) {
-        const double number = totalStats.lookupMember(name).numberValue();
-        snapshot.totals.*quantity.total = quantity.kept(number);
-        if (areEqualAt(Exponent(0), number, service.*actual))
-            snapshot.*actual = number;
-    };
+    const auto take
+        = [&](const Quantity& quantity, std::string_view name, double PKServiceSnapshot::*actual) {
+              const double number = totalStats.lookupMember(name).numberValue();
+              snapshot.totals.*quantity.total = quantity.kept(number);
+              if (areEqualAt(Exponent(0), number, service.*actual))
+                  snapshot.*actual = number;
+          };
     take(distanceQuantity, "distance", &PKServiceSnapshot::actualMetres);
     take(workQuantity, "energy", &PKServiceSnapshot::actualKilojoules);
     take(stressQuantity, "trainingStressScoreActual", &PKServiceSnapshot::actualStress);
@@ -343,7 +364,8 @@ void takeServiceTotals(
     // The service tells no duration of the file, so the record's counts while it is near the recorded one.
     constexpr double tolerance = 0.1;
     const double duration = durationQuantity.kept(service.actualHours);
-    if (!isMissingValue(recordedDuration) && std::fabs(duration - recordedDuration) >= recordedDuration * tolerance)
+    if (!isMissingValue(recordedDuration)
+        && std::fabs(duration - recordedDuration) >= recordedDuration * tolerance)
         snapshot.totals.duration = roundToDecimals(durationQuantity.step, recordedDuration);
     else {
         snapshot.totals.duration = duration;

@@ -24,7 +24,8 @@ bool haveSameSamples(const PKWorkoutDocument& local, const PKWorkoutDocument& se
         if (!theirFrame)
             return false;
         const PKVector &ours = *ourFrame->findVector(channel), &theirs = *theirFrame->findVector(channel);
-        return PKVector::withinEditDistance(ours, theirs, roundToInt(std::min(ours.count(), theirs.count()) * tolerance));
+        return PKVector::withinEditDistance(
+            ours, theirs, roundToInt(std::min(ours.count(), theirs.count()) * tolerance));
     }
     return false;
 }

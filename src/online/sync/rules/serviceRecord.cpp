@@ -68,7 +68,9 @@ PKDateTime serviceStartDateTime(const PKJsonMember& record)
 
 std::string lastModificationOf(const PKJsonMember& record)
 {
-    return record.lookupMember("lastModifiedDate").stringValue().substr(0, std::size("2018-04-27T10:30:00") - 1);
+    return record.lookupMember("lastModifiedDate")
+        .stringValue()
+        .substr(0, std::size("2018-04-27T10:30:00") - 1);
 }
 
 bool hasTimeOfDay(const PKDateTime& start)
@@ -147,7 +149,8 @@ PKJson newRecordFor(const PKWorkoutFields& fields, int athleteId)
 bool isEchoOfPost(const PKServiceSnapshot& snapshot, const PKJsonMember& record)
 {
     PKJson sent;
-    const auto agrees = [&](std::string_view name) { return sent.lookupMember(name).equals(record.lookupMember(name)); };
+    const auto agrees
+        = [&](std::string_view name) { return sent.lookupMember(name).equals(record.lookupMember(name)); };
     return sent.parse(snapshot.unconfirmed) && !sent.hasMember("workoutId") && agrees("athleteId")
         && agrees("workoutTypeValueId") && snapshotOf(sent).title == snapshotOf(record).title
         && serviceStartDateTime(sent) == serviceStartDateTime(record);

@@ -1,0 +1,323 @@
+#include "core/encoding/scramble.h"
+#include "core/objects/PKClassRegistry.h"
+#include "online/sync/rules/deviceFiles.h"
+#include "support/waitUntil.h"
+#include "SyncTest.h"
+
+#include <spawn.h>
+#include <sys/wait.h>
+
+#include <csignal>
+#include <random>
+
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::Not;
+
+// ZEQ_SOAK=300 has the long runs take that many rides.
+int rideCount()
+{
+    return qEnvironmentVariableIsSet("ZEQ_SOAK") ? qEnvironmentVariableIntValue("ZEQ_SOAK") : 12;
+}
+
+struct SyncRun : SyncTest {
+    Texts windowsAskedFor() const
+    {
+        Texts windows;
+        for (const auto& request : server.requests("GET", StandInService::listPath))
+            windows.push_back(request.path.substr(request.path.size() - 21));
+        return windows;
+    }
+    static std::string window(int first, int last)
+    {
+        return at(first).date.isoString() + '/' + at(last).date.isoString();
+    }
+    std::string log() const
+    {
+        std::string bytes, error;
+        EXPECT_TRUE(app.readFile(app.joinPath(app.dataFolder(), "zeq4.log"), bytes, error)) << error;
+        return bytes;
+    }
+};
+
+} // namespace
+
+TEST_F(SyncRun, AQuickOneLooksBackThirtyDaysOrToTheLastOne)
+{
+    EXPECT_EQ(sync(), "");
+    EXPECT_THAT(windowsAskedFor(), ElementsAre(window(0, 90), window(-30, -1)));
+    setLastSync(at(-45, 12));
+    sync();
+    EXPECT_THAT(windowsAskedFor(), ElementsAre(window(0, 90), window(-45, -1)));
+}
+
+TEST_F(SyncRun, AWorkoutThatMovesIntoTheWindowStaysOneFile)
+{
+    const int id = addThere(at(-40, 8));
+    setLastSync({});
+    EXPECT_EQ(sync(), "");
+    EXPECT_THAT(windowsAskedFor().back(), testing::StartsWith("1980-01-01"));
+    service.set(id, "startTime", quoted(at(0, 8).isoString()));
+    service.set(id, "workoutDay", quoted(at(0).isoString()));
+    sync();
+    EXPECT_EQ(countFiles(), 1u);
+    EXPECT_EQ(here()->startDateTime(), at(0, 8));
+}
+
+TEST_F(SyncRun, RidesOfOneDayJoinOnlyWhenTheyAreTheSame)
+{
+    addRideHere(at(-5, 7), 600, 150);
+    addRideThere(at(-5, 18), 600, 400);
+    addRideHere(at(-2, 7), 600, 200);
+    addRideThere(at(-2, 9), 600, 200); // the same samples, by a clock in another zone
+    EXPECT_EQ(sync(), "");
+    EXPECT_EQ(countFiles(), 3u);
+    EXPECT_EQ(service.workoutIds(ann).size(), 3u);
+    EXPECT_EQ(server.count("POST", ".*/filedata"), 1u);
+    expectSettled();
+}
+
+TEST_F(SyncRun, ARideThatCannotBeComparedWaitsWithItsCandidates)
+{
+    addRideHere(at(-2, 7), 600);
+    addRideThere(at(-2, 9), 600);
+    addThere(at(5));
+    server.order("GET", ".*/filedata/.*", 1, { .status = 503 });
+    EXPECT_EQ(sync(), "HTTP error 503");
+    EXPECT_EQ(countFiles(), 2u); // the walk went on to the plan
+    EXPECT_EQ(here()->serviceWorkoutId(), 0);
+    EXPECT_EQ(sync(), "");
+    EXPECT_EQ(countFiles(), 2u);
+    EXPECT_EQ(service.workoutIds(ann).size(), 2u);
+}
+
+TEST_F(SyncRun, DeletionsCrossOnlyWhenTheyAreSure)
+{
+    const int goneThere = addThere(at(1)), goneHere = addThere(at(3));
+    editAthlete([&](auto& fields) { fields.deletedServiceWorkoutIds = { goneHere }; });
+    sync();
+    EXPECT_EQ(server.count("DELETE"), 1u);
+    EXPECT_THAT(service.workoutIds(ann), ElementsAre(goneThere));
+    expectSettled();
+
+    service.remove(goneThere);
+    server.order("GET", workoutPath, 1, { .status = 500 });
+    EXPECT_EQ(sync(), "HTTP error 500");
+    EXPECT_THAT(log(), Not(HasSubstr("Moved ZEQ4 workout to trash")));
+    EXPECT_EQ(sync(), "");
+    EXPECT_THAT(log(), HasSubstr("Moved ZEQ4 workout to trash"));
+}
+
+TEST_F(SyncRun, AFirstOneThatIsCutOffGoesOnNextTime)
+{
+    const int count = rideCount();
+    for (int ride = 0; ride < count; ++ride)
+        addRideThere(at(-100 - ride, 7), 60);
+    setLastSync({});
+    server.order("GET", ".*/details", count / 3 + 1, { .meanwhile = [&] { server.stop(); } });
+    EXPECT_NE(sync(), "");
+    EXPECT_EQ(countFiles(), count / 3u);
+    server.startAgain();
+    server.order("GET", ".*/details", count / 6 + 1, { .status = 401 });
+    EXPECT_EQ(sync(), "HTTP error 401");
+    EXPECT_EQ(countFiles(), count / 2u);
+    EXPECT_FALSE(athlete()->fields().lastFullSync.isSet());
+
+    EXPECT_EQ(sync(), "");
+    EXPECT_EQ(countFiles(), size_t(count));
+    EXPECT_EQ(server.count({}, R"(.*/workouts/\d+/.*)"), count / 2u * 3);
+    EXPECT_TRUE(athlete()->fields().lastFullSync.isSet());
+}
+
+// The test below runs this in a process that it can kill: what the program does after its start.
+TEST(SyncRunAlone, DISABLED_ScansAndSyncs)
+{
+    auto& app = *PKApp::current();
+    PKAddresses addresses;
+    addresses.serviceApi = qgetenv("ZEQ4_TEST_SERVICE").toStdString();
+    addresses.serviceToken = addresses.serviceApi + "/oauth/token";
+    addresses.serviceClientSecret = StandInService::secret;
+    app.setAddresses(addresses);
+    app.storePassword("ann", "ann");
+    TestLibrary library;
+    library.settings->setDataLocation(qgetenv("ZEQ4_TEST_LIBRARY").toStdString());
+    library.restart();
+    app.queueThread(createByName<PKThread>("PAScanFilesThread"));
+    app.queueThread(createByName<PKThread>("PACobaltMeadowsThread"));
+    waitUntilIdle();
+}
+
+TEST_F(SyncRun, BeingKilledAtAnyMomentMakesNothingTwice)
+{
+    const int count = rideCount();
+    for (int ride = 0; ride < count; ++ride)
+        if (const PKDateTime start = at(-2 * ride - 1, 7); ride % 2)
+            addRideThere(start, 60);
+        else
+            addRideHere(start, 60);
+    setLastSync(at(-2 * count - 1));
+    const std::string shared = scratch / "Library";
+    copyLibraryTo(shared);
+
+    const std::string command
+        = formatString("TMPDIR='%s' ZEQ4_TEST_SERVICE='%s' ZEQ4_TEST_LIBRARY='%s' exec '%s' "
+                       "--gtest_also_run_disabled_tests --gtest_filter=SyncRunAlone.* >/dev/null",
+            scratch.path(), server.url(), shared, QCoreApplication::applicationFilePath().toStdString());
+    const char* arguments[] = { "sh", "-c", command.c_str(), nullptr };
+    std::mt19937 chance(unsigned(testing::UnitTest::GetInstance()->random_seed()));
+    for (int round = 0; round < count / 2; ++round) {
+        server.forgetRequests();
+        pid_t process = 0;
+        ASSERT_EQ(posix_spawnp(&process, "sh", nullptr, nullptr, const_cast<char**>(arguments), environ), 0);
+        const size_t requests = 1 + chance() % 12;
+        bool hasEnded = false;
+        while (!hasEnded && server.count({}, R"(.*/workouts(/\d+(/.*)?)?)") < requests)
+            hasEnded = waitpid(process, nullptr, WNOHANG) == process;
+        if (hasEnded)
+            break;
+        usleep(chance() % 3000);
+        kill(process, SIGKILL);
+        waitpid(process, nullptr, 0);
+    }
+
+    moveTo(shared);
+    app.queueThread(createByName<PKThread>("PAScanFilesThread"));
+    waitUntilIdle();
+    EXPECT_EQ(sync(), "");
+    EXPECT_EQ(countFiles(), size_t(count));
+    EXPECT_EQ(service.workoutIds(ann).size(), size_t(count));
+    for (const int id : service.workoutIds(ann))
+        EXPECT_EQ(service.files(id).size(), 1u) << id;
+    expectSettled();
+}
+
+TEST_F(SyncRun, QuittingEndsItWhileTheServerStalls)
+{
+    addRideThere(at(-1, 7), 60);
+    const PKDateTime before = athlete()->fields().lastQuickSync;
+    server.order("GET", ".*/filedata/.*", 1, { .stalls = true });
+    app.queueThread(createByName<PKThread>("PACobaltMeadowsThread"));
+    EXPECT_TRUE(waitUntil([&] { return server.count("GET", ".*/filedata/.*") == 1; }));
+    EXPECT_TRUE(waitUntil([&] { return app.quitBackgroundThreads(); }));
+    EXPECT_EQ(countFiles(), 0u);
+    EXPECT_EQ(athlete()->fields().lastQuickSync, before);
+}
+
+TEST_F(SyncRun, TakesHerSettingsOnlyWhereTheServiceChangedThem)
+{
+    sync();
+    PKAthleteFields fields = athlete()->fields();
+    EXPECT_EQ(fields.gender + ' ' + fields.birthDate.isoString() + ' ' + fields.photoFileName,
+        "female 1988-03-14 Profile Photo.gif");
+    editAthlete([](auto& fields) { fields.firstName = "Annie", fields.lastName = "Smythe"; });
+    service.setSetting(ann, "lastName", R"("Miller")");
+    service.photoServer().serve("/text.png", "No such picture");
+    service.setSetting(ann, "personPhotoUrl", quoted(service.photoServer().url("/text.png")));
+    sync();
+    fields = athlete()->fields();
+    EXPECT_EQ(fields.firstName + ' ' + fields.lastName + ' ' + fields.photoFileName,
+        "Annie Miller Profile Photo.gif");
+
+    server.route("GET", "/photo", [&](const auto&) {
+        return StandInServer::Answer { .status = 302,
+            .headers = { { "Location", service.photoServer().url("/photos/ann") } } };
+    });
+    service.setSetting(ann, "personPhotoUrl", quoted(server.url("/photo")));
+    EXPECT_EQ(sync(), "");
+    EXPECT_NE(server.requests("GET", "/photo").at(0).header("authorization"), "");
+    for (const auto& request : service.photoServer().requests())
+        EXPECT_EQ(request.header("authorization"), "") << request.path;
+}
+
+TEST_F(SyncRun, AnAnswerThatSaysNothingIsAFailureAndChangesNothing)
+{
+    server.order("GET", "/users/v1/user", 1, { .damage = Damage::Empty });
+    EXPECT_EQ(sync(), "Unable to log in. Check the username and password.");
+    EXPECT_EQ(sync(), "");
+    server.order("GET", ".*/settings", 1, { .damage = Damage::Empty });
+    EXPECT_NE(sync(), "");
+    server.order("GET", StandInService::listPath, 2, { .damage = Damage::OnlyWorkoutId });
+    EXPECT_NE(sync(), "");
+    app.setAddresses({});
+    EXPECT_EQ(sync(), "No address of CobaltMeadows is set.");
+    EXPECT_EQ(athlete()->fields().firstName + athlete()->fields().serviceLoginName, "Annann");
+}
+
+TEST_F(SyncRun, AnAthleteWhoFailsDoesNotStopTheNext)
+{
+    PKAthleteDocument& other = *library.addAthlete("Never", "Synced");
+    other.editFields([](auto& fields) { fields.serviceLoginName = "nobody"; });
+    std::string error;
+    ASSERT_TRUE(other.saveDocumentNow(error));
+    addThere(at(1));
+    EXPECT_EQ(sync(), "No password is stored for nobody. Link the athlete again.");
+    EXPECT_EQ(countFiles(), 1u);
+}
+
+TEST_F(SyncRun, OnlyHerOwnLoginLinksHerWithoutANameAndACoachSendsNothing)
+{
+    link("coach", -1);
+    EXPECT_THAT(sync(), HasSubstr("does not have permission"));
+    EXPECT_EQ(athlete()->fields().serviceLoginName, "");
+    link("ann", -1);
+    EXPECT_EQ(sync(), "");
+    EXPECT_EQ(athlete()->fields().serviceAthleteId, ann);
+
+    link("coach", ann);
+    addThere(at(1));
+    addHere(at(5));
+    EXPECT_EQ(sync(), "");
+    EXPECT_EQ(countFiles(), 2u);
+    EXPECT_EQ(service.workoutIds(ann).size(), 1u);
+}
+
+TEST_F(SyncRun, NoSecretGetsIntoTheLog)
+{
+    const std::string password = "p4ss w0rd+&%";
+    service.setPassword("ann", password);
+    app.storePassword("ann", password);
+    addRideHere(at(-1, 7), 60);
+    server.order("POST", "/oauth/token", 1, { .damage = Damage::HangUp });
+    EXPECT_NE(sync(), "");
+    server.order("PUT", workoutPath, 1, { .damage = Damage::Cut });
+    EXPECT_NE(sync(), "");
+    EXPECT_EQ(sync(), "");
+    EXPECT_THAT(log(), HasSubstr("Uploaded device file"));
+    for (const std::string& secret : Texts { "p4ss", scrambleText(password), "t0ken", "s3cret" })
+        EXPECT_THAT(log(), Not(HasSubstr(secret)));
+}
+
+TEST_F(SyncRun, SamplesCrossAlsoWithoutARecording)
+{
+    const int id = addThere(at(-5, 7));
+    service.attach(id, { .name = "auto_merged_1.pwx", .bytes = "?", .flatSamples = R"({ "channels": [
+            { "name": "MillisecondOffset", "samples": [1000.0, 2000.0, 3000.0] },
+            { "name": "Power", "samples": [100.0, 200.0, 300.0] } ] })" });
+    Workout(addRideHere(at(-1, 7), 60))->setOriginalFile({}, {});
+    EXPECT_EQ(sync(), "");
+    EXPECT_EQ(here()->recordedLength(), 3);
+    EXPECT_THAT(service.files(service.workoutIds(ann).back()).at(0).name, testing::EndsWith("_07_00.pwx.gz"));
+}
+
+TEST(DeviceFiles, TheFirstOfTheBestKindIsTaken)
+{
+    const std::pair<std::vector<const char*>, const char*> cases[] = {
+        { { "c.zeq", "b.pwx", "a.FIT.gz", "d.tcx" }, "a.FIT" },
+        { { "c.zeq", "Auto_Merged.pwx" }, "c.zeq" },
+        { { "a.srm", "b.csv" }, "a.srm and detail data" },
+        { { "auto_merged_1.pwx" }, " and detail data" },
+        { {}, "" },
+    };
+    for (const auto& [names, expected] : cases) {
+        PKJson infos;
+        for (const char* name : names) {
+            PKJsonMember info = infos.append();
+            info.member("fileName").setString(name);
+            info.member("fileSystemId").setString(name);
+        }
+        const DeviceFileChoice choice = chooseDeviceFile(infos);
+        EXPECT_EQ(choice.name + (choice.needsDetailData ? " and detail data" : ""), expected);
+    }
+}

@@ -154,19 +154,20 @@ void makeUpRide(PKWorkoutDocument& workout, const MadeUpLaps& laps, double thres
     Heart heart;
     Recording recording;
     double speed = 3, metres = 0, surge = 0, legs = 0;
+    bool isCoasting = false;
     recordSeconds(recording, laps, [&](unsigned second, double effort) {
         const double grade = hills.grade(metres);
         // Who rides by feel pushes uphill and freewheels down.
         const bool isByFeel = effort < 0.85;
         follow(surge, chance.around(isByFeel ? 1.1 : 0.35), 25);
-        const bool isCoasting = isByFeel && grade + surge / 10 < -0.036;
+        isCoasting = isByFeel && grade + surge / 20 < (isCoasting ? -0.03 : -0.038);
         effort = isCoasting ? 0 : effort * (1 + surge + (isByFeel ? 5 * grade : 0) + chance.around(0.04));
         speed = speedOneSecondLater(speed, effort * thresholdWatts, grade);
         metres += speed;
         follow(legs, chance.around(30), 20);
         recording.add(Channel::power, effort * thresholdWatts);
         recording.add(Channel::cadence, isCoasting ? 0 : 79 + 13 * std::min(effort, 3.) - 260 * grade + legs);
-        recording.add(Channel::heartrate, heart.beat(effort * 0.85 + 0.15, second, chance));
+        recording.add(Channel::heartrate, heart.beat(effort, second, chance));
         recording.add(Channel::speed, speed * kilometresPerHour);
         recording.add(Channel::elapseddistance, metres / 1000);
         recording.add(Channel::elevation, hills.elevation(metres));
@@ -190,7 +191,7 @@ void makeUpRun(
         follow(surge, chance.around(0.25), 25);
         metres += follow(speed, thresholdSpeed * effort * (1 + surge - 2 * hills.grade(metres)), 4);
         recording.add(Channel::speed, speed * kilometresPerHour);
-        recording.add(Channel::heartrate, heart.beat(effort + surge, second, chance));
+        recording.add(Channel::heartrate, heart.beat(effort * effort + surge, second, chance));
         recording.add(Channel::cadence, 70 + 4.5 * speed + chance.around(0.8));
         recording.add(Channel::stancetime, 0.36 - 0.032 * speed + chance.around(0.005));
         recording.add(Channel::verticaloscillation, 0.102 - 0.004 * speed + chance.around(0.003));
@@ -221,7 +222,7 @@ void makeUpSwim(
         // Every lap ends at the wall where it began.
         const long lengths = 2 * std::max(1L, std::lround(lap.seconds / lengthSeconds / 2));
         for (long i = 0; i < lengths; ++i)
-            addRow(toMilliseconds(lengthSeconds * (1 + chance.around(0.04))), poolMetres,
+            addRow(toMilliseconds(lengthSeconds * (1 + chance.around(0.012))), poolMetres,
                 std::round(4 + 7 * lap.effort + chance.around(1)));
         addRow(restSeconds, 0, 0);
         recording.endLap();

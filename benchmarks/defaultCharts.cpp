@@ -37,8 +37,8 @@ const Benchmark fitnessAndForm({
 
 void drawPowerCurve()
 {
-    keep(
-        BuiltChart(*defaultChart("Athlete/Power Curve"), athleteWithSeason(), { .size = windowSize }).draw());
+    PKAthleteDocument& athlete = athleteWithSeason();
+    keep(BuiltChart(*defaultChart("Athlete/Power Curve"), athlete, { .size = windowSize }).draw());
 }
 
 const Benchmark powerCurve({
@@ -65,11 +65,12 @@ const Benchmark cancelled({
         },
     .prepare =
         [] {
+            PKAthleteDocument& athlete = athleteWithSeason();
             // No cache knows this expression yet.
             static unsigned number = 0;
             const auto chart = defaultChart("Athlete/Power Curve");
             chart->series.front().expression = formatString("meanmax(bikepower+%u)", ++number);
-            runningBuild = std::make_unique<PKAthleteChartThread>(nullptr, *chart, &athleteWithSeason(),
+            runningBuild = std::make_unique<PKAthleteChartThread>(nullptr, *chart, &athlete,
                 std::vector { std::string(RangeId::all) }, std::vector<std::string>());
             runningBuild->start();
             PKApp::current()->sleepSeconds(0.02f);

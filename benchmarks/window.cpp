@@ -2,6 +2,7 @@
 #include "largePane.h"
 #include "mainwindow/explorer/PKExplorerWidget.h"
 #include "mainwindow/root/PKTwoUpWidget.h"
+#include "mainwindow/views/PKViewWidget.h"
 #include "platform/controls/PANativePeer.h"
 #include "support/TestRoot.h"
 #include "support/waitUntil.h"
@@ -18,7 +19,9 @@ void letThreadsFinish()
 {
     waitUntil([] {
         TestRoot::settle();
-        return !largeLibrary().athlete->isUpdating() && !PKApp::current()->hasPendingSaves();
+        const PKViewWidget* const view = PKApp::current()->rootWidget()->mainView();
+        return view && !view->currentPanel()->isBusy() && !largeLibrary().athlete->isUpdating()
+            && !PKApp::current()->hasPendingSaves();
     });
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
 }
@@ -27,6 +30,7 @@ PKRootWidget& makePane()
 {
     PKAthleteDocument& athlete = *largeLibrary().athlete;
     athlete.holdUpdates(false);
+    PKApp::current()->homeDocument()->fillEmptyChartLibrary();
     TestRoot::addRide(athlete, -1, sixHours);
     const std::string newest = TestRoot::addRide(athlete, -2, sixHours);
 
@@ -71,7 +75,7 @@ const Benchmark click({
 
 const Benchmark drag({
     .name = "window-splitter-drag",
-    .what = "one step of the splitter beside 5,000 workouts, painted",
+    .what = "one step of the splitter between 5,000 workouts and a chart of 6 h, painted",
     .measured =
         [] {
             static unsigned step = 0;

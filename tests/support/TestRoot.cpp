@@ -14,8 +14,6 @@
 #include <QApplication>
 #include <QMessageBox>
 
-#include <filesystem>
-
 namespace {
 std::vector<std::string> tabLabelsOf(const PKViewWidget* view)
 {
@@ -53,9 +51,8 @@ void TestAnswers::answer()
 
 TestRoot::TestRoot(Charts charts)
 {
-    // Only a library without that folder gets the default charts.
-    if (charts == Charts::None)
-        std::filesystem::create_directories(library.path("Chart Library"));
+    if (charts == Charts::Default)
+        library.home->fillEmptyChartLibrary();
 }
 
 TestRoot::~TestRoot()

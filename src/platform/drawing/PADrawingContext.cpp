@@ -227,9 +227,15 @@ void PADrawingContext::fillBars(const PixelLine& line, const QColor& color)
     _painter->save();
     _painter->scale(1 / _scale, 1 / _scale);
     _painter->setPen(Qt::NoPen);
-    if (color.alpha() < 255 && line.overlaps()) {
-        // Where the line crosses itself it is not darker.
-        const QRect area = visiblePixels();
+    if (color.alpha() < 255) {
+        // Where the line crosses itself it is not darker. And Qt would wake its threads to blend each tall
+        // bar.
+        QRect area;
+        for (const QRect& bar : line.bars())
+            area |= bar;
+        area &= visiblePixels();
+        if (area.isEmpty())
+            return _painter->restore();
         QImage layer(area.size(), QImage::Format_ARGB32_Premultiplied);
         layer.fill(Qt::transparent);
         QPainter painter(&layer);

@@ -100,7 +100,6 @@ void PixelLine::addRun(std::span<const Point> points)
 {
     if (!findColumns(points))
         return;
-    ++_runs;
     const int count = int(_columns.size());
     for (int x = 0; x < count + _penWidth - 1; ++x) {
         Column covered { nowhere, -nowhere };

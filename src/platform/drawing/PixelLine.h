@@ -25,7 +25,6 @@ public:
     void addArea(std::span<const Point>, int base);
 
     const std::vector<QRect>& bars() const { return _bars; }
-    bool overlaps() const { return _runs > 1; }
 
 private:
     struct Column {
@@ -42,5 +41,4 @@ private:
     int _firstColumn = 0;
     std::vector<Column> _columns;
     std::vector<QRect> _bars;
-    int _runs = 0;
 };

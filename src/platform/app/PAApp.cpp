@@ -92,6 +92,8 @@ void PAApp::loadColorScheme(int scheme)
         palette.setColor(role, color(index));
     for (const QPalette::ColorRole role : { QPalette::WindowText, QPalette::ButtonText, QPalette::Text })
         palette.setColor(QPalette::Disabled, role, color(disabledText));
+    palette.setColor(
+        QPalette::Disabled, QPalette::Light, Qt::transparent); // its shadow blurs a disabled item
     QApplication::setPalette(palette);
 }
 

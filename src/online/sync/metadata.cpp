@@ -97,10 +97,10 @@ bool WorkoutSync::syncWorkoutMetaData(PKWorkoutDocument& workout, const PKJson& 
         else
             snapshot.totals = {};
         log = mergeValues({ record, measured, permissions, path }, fields, body);
-        noteMerge = mergeNotes(notes, fields.start, permissions, body);
+        noteMerge = mergeNotes(notes, fields.start, _permissions, body);
         log += formatString("[SYNC]                Syncing notes for workoutId %d (%s)\n", id, title)
             + noteMerge.log;
-        hasNews = !body.equals(record);
+        hasNews = permissions.upload && !body.equals(record);
         if (hasNews)
             snapshot.unconfirmed = unconfirmedText(body, noteMerge.edits);
         else

@@ -75,6 +75,7 @@ protected:
     // Answers the error that it ends with.
     std::string sync()
     {
+        waitUntilIdle();
         server.forgetRequests();
         PACobaltMeadowsThread thread;
         thread.start();

@@ -329,6 +329,17 @@ TEST_F(SyncedEdits, ANoteThatWasRefusedGoesNextTime)
     }
 }
 
+TEST_F(SyncedEdits, ABlankWorkoutSendsNothingAndKeepsItsEditedNote)
+{
+    service.addComment(service.addWorkout(ann, R"({ "workoutDay": )" + quoted(at(1).isoString()) + '}'), "Old");
+    sync();
+    here()->setNoteText(here()->notes().at(0).name(), "New");
+    expectSettled();
+    here()->setTitle("No longer blank");
+    sync();
+    EXPECT_THAT(notesThere(), ElementsAre("New"));
+}
+
 TEST_F(SyncedEdits, WhatIsTypedDuringAPutSurvives)
 {
     addThere(at(1));

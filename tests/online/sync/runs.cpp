@@ -1,6 +1,7 @@
 #include "core/encoding/scramble.h"
 #include "core/objects/PKClassRegistry.h"
 #include "online/sync/rules/deviceFiles.h"
+#include "support/SaveCounter.h"
 #include "support/waitUntil.h"
 #include "SyncTest.h"
 
@@ -125,32 +126,31 @@ TEST_F(SyncRun, AFirstOneThatIsCutOffGoesOnNextTime)
     EXPECT_EQ(countFiles(), count / 2u);
     EXPECT_FALSE(athlete()->fields().lastFullSync.isSet());
 
+    SaveCounter saves(athlete()->folderPath());
     EXPECT_EQ(sync(), "");
     EXPECT_EQ(countFiles(), size_t(count));
     EXPECT_EQ(server.count({}, R"(.*/workouts/\d+/.*)"), count / 2u * 3);
     EXPECT_TRUE(athlete()->fields().lastFullSync.isSet());
-}
-
-// The test below runs this in a process that it can kill: what the program does after its start.
-TEST(SyncRunAlone, DISABLED_ScansAndSyncs)
-{
-    auto& app = *PKApp::current();
-    PKAddresses addresses;
-    addresses.serviceApi = qgetenv("ZEQ4_TEST_SERVICE").toStdString();
-    addresses.serviceToken = addresses.serviceApi + "/oauth/token";
-    addresses.serviceClientSecret = StandInService::secret;
-    app.setAddresses(addresses);
-    app.storePassword("ann", "ann");
-    TestLibrary library;
-    library.settings->setDataLocation(qgetenv("ZEQ4_TEST_LIBRARY").toStdString());
-    library.restart();
-    app.queueThread(createByName<PKThread>("PAScanFilesThread"));
-    app.queueThread(createByName<PKThread>("PACobaltMeadowsThread"));
-    waitUntilIdle();
+    EXPECT_LE(saves.count(athlete()->fileName()), 2); // with the stamp, and after her one update
 }
 
 TEST_F(SyncRun, BeingKilledAtAnyMomentMakesNothingTwice)
 {
+    const auto doAsAfterTheStart = [&](const std::string& folder) {
+        moveTo(folder);
+        app.queueThread(createByName<PKThread>("PAScanFilesThread"));
+        app.queueThread(createByName<PKThread>("PACobaltMeadowsThread"));
+        waitUntilIdle();
+    };
+    // The process that gets killed is this test once more, with the service and the library of the first.
+    if (const char* folder = std::getenv("ZEQ4_TEST_LIBRARY")) {
+        PKAddresses addresses = service.addresses();
+        addresses.serviceApi = qgetenv("ZEQ4_TEST_SERVICE").toStdString();
+        addresses.serviceToken = addresses.serviceApi + "/oauth/token";
+        app.setAddresses(addresses);
+        return doAsAfterTheStart(folder);
+    }
+
     const int count = rideCount();
     for (int ride = 0; ride < count; ++ride)
         if (const PKDateTime start = at(-2 * ride - 1, 7); ride % 2)
@@ -163,7 +163,7 @@ TEST_F(SyncRun, BeingKilledAtAnyMomentMakesNothingTwice)
 
     const std::string command
         = formatString("TMPDIR='%s' ZEQ4_TEST_SERVICE='%s' ZEQ4_TEST_LIBRARY='%s' exec '%s' "
-                       "--gtest_also_run_disabled_tests --gtest_filter=SyncRunAlone.* >/dev/null",
+                       "--gtest_filter=SyncRun.BeingKilled* >/dev/null",
             scratch.path(), server.url(), shared, QCoreApplication::applicationFilePath().toStdString());
     const char* arguments[] = { "sh", "-c", command.c_str(), nullptr };
     std::mt19937 chance(unsigned(testing::UnitTest::GetInstance()->random_seed()));
@@ -173,8 +173,10 @@ TEST_F(SyncRun, BeingKilledAtAnyMomentMakesNothingTwice)
         ASSERT_EQ(posix_spawnp(&process, "sh", nullptr, nullptr, const_cast<char**>(arguments), environ), 0);
         const size_t requests = 1 + chance() % 12;
         bool hasEnded = false;
-        while (!hasEnded && server.count({}, R"(.*/workouts(/\d+(/.*)?)?)") < requests)
+        while (!hasEnded && server.count({}, R"(.*/workouts(/\d+(/.*)?)?)") < requests) {
+            usleep(500);
             hasEnded = waitpid(process, nullptr, WNOHANG) == process;
+        }
         if (hasEnded)
             break;
         usleep(chance() % 3000);
@@ -182,10 +184,7 @@ TEST_F(SyncRun, BeingKilledAtAnyMomentMakesNothingTwice)
         waitpid(process, nullptr, 0);
     }
 
-    moveTo(shared);
-    app.queueThread(createByName<PKThread>("PAScanFilesThread"));
-    waitUntilIdle();
-    EXPECT_EQ(sync(), "");
+    doAsAfterTheStart(shared);
     EXPECT_EQ(countFiles(), size_t(count));
     EXPECT_EQ(service.workoutIds(ann).size(), size_t(count));
     for (const int id : service.workoutIds(ann))

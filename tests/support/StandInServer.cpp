@@ -185,7 +185,6 @@ private:
         std::unique_lock lock(mutex);
         const Handler handler = findHandler(request);
         const Mishap mishap = takeMishap(request);
-        const auto hear = listener;
         const unsigned releasesBefore = releases;
         requests.push_back(request);
         lock.unlock();
@@ -199,6 +198,11 @@ private:
         lock.unlock();
 
         Answer answer = mishap.status ? Answer { .status = mishap.status } : handler(request);
+        // Also tells the thread sanitizer, which cannot follow an answer through Qt, that the handler has
+        // ended.
+        lock.lock();
+        const auto hear = listener;
+        lock.unlock();
         if (hear)
             hear(request, answer.status);
         if (mishap.damage == Damage::HangUp)

@@ -39,6 +39,7 @@ extern "C" const char* __tsan_default_suppressions()
            "called_from_lib:libQt6DBus.so.6\n"
            "called_from_lib:libQt6Gui.so.6\n"
            "called_from_lib:libQt6Network.so.6\n"
+           "called_from_lib:libcpp-httplib.so\n"
            "called_from_lib:libcrypto.so.3\n"
            "called_from_lib:libglib-2.0.so.0\n"
            "called_from_lib:libharfbuzz.so.0\n"

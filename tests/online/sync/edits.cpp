@@ -331,7 +331,8 @@ TEST_F(SyncedEdits, ANoteThatWasRefusedGoesNextTime)
 
 TEST_F(SyncedEdits, ABlankWorkoutSendsNothingAndKeepsItsEditedNote)
 {
-    service.addComment(service.addWorkout(ann, R"({ "workoutDay": )" + quoted(at(1).isoString()) + '}'), "Old");
+    service.addComment(
+        service.addWorkout(ann, R"({ "workoutDay": )" + quoted(at(1).isoString()) + '}'), "Old");
     sync();
     here()->setNoteText(here()->notes().at(0).name(), "New");
     expectSettled();

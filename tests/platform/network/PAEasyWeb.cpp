@@ -124,8 +124,8 @@ TEST_F(EasyWeb, ARedirectTakesNoTokenAndNoFormToAnotherServer)
 {
     StandInServer other;
     other.serve("/there", "moved");
-    server.route({}, "/away", [&](const auto&) {
-        return Answer { .status = 307, .headers = { { "Location", other.url("/there") } } };
+    server.route({}, "/away", [there = other.url("/there")](const auto&) {
+        return Answer { .status = 307, .headers = { { "Location", there } } };
     });
     web.postForm(server.url("/away"), "password=1");
     EXPECT_EQ(other.count(), 0u);

@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <map>
+#include <QBasicTimer>
 #include <QCoreApplication>
 #include <QEventLoop>
 #include <QNetworkAccessManager>
@@ -43,6 +44,7 @@ public:
         open(ReadOnly);
     }
     bool isSequential() const override { return true; }
+    bool seek(qint64) override { return false; } // without Qt's warning on the terminal
     qint64 bytesAvailable() const override
     {
         return qint64(_bytes.size() - _read) + QIODevice::bytesAvailable();
@@ -98,6 +100,22 @@ std::string failureOf(const QNetworkReply& reply)
     return text;
 }
 
+bool isTooLarge(const QNetworkReply& reply)
+{
+    return size_t(reply.bytesAvailable()) > largestInflatedSize;
+}
+
+PANetworkThread::Outcome outcomeOf(QNetworkReply& reply)
+{
+    if (isTooLarge(reply))
+        return { 0, {}, "The answer is too large." };
+    // A refusal comes with an error of Qt's beside its status, and so does a 200 whose body was cut.
+    const int status = reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
+    if (status == 0 || (status == 200 && reply.error() != QNetworkReply::NoError))
+        return { 0, {}, failureOf(reply) };
+    return { status, status == 200 ? reply.readAll().toStdString() : std::string(), {} };
+}
+
 } // namespace
 
 // Lives on the network thread.
@@ -107,6 +125,10 @@ public:
         : _owner(owner)
     {
         _manager.setProxyFactory(new ProxyByScheme); // the manager owns it
+        // Nothing is connected to a reply itself: Qt's own thread may clear such connections away, in a way
+        // that the thread sanitizer cannot follow.
+        connect(&_manager, &QNetworkAccessManager::finished, this,
+            [this](QNetworkReply* reply) { finish(*reply); });
     }
 
     // The event only wakes the thread: what is handed over inside of Qt looks unguarded to the thread
@@ -115,16 +137,15 @@ public:
 
     void start(const std::shared_ptr<Transfer>& transfer)
     {
-        QNetworkReply* const reply = send(*transfer);
-        _running[reply].transfer = transfer;
-        connect(reply, &QNetworkReply::readyRead, this, [this, reply] { receive(*reply); });
-        connect(reply, &QNetworkReply::finished, this, [this, reply] { finish(*reply); });
+        _running[send(*transfer)] = transfer;
+        if (!_sizeWatch.isActive())
+            _sizeWatch.start(100, this);
     }
 
     void abort(const Transfer& transfer)
     {
         const auto found = std::ranges::find_if(
-            _running, [&](const auto& entry) { return entry.second.transfer.get() == &transfer; });
+            _running, [&](const auto& entry) { return entry.second.get() == &transfer; });
         if (found != _running.end())
             found->first->abort();
     }
@@ -132,12 +153,21 @@ public:
 protected:
     void customEvent(QEvent*) override { _owner.runErrands(*this); }
 
-private:
-    struct Running {
-        std::shared_ptr<Transfer> transfer;
-        Outcome outcome;
-    };
+    // An answer without end must not fill the memory.
+    void timerEvent(QTimerEvent*) override
+    {
+        if (_running.empty())
+            _sizeWatch.stop();
+        const auto found
+            = std::ranges::find_if(_running, [](const auto& entry) { return isTooLarge(*entry.first); });
+        if (found == _running.end())
+            return;
+        QNetworkReply* const reply = found->first;
+        finish(*reply);
+        reply->abort();
+    }
 
+private:
     QNetworkReply* send(Transfer& transfer)
     {
         QNetworkRequest request = requestFor(transfer);
@@ -154,35 +184,17 @@ private:
         return reply;
     }
 
-    void receive(QNetworkReply& reply)
-    {
-        Outcome& outcome = _running.at(&reply).outcome;
-        const QByteArray bytes = reply.readAll();
-        if (outcome.body.size() + size_t(bytes.size()) <= largestInflatedSize) {
-            outcome.body.append(bytes.data(), size_t(bytes.size()));
-            return;
-        }
-        outcome.failure = "The answer is too large.";
-        reply.abort();
-    }
-
     void finish(QNetworkReply& reply)
     {
-        auto [transfer, outcome] = std::move(_running.extract(&reply).mapped());
-        reply.disconnect(this);
-        reply.deleteLater();
-        // A refusal comes with an error of Qt's beside its status, and so does a 200 whose body was cut.
-        const int status = reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
-        if (outcome.failure.empty()
-            && (status == 0 || (status == 200 && reply.error() != QNetworkReply::NoError)))
-            outcome.failure = failureOf(reply);
-        else if (outcome.failure.empty())
-            outcome.status = status;
-        transfer->outcome.set_value(std::move(outcome));
+        if (const auto running = _running.extract(&reply)) {
+            running.mapped()->outcome.set_value(outcomeOf(reply));
+            reply.deleteLater();
+        }
     }
 
     PANetworkThread& _owner;
-    std::map<QNetworkReply*, Running> _running;
+    std::map<QNetworkReply*, std::shared_ptr<Transfer>> _running;
+    QBasicTimer _sizeWatch;
     QNetworkAccessManager _manager; // last: its replies may speak up as they go
 };
 

@@ -96,6 +96,16 @@ TEST_F(EasyWeb, OnlyAWhole200IsASuccess)
     EXPECT_EQ(web.get("HTTP://127.0.0.1"), "");
 }
 
+TEST_F(EasyWeb, AnAnswerThatIsTooLargeIsAFailure)
+{
+    if (!qEnvironmentVariableIsSet("ZEQ_SOAK"))
+        GTEST_SKIP() << "Takes a gigabyte of memory; ZEQ_SOAK=1 runs it.";
+    server.route("GET", "/huge",
+        [](const auto&) { return Answer { .body = std::string(largestInflatedSize + 1, ' ') }; });
+    EXPECT_EQ(web.get(server.url("/huge")).substr(0, 80), R"({"error":"The answer is too large."})");
+    EXPECT_EQ(web.get(server.url("/echo")), "got ");
+}
+
 TEST_F(EasyWeb, InflatesWhatIsSoundAndKeepsNoCookies)
 {
     std::string packed;

@@ -10,7 +10,7 @@ constexpr std::string_view workoutLayout = std::string_view(R"(
 sporttype,      PKButtonWidget,          5,    1,     12,  4,   nostandard
 sporttypetext,  PKStaticTextFieldWidget, 1,    5.3,   20,  1,   center|middle
 datelabel,      PKStaticTextFieldWidget, 18,   1,     14,  1,   right|middle,  "Date and Time"
-date,           PKDateTimeWidget,        34,   1,     21,  1,   date|time
+date,           PKDateTimeWidget,        34,   1,     27,  1,   date|time
 titlelabel,     PKStaticTextFieldWidget, 18,   2.5,   14,  1,   right|middle,  "Title"
 title,          PKTextFieldWidget,       34,   2.5,   73,  1,   limit(100)
 codelabel,      PKStaticTextFieldWidget, 18,   4,     14,  1,   right|middle,  "Workout Code"

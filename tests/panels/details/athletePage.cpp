@@ -49,6 +49,10 @@ struct AthletePage : DetailsPageTest {
                 return QTest::mouseClick(windowOf(*button), Qt::LeftButton);
         }
     }
+    bool chartIsBuilt()
+    {
+        return eventually([&] { return !widget("sftpchart").isBusy(); });
+    }
     std::string groups()
     {
         std::string titles;
@@ -171,6 +175,19 @@ TEST_F(AthletePage, ValuesAreAddedAndDeletedButNotTheBase)
     grid().selectRow(0, false);
     clickGridButton("sftpgrid", "griddelete");
     EXPECT_EQ(values(), "*250 ");
+}
+
+TEST_F(AthletePage, AChartCatchesUpWhenItsPanelIsShownAgain)
+{
+    showOpen("sftpgroup");
+    ASSERT_TRUE(chartIsBuilt());
+    const QImage before = windowOf(widget("sftpchart"))->grab().toImage();
+    panel->setVisible(false);
+    athlete->setDatedValue(300, "sftp", PKDate::today() - 5);
+    announce(athlete);
+    panel->setVisible(true);
+    ASSERT_TRUE(chartIsBuilt());
+    EXPECT_NE(windowOf(widget("sftpchart"))->grab().toImage(), before);
 }
 
 TEST_F(AthletePage, DeletesADeviceWithoutASerialNumber)
@@ -297,7 +314,7 @@ TEST_F(AthletePage, Gallery)
         fields.gender = "female";
         fields.birthDate = { 1988, 12, 28 };
         fields.tags = { "Triathlon", "Team" };
-        fields.devices = { { "Garmin", "Edge 520", "3911204567" } };
+        fields.devices = { { "Northwind", "Trail 5", "3911204567" } };
     });
     for (const auto& [daysAgo, watts] : { std::pair(55u, 258), { 30u, 266 }, { 4u, 272 } })
         athlete->setDatedValue(watts, "sftp", PKDate::today() - daysAgo);
@@ -306,7 +323,8 @@ TEST_F(AthletePage, Gallery)
     writePicture(name + "Collapsed", athlete, PKAthleteSettingsPanelConfig(), { 720, 640 });
     for (const char* group : { "devicesgroup", "sftpgroup" })
         library.home->viewSettings(group).setValueForKey(folder + "|visible", "1");
-    writePicture(name, athlete, PKAthleteSettingsPanelConfig(), { 720, 940 });
+    writePicture(
+        name, athlete, PKAthleteSettingsPanelConfig(), { 720, 940 }, [this] { EXPECT_TRUE(chartIsBuilt()); });
     if (!isGerman)
         inPlace("de_DE.UTF-8");
 }

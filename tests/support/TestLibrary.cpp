@@ -54,6 +54,9 @@ void TestLibrary::close()
     _opened.clear();
     EXPECT_TRUE(waitUntil([&] { return app.stopDocumentThreads(); }));
     app.finishSaves();
+    // A chart that was cancelled lets go of its document a moment later. The home and the settings are left.
+    waitUntil([&] { return app.openDocuments().size() <= 2; });
+    app.finishSaves();
     app.closeHomeDocument();
     app.finishSaves();
     app.closeSettingsDocument();

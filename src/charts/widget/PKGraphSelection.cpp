@@ -49,8 +49,9 @@ std::optional<PKRect> areaOfRange(const PKFacetContent& facet, const PKRangeItem
         return std::nullopt;
     const float first = std::round(axis->valueToPixel(from));
     const float last = std::round(axis->valueToPixel(to));
+    // The last pixel stays free, or neighbouring laps would look like one.
     return PKRect(
-        plots.x + std::min(first, last), plots.y, std::max(std::fabs(last - first), 1.0f), plots.height);
+        plots.x + std::min(first, last), plots.y, std::max(std::fabs(last - first) - 1, 1.0f), plots.height);
 }
 
 void placeLabel(PKContent& label, float x, float width)

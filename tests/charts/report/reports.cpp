@@ -1,0 +1,141 @@
+#include "charts/report/rangeSamplesText.h"
+#include "charts/thread/PKWorkoutChartThread.h"
+#include "charts/widget/PKReportWidget.h"
+#include "core/app/PKNotices.h"
+#include "core/text/text.h"
+#include "support/ChartedRide.h"
+#include "widgets/contents/PKImage.h"
+
+#include <QClipboard>
+
+namespace {
+// Four seconds in two laps.
+class Reports : public testing::Test, public ChartedRide {
+protected:
+    Reports()
+        : ChartedRide({ { 2, 1 }, { 2, 1 } })
+    {
+        ride->editFrames([](PKDataFrameList& frames) {
+            *frames.frames().front()->findVector("power") = PKVector(std::vector { 100., 200., 300., 500. });
+        });
+    }
+
+    // Tabs read "|", and styles "<H>".
+    std::string report(const std::vector<std::string>& ranges)
+    {
+        chart.type = GraphType::Report;
+        PKWorkoutChartThread thread(nullptr, chart, ride, ranges, {});
+        thread.run();
+        std::string text = thread.blankMessage();
+        for (const PKReportGroup& group : thread.report())
+            text += group.text;
+        for (const std::string style : { "H", "N", "A" })
+            replaceAll(text, '\x1B' + style, '<' + style + '>');
+        replaceAll(text, "\t", "|");
+        return text;
+    }
+
+    PKWorkoutGraphConfig chart;
+};
+} // namespace
+
+TEST_F(Reports, ArrangeRangesAndSeries)
+{
+    addSeries(chart, "avg(power)", "", "WATTS").title = "Mean";
+    addSeries(chart, "avg(stancetime)", "", "WATTS").title = "Absent";
+    addSeries(chart, "max(power)", "", "WATTS").title = "Most\tof all";
+    const std::tuple<RangeMode, SeriesLayout, const char*> cases[] = {
+        { RangeMode::Facet, SeriesLayout::Overlap,
+            "<H>|Range|Mean|Most of all\n||W|W\n<N><N>|Lap 1|150|200\n<N><A>|Lap 2|400|500\n<N>" },
+        { RangeMode::Overlap, SeriesLayout::Overlap,
+            "<H>|Lap 1|Lap 2|Lap 1|Lap 2\n|Mean|Mean|Most of all|Most of all\n|W|W|W|W\n<N><N>|150|400|200|500\n<N>" },
+        { RangeMode::Overlap, SeriesLayout::Facet,
+            "<H>|Data Series|Lap 1|Lap 2\n||W|W\n<N><N>|Mean|150|400\n<N><N><A>|Most of all|200|500\n<N>" },
+        { RangeMode::Facet, SeriesLayout::Facet,
+            "<H>|Data Series|Range|W\n<N><N>|Mean|Lap 1|150\n<N><A>|Mean|Lap 2|400\n<N>"
+            "<N><N><N>|Most of all|Lap 1|200\n<N><A>|Most of all|Lap 2|500\n<N>" },
+    };
+    for (const auto& [mode, layout, expected] : cases) {
+        chart.rangeMode = mode;
+        chart.seriesLayout = layout;
+        EXPECT_EQ(report({ lap(2), lap(1) }), expected);
+    }
+    EXPECT_TRUE(report({}).starts_with("This report is blank because no range is selected."));
+}
+
+TEST_F(Reports, JoinTheirRowsByX)
+{
+    addSeries(chart, "power", "HHMMSS", "WATTS");
+    EXPECT_EQ(report({ lap(1), lap(2) }),
+        "<H>power\n||Lap 1|Lap 2\n|h:m:s|W|W\n<N><A>|0:00:01|100|300\n<N>|0:00:02|200|500\n<N>");
+
+    const std::tuple<const char*, const char*, const char*> cases[] = {
+        { "({1,3},{10,30})", "({2,3},{2,3})", "<A>|1|10|\n<N>|2||2\n<A>|3|30|3\n" },
+        { "({3,1},{30,10})", "({3,2},{3,2})", "<A>|3|30|3\n<N>|2||2\n<A>|1|10|\n" },
+        { "({1,3},{10,30})", "({3,2,1},{3,2,1})", "<A>|1|10|1\n<N>|3|30|3\n<A>|2||2\n" },
+        { R"(({"b","a"},{2,1}))", R"(({"c","a"},{30,10}))", "<A>|b|2|\n<N>|a|1|10\n<A>|c||30\n" },
+    };
+    for (const auto& [first, second, rows] : cases) {
+        chart.series.clear();
+        addSeries(chart, first, "", "").title = "A";
+        addSeries(chart, second, "", "").title = "B";
+        EXPECT_EQ(report({ "all" }), std::string("<H>Entire Workout\n||A|B\n<N>") + rows + "<N>");
+    }
+}
+
+TEST_F(Reports, WrapTextsAndEndOnWhiteSpace)
+{
+    const std::string words(60, 'w');
+    ride->setDescription(words + " and\tthen\x1BH something\nmore \n");
+    addSeries(chart, "(7,description)", "", "").title = "Notes";
+    EXPECT_EQ(report({ "all" }),
+        "<H>||Entire Workout\n||Notes\n<N><A>|7|" + words + " and\n||then H something\n||more\n<N>");
+}
+
+TEST_F(Reports, AreShownCopiedAndPictured)
+{
+    chart.type = GraphType::Report;
+    addSeries(chart, "max(power)", "", "WATTS");
+    TestPane pane(ride);
+    PKGraphWidget& widget = showChart(pane, chart);
+    ASSERT_TRUE(widget.reportWidget().isVisible());
+    EXPECT_EQ(widget.reportWidget().frame(), pane.bounds());
+    EXPECT_EQ(widget.reportWidget().nativeWidget()->columnAlignment(0), 1);
+    widget.copyImage();
+    EXPECT_EQ(QGuiApplication::clipboard()->text(), "\tEntire Workout\n\tmax(power)\n\tW\n\t500\n");
+    const auto image = widget.renderImage();
+    ASSERT_TRUE(image);
+    EXPECT_EQ(image->width(), 256);
+
+    pane.ranges.clear();
+    pane.sendNotice(Notice::rangeSelectionChanged);
+    waitForChart(widget);
+    EXPECT_FALSE(widget.reportWidget().isVisible());
+    EXPECT_NE(widget.blankMessage(), "");
+}
+
+TEST(RangeSamplesText, HoldsEverythingThatACutClears)
+{
+    PKWorkoutDocument workout;
+    auto first = std::make_unique<PKDataFrame>(), second = std::make_unique<PKDataFrame>();
+    first->addVector("elapsedtime", PKVector(std::vector { 1., 2., 3. }));
+    first->addVector("power", PKVector(std::vector { 100., missingValue, 300. }));
+    first->addVector("stancetime", PKVector(std::vector { 0.2, 0.25, 0.3 }));
+    first->addVector("_hidden", PKVector(std::vector { 1., 1., 1. }));
+    second->addVector("elapsedtime", PKVector(std::vector { 0.5, 2.5 }));
+    second->addVector("@mood", PKVector(std::vector<std::string> { "calm", "tired" }));
+    ASSERT_TRUE(workout.addDataFrame(std::move(first)) && workout.addDataFrame(std::move(second)));
+
+    const auto rows = [&](double start, double length, std::string_view channel) {
+        std::string text;
+        const auto range = std::make_shared<PKWorkoutRangeItem>("", "", PKWorkoutRangeItem::Kind::User, start, length);
+        for (const std::string& line : splitString(rangeSamplesText(workout, { range }, channel), '\n'))
+            text += line.starts_with("0:") ? line + '\n' : "header\n";
+        return text;
+    };
+    EXPECT_EQ(rows(1, 9, "all"), "header\n0:00:02\t\t0.25\n0:00:03\t300\t0.3\nheader\n0:00:02.5\ttired\n");
+    EXPECT_EQ(rows(0, 1, "power"), "header\n0:00:01\t100\n");
+    EXPECT_EQ(rows(0, 0.5, "@mood"), "header\n0:00:00.5\tcalm\n");
+    EXPECT_EQ(rows(0, 9, "cadence"), "");
+    EXPECT_EQ(rows(3, 9, "power"), "");
+}

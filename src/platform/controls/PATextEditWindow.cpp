@@ -12,6 +12,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <unordered_map>
 
 namespace {
 using Tab = QTextOption::Tab;
@@ -20,13 +21,18 @@ using Tab = QTextOption::Tab;
 QList<Tab> tabStops(const QString& text, const QFontMetricsF& metrics, const std::vector<int>& alignments)
 {
     std::vector<double> widths;
+    std::unordered_map<QStringView, double> measured; // a long report repeats most of its cells
     for (const QStringView line : QStringView(text).split('\n')) {
         const QList<QStringView> cells = line.split('\t');
         if (cells.size() < 2)
             continue;
         widths.resize(std::max(widths.size(), size_t(cells.size())));
-        for (qsizetype i = 0; i < cells.size(); ++i)
-            widths[i] = std::max(widths[i], std::ceil(metrics.horizontalAdvance(cells[i].toString())));
+        for (qsizetype i = 0; i < cells.size(); ++i) {
+            const auto [known, isNew] = measured.try_emplace(cells[i]);
+            if (isNew)
+                known->second = std::ceil(metrics.horizontalAdvance(cells[i].toString()));
+            widths[i] = std::max(widths[i], known->second);
+        }
     }
 
     const double gap = std::ceil(metrics.averageCharWidth() * 6);
@@ -104,12 +110,14 @@ void PATextEditWindow::appendMarkup(std::string_view markup, const std::vector<i
         const int start = end.position();
         const QString text = _runs.append(markup, start);
         const QScopedValueRollback runsAreRight(_isAppending, true);
+        end.beginEditBlock(); // or every line is laid out twice, first without its tab stops
         end.insertText(text);
 
         QTextBlockFormat format;
         format.setTabPositions(tabStops(text, QFontMetricsF(font()), columnAlignments));
         end.setPosition(start, QTextCursor::KeepAnchor);
         end.mergeBlockFormat(format);
+        end.endEditBlock();
         document()->clearUndoRedoStacks();
         end.movePosition(QTextCursor::End);
         const int scrolled = verticalScrollBar()->value(); // a report is read from its beginning

@@ -48,7 +48,8 @@ TEST_F(Reports, ArrangeRangesAndSeries)
         { RangeMode::Facet, SeriesLayout::Overlap,
             "<H>|Range|Mean|Most of all\n||W|W\n<N><N>|Lap 1|150|200\n<N><A>|Lap 2|400|500\n<N>" },
         { RangeMode::Overlap, SeriesLayout::Overlap,
-            "<H>|Lap 1|Lap 2|Lap 1|Lap 2\n|Mean|Mean|Most of all|Most of all\n|W|W|W|W\n<N><N>|150|400|200|500\n<N>" },
+            "<H>|Lap 1|Lap 2|Lap 1|Lap 2\n|Mean|Mean|Most of all|Most of "
+            "all\n|W|W|W|W\n<N><N>|150|400|200|500\n<N>" },
         { RangeMode::Overlap, SeriesLayout::Facet,
             "<H>|Data Series|Lap 1|Lap 2\n||W|W\n<N><N>|Mean|150|400\n<N><N><A>|Most of all|200|500\n<N>" },
         { RangeMode::Facet, SeriesLayout::Facet,
@@ -128,7 +129,8 @@ TEST(RangeSamplesText, HoldsEverythingThatACutClears)
 
     const auto rows = [&](double start, double length, std::string_view channel) {
         std::string text;
-        const auto range = std::make_shared<PKWorkoutRangeItem>("", "", PKWorkoutRangeItem::Kind::User, start, length);
+        const auto range
+            = std::make_shared<PKWorkoutRangeItem>("", "", PKWorkoutRangeItem::Kind::User, start, length);
         for (const std::string& line : splitString(rangeSamplesText(workout, { range }, channel), '\n'))
             text += line.starts_with("0:") ? line + '\n' : "header\n";
         return text;

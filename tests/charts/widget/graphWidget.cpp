@@ -76,8 +76,9 @@ void click(const PKGraphWidget& widget, QPointF point, Qt::MouseButton button = 
 
 // Answers the entries of the menu that the gesture opens: "Hide*" is ticked, "-" a line. The path of titles
 // leads to what is chosen.
-std::string useMenu(const std::function<void()>& gesture, const QStringList& path = {},
-    const std::function<void()>& meanwhile = [] { })
+std::string useMenu(
+    const std::function<void()>& gesture, const QStringList& path = {},
+    const std::function<void()>& meanwhile = [] {})
 {
     QStringList entries;
     QTimer whenOpen;
@@ -228,7 +229,8 @@ TEST_F(GraphWidget, ADragAcrossStackedRowsBecomesARangeThatLasts)
 
     std::string edited;
     const auto hooks = dialogHooks();
-    dialogHooks().runWorkoutRangeDialog = [&](PKWidgetBase*, PKWorkoutRangeItem* range) { return edited = range->name(); };
+    dialogHooks().runWorkoutRangeDialog
+        = [&](PKWidgetBase*, PKWorkoutRangeItem* range) { return edited = range->name(); };
     const auto select = [&] { drag(widget, pointAt(widget, 120), pointAt(widget, 900, 1), Qt::RightButton); };
     EXPECT_EQ(useMenu(select, { "Save Selection" }),
         "Save Selection|Zoom Selection|-|Select All|-|Zoom Previous|Zoom Fit All");
@@ -271,7 +273,8 @@ TEST_F(GraphWidget, SelectsZoomsAndPans)
     PKGraphWidget& widget = showChart(pane, chart);
     drag(widget, pointAt(widget, 3000), { 5000, 100 });
     ASSERT_TRUE(ride->transientRange()) << "a drag past the edge keeps its selection";
-    EXPECT_EQ(std::pair(ride->transientRange()->start(), ride->transientRange()->length()), AxisRange(2999, 601));
+    EXPECT_EQ(
+        std::pair(ride->transientRange()->start(), ride->transientRange()->length()), AxisRange(2999, 601));
     EXPECT_EQ(clickItem(widget, "range|\ttransient", { "Zoom Selection" }),
         "Save Selection|Zoom Selection|Zoom Previous|Zoom Fit All|-|Cut|Copy|Clear");
     EXPECT_EQ(shownRange(widget), AxisRange(2999, 3600));
@@ -445,7 +448,8 @@ TEST_F(GraphWidget, SurvivesRebuildsAndClosingsAtAnyMoment)
             waitForChart(widget);
         if (round % 6 == 0 && widget.graphContent()) {
             useMenu([&] { drag(widget, pointAt(widget, 100), pointAt(widget, 300), Qt::RightButton); },
-                { "Zoom Selection" }, [&] {
+                { "Zoom Selection" },
+                [&] {
                     widget.startChartThread();
                     waitForChart(widget);
                     if (round % 12 == 0)
@@ -491,16 +495,17 @@ TEST(Gallery, ChartWidgets)
     ChartedRide data({ { 900, 0.6 }, { 240, 1.15 }, { 180, 0.5 }, { 300, 1.1 }, { 1500, 0.7 } });
     const std::vector<std::string> laps { data.lap(2), data.lap(3), data.lap(4) };
     data.ride->findRange(data.lap(3))->setDisplayName("Down to the river again");
-    const auto picture = [&](const std::string& name, const PKGraphConfig& chart, std::vector<std::string> ranges) {
-        writeGalleryPicture("chart-" + name, [&] {
-            TestPane pane(data.ride, { 900, 480 });
-            pane.ranges = ranges;
-            PKGraphWidget& widget = showChart(pane, chart);
-            if (widget.graphContent())
-                click(widget, pointAt(widget, chart.isStacked ? 300 : 1000));
-            return windowOf(pane)->grab();
-        });
-    };
+    const auto picture
+        = [&](const std::string& name, const PKGraphConfig& chart, std::vector<std::string> ranges) {
+              writeGalleryPicture("chart-" + name, [&] {
+                  TestPane pane(data.ride, { 900, 480 });
+                  pane.ranges = ranges;
+                  PKGraphWidget& widget = showChart(pane, chart);
+                  if (widget.graphContent())
+                      click(widget, pointAt(widget, chart.isStacked ? 300 : 1000));
+                  return windowOf(pane)->grab();
+              });
+          };
     picture("laps", *defaultChart("Workout/All Channels"), laps);
     picture("lanes", *defaultChart("Workout/Lanes"), laps);
     picture("stacked", *defaultChart("Workout/Stacked"), laps);

@@ -77,10 +77,12 @@ bool PKRect::clipLine(PKRect& segment) const
 
     PKPoint a { segment.x, segment.y };
     PKPoint b { segment.width, segment.height };
-    for (;;) {
+    // Each end moves twice at most. Only rounding at a corner could ask for more, and then without end.
+    constexpr int mostMoves = 8;
+    for (int moves = 0;; ++moves) {
         const unsigned sidesA = sides(a);
         const unsigned sidesB = sides(b);
-        if (sidesA & sidesB)
+        if ((sidesA & sidesB) || moves > mostMoves)
             return false;
         if (!(sidesA | sidesB))
             break;

@@ -347,12 +347,7 @@ void PADrawingContext::drawRoundRect(float x, float y, float width, float height
 
 void PADrawingContext::fillCircle(float x, float y, float radius)
 {
-    if (!_painter)
-        return;
-    const SmoothShapes smooth(*_painter);
-    _painter->setPen(Qt::NoPen);
-    _painter->setBrush(_fillColor);
-    _painter->drawEllipse(QPointF(origin.x + x, origin.y + y), radius, radius);
+    fillSymbol(SymbolStamps::Shape::Circle, { origin.x + x, origin.y + y }, radius);
 }
 
 void PADrawingContext::fillSquare(float x, float y, float s)
@@ -363,15 +358,13 @@ void PADrawingContext::fillSquare(float x, float y, float s)
 
 void PADrawingContext::fillTriangle(float x, float y, float radius)
 {
-    if (!_painter)
-        return;
-    const QPointF center(origin.x + x, origin.y + y);
-    const QPointF corners[] = { center + QPointF(0, -radius), center + QPointF(radius, radius),
-        center + QPointF(-radius, radius) };
-    const SmoothShapes smooth(*_painter);
-    _painter->setPen(Qt::NoPen);
-    _painter->setBrush(_fillColor);
-    _painter->drawPolygon(corners, 3);
+    fillSymbol(SymbolStamps::Shape::Triangle, { origin.x + x, origin.y + y }, radius);
+}
+
+void PADrawingContext::fillSymbol(SymbolStamps::Shape shape, QPointF center, double radius)
+{
+    if (_painter)
+        _stamps.fill(*_painter, _scale, shape, center, radius, _fillColor);
 }
 
 void PADrawingContext::drawImage(const PKImage& image, float x, float y, float width, float height)

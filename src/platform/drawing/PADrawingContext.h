@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/drawing/PAFont.h"
+#include "platform/drawing/SymbolStamps.h"
 #include "widgets/contents/PKDrawingContext.h"
 
 #include <QColor>
@@ -53,6 +54,7 @@ private:
     void drawLineThrough(std::span<const PKPoint>, float base);
     QRect visiblePixels() const;
     void fillBars(const PixelLine&, const QColor&);
+    void fillSymbol(SymbolStamps::Shape, QPointF center, double radius);
 
     QPainter* _painter = nullptr;
     double _scale = 1; // device pixels in one of ours
@@ -67,4 +69,5 @@ private:
     VerticalAlignment _verticalAlignment = VerticalAlignment::Top;
     TextWrap _textWrap = TextWrap::SingleLine;
     const PKFont* _font = nullptr;
+    SymbolStamps _stamps;
 };

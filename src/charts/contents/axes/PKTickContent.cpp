@@ -84,9 +84,12 @@ void PKTickContent::draw(PKDrawingContext& context)
 void PKTickContent::drawMark(PKDrawingContext& context) const
 {
     const PKRect all = frame();
-    const float last = markRoom(*font()) - (_fillColor.alpha() > 0 ? 1 : 3);
+    const bool ofCursor = _fillColor.alpha() > 0;
+    const float last = markRoom(*font()) - (ofCursor ? 1 : _kind == TickKind::RightAxis ? 4 : 3);
+    // As strong as the number beside it, it would read as a minus.
+    const float strength = ofCursor || _kind == TickKind::XAxis ? 1 : gridStrength;
     context.setLineWidth(1);
-    context.setStrokeColor(_textColor);
+    context.setStrokeColor({ _textColor.red(), _textColor.green(), _textColor.blue(), strength });
     if (_kind == TickKind::XAxis)
         context.drawLine(_markPosition, all.y, _markPosition, all.y + last);
     else if (_kind == TickKind::LeftAxis)

@@ -4,6 +4,8 @@
 
 enum class TickKind { LeftAxis = 0, RightAxis = 1, XAxis = 2 };
 
+inline constexpr float gridStrength = 0.5f; // how opaque grid lines are, and the marks that they start from
+
 // A mark on an axis with its label. With a fill colour it is the label of the cursor, and lies in a box.
 class PKTickContent : public PKContent {
 public:

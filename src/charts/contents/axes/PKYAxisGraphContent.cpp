@@ -65,7 +65,8 @@ TickKind PKYAxisGraphContent::tickKind() const
 
 float PKYAxisGraphContent::titleWidth() const
 {
-    return hasTitle() ? std::round(font()->lineHeight()) + 1 : 0;
+    constexpr float gapToLabels = 3;
+    return hasTitle() ? std::round(font()->lineHeight()) + gapToLabels : 0;
 }
 
 AxisScale PKYAxisGraphContent::scale() const

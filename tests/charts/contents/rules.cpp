@@ -1,0 +1,304 @@
+#include "charts/contents/axes/ticks.h"
+#include "charts/contents/PKAnnotationContent.h"
+#include "charts/contents/plots/PKBarPlotContent.h"
+#include "core/app/PKApp.h"
+#include "core/text/text.h"
+#include "support/SketchedChart.h"
+#include "workout/document/PKWorkoutDocument.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+constexpr double none = missingValue;
+
+PKVector numbers(std::vector<double> values)
+{
+    return PKVector(std::move(values));
+}
+
+std::string labelsOf(const PKAxisGraphContent& axis)
+{
+    std::vector<std::string> labels;
+    for (const PKTickContent* tick : axis.ticks())
+        labels.push_back(tick->title());
+    return joinStrings(" ", labels);
+}
+
+// Both axes run from 0 to 100 on 101 pixels: a value is its pixel, upside down in y.
+PKPlotContent& placeOnSquare(SketchedChart& chart, const SketchedChart::Series& series)
+{
+    PKPlotContent& plot = chart.add(series);
+    for (PKAxisGraphContent* axis :
+        std::initializer_list<PKAxisGraphContent*> { plot.xAxis(), plot.yAxis() }) {
+        axis->setRange(0, 100);
+        axis->setFrame({ 0, 0, 101, 101 });
+    }
+    plot.setFrame({ 0, 0, 101, 101 });
+    plot.layout();
+    return plot;
+}
+
+std::string cornersOf(const PKPlotContent& plot)
+{
+    std::vector<std::string> corners;
+    for (const PKPoint point : dynamic_cast<const PKLinePlotContent&>(plot).points())
+        corners.push_back(point == noPoint ? "|" : formatString("%g,%g", point.x, 100 - point.y));
+    return joinStrings(" ", corners);
+}
+
+const std::vector<PKRect>& barsOf(const PKPlotContent& plot)
+{
+    return dynamic_cast<const PKBarPlotContent&>(plot).bars();
+}
+
+class TwoLaps : public PKWorkoutDocument {
+    std::shared_ptr<PKRangeItemBase> findRange(std::string_view name) const override
+    {
+        auto lap = std::make_shared<PKWorkoutRangeItem>();
+        lap->setStart(name == "first" ? 600 : 1800);
+        lap->setLength(name == "first" ? 300 : 420);
+        return lap;
+    }
+};
+
+} // namespace
+
+TEST(ChartAxes, YTicksStandOnRoundValues)
+{
+    const struct {
+        const char* units;
+        double minimum, maximum;
+        float height;
+        const char* labels;
+    } cases[] = {
+        { "TSSPERDAY", -11.905, 14.286, 400, "-10 -5 0 5 10" },
+        { "PACE100M", 98 / 60.0, 121 / 60.0, 400, "1:40 1:45 1:50 1:55 2:00" },
+        { "WATTS", 0, 200, 100, "0 100 200" },
+        { "WATTS", 110, 290, 100, "150 200 250" }, // hundreds would leave one
+        { "WATTS", 13, 97, 50, "13 97" },
+        { "WATTS", 0, 200, 40, "" },
+        { "WATTSKG", 0.1, 0.3, 400, "0.1 0.2 0.3" },
+        { "HHMMSS", 0, 686, 400, "0:00:00 0:02:00 0:04:00 0:06:00 0:08:00 0:10:00" },
+        { "HHMMSS", 0, 300 * 3600, 100, "0:00:00 100:00:00 200:00:00 300:00:00" },
+        { "BALANCE", 0.45, 0.55, 100, "55/45 50/50 45/55" },
+        { "NONE", 0, 3e-7, 400, "0 0.0000001 0.0000002 0.0000003" },
+        { "NONE", -DBL_MAX, none, 400, "" },
+        { "NONE", 0, NAN, 400, "" },
+    };
+    for (const auto& [key, minimum, maximum, height, labels] : cases) {
+        const PKUnits& units = PKApp::current()->unitsByName(key);
+        std::vector<std::string> texts;
+        for (const double value : yTickValues(units, minimum, maximum, height, 15))
+            texts.push_back(tickText(units, value));
+        EXPECT_EQ(joinStrings(" ", texts), labels) << key << " to " << maximum;
+    }
+}
+
+TEST(ChartAxes, XTicksSuitTheirUnitsAndTheWidth)
+{
+    const struct {
+        const char* units;
+        double minimum, maximum;
+        float width;
+        bool logarithmic, inverted;
+        const char* labels;
+    } cases[] = {
+        { "HHMMSS", 0, 3600, 700, false, false, "0:00:00 0:10:00 0:20:00 0:30:00 0:40:00 0:50:00 1:00:00" },
+        { "HHMMSS", 0, 3600, 70, false, false, "" },
+        { "KM", 0, 5, 1000, false, false, "0 1 2 3 4 5" },
+        { "KM", 0, 1e300, 1000, false, false, "" },
+        { "MI", 0, 1000, 600, true, false, "1 10 100 1,000" },
+        { "MI", 0.5, 1000, 600, true, true, "1,000 100 10 1" },
+        { "HMSSHORT", 1, 7200, 400, true, false, "1s 5s 20s 1m 5m 20m 1h" },
+        { "HMSSHORT", 0.2, 2, 900, true, false, "1s 1.25s 1.5s 1.75s 2s" },
+    };
+    for (const auto& [units, minimum, maximum, width, logarithmic, inverted, labels] : cases) {
+        PKContent parent;
+        auto& axis = PKContent::make<PKXAxisGraphContent>(parent, PKApp::current()->unitsByName(units));
+        axis.setRange(minimum, maximum);
+        axis.setLogarithmic(logarithmic);
+        axis.setInverted(inverted);
+        axis.setFrame({ 0, 0, width, 20 });
+        axis.layout();
+        EXPECT_EQ(labelsOf(axis), labels) << units << " to " << maximum;
+        EXPECT_NEAR(axis.pixelToValue(axis.valueToPixel(maximum)) / maximum, 1, 1e-5);
+    }
+}
+
+TEST(ChartAxes, EveryLevelIsNamedAndItsBarStaysWhole)
+{
+    const std::vector<std::string> levels
+        = { "Active Recovery", "Endurance", "Tempo", "Lactate Threshold", "VO2max", "Anaerobic Capacity" };
+    SketchedChart chart("NONE");
+    chart.definition.rangeMode = RangeMode::Highlight;
+    const auto& plot
+        = chart.add({ "Time", "HHMMSS", PKVector(levels), numbers({ 480, 482, 0, 686, 451, 33 }), "bar" });
+    const PKZoomLevel everything = currentZoomLevel(chart.graph);
+    for (const float width : { 1000.0f, 300.0f, 1000.0f }) {
+        chart.layout({ width, 400 }, nullptr, width == 300 ? PKZoomLevel() : everything);
+        EXPECT_EQ(labelsOf(chart.xAxis()), joinStrings(" ", levels));
+        EXPECT_EQ(chart.xAxis().minimum(), -0.5);
+        ASSERT_EQ(barsOf(plot).size(), 5u);
+        EXPECT_NEAR(barsOf(plot).front().width, barsOf(plot)[1].width, 1);
+    }
+}
+
+TEST(ChartPlots, LinesBreakStepAndAreCutAtTheEdge)
+{
+    const struct {
+        const char *type, *xUnits;
+        std::vector<double> x, y;
+        const char* corners;
+    } cases[] = {
+        { "line", "KM", { 0, 10, 20, 30, 40 }, { 5, 6, none, 8, 9 }, "0,5 10,6 | 30,8 40,9" },
+        { "line", "KM", { 0, none, 20, 30 }, { 5, 6, 5, 5 }, "0,5 30,5" },
+        { "line", "KM", { 0, 20, 40 }, { 50, 150, 50 }, "0,50 10,100 | 30,100 40,50" },
+        { "area", "KM", { 0, 20, 40 }, { 50, 150, 50 }, "0,50 10,100 30,100 40,50" },
+        { "line", "KM", { -30, -10, 10, 110, 120 }, { 9, 0, 20, 20, 9 }, "0,10 10,20 100,20" },
+        { "line", "KM", { 80, 120, 60 }, { 10, 30, 60 }, "80,10 100,20 | 100,40 60,60" }, // it comes back
+        { "line", "KM", { 7, 7.1, 7.2, 7.3, 7.4 }, { 50, 90, 10, 70, 40 }, "7,50 7,90 7,10 7,40" },
+        { "line", "KM", {}, { 30 }, "0,30 100,30 |" },
+        { "squareline", "HHMMSS", { 10, 20 }, { 40, 80 }, "10,40 10,80 20,80" },
+        { "squareline", "KM", { 10, 20 }, { 40, 80 }, "10,40 20,40 20,80" },
+        { "squareline", "DATE", { -500 }, { 40 }, "0,40 100,40" },
+    };
+    for (const auto& [type, xUnits, x, y, corners] : cases) {
+        SketchedChart chart(xUnits);
+        EXPECT_EQ(
+            cornersOf(placeOnSquare(chart, { .x = numbers(x), .y = numbers(y), .type = type })), corners);
+    }
+}
+
+TEST(ChartPlots, ALongRecordingTakesAFewShapesForEachColumn)
+{
+    const PKVector x = valuesOver(0, 21600, [](double i) { return i / 216; });
+    const PKVector y = valuesOver(0, 21600, [](double i) { return 100 * noiseAt(i); });
+    SketchedChart chart;
+    EXPECT_LE(
+        dynamic_cast<PKLinePlotContent&>(placeOnSquare(chart, { .x = x, .y = y })).points().size(), 404u);
+    EXPECT_LE(barsOf(placeOnSquare(chart, { .x = x, .y = y, .type = "bar" })).size(), 202u);
+}
+
+TEST(ChartPlots, BarsStackAwayFromZeroAndTellTheirOwnValue)
+{
+    SketchedChart chart("WEEK");
+    const auto& lower = chart.add({ "Bike", "TSS", numbers({ 5, 6 }), numbers({ 3, 3 }), "stackedbar" });
+    const auto& upper = chart.add({ "Run", "TSS", numbers({ 5, 6 }), numbers({ 2, -2 }), "stackedbar" });
+    chart.layout({ 600, 400 });
+    EXPECT_EQ(lower.minY(), 0);
+    EXPECT_EQ(std::pair(upper.minY(), upper.maxY()), std::pair(-2.0, 5.0));
+    EXPECT_EQ(upper.valueAt(0)->y, 2);
+    EXPECT_EQ(barsOf(upper)[0].bottom(), barsOf(lower)[0].y);
+    EXPECT_EQ(barsOf(upper)[1].y, barsOf(lower)[1].bottom());
+}
+
+TEST(ChartPlots, TheCursorFindsItsSample)
+{
+    SketchedChart chart;
+    auto& line
+        = placeOnSquare(chart, { .x = numbers({ 1210, 1220, none, 1260 }), .y = numbers({ 1, 2, 3, 4 }) });
+    line.setOffset({ -1200, 0 });
+    EXPECT_EQ(line.nearestIndex({ 45, 0 }, false, 0).index, 3u);
+    EXPECT_EQ(line.pointForIndex(1), PKPoint(20, 98));
+    EXPECT_EQ(line.indexForValues({ 1224, "HHMMSS", none, "" }), 1u);
+    EXPECT_EQ(line.indexForValues({ 1261, "HHMMSS", none, "" }), noIndex);
+    EXPECT_EQ(line.indexForValues({ 1224, "KM", none, "" }), noIndex);
+
+    auto& dots = placeOnSquare(chart, { .x = numbers({ 50, 10, 52 }), .y = numbers({ 10, 90, 80 }) });
+    ASSERT_TRUE(dots.isUnsorted());
+    EXPECT_EQ(dots.nearestIndex({ 49, 16 }, true).distance, 5);
+    EXPECT_EQ(dots.indexForValues({ 45, "HHMMSS", 20, "WATTS" }), 0u);
+    EXPECT_EQ(dots.indexForX(52, "HHMMSS"), 2u);
+
+    auto& named = placeOnSquare(
+        chart, { .x = PKVector(std::vector<std::string> { "A", "B" }), .y = numbers({ 1, 2 }) });
+    EXPECT_NEAR(named.nearestIndex({ 1.25f, 0 }, false).distance, 0.25, 1e-6);
+    EXPECT_EQ(named.nearestIndex({ 90, 0 }, false).index, 1u);
+}
+
+TEST(ChartFacets, LanesLineUpAndFillTheirWidgetEvenWhenTheFirstIsBlank)
+{
+    SketchedChart chart;
+    chart.definition.seriesLayout = SeriesLayout::Facet;
+    chart.add({ .x = numbers({ 0, 600 }), .y = numbers({ none, none }) });
+    chart.addFacet();
+    chart.add({ "Elevation", "METERS", numbers({ 0, 600 }), numbers({ 900, 12000 }) });
+    chart.addFacet();
+    chart.add({ "Cadence", "RPM", numbers({ 0, 600 }), numbers({ 0, 9 }) });
+    for (const float height : { 800.0f, 801.0f, 802.0f }) {
+        chart.layout({ 900, height });
+        EXPECT_EQ(chart.graph.frame(), PKRect(0, 0, 900, height));
+        const auto lanes = chart.graph.facets();
+        EXPECT_EQ(lanes[0]->title(), noDataMessage);
+        EXPECT_EQ(lanes[1]->plotRect(), lanes[2]->plotRect());
+        EXPECT_GT(lanes[2]->plotRect().width, 750);
+        EXPECT_EQ(lanes[2]->xAxis()->frame().width, lanes[2]->plotRect().width);
+    }
+}
+
+TEST(ChartFacets, RangesShowWholeAndSideBySideOnOneScale)
+{
+    const TwoLaps laps;
+    for (const RangeMode mode : { RangeMode::Overlap, RangeMode::Facet }) {
+        SketchedChart chart;
+        chart.definition.rangeMode = mode;
+        const auto& first
+            = chart.add({ .x = numbers({ 610, 890 }), .y = numbers({ 1, 9 }), .range = "first" });
+        if (mode == RangeMode::Facet)
+            chart.addFacet();
+        const auto& second
+            = chart.add({ .x = numbers({ 1810, 2200 }), .y = numbers({ 1, 9 }), .range = "second" });
+        chart.layout({ 900, 600 }, &laps);
+        EXPECT_EQ(first.xAxis()->minimum(), 600);
+        EXPECT_EQ(first.xAxis()->maximum(), mode == RangeMode::Facet ? 900 : 1020);
+        EXPECT_NEAR(first.xAxis()->computeScale(), second.xAxis()->computeScale(), 0.01);
+    }
+}
+
+TEST(ChartFacets, AnnotationsStackAndHiddenOnesStayHidden)
+{
+    SketchedChart chart;
+    chart.add({ .x = numbers({ 0, 600 }), .y = numbers({ 0, 400 }) });
+    const auto note = [&](const char* position, double value) -> PKContent& {
+        return PKContent::make<PKAnnotationContent>(
+            chart.facet(), position, "FTP", PKColor(), value, "WATTS");
+    };
+    const auto& lowest = note("bottomright", none);
+    auto& hidden = note("bottomright", none);
+    const auto& next = note("bottomright", none);
+    const auto& offTheAxis = note("belowleft", -5000);
+    hidden.setVisible(false);
+    chart.layout({ 600, 400 });
+    EXPECT_EQ(next.frame().bottom(), lowest.frame().y);
+    EXPECT_FALSE(hidden.isVisible());
+    EXPECT_EQ(offTheAxis.frame(), PKRect());
+    EXPECT_EQ(chart.graph.frame().height, 400);
+}
+
+TEST(ChartLegend, AnItemTakesThePlaceOfTheOnlyOne)
+{
+    SketchedChart chart;
+    const SketchedChart::Series series { "100% Power", "WATTS", numbers({ 0, 9 }), numbers({ 0, 400 }) };
+    const auto& replaced = chart.add(series);
+    const auto& plot = chart.add(series);
+    chart.layout({ 600, 400 });
+    EXPECT_FALSE(replaced.legendItem());
+    plot.legendItem()->setValue(251.4);
+    EXPECT_EQ(plot.legendItem()->text(), "100% Power   Ride   251 W");
+}
+
+TEST(ChartLegend, NamesGetShorterAndComeBack)
+{
+    SketchedChart chart;
+    const auto& power = chart.add({ "Power", "WATTS", numbers({ 0, 9 }), numbers({ 0, 400 }) });
+    const auto& other
+        = chart.add({ "Übergang zur Schwelle am langen Berg", "BPM", numbers({ 0, 9 }), numbers({ 0, 99 }) });
+    chart.layout({ 340, 300 });
+    EXPECT_LE(chart.facet().legend()->frame().right(), 340);
+    EXPECT_EQ(power.legendItem()->text(), "Power  -- W");
+    EXPECT_TRUE(other.legendItem()->text().starts_with("Überga"));
+    EXPECT_TRUE(other.legendItem()->text().ends_with("…  -- bpm"));
+    chart.layout({ 900, 300 });
+    EXPECT_EQ(other.legendItem()->text(), "Übergang zur Schwelle am langen Berg  -- bpm");
+}

@@ -106,6 +106,7 @@ TEST(ChartAxes, XTicksSuitTheirUnitsAndTheWidth)
     } cases[] = {
         { "HHMMSS", 0, 3600, 700, false, false, "0:00:00 0:10:00 0:20:00 0:30:00 0:40:00 0:50:00 1:00:00" },
         { "HHMMSS", 0, 3600, 70, false, false, "" },
+        { "HHMMSS", 60, 3500, 250, false, false, "0:15:00 0:30:00 0:45:00" }, // half hours would leave one
         { "KM", 0, 5, 1000, false, false, "0 1 2 3 4 5" },
         { "KM", 0, 1e300, 1000, false, false, "" },
         { "MI", 0, 1000, 600, true, false, "1 10 100 1,000" },

@@ -141,10 +141,13 @@ private:
         if (2 * typicalWidth + spacePerLabel > _axis.width)
             return std::nullopt;
         const int fit = typicalWidth > 0 ? floorToInt(_axis.width / typicalWidth / spacePerLabel - 1) : 0;
-        for (const double step : clockSteps) {
-            if (step * fit < _axis.maximum - _minimum + 1)
-                continue;
-            if (Ticks ticks = onMultiples(step, typicalWidth); !anyTouch(ticks))
+        const auto* step = std::ranges::find_if(
+            clockSteps, [&](double candidate) { return candidate * fit >= _axis.maximum - _minimum + 1; });
+        // One label alone tells no scale: on a narrow axis they may stand closer.
+        if (step != std::end(clockSteps) && step != clockSteps && onMultiples(*step, typicalWidth).size() < 2)
+            --step;
+        for (; step != std::end(clockSteps); ++step) {
+            if (Ticks ticks = onMultiples(*step, typicalWidth); !anyTouch(ticks))
                 return ticks;
         }
         return Ticks();

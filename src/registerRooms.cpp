@@ -5,6 +5,7 @@
 #include "athlete/library/PKHomeDocument.h"
 #include "athlete/library/PKSettingsDocument.h"
 #include "athlete/PKCalculateLevelsThread.h"
+#include "chartlibrary/registerChartLibrary.h"
 #include "charts/registerCharts.h"
 #include "import/registerImport.h"
 #include "mainwindow/registerMainWindow.h"
@@ -26,5 +27,6 @@ void registerRooms()
     registerCharts();
     registerPanels();
     registerMainWindow();
+    registerChartLibrary();
     registerOnline();
 }

@@ -1,0 +1,3 @@
+#include "chartlibrary/registerChartLibrary.h"
+
+void registerChartLibrary() { }

@@ -2,6 +2,7 @@
 
 #include "charts/definitions/panelKinds.h"
 #include "panels/athletepage/PKAthleteSettingsPage.h"
+#include "panels/dashboard/PKDashboardPanel.h"
 #include "panels/PKScrollingPanel.h"
 #include "panels/workoutpage/PKWorkoutSettingsPage.h"
 #include "widgets/dialogs/PKDialogFrameBase.h"
@@ -21,6 +22,8 @@ PKCustomWidget& makeDetailsPanel(PKCustomWidget& parent, const PKPanelConfig& de
 
 void registerPanels()
 {
+    registerPanel<PKDashboardConfig, PKDashboardPanel>();
+    registerPanel<PKDashboard5Config, PKDashboard5Panel>();
     registerPanelCreator<PKAthleteSettingsPanelConfig>(makeDetailsPanel<PKAthleteSettingsPage>);
     registerPanelCreator<PKWorkoutSettingsPanelConfig>(makeDetailsPanel<PKWorkoutSettingsPage>);
 }

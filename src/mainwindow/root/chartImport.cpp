@@ -4,11 +4,11 @@
 #include "core/app/chartLinks.h"
 #include "core/channelTables.h"
 #include "core/documents/PKChartDocument.h"
+#include "core/documents/saveChanged.h"
 #include "core/encoding/PKReader.h"
 #include "core/encoding/PKZipFile.h"
 #include "mainwindow/explorer/PKExplorerWidget.h"
 #include "mainwindow/root/PKRootWidget.h"
-#include "mainwindow/saveChanged.h"
 
 #include <algorithm>
 

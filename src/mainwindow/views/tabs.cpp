@@ -4,7 +4,7 @@
 #include "core/app/PKApp.h"
 #include "core/app/PKNotices.h"
 #include "core/documents/PKChartDocument.h"
-#include "mainwindow/saveChanged.h"
+#include "core/documents/saveChanged.h"
 #include "mainwindow/views/PKViewWidget.h"
 #include "widgets/PKMenubarWidget.h"
 

@@ -1,0 +1,267 @@
+#include "panels/dashboard/PKDashboardPanel.h"
+
+#include "athlete/document/PKAthleteDocument.h"
+#include "charts/PKChartPane.h"
+#include "core/app/PKApp.h"
+#include "core/app/PKNotices.h"
+#include "core/channelTables.h"
+#include "core/documents/PKChartDocument.h"
+#include "panels/chartCommands.h"
+#include "widgets/contents/PKFont.h"
+#include "widgets/PKSplitButtonWidget.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr float linesInRow = 18;
+constexpr float linesInTitleBar = 2;
+constexpr float linesInGap = 2;
+constexpr float titleFontPercent = 120;
+
+PKRect inset(const PKRect& rect, PKEdges by)
+{
+    return { rect.x + by.left, rect.y + by.top, std::max(rect.width - by.left - by.right, 0.f),
+        std::max(rect.height - by.top - by.bottom, 0.f) };
+}
+
+PKRect inset(const PKRect& rect, float by)
+{
+    return inset(rect, { by, by, by, by });
+}
+
+void placeTile(const PKGraphWidgetItem& tile, const PKRect& frame, const PKFont& font)
+{
+    const float barHeight = std::round(linesInTitleBar * font.lineHeight());
+    const float indent = font.averageCharacterWidth();
+    tile.content->setFrame(frame);
+    tile.titleButton->setSize(inset(frame, { indent, 0, indent, frame.height - barHeight }));
+    tile.chartWidget->setFrame(inset(frame, { 1, barHeight, 1, 1 }));
+}
+
+void showCaption(const PKGraphWidgetItem& tile, const PKChartDocument& chart, std::string_view title)
+{
+    tile.titleButton->primary().setText(formatString(chart.isChartModified() ? "•\u00a0%s" : "%s", title));
+    tile.titleButton->relayout();
+}
+
+const PKDashboardPanel* dashboardAround(const PKWidgetBase& widget)
+{
+    return dynamic_cast<const PKDashboardPanel*>(widget.parent());
+}
+
+} // namespace
+
+PKDashboardPanel::PKDashboardPanel(PKCustomWidget* parent)
+    : PKCustomScrollingWidget(parent)
+{
+    setRootContent(std::make_unique<PKContent>());
+}
+
+PKDashboardPanel::~PKDashboardPanel()
+{
+    deletePeer();
+    closeChartConfigDialog(*this);
+}
+
+PKDashboardPanel::Shelf PKDashboardPanel::shelf() const
+{
+    const PKChartPane* const pane = PKChartPane::of(*this);
+    if (!pane)
+        return {};
+    if (const auto* workout = dynamic_cast<const PKWorkoutDocument*>(pane->document()))
+        return { pane->currentAthleteDocument(), DocumentKind::workout,
+            std::string(sportGroup(workout->sportType())) };
+    return { pane->currentAthleteDocument(), DocumentKind::athlete, {} };
+}
+
+PKChartDocument* PKDashboardPanel::openChart(std::string_view fileName) const
+{
+    const auto [athlete, kind, group] = shelf();
+    return athlete ? athlete->openChartDocument(kind, group, fileName) : nullptr;
+}
+
+PKChartDocument* PKDashboardPanel::ownChart() const
+{
+    return panelConfig() ? openChart(panelConfig()->name()) : nullptr;
+}
+
+const PKGraphWidgetItem* PKDashboardPanel::lastTileNamed(std::string_view name) const
+{
+    const auto found = std::ranges::find(_tiles.rbegin(), _tiles.rend(), name, &PKGraphWidgetItem::name);
+    return found != _tiles.rend() ? &*found : nullptr;
+}
+
+void PKDashboardPanel::onUpdate(int noticeFlags, const PKObject* hint)
+{
+    if (!PKApp::current()->isMainThread() || !panelConfig() || !shelf().athlete)
+        return;
+    if (const auto* pair = dynamic_cast<const PKStringPair*>(hint)) {
+        if (noticeFlags & Notice::chartRenamed)
+            renameChart(pair->key, pair->value);
+        if (noticeFlags & Notice::chartTitleChanged)
+            retitleTiles(pair->key, pair->value);
+    }
+    const auto* text = dynamic_cast<const PKStringObject*>(hint);
+    const std::string subject = text ? text->value : std::string();
+    // New tiles have nothing to catch up with. Telling them too would double the work at each level of
+    // dashboards in dashboards.
+    if (needsRebuild(noticeFlags, subject))
+        return rebuildTiles();
+    if (noticeFlags & Notice::chartChanged)
+        redefineTiles(subject);
+    PKCustomScrollingWidget::onUpdate(noticeFlags, hint);
+}
+
+bool PKDashboardPanel::needsRebuild(int noticeFlags, std::string_view subject) const
+{
+    if (noticeFlags & Notice::documentShown || (noticeFlags & Notice::chartChanged && subject.empty()))
+        return true;
+    const PKChartDocument* const own = noticeFlags & Notice::linkedChartsChanged ? ownChart() : nullptr;
+    return own && (subject.empty() || subject == own->fileName());
+}
+
+void PKDashboardPanel::rebuildTiles()
+{
+    if (const PKChartDocument* const own = ownChart())
+        setPanelConfig(own->configuration());
+    deleteTiles();
+    for (const std::string& name : panelConfig()->linkedCharts()) {
+        if (outermost().tileCount() >= mostTiles)
+            break;
+        if (const PKChartDocument* const chart = openChart(name); chart && !isInside(*chart))
+            addTile(*chart);
+    }
+    relayout();
+    refresh();
+    for (const PKGraphWidgetItem& tile : _tiles) {
+        tile.chartWidget->setVisible(true);
+        tile.chartWidget->onUpdate(Notice::documentShown, nullptr);
+    }
+}
+
+void PKDashboardPanel::deleteTiles()
+{
+    commitPending();
+    _tiles.clear();
+    deleteChildren();
+    rootContent()->deleteChildren();
+}
+
+void PKDashboardPanel::addTile(const PKChartDocument& chart)
+{
+    const PKPanelConfig& definition = *chart.configuration();
+    PKCustomWidget* const panel = definition.createPanel(*this);
+    if (!panel)
+        return;
+    auto& button = make<PKSplitButtonWidget>(chart.fileName());
+    button.setBorderEdges(0);
+    button.setFillColorIndex(InterfaceColor::bar);
+    for (PKButtonWidget* part : { &button.primary(), &button.secondary() })
+        part->setColors({ .background = InterfaceColor::bar, .pressedBackground = InterfaceColor::bar });
+    button.primary().nativeWidget()->setFont(PKApp::current()->font(titleFontPercent, false, false, false));
+    _tiles.push_back({ chart.fileName(), panel, &PKContent::make<PKContent>(*rootContent()), &button });
+    showCaption(_tiles.back(), chart, definition.title());
+}
+
+// Whether the chart is this dashboard or one around it: its tile would never end.
+bool PKDashboardPanel::isInside(const PKChartDocument& chart) const
+{
+    for (const PKDashboardPanel* board = this; board; board = dashboardAround(*board)) {
+        if (PKApp::current()->comparePaths(board->panelConfig()->name(), chart.fileName()) == 0)
+            return true;
+    }
+    return false;
+}
+
+const PKDashboardPanel& PKDashboardPanel::outermost() const
+{
+    const PKDashboardPanel* const around = dashboardAround(*this);
+    return around ? around->outermost() : *this;
+}
+
+size_t PKDashboardPanel::tileCount() const
+{
+    size_t count = _tiles.size();
+    for (const PKGraphWidgetItem& tile : _tiles) {
+        if (const auto* inner = dynamic_cast<const PKDashboardPanel*>(tile.chartWidget))
+            count += inner->tileCount();
+    }
+    return count;
+}
+
+void PKDashboardPanel::renameChart(const std::string& oldName, const std::string& newName)
+{
+    if (panelConfig()->name() == oldName) { // or it would not find its own file again
+        const auto renamed = panelConfig()->clone();
+        renamed->setName(newName);
+        setPanelConfig(renamed.get());
+    }
+    for (PKGraphWidgetItem& tile : _tiles) {
+        if (tile.name != oldName)
+            continue;
+        tile.name = newName;
+        tile.titleButton->setName(newName);
+    }
+}
+
+void PKDashboardPanel::retitleTiles(std::string_view name, std::string_view title)
+{
+    for (const PKGraphWidgetItem& tile : _tiles) {
+        if (const PKChartDocument* const chart = tile.name == name ? openChart(name) : nullptr)
+            showCaption(tile, *chart, title);
+    }
+}
+
+void PKDashboardPanel::redefineTiles(std::string_view name)
+{
+    for (const PKGraphWidgetItem& tile : _tiles) {
+        const PKChartDocument* const chart = tile.name == name ? openChart(name) : nullptr;
+        if (!chart)
+            continue;
+        showCaption(tile, *chart, chart->configuration()->title());
+        tile.chartWidget->setPanelConfig(chart->configuration());
+        tile.chartWidget->onUpdate(Notice::chartChanged, nullptr);
+    }
+}
+
+float PKDashboardPanel::columnWidth(float width) const
+{
+    return std::floor(width / 2);
+}
+
+void PKDashboardPanel::layoutContent()
+{
+    const PKFont& font = *PKApp::current()->font(100, false, false, false);
+    const float gap = std::round(linesInGap * font.lineHeight());
+    const PKRect area = inset(_lastBounds, font.lineHeight());
+    PKRect cell(area.origin(), { columnWidth(area.width), std::round(linesInRow * font.lineHeight()) });
+    PKSize canvas;
+    for (const PKGraphWidgetItem& tile : _tiles) {
+        placeTile(tile, inset(cell, gap / 2), font);
+        canvas = { std::max(canvas.width, cell.right()), cell.bottom() };
+        cell.x += cell.width;
+        if (cell.x >= area.width)
+            cell = PKRect({ area.x, cell.bottom() }, cell.size());
+    }
+    setContentSize(canvas);
+    rootContent()->setFrame(PKRect({}, canvas)); // what lies outside of it is not painted
+}
+
+void PKDashboardPanel::refresh()
+{
+    for (const PKGraphWidgetItem& tile : _tiles)
+        tile.content->setFillColor(PKApp::current()->paletteColor(InterfaceColor::bar));
+    PKCustomScrollingWidget::refresh();
+}
+
+// Panels put their work off while they are hidden.
+void PKDashboardPanel::setVisible(bool visible)
+{
+    PKCustomScrollingWidget::setVisible(visible);
+    for (const PKGraphWidgetItem& tile : _tiles) {
+        if (visible && tile.chartWidget->isVisible())
+            tile.chartWidget->setVisible(true);
+    }
+}

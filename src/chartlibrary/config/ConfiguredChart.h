@@ -1,0 +1,50 @@
+#pragma once
+
+#include "core/documents/OpenedDocument.h"
+#include "core/documents/PKChartDocument.h"
+#include "widgets/PKWidgetBase.h"
+
+class PKAthleteDocument;
+class PKGraphConfig;
+
+// The chart that a dialog edits, with all that must stay open meanwhile. Its owner may delete the chart's
+// widget at any time, and the user may close the chart elsewhere.
+class ConfiguredChart {
+public:
+    // Answers whether it changed anything.
+    using Edit = std::function<bool(PKPanelConfig&)>;
+
+    ConfiguredChart(PKWidgetBase& dialog, PKWidgetBase* chartWidget, const PKChartDocument&);
+    ~ConfiguredChart();
+
+    PKChartDocument& document() const { return *_chart; }
+    PKAthleteDocument* athlete() const { return _athlete.get(); } // these three may be null
+    PKDocumentBase* shownDocument() const { return _shown.get(); }
+    PKWidgetBase* widget() const { return _widget.get(); }
+    std::string sportGroup() const; // empty for an athlete's chart
+
+    // A copy as the widget draws it: with the units keys of the user's system.
+    std::unique_ptr<PKPanelConfig> definition() const;
+    std::unique_ptr<PKGraphConfig> graph() const; // null for the other kinds
+
+    // Whether its file is still there. If not, the dialog is about to end, and nothing is stored any more.
+    [[nodiscard]] bool isStillOpen();
+    // The edit gets such a copy, which then takes the place of the definition. Whoever hears the notices may
+    // end the dialog, and this object with it.
+    bool change(const Edit&, int furtherNotice = 0);
+    void notify(int notice, std::unique_ptr<PKObject> hint) const;
+    // From now on: the widgets around the dialog are half destroyed.
+    void postNotices() { _postsNotices = true; }
+
+    void saveChanges();
+    void renewPicture(); // of a chart that was changed
+
+private:
+    PKWidgetBase& _dialog;
+    PKWeakPointer<PKWidgetBase> _widget;
+    OpenedDocument<PKAthleteDocument> _athlete;
+    OpenedDocument<PKDocumentBase> _shown;
+    OpenedDocument<PKChartDocument> _chart;
+    bool _wasSaved = false;
+    bool _postsNotices = false;
+};

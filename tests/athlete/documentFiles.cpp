@@ -187,5 +187,5 @@ TEST(DocumentFiles, NobodyElseReadsTheServicePassword)
     }
     PKCobaltMeadowsAccount account;
     ASSERT_TRUE(library.home->serviceAccount("ann", account));
-    EXPECT_EQ(account.password, "secret");
+    EXPECT_EQ(PKApp::current()->storedPassword("ann", PKThread()), "secret");
 }

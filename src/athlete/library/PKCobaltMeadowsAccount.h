@@ -7,7 +7,7 @@ class PKCobaltMeadowsAccount : public PKObject {
 public:
     int userId = 0;
     std::string userName;
-    std::string password; // scrambled in documents
+    std::string password; // scrambled when it is encoded
     std::string firstName;
     std::string lastName;
     int userType = 0;

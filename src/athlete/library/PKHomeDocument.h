@@ -88,7 +88,9 @@ public:
     std::vector<PKDevice> knownDevices() const;
     bool serviceAccount(std::string_view userName, PKCobaltMeadowsAccount&) const;
     std::vector<PKCobaltMeadowsAccount> serviceAccounts() const; // by user name
+    // The file keeps no password. It goes to PKApp::storePassword, once this is the application's library.
     void setServiceAccount(const PKCobaltMeadowsAccount&);
+    void becameLibrary() override;
     // From the older product: "Smith, Ann" here is "Smith, A." at the online service.
     std::string athleteLink(std::string_view name) const;
     void setAthleteLink(std::string_view name, std::string_view serviceName);

@@ -156,6 +156,18 @@ void PKHomeDocument::setServiceAccount(const PKCobaltMeadowsAccount& account)
         _accounts.insert_or_assign(account.userName, account);
     }
     setModified(true);
+    if (auto& app = *PKApp::current(); app.homeBase() == this)
+        app.storePassword(account.userName, account.password);
+}
+
+void PKHomeDocument::becameLibrary()
+{
+    for (const PKCobaltMeadowsAccount& account : serviceAccounts()) {
+        if (account.password.empty())
+            continue;
+        PKApp::current()->storePassword(account.userName, account.password);
+        setModified(true); // an older file has it, and is to lose it
+    }
 }
 
 std::string PKHomeDocument::athleteLink(std::string_view name) const

@@ -118,7 +118,9 @@ bool PKHomeDocument::decodeRecord(std::string_view bytes)
             break;
         case Field::serviceAccounts:
             forEachRecord(root.valueSpan(), [this](std::string_view record) {
-                if (PKCobaltMeadowsAccount account; account.decode(record))
+                PKCobaltMeadowsAccount account;
+                account.decode(record); // which wants a password
+                if (!account.userName.empty())
                     _accounts.insert_or_assign(account.userName, account);
             });
             break;
@@ -166,8 +168,10 @@ bool PKHomeDocument::writeDocument(PKWriter& writer)
         for (const PKDevice& device : _knownDevices)
             encodeObject(devices, device);
         PKEncoder& accounts = root.addObject(Field::serviceAccounts);
-        for (const auto& [userName, account] : _accounts)
+        for (auto [userName, account] : _accounts) {
+            account.password.clear(); // people copy and share their library
             encodeObject(accounts, account);
+        }
         PKEncoder& views = root.addObject(Field::viewSettings);
         for (const auto& [group, settings] : _viewSettings)
             settings.encode(addMapEntry(views, group));

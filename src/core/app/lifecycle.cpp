@@ -85,6 +85,8 @@ void PKApp::setHomeDocument(PKHomeDocumentBase* home, std::string_view handle)
 {
     _homeDocument = home;
     _homeHandle = home ? handle : std::string_view();
+    if (home)
+        home->becameLibrary();
 }
 
 void PKApp::programReady()

@@ -8,6 +8,7 @@ class PKDevice;
 // What the core asks of the home document. PKHomeDocument, in the athlete room, implements it.
 class PKHomeDocumentBase : public PKDocumentBase {
 public:
+    virtual void becameLibrary() { } // the application has made it its own
     virtual std::string importFolder() = 0;
     virtual std::string chartLibraryFolder(std::string_view documentKind) = 0; // empty: the library itself
     virtual void addKnownDevice(const PKDevice&) = 0;

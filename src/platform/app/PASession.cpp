@@ -4,6 +4,7 @@
 #include "athlete/library/PKSettingsDocument.h"
 #include "core/app/PKApp.h"
 #include "platform/app/crashReport.h"
+#include "platform/app/sendCrashReport.h"
 
 #include <fcntl.h>
 #include <sys/file.h>
@@ -105,9 +106,11 @@ bool PASession::start(std::string& error)
         return false;
     }
     auto& settings = *app.settingsDocument();
-    installCrashReport(app.joinPath(app.dataFolder(), "zeq4-crashes.txt"), app.versionString());
+    const std::string crashes = app.joinPath(app.dataFolder(), "zeq4-crashes.txt");
+    installCrashReport(crashes, app.versionString());
     countStart(settings);
     app.loadAddresses();
+    sendCrashReport(crashes);
 
     // An empty library in its place would hide the one on a disk that is not there today.
     const std::string library = settings.dataLocation();

@@ -4,8 +4,8 @@
 #include <memory>
 #include <string>
 
-// From now on a crash leaves its backtrace at the end of that file, for the user to send in; nothing is sent
-// from here. The folder must exist. False when the file's name is too long.
+// From now on a crash leaves its backtrace at the end of that file, which the next start may send.
+// The folder must exist. False when the file's name is too long.
 bool installCrashReport(const std::string& path, const std::string& version);
 
 // An overflowing stack has no room for the report: every thread holds one of these while it runs.

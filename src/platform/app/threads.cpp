@@ -1,6 +1,7 @@
 #include "platform/app/crashReport.h"
 #include "platform/app/PACoreApp.h"
 
+#include <QCoreApplication>
 #include <QEventLoop>
 #include <QTimer>
 

@@ -79,7 +79,8 @@ protected:
         server.forgetRequests();
         PACobaltMeadowsThread thread;
         thread.start();
-        thread.wait();
+        while (!thread.isFinished()) // it may ask the keyring, which answers on this thread
+            PKApp::current()->waitSeconds(0.001f);
         waitUntilIdle();
         return thread.progress().error;
     }

@@ -1,0 +1,82 @@
+#include "platform/passwords/accountsFile.h"
+
+#include "athlete/library/PKCobaltMeadowsAccount.h"
+#include "core/app/PKApp.h"
+#include "core/encoding/fieldNumbers.h"
+#include "core/encoding/PKDecoder.h"
+
+#include <sys/stat.h>
+
+#include <cerrno>
+#include <cstring>
+#include <map>
+
+namespace {
+
+using PasswordsByUser = std::map<std::string, std::string>;
+
+std::string accountsPath()
+{
+    return PKApp::current()->joinPath(PKApp::current()->dataFolder(), "accounts");
+}
+
+// A file that is not there holds none.
+bool readAccounts(PasswordsByUser& passwords, std::string& error)
+{
+    std::string bytes;
+    if (!PKApp::current()->isMissing(accountsPath())
+        && !PKApp::current()->readFile(accountsPath(), bytes, error))
+        return false;
+    PKDecoder records(bytes);
+    while (records.readNext())
+        if (PKCobaltMeadowsAccount account; account.decode(records.valueSpan()))
+            passwords[account.userName] = account.password;
+    return true;
+}
+
+bool writeAccounts(const PasswordsByUser& passwords, std::string& error)
+{
+    auto& app = *PKApp::current();
+    const std::string path = accountsPath();
+    if (passwords.empty())
+        return app.deleteFile(path, error);
+    PKEncoder records(Field::serviceAccounts);
+    for (const auto& [userName, password] : passwords) {
+        PKCobaltMeadowsAccount account;
+        account.userName = userName;
+        account.password = password;
+        account.encode(records.addObject(Field::value));
+    }
+    // A file that is replaced keeps its mode.
+    if (chmod(path.c_str(), S_IRUSR | S_IWUSR) != 0 && errno != ENOENT) {
+        error = std::strerror(errno);
+        return false;
+    }
+    return app.makeFolder(app.dataFolder(), error) && app.writeFile(path, records.payload(), error);
+}
+
+} // namespace
+
+std::string passwordInAccountsFile(const std::string& userName)
+{
+    PasswordsByUser passwords;
+    if (std::string error; !readAccounts(passwords, error))
+        PKApp::current()->log("ERROR: Unable to read %s. %s", accountsPath(), error);
+    return passwords[userName];
+}
+
+void setPasswordInAccountsFile(const std::string& userName, const std::string& password)
+{
+    PasswordsByUser passwords;
+    std::string error;
+    if (readAccounts(passwords, error)) {
+        const PasswordsByUser before = passwords;
+        if (password.empty())
+            passwords.erase(userName);
+        else
+            passwords[userName] = password;
+        if (passwords == before || writeAccounts(passwords, error))
+            return;
+    }
+    PKApp::current()->log("ERROR: Unable to change %s. %s", accountsPath(), error);
+}

@@ -99,6 +99,15 @@ void fillFromTable(PKGraphConfig& chart, const ChartRow& row)
     addAxes(chart);
 }
 
+// The first series lies on top. Power and cadence drop to zero whenever the rider coasts: over some hours
+// their lines fill the plot, and would hide whatever lay beneath.
+int depthOf(const PKDataSeriesConfig& series)
+{
+    constexpr std::string_view beneath[] = { Channel::power, Channel::cadence, Channel::elevation };
+    const auto* const found = std::ranges::find(beneath, series.expression);
+    return found == std::end(beneath) ? -1 : int(found - beneath);
+}
+
 // What it would make of a ride and a run anyway is there already, or the first look at one would change it.
 void fillLayout(PKRideGraphConfig& layout)
 {
@@ -118,9 +127,11 @@ void fillLayout(PKRideGraphConfig& layout)
         dress(series, series.expression == Channel::elevation ? Look::Area : Look::Thin,
             own != std::end(inks) ? own->second : Ink::grey);
     }
-    // The first series lies on top.
-    std::ranges::stable_partition(
-        layout.series, [](const auto& series) { return series.chartType != "area"; });
+    if (layout.seriesLayout == SeriesLayout::Overlap)
+        std::ranges::stable_sort(layout.series, {}, depthOf);
+    else
+        std::ranges::stable_partition(
+            layout.series, [](const auto& series) { return series.chartType != "area"; });
 
     constexpr double walkingPace = 15; // min/km; a stop at the lights would flatten the rest
     layout.yAxis(UnitsKey::pacekm).minimum = missingValue;

@@ -218,6 +218,33 @@ TEST(ChartPlots, TheCursorFindsItsSample)
     EXPECT_EQ(named.nearestIndex({ 90, 0 }, false).index, 1u);
 }
 
+TEST(ChartPlots, BetweenItsSamplesASteppedLineTellsTheStepThatIsDrawn)
+{
+    const struct {
+        const char* xUnits;
+        double x;
+        uint32_t sample;
+    } cases[] = { { "DATE", 5, noIndex }, { "DATE", 10, 0 }, { "DATE", 49, 0 }, { "DATE", 50, 1 },
+        { "DATE", 90, 1 }, { "HHMMSS", 10, 0 }, { "HHMMSS", 11, 1 }, { "HHMMSS", 90, 1 } };
+    for (const auto& [xUnits, x, sample] : cases) {
+        SketchedChart chart(xUnits);
+        const auto& steps
+            = chart.add({ .x = numbers({ 10, 50 }), .y = numbers({ 242, 249 }), .type = "squareline" });
+        EXPECT_EQ(steps.indexForX(x, xUnits), sample) << xUnits << ' ' << x;
+    }
+}
+
+TEST(ChartFacets, LevelsWithoutAnyTimeSayThatThereIsNoData)
+{
+    for (const double seconds : { 0, 1 }) {
+        SketchedChart chart("NONE");
+        chart.add({ "Time", "HHMMSS", PKVector(std::vector<std::string> { "Easy", "Hard" }),
+            numbers({ 0, seconds }), "bar" });
+        chart.layout({ 600, 400 });
+        EXPECT_EQ(chart.facet().isBlank(), seconds == 0);
+    }
+}
+
 TEST(ChartFacets, LanesLineUpAndFillTheirWidgetEvenWhenTheFirstIsBlank)
 {
     SketchedChart chart;
@@ -287,6 +314,19 @@ TEST(ChartLegend, AnItemTakesThePlaceOfTheOnlyOne)
     EXPECT_FALSE(replaced.legendItem());
     plot.legendItem()->setValue(251.4);
     EXPECT_EQ(plot.legendItem()->text(), "100% Power   Ride   251 W");
+}
+
+TEST(ChartLegend, ValuesThatCameAfterTheAxesHaveRoomToo)
+{
+    const auto widthOfItem = [](bool isFormula) {
+        SketchedChart chart;
+        const PKVector x = numbers({ 0, 9 }), y = numbers({ 0, 12345 });
+        auto& plot = isFormula ? chart.add({}) : chart.add({ .x = x, .y = y });
+        plot.setSamples(PKPlotSamples::make(x, y));
+        chart.layout({ 600, 400 });
+        return plot.legendItem()->frame().width;
+    };
+    EXPECT_EQ(widthOfItem(true), widthOfItem(false));
 }
 
 TEST(ChartLegend, NamesGetShorterAndComeBack)

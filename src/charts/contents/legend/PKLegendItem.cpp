@@ -45,10 +45,11 @@ float PKLegendItem::widestText() const
         return _text.measureText(unlimitedSize, _before + _units.format(value, _places) + _after).width;
     };
     constexpr double third = 0.3333333333;
-    if (!_plot || isMissingValue(_plot->maxY()))
+    // Not the plot's extents: a formula of x has none, so that it stretches no axis.
+    const PKPlotSamples::Column* const y = _plot ? &_plot->samples()->y : nullptr;
+    if (!y || y->isText || isMissingValue(y->maximum))
         return widthOf(missingValue);
-    return std::max(
-        { widthOf(_plot->maxY() + third), widthOf(_plot->minY() - third), widthOf(missingValue) });
+    return std::max({ widthOf(y->maximum + third), widthOf(y->minimum - third), widthOf(missingValue) });
 }
 
 void PKLegendItem::layout()

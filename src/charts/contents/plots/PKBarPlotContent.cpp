@@ -1,5 +1,11 @@
 #include "charts/contents/plots/PKBarPlotContent.h"
 
+// The levels of a channel that was not recorded are all there, and all empty.
+bool PKBarPlotContent::hasData() const
+{
+    return PKPlotContent::hasData() && !(samples()->x.isText && minY() == 0 && maxY() == 0);
+}
+
 double PKBarPlotContent::minY() const
 {
     const double lowest = PKPlotContent::minY();

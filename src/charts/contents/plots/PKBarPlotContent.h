@@ -9,6 +9,7 @@ public:
 
     const std::vector<PKRect>& bars() const { return _bars; } // on whole pixels of the plot
 
+    bool hasData() const override;
     double minY() const override;
     double maxY() const override;
     void layout() override;

@@ -175,7 +175,7 @@ uint32_t PKPlotContent::indexForX(double value, std::string_view xUnitsKey) cons
     if (samples()->x.isText)
         return roundToUnsigned(value) < samples()->x.count() ? roundToUnsigned(value) : noIndex;
     if (!isUnsorted())
-        return samples()->nearestToX(value);
+        return sampleShownAt(value);
     const std::vector<double>& x = samples()->x.values;
     const auto found = std::ranges::find_if(x, [=](double own) { return nearlyEqual(own, value); });
     return found == x.end() ? noIndex : uint32_t(found - x.begin());

@@ -44,7 +44,7 @@ public:
     void setSamples(PKPlotSamples::Shared samples) { _source.samples = std::move(samples); }
     PKPlotOffset offset() const { return _source.offset; }
     void setOffset(PKPlotOffset);
-    bool hasData() const;
+    virtual bool hasData() const;
 
     PKXAxisGraphContent* xAxis() const { return _xAxis.get(); } // the masters
     PKYAxisGraphContent* yAxis() const { return _yAxis.get(); }
@@ -75,6 +75,8 @@ protected:
     {
         return samples()->x.isText ? 0 : _source.offset.x;
     } // categories stay where they are
+    // The sample whose value the plot shows there. Its x are numbers and ascend.
+    virtual uint32_t sampleShownAt(double x) const { return samples()->nearestToX(x); }
     double xAt(uint32_t index) const; // with the offset, or missing
     double yAt(uint32_t index) const;
     std::pair<uint32_t, uint32_t> shownIndexes() const; // needs the x axis

@@ -23,3 +23,17 @@ void PKSquareLinePlotContent::addEnd(PolylineBuilder& line, PKPoint last) const
     if (_lastHolds && xAt(samples()->x.count() - 1) < xAxis()->maximum())
         line.add({ std::round(xAxis()->valueToPixel(xAxis()->maximum())), last.y });
 }
+
+// The nearest sample may be a step that is not reached yet, such as next week's threshold.
+uint32_t PKSquareLinePlotContent::sampleShownAt(double x) const
+{
+    const uint32_t nearest = samples()->nearestToX(x);
+    const double nearestX = samples()->x.at(nearest);
+    if (nearest == noIndex || nearlyEqual(nearestX, x))
+        return nearest;
+    if (_holdsBackwards)
+        return nearestX < x && nearest + 1 < samples()->x.count() ? nearest + 1 : nearest;
+    if (nearestX < x)
+        return nearest;
+    return nearest == 0 ? noIndex : nearest - 1;
+}

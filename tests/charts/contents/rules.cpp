@@ -127,6 +127,17 @@ TEST(ChartAxes, XTicksSuitTheirUnitsAndTheWidth)
     }
 }
 
+TEST(ChartAxes, ANarrowAxisOfNinetyDaysNamesTwoWhicheverDayItBeginsOn)
+{
+    for (int first = 45900; first < 46020; first += 7) {
+        SketchedChart chart("DATE");
+        chart.add({ .x = numbers({ double(first), first + 89.0 }), .y = numbers({ 0, 400 }) });
+        chart.layout({ 290, 210 });
+        const auto isNamed = [](const PKTickContent* tick) { return !tick->title().empty(); };
+        EXPECT_GE(std::ranges::count_if(chart.xAxis().ticks(), isNamed), 2) << first;
+    }
+}
+
 TEST(ChartAxes, EveryLevelIsNamedAndItsBarStaysWhole)
 {
     const std::vector<std::string> levels
@@ -327,6 +338,23 @@ TEST(ChartLegend, ValuesThatCameAfterTheAxesHaveRoomToo)
         return plot.legendItem()->frame().width;
     };
     EXPECT_EQ(widthOfItem(true), widthOfItem(false));
+}
+
+TEST(ChartLegend, ANarrowTileNamesEverySeries)
+{
+    SketchedChart chart("WEEK");
+    for (const char* sport : { "Bike", "Run", "Swim", "Other" })
+        chart.add({ sport, "HHMMSS", numbers({ 0, 9 }), numbers({ 0, 40000 }) });
+    for (const float width : { 300.0f, 380.0f, 460.0f }) {
+        chart.layout({ width, 210 });
+        EXPECT_LE(chart.facet().legend()->frame().right(), width);
+        for (const PKPlotContent* plot : chart.facet().plots()) {
+            if (const PKLegendItem* item = plot->legendItem()) {
+                EXPECT_TRUE(item->isVisible() && item->text().starts_with(plot->seriesName() + "  "))
+                    << item->text() << " at " << width;
+            }
+        }
+    }
 }
 
 TEST(ChartLegend, NamesGetShorterAndComeBack)

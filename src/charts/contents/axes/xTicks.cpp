@@ -135,20 +135,34 @@ private:
         return ticks;
     }
 
+    Ticks onCloserMultiples(const double* step, float typicalWidth) const
+    {
+        constexpr int mostStepsDown = 3;
+        for (int down = 1; down <= mostStepsDown && step - std::begin(clockSteps) >= down; ++down) {
+            Ticks ticks = onMultiples(*(step - down), typicalWidth);
+            keepWithinEdges(ticks);
+            if (std::ranges::count_if(ticks, [](const XTick& tick) { return !tick.text.empty(); }) >= 2)
+                return onMultiples(*(step - down), typicalWidth);
+        }
+        return onMultiples(*step, typicalWidth);
+    }
+
     std::optional<Ticks> onSteps() const
     {
         const float typicalWidth = typicalLabelWidth();
         if (2 * typicalWidth + spacePerLabel > _axis.width)
             return std::nullopt;
         const int fit = typicalWidth > 0 ? floorToInt(_axis.width / typicalWidth / spacePerLabel - 1) : 0;
-        const auto* step = std::ranges::find_if(
-            clockSteps, [&](double candidate) { return candidate * fit >= _axis.maximum - _minimum + 1; });
-        // One label alone tells no scale: on a narrow axis they may stand closer.
-        if (step != std::end(clockSteps) && step != clockSteps && onMultiples(*step, typicalWidth).size() < 2)
-            --step;
+        const auto* step = std::ranges::find_if(clockSteps,
+            [&](double candidate) { return candidate * std::max(fit, 1) >= _axis.maximum - _minimum + 1; });
+        if (step == std::end(clockSteps))
+            return Ticks();
+        // One label alone tells no scale: on a narrow axis the marks stand closer, and some go without one.
+        if (onMultiples(*step, typicalWidth).size() < 2)
+            return onCloserMultiples(step, typicalWidth);
         for (; step != std::end(clockSteps); ++step) {
             if (Ticks ticks = onMultiples(*step, typicalWidth); !anyTouch(ticks))
-                return ticks;
+                return ticks.size() < 2 ? onCloserMultiples(step, typicalWidth) : ticks;
         }
         return Ticks();
     }

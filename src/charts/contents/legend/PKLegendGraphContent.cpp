@@ -6,11 +6,15 @@
 #include "core/text/text.h"
 #include "widgets/contents/PKFont.h"
 
+#include <algorithm>
+
 // How much of itself the legend shows.
 struct PKLegendGraphContent::Brevity {
     float gap;
     unsigned letters = noLimit; // of a name
     bool showsUnits = true;
+    bool showsOnlyRange = true; // several are always named
+    size_t lines = 1; // for the series of one range
 
     std::string name(const std::string& whole) const
     {
@@ -56,25 +60,35 @@ void PKLegendGraphContent::layout()
     refresh();
 }
 
-// The gaps give way first, then the ends of long names, then the units, which the axes show as well.
+// The names of the series count most: the explorer tells the range as well, and the axes tell the units.
 void PKLegendGraphContent::shortenToFit(float width)
 {
-    const float letter = font()->averageCharacterWidth();
-    if (arrange({ .gap = std::round(3 * letter) }) <= width)
-        return;
-    const float gap = std::round(1.5f * letter);
-    if (arrange({ gap }) <= width)
-        return;
-
     constexpr unsigned stillAName = 6;
     constexpr unsigned longestName = 200;
-    const bool showsUnits = arrange({ gap, stillAName }) <= width;
-    unsigned fitting = showsUnits ? stillAName : 1;
+    const float letter = font()->averageCharacterWidth();
+    const float gap = std::round(1.5f * letter);
+    const Brevity fromFullToBrief[] = {
+        { .gap = std::round(3 * letter) },
+        { .gap = gap },
+        { .gap = gap, .showsOnlyRange = false },
+        { .gap = gap, .showsUnits = false, .showsOnlyRange = false },
+        { .gap = gap, .letters = stillAName, .showsOnlyRange = false },
+        { .gap = gap, .letters = stillAName, .showsUnits = false, .showsOnlyRange = false },
+        { .gap = gap, .letters = stillAName, .showsOnlyRange = false, .lines = 2 },
+        { .gap = gap, .letters = 1, .showsUnits = false, .showsOnlyRange = false, .lines = 2 },
+    };
+    Brevity brevity = *std::find_if(std::begin(fromFullToBrief), std::end(fromFullToBrief) - 1,
+        [&](const Brevity& tried) { return arrange(tried) <= width; });
+    if (brevity.letters == noLimit)
+        return;
+
+    unsigned fitting = brevity.letters;
     for (unsigned tooMany = longestName; tooMany - fitting > 1;) {
-        const unsigned middle = (fitting + tooMany) / 2;
-        (arrange({ gap, middle, showsUnits }) <= width ? fitting : tooMany) = middle;
+        brevity.letters = (fitting + tooMany) / 2;
+        (arrange(brevity) <= width ? fitting : tooMany) = brevity.letters;
     }
-    arrange({ gap, fitting, showsUnits });
+    brevity.letters = fitting;
+    arrange(brevity);
     for (PKContent* cell : children())
         cell->setVisible(cell->frame().right() <= width);
 }
@@ -107,8 +121,8 @@ void PKLegendGraphContent::removeLabels()
 void PKLegendGraphContent::arrangeSingleItem(const Brevity& brevity)
 {
     const Series& series = _series.front();
-    placeItem(0, 0, series.items[0].get(), 0,
-        brevity.name(series.name) + "   " + brevity.name(_ranges.front().text) + "   ",
+    const std::string range = brevity.showsOnlyRange ? brevity.name(_ranges.front().text) + "   " : "";
+    placeItem(0, 0, series.items[0].get(), 0, brevity.name(series.name) + "   " + range,
         brevity.unitsAfterValue(series));
 }
 
@@ -124,11 +138,14 @@ void PKLegendGraphContent::arrangeRangesInLine(const Brevity& brevity)
 
 void PKLegendGraphContent::arrangeSeriesInLine(const Brevity& brevity)
 {
-    int column = 0;
-    placeLabel(0, column++, "range|" + _ranges.front().key, brevity.name(_ranges.front().text), 0);
-    for (const Series& series : _series) {
-        placeItem(0, column++, series.items[0].get(), brevity.gap, brevity.name(series.name) + "  ",
-            brevity.unitsAfterValue(series));
+    if (brevity.showsOnlyRange)
+        placeLabel(0, 0, "range|" + _ranges.front().key, brevity.name(_ranges.front().text), 0);
+    const size_t inLine = (_series.size() + brevity.lines - 1) / brevity.lines;
+    for (size_t i = 0; i < _series.size(); ++i) {
+        const Series& series = _series[i];
+        const int column = int(i % inLine) + (brevity.showsOnlyRange ? 1 : 0);
+        placeItem(int(i / inLine), column, series.items[0].get(), column == 0 ? 0 : brevity.gap,
+            brevity.name(series.name) + "  ", brevity.unitsAfterValue(series));
     }
 }
 

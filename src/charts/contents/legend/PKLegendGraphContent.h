@@ -4,8 +4,9 @@
 #include "widgets/contents/PKTableContent.h"
 
 // The series of a facet with their values: in one line while there is only one series or one range, else a
-// row for each series and a column for each range. It never wraps: where its frame is too narrow, the names
-// get shorter. A layout makes the labels anew ("series|" key, "range|" key) and empties the values.
+// row for each series and a column for each range. Where its frame is too narrow it says less, and takes a
+// second line before the names get too short to read. A layout makes the labels anew ("series|" key, "range|"
+// key) and empties the values.
 class PKLegendGraphContent : public PKTableContent {
 public:
     using PKTableContent::PKTableContent;

@@ -300,8 +300,8 @@ public:
 
 class PKNativeWebWidget : public PKNativeWidgetBase {
 public:
-    virtual void showHomePage() = 0;
-    virtual void loadUrl(std::string_view) = 0; // http and https
+    // Raises "failed", with the reason, when the page does not load or is neither http nor https.
+    virtual void loadUrl(std::string_view) = 0;
     virtual void loadHTML(std::string_view) = 0;
 };
 

@@ -42,4 +42,9 @@ inline constexpr int chartHighlight = 29; // lies over a selected range
 inline constexpr int alert = 30;
 inline constexpr int warning = 31;
 inline constexpr int good = 32;
+
+// Tracks on the map
+inline constexpr int workoutTrack = 33;
+inline constexpr int rangeTrack = 34;
+inline constexpr int selectionTrack = 35;
 } // namespace InterfaceColor

@@ -28,7 +28,7 @@ std::set<std::string> imagesNamedInTheCode()
     std::set<std::string> names { "gridadd", "griddelete", "gridmenu", "gridup", "griddown", "ChartPicker",
         "PullDown", "Sideways", "zeq4default", "HorzGrabber", "VertGrabber", "question", "attention",
         "BackButton", "SettingsButton", "SplitLeft", "SplitBottom", "SplitRight", "cancel", "branding",
-        "zeq4", "icon_256x256" };
+        "zeq4", "icon_256x256", "ZoomIn", "ZoomOut", "ZoomFitAll", "ZoomFitSelected" };
     const QRegularExpression request(
         R"x((?:(?:loadNamedImage|setImage|setCellImage|addImageSegment)\([^;"]*"|"(?=\w+(?:Neg|Pos)"))(\w+)")x");
     QDirIterator files(ZEQ_SOURCES, { "*.cpp", "*.h" }, QDir::Files, QDirIterator::Subdirectories);

@@ -494,7 +494,6 @@ public:
 
 class RecordingWebPeer : public RecordingPeer<PKNativeWebWidget> {
 public:
-    void showHomePage() override { note("showHomePage"); }
     void loadUrl(std::string_view url) override { note(formatString("loadUrl %s", url)); }
     void loadHTML(std::string_view text) override { note(formatString("loadHTML %s", text)); }
 };

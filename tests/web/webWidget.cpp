@@ -1,4 +1,8 @@
-#include "support/TestWindowApp.h"
+#include "charts/definitions/panelKinds.h"
+#include "panels/webpage/PKDocumentPanel.h"
+#include "platform/controls/PANativePeer.h"
+#include "registerRooms.h"
+#include "support/TestPane.h"
 #include "widgets/PKNativeWidgets.h"
 
 #include <gtest/gtest.h>
@@ -33,37 +37,56 @@ public:
     QByteArray page;
     QByteArray paths;
 };
-
-class WebWidget : public PKWidgetBase {
-public:
-    explicit WebWidget(PKCustomWidget* parent)
-        : PKWidgetBase("PANativeWebWidget", parent)
-    {
-        setFrame({ 0, 0, 400, 300 });
-    }
-    PKNativeWebWidget& peer() { return dynamic_cast<PKNativeWebWidget&>(*nativeWidget()); }
-};
 } // namespace
 
 TEST(Web, ShowsPagesAndTextsButNoFiles)
 {
     Server server;
     ShownWindow window;
-    auto& web = window.make<WebWidget>("web");
-    web.peer().loadUrl("file:///etc/hostname");
-    EXPECT_TRUE(static_cast<QWidget*>(web.peer().window())->findChildren<QWidget*>().isEmpty());
+    auto& web = window.make<PKWebWidget>("web");
+    web.setFrame(window.bounds());
+    web.nativeWidget()->loadUrl("file:///etc/hostname");
+    EXPECT_TRUE(static_cast<QWidget*>(web.nativeWidget()->window())->findChildren<QWidget*>().isEmpty());
 
     server.page = "<img src=picture><script>location = 'file:///etc/hostname'</script>"
                   "<script>setTimeout(() => fetch('/still-here'), 100)</script>";
-    web.peer().loadUrl(server.address("/first").toStdString());
+    web.nativeWidget()->loadUrl(server.address("/first").toStdString());
     EXPECT_TRUE(server.wasAsked("/first"));
     EXPECT_TRUE(server.wasAsked("/picture"));
     EXPECT_TRUE(server.wasAsked("/still-here"));
     for (const char* path : { "/text", "/again" }) {
-        web.peer().loadHTML("<img src='" + server.address(path).toStdString() + "'>");
+        web.nativeWidget()->loadHTML("<img src='" + server.address(path).toStdString() + "'>");
         EXPECT_TRUE(server.wasAsked(path));
     }
 
     window.deleteChild(web);
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete); // before the browser ends
+}
+
+TEST(Web, APageThatCannotBeShownSaysWhy)
+{
+    registerRooms();
+    const std::string closed = Server().address("/gone").toStdString();
+    const std::pair<std::string, std::string> cases[] = {
+        { "ftp://<b>", " failed \"ftp://<b>\" cannot be shown" },
+        { closed, " failed " + closed + " could not be loaded." },
+        { "", "" },
+    };
+    for (const auto& [address, action] : cases) {
+        TestPane pane;
+        PKDocumentPanelConfig definition;
+        definition.setUrl(address);
+        const PKCustomWidget& panel = *pane.show(definition);
+        const auto isFailurePage = [&] {
+            return colorAt(panel, { 400, 490 }) == "#000000" && colorAt(panel, { 400, 100 }) != "#000000";
+        };
+        EXPECT_TRUE(QTest::qWaitFor(isFailurePage, 20000)) << address;
+        EXPECT_EQ(pane.actions.size(), action.empty() ? 0u : 1u);
+        for (const std::string& heard : pane.actions)
+            EXPECT_TRUE(heard.starts_with(action)) << heard;
+        if (address == closed)
+            writeGalleryPicture("failurePage", [&] { return windowOf(pane)->grab(); });
+    }
+    EXPECT_NE(failurePage("<b> & c").find("<p>&lt;b&gt; &amp; c</p>"), std::string::npos);
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
 }

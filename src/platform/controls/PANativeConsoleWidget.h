@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/controls/PANativePeer.h"
+#include "platform/controls/PAWaker.h"
 
 #include <QPlainTextEdit>
 
@@ -42,7 +43,11 @@ public:
     void clear() override;
     void copySelection() override;
     void invalidate(const PKRect&) override;
+    bool wake() override { return _waker.wake(); }
 
 protected:
     PAConsoleWindow* makeWindow(QWidget& parent) override;
+
+private:
+    PAWaker _waker { *this };
 };

@@ -221,18 +221,6 @@ std::unique_ptr<PKImage> PANativeCustomWidget::snapshotImage(const PKRect& rect)
     return std::make_unique<PAImage>(image);
 }
 
-bool PANativeCustomWidget::wake()
-{
-    QCoreApplication::postEvent(&_waker, new QEvent(QEvent::User));
-    return true;
-}
-
-void PANativeCustomWidget::Waker::customEvent(QEvent*)
-{
-    if (peer.owner())
-        peer.owner()->receivePosted();
-}
-
 bool PANativeBusyWidget::createWindow(PKWidgetBase& owner, PKNativeWidgetBase* parentPeer)
 {
     if (!PANativeCustomWidget::createWindow(owner, parentPeer))

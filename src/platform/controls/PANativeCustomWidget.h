@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/controls/PANativePeer.h"
+#include "platform/controls/PAWaker.h"
 
 class PADrawingContext;
 class PANativeCustomWidget;
@@ -39,7 +40,7 @@ public:
     void updateNow() override;
     void copyImageToClipboard(const PKRect&) override;
     std::unique_ptr<PKImage> snapshotImage(const PKRect&) override;
-    bool wake() override;
+    bool wake() override { return _waker.wake(); }
 
     // What the widget paints on and its children lie on
     virtual QWidget* canvas() const { return control(); }
@@ -52,21 +53,10 @@ protected:
     void moveTo(const PKRect&); // and tells the widget when it is resized
 
 private:
-    // It leaves the event alone: that was made on another thread, and the thread sanitizer does not see how
-    // Qt hands it over.
-    struct Waker : QObject {
-        explicit Waker(PANativeCustomWidget& peer)
-            : peer(peer)
-        {
-        }
-        void customEvent(QEvent*) override;
-        PANativeCustomWidget& peer;
-    };
-
     QRect pictureArea(const PKRect&) const;
     void paintAncestors(PADrawingContext&) const;
 
-    Waker _waker { *this };
+    PAWaker _waker { *this };
 };
 
 // The overlay of a widget that waits

@@ -1,7 +1,9 @@
 #include "platform/controls/PANativeWebWidget.h"
 
+#include "core/text/formatString.h"
 #include "platform/controls/PAWebView.h"
 #include "platform/qtTexts.h"
+#include "widgets/PKWidgetBase.h"
 
 #include <QCoreApplication>
 #include <QLabel>
@@ -10,8 +12,6 @@
 #include <QVBoxLayout>
 
 namespace {
-constexpr std::string_view homePage = "https://duckduckgo.com/";
-
 auto loadBrowser()
 {
     QLibrary library(QCoreApplication::applicationDirPath() + "/../lib/zeq4/libzeq4_web.so");
@@ -33,9 +33,14 @@ PAWebView* PANativeWebWidget::view()
 {
     if (control() && !_view) {
         static const auto make = loadBrowser();
-        if (make)
-            _view = make(control());
-        else {
+        if (make) {
+            PAWebView* const browser = make(control());
+            browser->onFailure = [peer = PAPeerPointer(*this)](const QString& reason) {
+                if (peer)
+                    peer->owner()->raise("failed", reason.toStdString());
+            };
+            _view = browser;
+        } else {
             auto* const message = new QLabel("Web pages cannot be shown: a part of the program is missing.");
             message->setAlignment(Qt::AlignCenter);
             message->setWordWrap(true);
@@ -46,17 +51,13 @@ PAWebView* PANativeWebWidget::view()
     return dynamic_cast<PAWebView*>(_view.data());
 }
 
-void PANativeWebWidget::showHomePage()
-{
-    loadUrl(homePage);
-}
-
 void PANativeWebWidget::loadUrl(std::string_view address)
 {
     const QUrl url(toQString(address).trimmed());
     if (url.scheme() != "http" && url.scheme() != "https")
-        return;
-    if (PAWebView* const view = this->view())
+        owner()->raise("failed",
+            formatString("\"%s\" cannot be shown: an address begins with http:// or https://.", address));
+    else if (PAWebView* const view = this->view())
         view->load(url);
 }
 

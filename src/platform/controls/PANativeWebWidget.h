@@ -8,7 +8,6 @@ class PAWebView;
 // browser draws slowly.
 class PANativeWebWidget : public PANativePeer<PKNativeWebWidget> {
 public:
-    void showHomePage() override;
     void loadUrl(std::string_view) override;
     void loadHTML(std::string_view) override;
 

@@ -3,8 +3,10 @@
 #include <QCoreApplication>
 #include <QPointer>
 #include <QVBoxLayout>
+#include <QWebEngineLoadingInfo>
 #include <QWebEngineNewWindowRequest>
 #include <QWebEnginePage>
+#include <QWebEngineSettings>
 #include <QWebEngineView>
 
 #include <unistd.h>
@@ -49,6 +51,9 @@ public:
         auto* const layout = new QVBoxLayout(this);
         layout->setContentsMargins({});
         layout->addWidget(&_view);
+        _page->settings()->setAttribute(QWebEngineSettings::ErrorPageEnabled, false);
+        // Queued: the answer to a failure is another page, and the browser is not done with this one.
+        connect(_page, &QWebEnginePage::loadingChanged, this, &WebView::reportFailure, Qt::QueuedConnection);
         // The browser's own data end with the program, and no page may outlive them.
         connect(qApp, &QCoreApplication::aboutToQuit, this, [this] { delete _page; });
     }
@@ -64,6 +69,13 @@ public:
     }
 
 private:
+    void reportFailure(const QWebEngineLoadingInfo& load)
+    {
+        const bool isOfWeb = load.url().scheme().startsWith("http");
+        if (load.status() == QWebEngineLoadingInfo::LoadFailedStatus && isOfWeb && onFailure)
+            onFailure(QString("%1 could not be loaded. %2").arg(load.url().toString(), load.errorString()));
+    }
+
     QWebEngineView& _view;
     QPointer<Page> _page;
 };

@@ -16,6 +16,9 @@ extern "C" int LLVMFuzzerInitialize(int* argc, char*** argv)
     // Sound files to begin with: nobody guesses an element's name.
     for (const auto& [type, bytes] : smallFiles())
         std::ofstream("small/" + type, std::ios::binary) << bytes;
+    std::ofstream("small/application", std::ios::binary) << OlderApplicationFile().bytes();
+    std::ofstream("small/athlete", std::ios::binary) << OlderAthleteFile().bytes();
+    std::ofstream("small/calendar", std::ios::binary) << "[Workouts]\n" << calendarRow("a.zeq", "523");
     return 0;
 }
 

@@ -1,5 +1,7 @@
 #include "import/registerImport.h"
 
+#include "athlete/document/PKAthleteDocument.h"
+#include "athlete/library/PKHomeDocument.h"
 #include "core/app/PKApp.h"
 #include "core/app/PKCoreHooks.h"
 #include "core/app/PKDevice.h"
@@ -9,6 +11,7 @@
 #include "import/formats/dateSniffers.h"
 #include "import/intake/PKImportFilesThread.h"
 #include "import/intake/PKScanFilesThread.h"
+#include "import/older/olderFiles.h"
 #include "workout/document/PKWorkoutDocument.h"
 #include "workout/workoutFileNames.h"
 
@@ -35,6 +38,7 @@ void registerImport()
     registerWorkoutReader("pwx", &PKWorkoutDocument::loadPWX);
     registerWorkoutReader("srm", &PKWorkoutDocument::loadSRM);
     registerWorkoutReader("tcx", &PKWorkoutDocument::loadTCX);
+    registerWorkoutReader("zeq", &PKWorkoutDocument::loadZEQ);
 
     // A CSV file has no date; its name may.
     PKCoreHooks& hooks = coreHooks();
@@ -46,6 +50,7 @@ void registerImport()
     hooks.workoutDateSniffers["pwx"] = pwxWorkoutDateTime;
     hooks.workoutDateSniffers["srm"] = srmWorkoutDateTime;
     hooks.workoutDateSniffers["tcx"] = tcxWorkoutDateTime;
+    hooks.workoutDateSniffers["zeq"] = zeqWorkoutDateTime;
     hooks.workoutDateSniffers[std::string(workoutExtension)] = nativeWorkoutDateTime;
     hooks.parseWorkoutFileName = parseWorkoutFileName;
     hooks.readDeviceFile = [](std::string_view path, PKDevice& device) {
@@ -55,4 +60,10 @@ void registerImport()
         return identity.has_value();
     };
     hooks.writeDeviceLevels = writePowerZones;
+    hooks.loadOlderAthlete = [](PKDocumentBase& athlete, PKReader& reader, std::string& error) {
+        return loadZEQ3Athlete(dynamic_cast<PKAthleteDocument&>(athlete), reader, error);
+    };
+    hooks.loadOlderHome = [](PKDocumentBase& home, PKReader& reader, std::string& error) {
+        return loadZEQApplicationFile(dynamic_cast<PKHomeDocument&>(home), reader, error);
+    };
 }

@@ -2,6 +2,7 @@
 
 #include "core/text/formatString.h"
 #include "import/loggerFiles.h"
+#include "import/olderProductFiles.h"
 
 // A sound file of every format with a reader of its own, by its type: what tests and fuzzers damage.
 inline std::vector<std::pair<std::string, std::string>> smallFiles()
@@ -31,5 +32,6 @@ inline std::vector<std::pair<std::string, std::string>> smallFiles()
         { "csv", "seconds,watts,\"a\"\"b\",stroketype\n1,2,3,4\n2,,\"4\n" },
         { "srm", srmFile({ { "a", 1, 2 } }, { { 100, 2 }, { 900, 2 } }, "b") },
         { "log", factorFile({ 1 }) },
+        { "zeq", OlderWorkoutFile().bytes() },
     };
 }

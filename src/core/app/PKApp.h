@@ -150,6 +150,8 @@ public:
     virtual bool isMissing(std::string_view path) const = 0;
     virtual std::vector<PKFileAttributes> listFolder(std::string_view folder, std::string_view extension,
         unsigned depth, ListKinds, const PKThread* = nullptr) const = 0;
+    // Tells an empty list from a folder that does not let anybody in.
+    virtual bool canListFolder(std::string_view folder, std::string& error) const = 0;
     [[nodiscard]] virtual bool makeFolder(std::string_view path, std::string& error) const = 0;
     [[nodiscard]] virtual bool copyFile(
         std::string_view from, std::string_view to, std::string& error) const = 0;

@@ -18,6 +18,13 @@ bool writeSideFile(std::string_view path, const PKDateTime& start, std::string& 
     return PKApp::current()->writeFile(sideFilePath(path), side.stringify(), error);
 }
 
+bool writeStressSideFile(std::string_view path, double stress, std::string& error)
+{
+    PKJson side;
+    side.member("tssOverride").setDouble(stress);
+    return PKApp::current()->writeFile(sideFilePath(path), side.stringify(), error);
+}
+
 void applySideFile(std::string_view path, PKWorkoutDocument& workout)
 {
     std::string text, error;

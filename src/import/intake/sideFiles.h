@@ -11,6 +11,7 @@ class PKWorkoutDocument;
 
 std::string sideFilePath(std::string_view path);
 [[nodiscard]] bool writeSideFile(std::string_view path, const PKDateTime& start, std::string& error);
+[[nodiscard]] bool writeStressSideFile(std::string_view path, double stress, std::string& error);
 // Without a side file, or with one that says nothing useful, the workout stays as its reader left it.
 void applySideFile(std::string_view path, PKWorkoutDocument&);
 // Those that a killed program has left in the Import folder: they would speak of the next recording that gets

@@ -43,6 +43,7 @@ public:
     bool isMissing(std::string_view path) const override;
     std::vector<PKFileAttributes> listFolder(std::string_view folder, std::string_view extension,
         unsigned depth, ListKinds, const PKThread* = nullptr) const override;
+    bool canListFolder(std::string_view folder, std::string& error) const override;
     bool makeFolder(std::string_view path, std::string& error) const override;
     bool copyFile(std::string_view from, std::string_view to, std::string& error) const override;
     bool moveFile(std::string_view from, std::string_view to, std::string& error) const override;

@@ -135,6 +135,14 @@ bool PACoreApp::isMissing(std::string_view path) const
     return lstat(existingPath(path).c_str(), &status) != 0 && (errno == ENOENT || errno == ENOTDIR);
 }
 
+bool PACoreApp::canListFolder(std::string_view folder, std::string& error) const
+{
+    // Through its own entry: the names of a folder that cannot be entered are of no use.
+    std::error_code reason;
+    const fs::directory_iterator entries(existingPath(folder) + "/.", reason);
+    return !reason || failWith(reason.value(), error);
+}
+
 std::vector<PKFileAttributes> PACoreApp::listFolder(std::string_view folder, std::string_view extension,
     unsigned depth, ListKinds kinds, const PKThread* thread) const
 {

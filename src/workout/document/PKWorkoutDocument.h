@@ -194,6 +194,7 @@ public:
     bool loadSRM(PKReader&, std::string& error);
     bool loadCSV(PKReader&, std::string& error);
     bool loadFactorLog(PKReader&, std::string& error);
+    bool loadZEQ(PKReader&, std::string& error);
     [[nodiscard]] bool exportPWX(PKWriter&) const;
     [[nodiscard]] bool exportText(PKWriter&) const;
     [[nodiscard]] bool exportCSV(PKWriter&) const;

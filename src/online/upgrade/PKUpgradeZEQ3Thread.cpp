@@ -1,0 +1,302 @@
+#include "online/upgrade/PKUpgradeZEQ3Thread.h"
+
+#include "athlete/document/PKAthleteDocument.h"
+#include "athlete/library/PKHomeDocument.h"
+#include "core/app/chartLinks.h"
+#include "core/documents/OpenedDocument.h"
+#include "core/encoding/PKReader.h"
+#include "core/text/text.h"
+#include "import/intake/PKCopyFilesThread.h"
+#include "import/intake/sideFiles.h"
+#include "import/older/olderFiles.h"
+#include "online/service/accountTypes.h"
+#include "online/upgrade/PKUpgradeProgressDialog.h"
+#include "widgets/PKMailbox.h"
+
+struct PKUpgradeZEQ3Thread::OlderAthlete {
+    std::shared_ptr<const PKAthleteCacheItem> entry;
+    std::string name;
+    std::string file = {}; // empty when her name would lead out of the older folder
+    std::string folder = {};
+    std::vector<PKFileAttributes> workouts = {};
+};
+
+namespace {
+
+std::string zeqAthleteEntryName(const PKAthleteCacheItem& entry)
+{
+    return entry.firstName.empty() ? entry.lastName : entry.lastName + ' ' + entry.firstName;
+}
+
+std::string withoutOuterBlanks(std::string text)
+{
+    trimText(text);
+    return text;
+}
+
+bool isOneFileName(const std::string& name)
+{
+    return !name.empty() && safeFileName(name) == name;
+}
+
+// A blank athlete, of whom nothing stays unless she was saved.
+class AthleteInTheMaking {
+public:
+    explicit AthleteInTheMaking(PKHomeDocument& home)
+        : _home(home)
+    {
+        PKUniqueLock lock("PKUpgradeZEQ3Thread::doUpgradeAthlete", PKApp::current()->documentMutex());
+        _athlete = home.newAthleteDocument();
+        _handle = _athlete->addHandleToTree({});
+    }
+    ~AthleteInTheMaking()
+    {
+        if (!_isListed)
+            _athlete->setModified(false);
+        _athlete->closeDocument(_handle);
+    }
+    AthleteInTheMaking(const AthleteInTheMaking&) = delete;
+    AthleteInTheMaking& operator=(const AthleteInTheMaking&) = delete;
+
+    PKAthleteDocument& document() const { return *_athlete; }
+
+    [[nodiscard]] bool saveInPlaceOf(const PKAthleteCacheItem& entry, std::string& error)
+    {
+        if (!takeFolder(entry)) {
+            error = formatString("Unable to create a unique athlete name for %s", entry.athleteName());
+            return false;
+        }
+        _athlete->documentOpened();
+        _athlete->installDefaultCharts();
+        if (!_athlete->saveDocumentNow(error))
+            return false;
+        PKFileAttributes file;
+        PKApp::current()->fileAttributes(_athlete->path(), file);
+        PKAthleteCacheItem item;
+        item.updateFromDocument(*_athlete, file.modified);
+        _home.setAthlete(std::move(item), &entry);
+        _isListed = true;
+        return true;
+    }
+
+private:
+    bool takeFolder(const PKAthleteCacheItem& entry)
+    {
+        auto& app = *PKApp::current();
+        PKUniqueLock lock("PKUpgradeZEQ3Thread::doUpgradeAthlete", app.documentMutex());
+        const std::string name = _home.assignUniqueAthleteDirectory(
+            withoutOuterBlanks(entry.lastName), withoutOuterBlanks(entry.firstName));
+        if (!name.empty())
+            _athlete->setPath(app.joinPath(
+                app.joinPath(_home.folderPath(), name), formatString("%s.%s", name, athleteExtension)));
+        return !name.empty();
+    }
+
+    PKHomeDocument& _home;
+    PKAthleteDocument* _athlete;
+    std::string _handle;
+    bool _isListed = false;
+};
+
+// Through her own login, else through the program's if the older product knew who she is there.
+void linkToService(PKAthleteFields& fields, const PKHomeDocument& home, const std::string& defaultLogin)
+{
+    constexpr int foundByName = -1;
+    if (fields.serviceLoginName.empty()) {
+        const std::string serviceName = home.athleteLink(fields.lastName + ", " + fields.firstName);
+        if (defaultLogin.empty() || serviceName.empty())
+            return;
+        fields.serviceLoginName = defaultLogin;
+        splitAtCommaSpace(serviceName, fields.serviceLastName, fields.serviceFirstName);
+    }
+    fields.serviceAthleteId = foundByName;
+    fields.serviceUserType = AccountType::coachedPremium;
+}
+
+// The earliest weight holds from the beginning; after that only changes count.
+void storeWeightHistory(const std::map<PKDate, double>& weights, PKAthleteDocument& athlete)
+{
+    if (weights.empty())
+        return;
+    const PKDate today = PKDate::today();
+    double last = weights.begin()->second;
+    athlete.setDatedValue(last, AthleteSetting::weight, PKDate(1980, 1, 1));
+    for (const auto& [date, weight] : weights)
+        if (date <= today && !nearlyEqual(weight, last)) {
+            athlete.setDatedValue(weight, AthleteSetting::weight, date);
+            last = weight;
+        }
+}
+
+} // namespace
+
+bool loadOlderFile(PKDocumentBase& document, std::string_view path, std::string& error)
+{
+    std::string bytes, reason;
+    if (PKApp::current()->readFile(path, bytes, reason)) {
+        PKMemoryReader reader(bytes);
+        if (document.loadDocument(reader, {}, reason))
+            return true;
+    }
+    error = formatString("Unable to read %s. %s", path, reason);
+    return false;
+}
+
+std::string UpgradeFailures::message(std::string_view olderFolder) const
+{
+    if (athletes.empty() && !files)
+        return {};
+    std::string text = "ZEQ4 was unable to import all of your data.\n\n";
+    if (!athletes.empty())
+        text += formatString("Athletes who are missing or incomplete: %s\n", joinStrings(", ", athletes));
+    if (files)
+        text += formatString("Files that could not be copied: %u\n", files);
+    return text + formatString("\nThe log has the reasons. Your older data folder is unchanged:\n%s", olderFolder);
+}
+
+PKUpgradeZEQ3Thread::PKUpgradeZEQ3Thread(std::string_view olderFolder)
+    : PKThread("upgradezeq3thread")
+    , _olderFolder(olderFolder)
+{
+    auto dialog = std::make_unique<PKUpgradeProgressDialog>();
+    _page = dialog->make<PKUpgradeProgressPage>("page").mailbox();
+    PKModelessDialog::open(std::move(dialog));
+}
+
+void PKUpgradeZEQ3Thread::run()
+{
+    auto& app = *PKApp::current();
+    std::string message;
+    try {
+        if (PKHomeDocument* home = app.homeDocument())
+            upgradeAllAthletes(*home);
+        message = _failures.message(_olderFolder);
+    } catch (const std::exception& exception) { // nothing else would ever close the dialog
+        app.log("[UPGRADE] Stopped. %s", exception.what());
+        message = formatString("ZEQ4 was unable to finish the import (%s). Your older data folder is unchanged.",
+            exception.what());
+    }
+    _page->post(UpgradeAction::sender, UpgradeAction::failures, message);
+    _page->post(UpgradeAction::sender, "enddialog", "close");
+}
+
+PKUpgradeZEQ3Thread::OlderAthlete PKUpgradeZEQ3Thread::findFiles(
+    std::shared_ptr<const PKAthleteCacheItem> entry) const
+{
+    const auto& app = *PKApp::current();
+    const std::string name = zeqAthleteEntryName(*entry);
+    OlderAthlete athlete { std::move(entry), withoutOuterBlanks(name) };
+    if (!isOneFileName(name) || !isOneFileName(athlete.name))
+        return athlete;
+    athlete.file = app.joinPath(_olderFolder, name + ".dat");
+    athlete.folder = app.joinPath(_olderFolder, name);
+    if (app.isMissing(athlete.folder)) // Windows drops the blanks at the end of a name
+        athlete.folder = app.joinPath(_olderFolder, athlete.name);
+    athlete.workouts = app.listFolder(athlete.folder, "zeq", 0, ListKinds::Files);
+    return athlete;
+}
+
+void PKUpgradeZEQ3Thread::upgradeAllAthletes(PKHomeDocument& home)
+{
+    auto& app = *PKApp::current();
+    std::vector<OlderAthlete> athletes;
+    size_t fileTotal = 0;
+    for (const auto& entry : home.athletes())
+        fileTotal += athletes.emplace_back(findFiles(entry)).workouts.size();
+    _page->post(UpgradeAction::sender, UpgradeAction::range, formatString("0,%u", unsigned(fileTotal)));
+    _page->post(UpgradeAction::sender, UpgradeAction::title,
+        formatString("ZEQ4 is preparing to import %u athletes and %u files.", unsigned(athletes.size()),
+            unsigned(fileTotal)));
+
+    // Now, before the athletes bring their own: none of those may become somebody else's.
+    if (const auto accounts = home.serviceAccounts(); !accounts.empty())
+        _defaultLogin = accounts.front().userName;
+
+    const HeldUpdates held(home);
+    std::string error;
+    for (const OlderAthlete& athlete : athletes) {
+        const size_t doneAfterHer = _filesDone + athlete.workouts.size();
+        if (!doUpgradeAthlete(home, athlete, error)) {
+            app.log("[UPGRADE] Unable to upgrade the athlete %s. %s", athlete.name, error);
+            _failures.athletes.push_back(athlete.entry->athleteName());
+            setFilesDone(doneAfterHer);
+        }
+    }
+    home.updateAthleteList(nullptr); // drops the entries of those who failed
+    if (!home.saveDocumentNow(error))
+        app.log("[UPGRADE] Unable to save %s. %s", home.path(), error);
+}
+
+bool PKUpgradeZEQ3Thread::doUpgradeAthlete(
+    PKHomeDocument& home, const OlderAthlete& older, std::string& error)
+{
+    const auto& app = *PKApp::current();
+    if (older.file.empty()) {
+        error = "The name cannot be that of a file.";
+        return false;
+    }
+    AthleteInTheMaking made(home);
+    PKAthleteDocument& athlete = made.document();
+    if (!loadOlderFile(athlete, older.file, error))
+        return false;
+    PKAthleteFields linked = athlete.fields();
+    linkToService(linked, home, _defaultLogin);
+    linked.tags = older.entry->tags;
+    athlete.editFields([&](PKAthleteFields& fields) { fields = linked; });
+    if (!made.saveInPlaceOf(*older.entry, error))
+        return false;
+
+    if (std::string reason; !app.isMissing(older.folder) && !app.canListFolder(older.folder, reason)) {
+        error = formatString("Unable to get listing of directory %s. %s", older.folder, reason);
+        return false;
+    }
+    storeWeightHistory(copyWorkouts(older, athlete.relativeDirectory()), athlete);
+    return !athlete.isModified() || athlete.saveDocumentNow(error);
+}
+
+PKUpgradeZEQ3Thread::Weights PKUpgradeZEQ3Thread::copyWorkouts(
+    const OlderAthlete& athlete, std::string_view uniqueName)
+{
+    const auto& app = *PKApp::current();
+    const std::string calendarPath = app.joinPath(athlete.folder, "calendar.dat");
+    std::string calendar, error;
+    if (!app.isMissing(calendarPath) && !app.readFile(calendarPath, calendar, error))
+        noteFailedFile(calendarPath, error);
+    PKMemoryReader calendarReader(calendar);
+    const CalendarTss stresses = readCalendarTss(calendarReader);
+
+    Weights weights;
+    for (const PKFileAttributes& file : athlete.workouts) {
+        setFilesDone(_filesDone + 1);
+        const std::string source = app.joinPath(athlete.folder, file.path);
+        PKDateTime start;
+        std::string copy;
+        if (!app.workoutDateTimeFromFile(source, start)) {
+            noteFailedFile(source, "Unable to get workout date/time.");
+            continue;
+        }
+        if (!copyToImportFolder(source, uniqueName, start, copy, error)) {
+            noteFailedFile(source, error);
+            continue;
+        }
+        const auto stress = stresses.find(file.path);
+        if (stress != stresses.end() && !writeStressSideFile(copy, stress->second, error))
+            noteFailedFile(sideFilePath(copy), error);
+        PKDate date;
+        if (double weight; zeqWorkoutDateAndWeight(source, date, weight))
+            weights[date] = weight;
+    }
+    return weights;
+}
+
+void PKUpgradeZEQ3Thread::noteFailedFile(std::string_view path, std::string_view reason)
+{
+    PKApp::current()->log("[UPGRADE] Failed: %s. %s", path, reason);
+    ++_failures.files;
+}
+
+void PKUpgradeZEQ3Thread::setFilesDone(size_t count)
+{
+    _filesDone = count;
+    _page->post(UpgradeAction::sender, UpgradeAction::value, formatString("%u", unsigned(count)));
+}

@@ -75,7 +75,8 @@ const Benchmark olderUpgrade({
     .measured =
         [] {
             const TestLibrary library;
-            if (std::string error; !loadOlderFile(*library.home, olderDataFolder() / "Marrowbright.dat", error))
+            if (std::string error;
+                !loadOlderFile(*library.home, olderDataFolder() / "Marrowbright.dat", error))
                 std::abort();
             PKUpgradeZEQ3Thread(olderDataFolder().path()).run();
             // Before it hears of the end, and opens the main window.

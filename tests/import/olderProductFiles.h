@@ -7,8 +7,8 @@
 #include <map>
 #include <vector>
 
-// Files of the older product, written for tests. What readers skip is filled with a number that is no version,
-// no date and too large a count, so that one who is out of step fails.
+// Files of the older product, written for tests. What readers skip is filled with a number that is no
+// version, no date and too large a count, so that one who is out of step fails.
 class ArchiveWriter {
 public:
     using Texts = std::vector<std::pair<std::string, std::string>>;
@@ -71,7 +71,10 @@ public:
 
 private:
     int upTo(int newest) const { return _variant % (newest + 1); }
-    ArchiveWriter& object(const char* name) { return tag(name).integer(upTo(2)), upTo(2) == 2 ? text() : *this; }
+    ArchiveWriter& object(const char* name)
+    {
+        return tag(name).integer(upTo(2)), upTo(2) == 2 ? text() : *this;
+    }
     ArchiveWriter& chart(const char* name)
     {
         const int b = upTo(3);
@@ -112,7 +115,15 @@ private:
     void seriesCharts()
     {
         const int c = upTo(2), v = upTo(7), s = upTo(3);
-        chart("CPeriodicChartConfig").integer(v).ints(1).count(1).integer(c).ints(3).text().ints(7).ints(c >= 2);
+        chart("CPeriodicChartConfig")
+            .integer(v)
+            .ints(1)
+            .count(1)
+            .integer(c)
+            .ints(3)
+            .text()
+            .ints(7)
+            .ints(c >= 2);
         if (_withCaches) {
             integer(1).cache("CPeriodicChartCache").integer(c).ints(2).integer(1).ints(c >= 2);
             date().doubles(2).ints(2);
@@ -186,7 +197,12 @@ struct OlderWorkoutFile {
         file.text("Smith").text("Ann").integer(start.time.millisecondsOfDay() / 10);
         if (v < 6)
             file.integer(milliseconds);
-        file.integer(centimetres).ints(3).integer(threshold).doubles(v == 15).doubles(v >= 15).integer(weight);
+        file.integer(centimetres)
+            .ints(3)
+            .integer(threshold)
+            .doubles(v == 15)
+            .doubles(v >= 15)
+            .integer(weight);
         file.ints(6).ints(v >= 7).ints(1).integer(device);
 
         file.integer(v % 5);

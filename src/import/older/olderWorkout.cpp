@@ -34,14 +34,14 @@ std::string_view legacySportName(int32_t code)
 }
 
 // Make and model, by the number in the file.
-constexpr std::pair<std::string_view, std::string_view> legacyDevices[] = { { "Unknown", "Unknown" },
-    { "CycleOps", "PowerTap Pro" }, { "Ergomo", "Ergomo" }, { "SRM", "PCIV" }, { "SRM", "PCV" },
-    { "Polar", "S678" }, { "RacerMate", "Computrainer" }, { "Velodyne", "Velodyne" },
-    { "Powercoach", "PowerCoach" }, { "Polar", "S4" }, { "Polar", "S5" }, { "Cateye", "3DX" },
-    { "Timex", "Timex" }, { "Tacx", "Tacx" }, { "Ciclosport", "HAC4" }, { "Garmin", "101/201" },
-    { "Garmin", "301" }, { "Ergomo", "2005" }, { "Garmin", "E305" }, { "Garmin", "F305" },
-    { "iBike", "iBike" }, { "Suunto", "T6" }, { "CycleOps", "300PT" }, { "Symbol", "CS1504" },
-    { "Symbol", "Flic" }, { "Lemond", "Lemond" }, { "SRM", "PCVI" } };
+constexpr std::pair<std::string_view, std::string_view> legacyDevices[]
+    = { { "Unknown", "Unknown" }, { "CycleOps", "PowerTap Pro" }, { "Ergomo", "Ergomo" }, { "SRM", "PCIV" },
+          { "SRM", "PCV" }, { "Polar", "S678" }, { "RacerMate", "Computrainer" }, { "Velodyne", "Velodyne" },
+          { "Powercoach", "PowerCoach" }, { "Polar", "S4" }, { "Polar", "S5" }, { "Cateye", "3DX" },
+          { "Timex", "Timex" }, { "Tacx", "Tacx" }, { "Ciclosport", "HAC4" }, { "Garmin", "101/201" },
+          { "Garmin", "301" }, { "Ergomo", "2005" }, { "Garmin", "E305" }, { "Garmin", "F305" },
+          { "iBike", "iBike" }, { "Suunto", "T6" }, { "CycleOps", "300PT" }, { "Symbol", "CS1504" },
+          { "Symbol", "Flic" }, { "Lemond", "Lemond" }, { "SRM", "PCVI" } };
 
 // Read in three steps, since some callers want no more than the start or the weight.
 struct LegacyHeader {

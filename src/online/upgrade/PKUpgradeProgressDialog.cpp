@@ -8,8 +8,9 @@
 namespace {
 
 constexpr std::string_view upgradeProgressLayout = R"(
-title, PKStaticTextFieldWidget, 3, 1, 54, 1, center, "Preparing to Import Data"
-progress, PKProgressWidget, 5, 3, 50, 1, , ""
+title, PKStaticTextFieldWidget, 3, 1, 62, 1, center, "Preparing to Import Data"
+progress, PKProgressWidget, 5, 3, 58, 1, , ""
+margin, PKStaticWidget, 0, 4, 68, 1.5, , ""
 )";
 
 PKNativeProgressWidget* progressBarOf(const PKDialogPageBase& page)
@@ -71,12 +72,13 @@ const PKActionMap& PKUpgradeProgressDialog::actionMap() const
 
 void PKUpgradeProgressDialog::endDialog(std::string_view result)
 {
-    if (result != "close")
-        return;
-    auto& app = *PKApp::current();
-    app.newMainWindow();
-    app.queueThread(createByName<PKThread>("PAImportFilesThread"));
-    if (!_failures.empty())
-        app.callLater([&app, message = _failures] { app.showError(message); }); // when this window has gone
+    // Only the exit of the program cancels it, and wants no window.
+    if (result == "close") {
+        auto& app = *PKApp::current();
+        app.newMainWindow();
+        app.queueThread(createByName<PKThread>("PAImportFilesThread"));
+        if (!_failures.empty())
+            app.callLater([&app, message = _failures] { app.showError(message); }); // when this has gone
+    }
     PKModelessDialog::endDialog(result);
 }

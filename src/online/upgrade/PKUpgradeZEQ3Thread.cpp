@@ -148,10 +148,11 @@ std::string UpgradeFailures::message(std::string_view olderFolder) const
         return {};
     std::string text = "ZEQ4 was unable to import all of your data.\n\n";
     if (!athletes.empty())
-        text += formatString("Athletes who are missing or incomplete: %s\n", joinStrings(", ", athletes));
+        text += formatString("Athletes who are missing or incomplete:\n%s\n\n", joinStrings("\n", athletes));
     if (files)
-        text += formatString("Files that could not be copied: %u\n", files);
-    return text + formatString("\nThe log has the reasons. Your older data folder is unchanged:\n%s", olderFolder);
+        text += formatString("Files that could not be copied: %u\n\n", files);
+    return text
+        + formatString("The log has the reasons.\nYour older data folder is unchanged:\n%s", olderFolder);
 }
 
 PKUpgradeZEQ3Thread::PKUpgradeZEQ3Thread(std::string_view olderFolder)
@@ -173,8 +174,9 @@ void PKUpgradeZEQ3Thread::run()
         message = _failures.message(_olderFolder);
     } catch (const std::exception& exception) { // nothing else would ever close the dialog
         app.log("[UPGRADE] Stopped. %s", exception.what());
-        message = formatString("ZEQ4 was unable to finish the import (%s). Your older data folder is unchanged.",
-            exception.what());
+        message
+            = formatString("ZEQ4 was unable to finish the import (%s). Your older data folder is unchanged.",
+                exception.what());
     }
     _page->post(UpgradeAction::sender, UpgradeAction::failures, message);
     _page->post(UpgradeAction::sender, "enddialog", "close");
@@ -218,7 +220,8 @@ void PKUpgradeZEQ3Thread::upgradeAllAthletes(PKHomeDocument& home)
         const size_t doneAfterHer = _filesDone + athlete.workouts.size();
         if (!doUpgradeAthlete(home, athlete, error)) {
             app.log("[UPGRADE] Unable to upgrade the athlete %s. %s", athlete.name, error);
-            _failures.athletes.push_back(athlete.entry->athleteName());
+            _failures.athletes.push_back(withoutOuterBlanks(
+                withoutOuterBlanks(athlete.entry->firstName) + ' ' + athlete.entry->lastName));
             setFilesDone(doneAfterHer);
         }
     }

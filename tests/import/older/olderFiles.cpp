@@ -59,9 +59,10 @@ std::vector<std::string> madeRanges(const PKWorkoutDocument& workout)
     std::vector<std::string> ranges;
     for (const auto& range : workout.ranges())
         if (range != workout.entireRange())
-            ranges.push_back(formatString("%s %g+%g%s%s%s", range->displayName(), range->start(), range->length(),
-                range->hasTag(RangeTag::device) ? " lap" : "", range->hasTag("Linked 7") ? " linked" : "",
-                range->kind() == PKWorkoutRangeItem::Kind::User ? " hers" : ""));
+            ranges.push_back(
+                formatString("%s %g+%g%s%s%s", range->displayName(), range->start(), range->length(),
+                    range->hasTag(RangeTag::device) ? " lap" : "", range->hasTag("Linked 7") ? " linked" : "",
+                    range->kind() == PKWorkoutRangeItem::Kind::User ? " hers" : ""));
     return ranges;
 }
 
@@ -69,8 +70,9 @@ std::vector<std::string> madeRanges(const PKWorkoutDocument& workout)
 
 TEST(OlderArchive, ReadsTheLongFormsAndRefusesWhatItCannot)
 {
-    const std::string bytes = spelledBytes("FF FF FF 03 00 00 00 41 00 42  FF FF 10 27 00 00  FD 07 00 FF"
-                                           " FF FF 01 00 01 00 41  01 80  FF FF 01 00 01 00 42  FF 7F 04 00 00 80");
+    const std::string bytes
+        = spelledBytes("FF FF FF 03 00 00 00 41 00 42  FF FF 10 27 00 00  FD 07 00 FF"
+                       " FF FF 01 00 01 00 41  01 80  FF FF 01 00 01 00 42  FF 7F 04 00 00 80");
     PKLegacyArchiveReader archive(bytes);
     EXPECT_EQ(archive.readString(), "A");
     EXPECT_EQ(archive.readCount(), 10000u);
@@ -120,15 +122,14 @@ TEST(OlderWorkout, SpelledByHandLoads)
 
 TEST(OlderWorkout, SaysWhyItFails)
 {
-    const auto changed = [](size_t at, std::string_view bytes) {
-        return spelledWorkout().replace(at, bytes.size(), bytes);
-    };
+    const auto changed
+        = [](size_t at, std::string_view bytes) { return spelledWorkout().replace(at, bytes.size(), bytes); };
     const std::pair<std::string, const char*> cases[] = {
         { changed(540, "\x89"), "checksum" },
         { changed(4, " "), "too new" },
         { changed(10, "\x02"), "date" },
-        { changed(586, "\xFF\xFF\xFF\x7F"), "" },
-        { changed(528, "\xFE\xFF"), "" },
+        { changed(582, "\xFF\xFF\xFF\x7F"), "cut short" },
+        { changed(531, "\xFE\xFF"), "samples are damaged" },
         { "[Workout]\r\nDate=20080315\r\n", "text form" },
     };
     for (const auto& [bytes, reason] : cases) {
@@ -146,12 +147,14 @@ TEST(OlderFiles, OfEveryVersionAreReadToTheirLastByte)
             SCOPED_TRACE(version);
             PKWorkoutDocument workout;
             ASSERT_TRUE(isReadToItsEnd(workout,
-                OlderWorkoutFile { .version = version, .withCaches = withCaches, .sport = 3, .stress = 9 }.bytes()));
+                OlderWorkoutFile { .version = version, .withCaches = withCaches, .sport = 3, .stress = 9 }
+                    .bytes()));
             const PKWorkoutFields fields = workout.fields();
             EXPECT_EQ(fields.sport, version < 2 ? "Road Bike" : "Run");
             EXPECT_EQ(fields.athleteValues.weight, 72.5);
             EXPECT_EQ(fields.deviceModel, "PCIV");
-            EXPECT_EQ(fields.completed, (PKWorkoutTotals { version < 29 ? missingValue : 9, missingValue, 30 }));
+            EXPECT_EQ(
+                fields.completed, (PKWorkoutTotals { version < 29 ? missingValue : 9, missingValue, 30 }));
             EXPECT_EQ(fields.serviceWorkoutId, version < 31 ? 0 : 77);
             EXPECT_THAT(valuesOf(workout, "cadence"), ElementsAre(90, 91, 92));
             EXPECT_THAT(madeRanges(workout), ElementsAre("Lap 1 1+3 lap"));
@@ -219,7 +222,8 @@ TEST(OlderWorkout, FieldsBecomeValuesByVersion)
         { 31, "EST", { 11, 11 }, { 1, 305 }, "torque_hub", 30.5 },
         { 31, "H?HC", { 8, 8, 8 }, { 1, 2, 3 }, "heartrate", 1 },
         { 31, "H?HC", { 8, 8, 8 }, { 1, 2, 3 }, "cadence", 3 },
-        { 31, "W^+RVOK!", { 11, 20, 8, 11, 11, 11, 12, 8 }, { 1, 2, 3, 4, 5, 6, 7, 150 }, "target_heartrate", 150 },
+        { 31, "W^+RVOK!", { 11, 20, 8, 11, 11, 11, 12, 8 }, { 1, 2, 3, 4, 5, 6, 7, 150 }, "target_heartrate",
+            150 },
     };
     for (const auto& [version, letters, widths, fields, channel, value] : cases) {
         const OlderWorkoutFile file {
@@ -245,7 +249,8 @@ TEST(OlderWorkout, RangesFollowTheSamplesThatAreStored)
 TEST(OlderWorkout, OfTheTextFormHasOnlyADate)
 {
     PKDateTime start;
-    PKMemoryReader dated(" [Workout]\r\nName=x\r\ndate=20080315\r\n"), late("[Workout]\n[B]\nDate=20080315\n");
+    PKMemoryReader dated(" [Workout]\r\nName=x\r\ndate=20080315\r\n"),
+        late("[Workout]\n[B]\nDate=20080315\n");
     EXPECT_TRUE(zeqWorkoutDateTime(dated, start));
     EXPECT_EQ(start, PKDateTime(2008, 3, 15, 0, 0, 0));
     EXPECT_FALSE(zeqWorkoutDateTime(late, start));
@@ -253,9 +258,10 @@ TEST(OlderWorkout, OfTheTextFormHasOnlyADate)
 
 TEST(OlderAthlete, KeepsOnlyThresholdsThatMakeSense)
 {
-    const OlderAthleteFile file { .zones = { { "CPowerZones", { 1970, 1, 1 }, 280 }, { "CPowerZones", {}, 300 },
-                                      { "CPowerZones", { 2005, 1, 1 }, 0 }, { "CPaceZones", {}, 0 },
-                                      { "CPowerZones", PKDate::today() + 2, 400 } } };
+    const OlderAthleteFile file { .zones
+        = { { "CPowerZones", { 1970, 1, 1 }, 280 }, { "CPowerZones", {}, 300 },
+            { "CPowerZones", { 2005, 1, 1 }, 0 }, { "CPaceZones", {}, 0 },
+            { "CPowerZones", PKDate::today() + 2, 400 } } };
     PKAthleteDocument athlete;
     ASSERT_TRUE(loadOlderBytes(athlete, file.bytes()));
     athlete.fillDefaultSettings();
@@ -266,7 +272,8 @@ TEST(OlderAthlete, KeepsOnlyThresholdsThatMakeSense)
 TEST(OlderAthlete, LoginIsStoredOnlyFromAWholeFileAndLosesNoPassword)
 {
     const TestLibrary library;
-    const std::string whole = OlderAthleteFile { .texts = { { "USERNAME", "ann" }, { "PASSWORD", "p" } } }.bytes();
+    const std::string whole
+        = OlderAthleteFile { .texts = { { "USERNAME", "ann" }, { "PASSWORD", "p" } } }.bytes();
     PKAthleteDocument athlete;
     EXPECT_FALSE(loadOlderBytes(athlete, whole.substr(0, whole.size() - 1)));
     EXPECT_TRUE(library.home->serviceAccounts().empty());

@@ -41,7 +41,8 @@ protected:
             "[Workouts]\r\n" + calendarRow("ONE.zeq", "523") + calendarRow("two.zeq", "")
                 + calendarRow("three.zeq", "523"));
         put("Müller Jo .dat",
-            OlderAthleteFile { "M\xFCller", "Jo ", { { "USERNAME", "a-jo" }, { "PASSWORD", "sesame too" } } }.bytes());
+            OlderAthleteFile { "M\xFCller", "Jo ", { { "USERNAME", "a-jo" }, { "PASSWORD", "sesame too" } } }
+                .bytes());
         putRide("Müller Jo/one.zeq", { 2010, 1, 1 }, 8000);
     }
     ~Upgrade() override
@@ -59,8 +60,13 @@ protected:
     void putRide(const std::string& name, PKDate day, int weight, double stress = -1) const
     {
         put(name,
-            OlderWorkoutFile { .start = { day, PKTime(10, 30, 0) }, .weight = weight, .stress = stress,
-                .letters = "P", .widths = { 12 }, .samples = { 3600, { 1000, { 300 } } } }.bytes());
+            OlderWorkoutFile { .start = { day, PKTime(10, 30, 0) },
+                .weight = weight,
+                .stress = stress,
+                .letters = "P",
+                .widths = { 12 },
+                .samples = { 3600, { 1000, { 300 } } } }
+                .bytes());
     }
     auto olderFolderAsItIs() const
     {
@@ -72,7 +78,7 @@ protected:
         }
         return entries;
     }
-    void upgrade(const std::function<void()>& beforeTheThread = [] { })
+    void upgrade(const std::function<void()>& beforeTheThread = [] {})
     {
         put("Marrowbright.dat", listing.bytes());
         const auto before = olderFolderAsItIs();
@@ -119,13 +125,14 @@ TEST_F(Upgrade, BringsAthletesWorkoutsWeightsAndLogins)
     EXPECT_EQ(fields.serviceLoginName, "coach"); // though Jo's comes first by now
     EXPECT_EQ(fields.serviceLastName + '|' + fields.serviceFirstName, "Smith|A.");
     EXPECT_THAT(fields.tags, ElementsAre("Team"));
-    EXPECT_FALSE(app.listFolder(ann->folderPath() + "/Charts/Athlete", chartExtension, 0, ListKinds::Files).empty());
+    EXPECT_FALSE(ann->chartNames(DocumentKind::athlete, {})->empty());
     EXPECT_THAT(ann->datedValues("weight").findVector("weight")->values(), ElementsAre(70.2, 71));
     EXPECT_EQ(ann->datedValue("weight", PKDate(1980, 1, 1), true), 70.2);
     EXPECT_EQ(ann->datedValue("weight", PKDate(2009, 6, 1), true), 71);
 
     ASSERT_TRUE(runUntil([&] { return ann->countWorkouts() == 4; }));
-    const auto totalsOf = [&](const PKDateTime& start) { return ann->findWorkoutByDateTime(start)->fields.completed; };
+    const auto totalsOf
+        = [&](const PKDateTime& start) { return ann->findWorkoutByDateTime(start)->fields.completed; };
     EXPECT_EQ(totalsOf({ 2009, 5, 1, 7, 0, 0 }), (PKWorkoutTotals { .duration = 3600, .distance = 30 }));
     EXPECT_EQ(totalsOf({ 2009, 5, 1, 10, 30, 0 }).stress, 52.3);
     EXPECT_EQ(totalsOf({ 2009, 5, 3, 10, 30, 0 }).stress, missingValue);
@@ -135,7 +142,8 @@ TEST_F(Upgrade, BringsAthletesWorkoutsWeightsAndLogins)
 TEST_F(Upgrade, TellsWhatDidNotComeAlong)
 {
     listing.athletes.insert(listing.athletes.end(), { { "Short", "Cy" }, { "../x", "" }, { " ..", "" } });
-    const std::string cy = OlderAthleteFile { "Short", "Cy", { { "USERNAME", "cy" }, { "PASSWORD", "sesame" } } }.bytes();
+    const std::string cy
+        = OlderAthleteFile { "Short", "Cy", { { "USERNAME", "cy" }, { "PASSWORD", "sesame" } } }.bytes();
     put("Short Cy.dat", cy.substr(0, cy.size() - 1));
     putRide("Short Cy/one.zeq", { 2010, 1, 1 }, 8000);
     put("smith ann/no header.zeq", "ZEQ\x1A");
@@ -146,14 +154,16 @@ TEST_F(Upgrade, TellsWhatDidNotComeAlong)
 
     ASSERT_TRUE(runUntil([&] { return !boxes.empty(); }));
     EXPECT_THAT(boxes,
-        ElementsAre(AllOf(HasSubstr("Cy Short"), HasSubstr("../x"), HasSubstr("copied: 1\n"), HasSubstr("unchanged"))));
+        ElementsAre(AllOf(
+            HasSubstr("Cy Short"), HasSubstr("../x"), HasSubstr("copied: 1\n"), HasSubstr("unchanged"))));
     EXPECT_THAT(library.home->athleteNames(), ElementsAre("Jo Müller", "Ann Smith"));
     EXPECT_TRUE(runUntil([&] { return open("Ann_Smith")->countWorkouts() == 4; }));
     EXPECT_TRUE(app.fileExists(library.path("Import/fail/Ann_Smith_2007_01_01_09_00.zeq")));
     std::string log, error;
     ASSERT_TRUE(app.readFile(app.joinPath(app.dataFolder(), "zeq4.log"), log, error));
     EXPECT_THAT(log,
-        AllOf(HasSubstr("cut short"), HasSubstr("no header.zeq"), HasSubstr("checksum"), Not(HasSubstr("sesame"))));
+        AllOf(HasSubstr("cut short"), HasSubstr("no header.zeq"), HasSubstr("checksum"),
+            Not(HasSubstr("sesame"))));
 }
 
 TEST_F(Upgrade, AnAthleteWhoCannotBeSavedIsAFailure)
@@ -167,7 +177,8 @@ TEST_F(Upgrade, AnAthleteWhoCannotBeSavedIsAFailure)
         setrlimit(RLIMIT_FSIZE, &full);
     });
     setrlimit(RLIMIT_FSIZE, &usual);
-    EXPECT_TRUE(runUntil([&] { return testing::Value(boxes, testing::Contains(HasSubstr("Jo Müller, Ann Smith"))); }));
+    EXPECT_TRUE(runUntil(
+        [&] { return testing::Value(boxes, testing::Contains(HasSubstr("Jo Müller\nAnn Smith"))); }));
     EXPECT_EQ(library.home->athleteCount(), 0u);
     EXPECT_TRUE(app.listFolder(library.path("Import"), {}, 1, ListKinds::Files).empty());
 }
@@ -180,7 +191,7 @@ TEST_F(Upgrade, AMissingFolderIsNoFailureButOneThatCannotBeListedIs)
     put("Blocked", "in the way");
     upgrade();
     ASSERT_TRUE(runUntil([&] { return !boxes.empty(); }));
-    EXPECT_THAT(boxes, ElementsAre(HasSubstr("incomplete: Blocked\n")));
+    EXPECT_THAT(boxes, ElementsAre(HasSubstr("incomplete:\nBlocked\n\n")));
 }
 
 TEST_F(Upgrade, Gallery)
@@ -197,7 +208,8 @@ TEST_F(Upgrade, Gallery)
         return windowOf(dialog)->grab();
     });
     writeGalleryPicture("upgradeMessage", [&] {
-        app.showError(UpgradeFailures { { "Cy Short", "Jo Müller" }, 3 }.message("/home/ann/Marrowbright/Data"));
+        app.showError(
+            UpgradeFailures { { "Cy Short", "Jo Müller" }, 3 }.message("/home/ann/Marrowbright/Data"));
         return boxPicture;
     });
 }

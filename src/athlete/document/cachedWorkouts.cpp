@@ -125,6 +125,11 @@ bool PKAthleteDocument::cacheWorkout(const PKWorkoutDocument& workout)
         _contents->workouts.put(std::move(item));
         ++_contents->stamp;
     }
+    // It may have been thrown away while a scan or a save had it in hand.
+    if (!workout.disposition().empty()) {
+        safeRemoveWorkoutFromCache(workout.relativePath());
+        return false;
+    }
     setModified(true);
     return true;
 }
@@ -280,6 +285,8 @@ bool PKAthleteDocument::updateWorkoutCache(PKThread* thread, PKProgressHint& hin
             unreadable.push_back(app.joinPath(folder, relativePath));
             continue;
         }
+        if (!workout->disposition().empty())
+            continue;
         workout->updateDocument(nullptr); // to its end, or the list would keep half of it
         std::string error;
         const bool isModified = workout->isModified();

@@ -27,17 +27,3 @@ bool PKAthleteGraphWidget::setTransientRange(double start, double length)
         athlete->calculateRangeMetrics(*range);
     return range != nullptr;
 }
-
-std::shared_ptr<PKRangeItemBase> PKAthleteGraphWidget::addUserRange(double start, double length)
-{
-    auto* const athlete = dynamic_cast<PKAthleteDocument*>(document());
-    if (!athlete)
-        return nullptr;
-    PKDateRange dates;
-    dates.setStartAndLength(PKDateTime(start), length);
-    const auto range = std::make_shared<PKAthleteRangeItem>(
-        athlete->uniqueRangeName(), athlete->newRangeId(), dates, true);
-    range->addTag(RangeTag::user);
-    athlete->calculateRangeMetrics(*range);
-    return athlete->addAthleteRange(range) ? range : nullptr;
-}

@@ -11,5 +11,4 @@ protected:
     std::unique_ptr<PKChartThread> makeChartThread(const PKGraphConfig&) override;
     std::string_view selectionUnitsKey() const override;
     bool setTransientRange(double start, double length) override;
-    std::shared_ptr<PKRangeItemBase> addUserRange(double start, double length) override;
 };

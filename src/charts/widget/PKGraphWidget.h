@@ -83,9 +83,8 @@ protected:
     virtual std::unique_ptr<PKChartThread> makeChartThread(const PKGraphConfig&) = 0;
     virtual std::string_view selectionUnitsKey() const = 0; // of the x axes on which a drag selects
     virtual double selectionStart(const SamplePlace& earlier) const { return earlier.x; }
-    // Both work out the metrics of the range.
+    // Works out the metrics of the range.
     [[nodiscard]] virtual bool setTransientRange(double start, double length) = 0;
-    virtual std::shared_ptr<PKRangeItemBase> addUserRange(double start, double length) = 0;
 
     PKChartPane& pane() const { return *_pane; } // without one nothing is ever built
     PKDocumentBase* document() const;

@@ -31,15 +31,3 @@ bool PKWorkoutGraphWidget::setTransientRange(double start, double length)
     const auto range = std::dynamic_pointer_cast<PKWorkoutRangeItem>(workout->transientRange());
     return range && range->updateMetrics(*workout);
 }
-
-std::shared_ptr<PKRangeItemBase> PKWorkoutGraphWidget::addUserRange(double start, double length)
-{
-    auto* const workout = dynamic_cast<PKWorkoutDocument*>(document());
-    if (!workout)
-        return nullptr;
-    const auto range = std::make_shared<PKWorkoutRangeItem>(
-        workout->uniqueRangeName(), workout->newRangeId(), PKWorkoutRangeItem::Kind::User, start, length);
-    range->addTag(RangeTag::user);
-    range->updateMetrics(*workout);
-    return workout->addRange(range) ? range : nullptr;
-}

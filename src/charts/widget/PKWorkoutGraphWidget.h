@@ -12,5 +12,4 @@ protected:
     std::string_view selectionUnitsKey() const override;
     double selectionStart(const SamplePlace& earlier) const override;
     bool setTransientRange(double start, double length) override;
-    std::shared_ptr<PKRangeItemBase> addUserRange(double start, double length) override;
 };

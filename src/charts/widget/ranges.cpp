@@ -6,6 +6,7 @@
 #include "charts/definitions/PKGraphConfig.h"
 #include "charts/PKChartPane.h"
 #include "charts/report/rangeSamplesText.h"
+#include "charts/userRanges.h"
 #include "charts/widget/ChartItem.h"
 #include "core/app/PKApp.h"
 #include "core/app/PKNotices.h"
@@ -134,8 +135,7 @@ void PKGraphWidget::onRangeCommand(std::string_view key)
 
 void PKGraphWidget::onSaveRange()
 {
-    const auto selection = document()->transientRange();
-    const auto range = selection ? addUserRange(selection->start(), selection->length()) : nullptr;
+    const auto range = addSelectionAsRange(*document());
     if (!range)
         return;
     std::string error; // a save that fails tells the user itself

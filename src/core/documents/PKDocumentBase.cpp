@@ -85,6 +85,18 @@ bool PKDocumentBase::removeHandle(std::string_view handle)
     return true;
 }
 
+// Whoever closes a document is not ready for a message box, so that comes later.
+static void takeBackFromTrash(PKDocumentBase* parent, const std::string& file, const std::string& reason)
+{
+    auto& app = *PKApp::current();
+    app.log("ERROR: Failed to trash %s. %s", file, reason);
+    if (parent)
+        parent->updateFromChildPath(app.relativePath(file, parent->folderPath()));
+    app.callLater([text = formatString("Unable to move %s to the trash. %s", file, reason)] {
+        PKApp::current()->showError(text);
+    });
+}
+
 void PKDocumentBase::closeDocument(std::string_view handleToClose, const PKOpener& opener)
 {
     auto& app = *PKApp::current();
@@ -126,9 +138,10 @@ void PKDocumentBase::closeDocument(std::string_view handleToClose, const PKOpene
         std::string error;
         if (disposition == "delete" && !app.deleteFile(file, error))
             app.log("ERROR: Failed to delete %s. %s", file, error);
-        else if (disposition == "trash" && !app.trashFile(file, error))
-            app.log("ERROR: Failed to trash %s. %s", file, error);
+        const bool staysBehind = disposition == "trash" && !app.trashFile(file, error);
         leaving.reset(); // from here on this object is gone
+        if (staysBehind)
+            takeBackFromTrash(parent, file, error);
     }
     if (parent)
         parent->closeDocument(handle);

@@ -5,6 +5,7 @@
 #include "mainwindow/import/PKIncomingFiles.h"
 #include "mainwindow/lineHeights.h"
 #include "mainwindow/mainbar/PKMainBarWidget.h"
+#include "mainwindow/mainbar/tileDialogs.h"
 #include "mainwindow/root/PKLeftWidget.h"
 #include "mainwindow/root/PKTwoUpWidget.h"
 #include "mainwindow/views/PKViewWidget.h"
@@ -79,6 +80,32 @@ const PKActionMap& PKRootWidget::actionMap() const
         { "sportfilterwidget", "changed", actionHandler<&PKRootWidget::onSportFilterChanged> },
         { "", "followsport", actionHandler<&PKRootWidget::followSport> },
 
+        { "athletelist", "gridadd", actionHandler<&PKRootWidget::newAthlete> },
+        { "athletelist", "griddelete", actionHandler<&PKRootWidget::deleteAthlete> },
+        { "athletelist", "gridmenu", actionHandler<&PKRootWidget::showAthleteMenu> },
+        { "athletemenu", "clicked", actionHandler<&PKRootWidget::onAthletemenuClicked> },
+        { "root", "deleteathlete", actionHandler<&PKRootWidget::moveAthleteToTrash> },
+        { "backbutton", "clicked", actionHandler<&PKRootWidget::onBackButtonClicked> },
+        { "ctlbutton", "clicked", actionHandler<&PKRootWidget::onTileClicked<runCtlPreferencesDialog>> },
+        { "atlbutton", "clicked", actionHandler<&PKRootWidget::onTileClicked<runAtlPreferencesDialog>> },
+        { "tsbbutton", "clicked", actionHandler<&PKRootWidget::onTileClicked<runTsbPreferencesDialog>> },
+        { "rampbutton", "clicked", actionHandler<&PKRootWidget::onTileClicked<runRampPreferencesDialog>> },
+
+        { "workoutlist", "gridadd", actionHandler<&PKRootWidget::newWorkout> },
+        { "workoutlist", "griddelete", actionHandler<&PKRootWidget::deleteWorkout> },
+        { "workoutlist", "gridmenu", actionHandler<&PKRootWidget::showWorkoutMenu> },
+        { "workoutmenu", "clicked", actionHandler<&PKRootWidget::onWorkoutmenuClicked> },
+        { "root", "trashworkout", actionHandler<&PKRootWidget::trashWorkout> },
+
+        { "athleterangelist", "gridadd", actionHandler<&PKRootWidget::newAthleteRange> },
+        { "athleterangelist", "griddelete", actionHandler<&PKRootWidget::deleteRanges> },
+        { "athleterangelist", "doubleclicked", actionHandler<&PKRootWidget::editClickedRange> },
+        { "workoutrangelist", "gridadd", actionHandler<&PKRootWidget::newWorkoutRange> },
+        { "workoutrangelist", "griddelete", actionHandler<&PKRootWidget::deleteRanges> },
+        { "workoutrangelist", "doubleclicked", actionHandler<&PKRootWidget::editClickedRange> },
+        { "rangepopup_rhe", "clicked", actionHandler<&PKRootWidget::onRangePopup> },
+
+        { "CobaltmeadowsSyncThread", "completed", actionHandler<&PKRootWidget::onSyncCompleted> },
         { "", "synctimer", actionHandler<&PKRootWidget::onSyncTimer> },
         { "", "chartexchangetimer", actionHandler<&PKRootWidget::onChartExchangeTimer> },
         { "", "updatecharts", actionHandler<&PKRootWidget::onUpdateChartsTimer> },

@@ -13,6 +13,7 @@ class PKIncomingFiles;
 class PKLeftWidget;
 class PKMainBarWidget;
 class PKProgressHint;
+class PKRangeItemBase;
 class PKStaticWidget;
 class PKTwoUpWidget;
 class PKViewWidget;
@@ -50,6 +51,12 @@ public:
     void setDocument(PKDocumentBase*) override;
     void showOpenFailure(std::string_view path, std::string_view reason) override;
     void closeCurrentDocument() override;
+    // For a command that asks the user: meanwhile the pane may go elsewhere. Empty for another kind.
+    template <class Document> OpenedDocument<Document> holdShown() const
+    {
+        return dynamic_cast<Document*>(document()) ? OpenedDocument<Document>(document()->path())
+                                                   : OpenedDocument<Document>();
+    }
 
     // Navigation (navigation.cpp). The text is the uniform path of the library or of an athlete; after a tab
     // may follow the uniform relative path of what to select there, and after that a name, a start and a
@@ -176,6 +183,43 @@ private:
     void onSyncTimer(std::string_view);
     void onChartExchangeTimer(std::string_view);
     void onUpdateChartsTimer(std::string_view);
+
+    // commands/athleteCommands.cpp
+    void newAthlete(std::string_view);
+    void deleteAthlete(std::string_view);
+    void moveAthleteToTrash(std::string_view path);
+    void showAthleteMenu(std::string_view);
+    void onAthletemenuClicked(std::string_view key);
+    void onBackButtonClicked(std::string_view);
+    using TileDialog = void (*)(PKCustomWidget*, PKAthleteDocument&);
+    void openTileDialog(TileDialog);
+    template <TileDialog run> void onTileClicked(std::string_view) { openTileDialog(run); }
+    void onSyncCompleted(std::string_view);
+
+    // commands/workoutCommands.cpp
+    void newWorkout(std::string_view);
+    void deleteWorkout(std::string_view);
+    void trashWorkout(std::string_view path);
+    void showWorkoutMenu(std::string_view);
+    void onWorkoutmenuClicked(std::string_view key);
+
+    // commands/rangeCommands.cpp; the ranges are the shown document's
+    std::vector<std::shared_ptr<PKRangeItemBase>> selectedRangeItems() const;
+    void runRangeDialog(PKRangeItemBase&); // the caller holds the range
+    void presentNewRange(PKRangeItemBase&);
+    void newAthleteRange(std::string_view);
+    void newWorkoutRange(std::string_view);
+    void editClickedRange(std::string_view);
+    void editRange(std::string_view);
+    void deleteRanges(std::string_view);
+    void onSaveRange(std::string_view);
+    void zoomViews(const std::function<void(PKViewWidget&)>&);
+    void zoomRange(std::string_view);
+    void zoomPrevious(std::string_view);
+    void zoomAll(std::string_view);
+    bool copyRangeSamples(std::string_view channel); // whether there were any
+    void clearRangeSamples(std::string_view channel);
+    void onRangePopup(std::string_view key);
 
     std::optional<OpenedDocument<PKDocumentBase>> _document;
     bool _isDocumentRequested = false; // the window has yet to open what the explorer selected

@@ -8,6 +8,7 @@
 #include "core/encoding/PKReader.h"
 #include "core/encoding/PKZipFile.h"
 #include "mainwindow/explorer/PKExplorerWidget.h"
+#include "mainwindow/mayReplaceFile.h"
 #include "mainwindow/root/PKRootWidget.h"
 
 #include <algorithm>
@@ -115,16 +116,6 @@ void renewCopy(PKAthleteDocument& athlete, std::string_view kind, std::string_vi
         if (const auto linked = myChartsDefinition(kind, copy->fileName()))
             replaceDefinition(*copy, *linked);
     }
-}
-
-bool mayReplaceFile(std::string_view fileName)
-{
-    return PKApp::current()->alert(
-               formatString("\"%s\" already exists. Do you want to replace it?", fileName),
-               "A file or folder with the same name already exists. Replacing it will overwrite its current "
-               "contents.",
-               "Replace|Cancel")
-        == 0;
 }
 
 bool mayOverwriteMyChart(std::string_view fileName)

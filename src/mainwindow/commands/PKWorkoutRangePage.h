@@ -1,0 +1,24 @@
+#pragma once
+
+#include "mainwindow/commands/PKRangePage.h"
+
+class PKWorkoutDocument;
+class PKWorkoutRangeItem;
+
+// Its ends are expressions. One that is a plain time is shown and typed as times are elsewhere.
+class PKWorkoutRangePage : public PKRangePage {
+public:
+    PKWorkoutRangePage(PKCustomWidget* parent, PKWorkoutDocument&, PKWorkoutRangeItem&);
+    const PKActionMap& actionMap() const override;
+
+private:
+    void onInitialUpdate(std::string_view);
+    void onTimeCompleted(std::string_view);
+    void markValidEnds();
+
+    PKWorkoutDocument& _workout;
+    PKWorkoutRangeItem& _interval;
+};
+
+// For a range of the shown workout, which the caller holds. "cancel" when nothing was changed.
+std::string runWorkoutRangeDialog(PKWidgetBase* parent, PKWorkoutRangeItem*);

@@ -1,0 +1,152 @@
+#include "athlete/document/PKAthleteDocument.h"
+#include "athlete/library/PKHomeDocument.h"
+#include "mainwindow/explorer/PKExplorerWidget.h"
+#include "mainwindow/mainbar/PKMainBarWidget.h"
+#include "mainwindow/root/PKRootWidget.h"
+#include "mainwindow/saveChanged.h"
+#include "widgets/PKPopupMenu.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr std::string_view newFirstName = "New";
+
+// Empty when all are taken.
+std::string freeLastName(const PKHomeDocument::Athletes& athletes)
+{
+    constexpr unsigned mostNames = 100;
+    const auto& app = *PKApp::current();
+    for (unsigned number = 1; number <= mostNames; ++number) {
+        const std::string name = number == 1 ? "Athlete" : formatString("Athlete #%u", number);
+        if (std::ranges::none_of(athletes, [&](const auto& athlete) {
+                return app.compareNoCase(athlete->firstName, newFirstName) == 0
+                    && app.compareNoCase(athlete->lastName, name) == 0;
+            }))
+            return name;
+    }
+    return {};
+}
+
+bool mayDeleteAthlete(const std::string& name)
+{
+    auto& app = *PKApp::current();
+    return app.alert(formatString("Delete %s?", name),
+               formatString("This action will move %s, including all workouts and associated data, to %s.\n\n"
+                            "Are you sure you want to delete %s?",
+                   name, trashFolderForDocument(*app.homeDocument()), name),
+               "Delete|Cancel")
+        == 0;
+}
+
+bool mayResetRanges(const std::string& name)
+{
+    return PKApp::current()->alert("Reset Athlete Ranges to Default",
+               formatString("Click the Reset button to delete the athlete ranges for %s and restore the default "
+                            "ranges. Click the Cancel button to cancel.",
+                   name),
+               "Reset|Cancel")
+        == 0;
+}
+
+} // namespace
+
+void PKRootWidget::newAthlete(std::string_view)
+{
+    auto& app = *PKApp::current();
+    PKHomeDocument& home = *app.homeDocument();
+    const std::string lastName = freeLastName(home.athletes());
+    if (lastName.empty())
+        return;
+    std::string handle;
+    PKAthleteDocument* const athlete = home.addAthlete(lastName, newFirstName, handle);
+    if (!athlete) {
+        app.log("Unable to create a new athlete. %s", handle);
+        app.alert("ZEQ4 Error", "An error occurred trying to create a new athlete. Please report this bug.", {});
+        return;
+    }
+    const std::string key = athlete->relativePath();
+    athlete->closeDocument(handle);
+    setRememberedSelection(key);
+    home.sendDocumentChanged();
+    selectInExplorer(key);
+}
+
+void PKRootWidget::deleteAthlete(std::string_view)
+{
+    auto& app = *PKApp::current();
+    const auto athlete = holdShown<PKAthleteDocument>();
+    const auto alive = life().watch();
+    if (!athlete || !mayDeleteAthlete(athlete->athleteName()) || !alive)
+        return;
+    app.log("User wants to delete athlete %s", athlete->athleteName());
+
+    PKHomeDocument& home = *app.homeDocument();
+    const int row = explorer().selectedRow();
+    home.safeRemoveAthleteFromCache(athlete->relativePath());
+    home.sendDocumentChanged();
+    if (const int count = explorer().rowCount(); count > 0 && explorer().document() == &home)
+        explorer().selectRow(row >= 0 && row < count ? row : count - 1);
+    // Later: her folder cannot move while this command has her open.
+    postAction(name(), "deleteathlete", athlete->path());
+}
+
+void PKRootWidget::moveAthleteToTrash(std::string_view path)
+{
+    auto& app = *PKApp::current();
+    if (app.fileExtension(path) != athleteExtension)
+        return;
+    PKHomeDocument& home = *app.homeDocument();
+    std::string error;
+    const bool isMoved = home.moveAthleteToTrash(app.relativePath(path, home.folderPath()), error);
+    home.startUpdateDocument();
+    if (isMoved) {
+        app.log("Moved athlete to trash %s", path);
+        home.setModified(true);
+        return;
+    }
+    home.sendDocumentChanged(); // she is back
+    app.showError(formatString("Unable to move %s to the trash. %s", app.parentFolder(path), error));
+}
+
+void PKRootWidget::showAthleteMenu(std::string_view)
+{
+    if (!document())
+        return;
+    PKPopupMenu menu("athletemenu");
+    menu.addItem("defaultranges", "Reset Athlete Ranges...");
+    menu.popup(*this, PKApp::current()->cursorPosition(this));
+}
+
+void PKRootWidget::onAthletemenuClicked(std::string_view key)
+{
+    if (key != "defaultranges" || !currentAthleteDocument())
+        return;
+    const OpenedDocument<PKAthleteDocument> athlete(currentAthleteDocument()->path());
+    if (!athlete || !mayResetRanges(athlete->athleteName()))
+        return;
+    athlete->deleteAllRanges();
+    athlete->addDefaultAthleteRanges();
+    saveChanged(*athlete);
+    athlete->startUpdateDocument();
+    athlete->sendDocumentChanged();
+}
+
+void PKRootWidget::onBackButtonClicked(std::string_view)
+{
+    if (const PKDocumentBase* const place = explorer().document(); place && place->parentDocument())
+        exploreForUser(PKApp::current()->toUniformPath(place->parentDocument()->path()));
+}
+
+void PKRootWidget::openTileDialog(TileDialog run)
+{
+    _mainBar.unhighlightTiles();
+    if (PKAthleteDocument* const athlete = currentAthleteDocument())
+        run(this, *athlete);
+}
+
+void PKRootWidget::onSyncCompleted(std::string_view)
+{
+    if (PKHomeDocument* const home = PKApp::current()->homeDocument())
+        home->startUpdateDocument();
+}

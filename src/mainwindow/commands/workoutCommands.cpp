@@ -1,0 +1,150 @@
+#include "athlete/document/PKAthleteDocument.h"
+#include "athlete/library/PKHomeDocument.h"
+#include "mainwindow/commands/saveWorkoutAs.h"
+#include "mainwindow/explorer/PKExplorerWidget.h"
+#include "mainwindow/root/PKRootWidget.h"
+#include "mainwindow/saveChanged.h"
+#include "widgets/PKPopupMenu.h"
+#include "workout/document/PKWorkoutDocument.h"
+
+#include <algorithm>
+
+namespace {
+
+PKDate dayOfNewWorkout(const PKAthleteDocument& athlete)
+{
+    const PKDate last = athlete.lastWorkoutDate(), today = PKApp::current()->now().date;
+    return last < today ? today : last + 1;
+}
+
+std::string_view sportOfNewWorkout(const PKAthleteDocument& athlete)
+{
+    using namespace Sport;
+    for (const std::string_view sport : { roadBike, mountainBike, run, swim, row, xCSki }) {
+        if (athlete.isSportTypeInUse(sport))
+            return sport;
+    }
+    return roadBike;
+}
+
+bool mayDeleteWorkout(const PKWorkoutDocument& workout)
+{
+    const std::string title = workout.documentTitle();
+    return PKApp::current()->alert(formatString("Delete %s?", title),
+               formatString("This action will move the workout %s to %s.\n\nAre you sure you want to delete %s?",
+                   title, trashFolderForDocument(*workout.athleteDocument()), title),
+               "Delete|Cancel")
+        == 0;
+}
+
+// Else the next sync would bring it back.
+void markDeletedAtService(const PKWorkoutDocument& workout)
+{
+    const int id = workout.serviceWorkoutId();
+    if (id == 0)
+        return;
+    PKAthleteDocument& athlete = *workout.athleteDocument();
+    PKApp::current()->log("Marking workout to be deleted from CobaltMeadows %d (%s on %s)", id,
+        athlete.athleteName(), workout.startDateTime().longDateTimeString());
+    athlete.editFields([id](PKAthleteFields& fields) {
+        if (std::ranges::count(fields.deletedServiceWorkoutIds, id) == 0)
+            fields.deletedServiceWorkoutIds.push_back(id);
+    });
+}
+
+void moveSelectionOff(PKExplorerWidget& explorer, const PKWorkoutDocument& workout)
+{
+    const auto selected = explorer.selectedItems();
+    if (explorer.document() != workout.parentDocument() || selected.empty()
+        || PKApp::current()->comparePaths(selected.front()->key(), workout.relativePath()) != 0)
+        return;
+    const int row = explorer.selectedRow();
+    explorer.selectRow(row + 1 < explorer.rowCount() ? row + 1 : row - 1);
+}
+
+void markAllRead(PKAthleteDocument& athlete)
+{
+    if (athlete.setWorkoutRead({}) == 0)
+        return;
+    saveChanged(athlete);
+    athlete.sendDocumentChanged();
+}
+
+} // namespace
+
+void PKRootWidget::newWorkout(std::string_view)
+{
+    auto* const athlete = dynamic_cast<PKAthleteDocument*>(explorer().document());
+    PKWorkoutDocument* const workout
+        = athlete ? athlete->newWorkoutDocument({ dayOfNewWorkout(*athlete), {} }) : nullptr;
+    if (!workout)
+        return;
+    workout->setSportType(sportOfNewWorkout(*athlete));
+    workout->setTitle("New Workout");
+    std::string handle;
+    if (!workout->saveDocumentAsNew(handle)) {
+        workout->discardDocument();
+        PKApp::current()->showError(formatString("Unable to create a new workout. %s", handle));
+        return;
+    }
+    setRememberedSelection(workout->relativePath());
+    athlete->sendDocumentChanged();
+    selectInExplorer(workout->relativePath());
+    workout->closeDocument(handle);
+}
+
+void PKRootWidget::deleteWorkout(std::string_view)
+{
+    const auto workout = holdShown<PKWorkoutDocument>();
+    const auto alive = life().watch();
+    if (!workout || !workout->athleteDocument() || !mayDeleteWorkout(*workout) || !alive)
+        return;
+    PKApp::current()->log("User wants to delete workout %d (%s)", workout->serviceWorkoutId(),
+        workout->startDateTime().longDateTimeString());
+    markDeletedAtService(*workout);
+    trashWorkout(workout->path());
+}
+
+// The file moves when the last one closes it: the pane, a chart's thread or an update.
+void PKRootWidget::trashWorkout(std::string_view path)
+{
+    const OpenedDocument<PKWorkoutDocument> workout(path);
+    PKAthleteDocument* const athlete = workout ? workout->athleteDocument() : nullptr;
+    if (!athlete)
+        return;
+    const ProgramMove leaving(*this);
+    moveSelectionOff(explorer(), *workout);
+    workout->setDisposition("trash"); // first, or a save of it would put it back into her list
+    athlete->safeRemoveWorkoutFromCache(workout->relativePath());
+    athlete->invalidateRangesContaining(workout->startDateTime());
+    saveChanged(*athlete);
+    athlete->sendDocumentChanged();
+    athlete->startUpdateDocument();
+}
+
+void PKRootWidget::showWorkoutMenu(std::string_view)
+{
+    if (!document())
+        return;
+    const auto* const workout = dynamic_cast<const PKWorkoutDocument*>(document());
+    PKPopupMenu menu("workoutmenu");
+    menu.addItem("saveas", "Save Workout As...", workout ? 0 : PKMenuItem::disabled);
+    menu.addItem("saveoriginalas", "Save Original As...",
+        workout && hasOriginalFile(*workout) ? 0 : PKMenuItem::disabled);
+    menu.addSeparator();
+    menu.addItem("markallread", "Mark all workouts read");
+    menu.popup(*this, PKApp::current()->cursorPosition(this));
+}
+
+void PKRootWidget::onWorkoutmenuClicked(std::string_view key)
+{
+    commitPending();
+    const auto workout = holdShown<PKWorkoutDocument>();
+    auto* const athlete = dynamic_cast<PKAthleteDocument*>(explorer().document());
+    if (key == "markallread" && athlete)
+        markAllRead(*athlete);
+    else if (key == "saveas" && workout)
+        saveWorkoutAs(*this, *workout);
+    else if (key == "saveoriginalas" && workout)
+        saveOriginalAs(*this, *workout);
+}

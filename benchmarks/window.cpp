@@ -91,6 +91,31 @@ const Benchmark drag({
     .milliseconds = 16,
 });
 
+// The newest ride, filled up with channels of a made-up sensor
+void showFifteenChannels()
+{
+    constexpr size_t channels = 15;
+    clickRow(0);
+    letThreadsFinish();
+    auto& ride = dynamic_cast<PKWorkoutDocument&>(*largePane().document());
+    ride.editFrames([](PKDataFrameList& frames) {
+        PKDataFrame& frame = *frames.frames().front();
+        const auto isShown = [](const auto& channel) { return !channel.first.starts_with('_'); };
+        for (size_t count = std::ranges::count_if(frame.channels(), isShown); count < channels; ++count)
+            frame.addVector("@sensor" + std::to_string(count), frame.findVector(Channel::speed)->clone());
+    });
+    largePane().rangeExplorer().selectKeys({ std::string(RangeId::all) });
+    letThreadsFinish();
+}
+
+const Benchmark copyAll({
+    .name = "window-copy-all",
+    .what = "21,600 samples of 15 channels to the clipboard",
+    .measured = [] { largePane().sendAction("rangepopup_rhe", "clicked", "copyrange_all"); },
+    .prepare = showFifteenChannels,
+    .milliseconds = 300,
+});
+
 const Benchmark memory({
     .name = "window-workouts-memory",
     .what = "memory after 500 changes of workout, beyond that after 50",

@@ -2,6 +2,8 @@
 #include "core/documents/PKHomeDocumentBase.h"
 #include "core/text/text.h"
 
+#include <filesystem>
+
 int PKApp::comparePaths(std::string_view a, std::string_view b) const
 {
     if (a == b)
@@ -30,7 +32,8 @@ int PKApp::comparePaths(std::string_view a, std::string_view b) const
 
 bool PKApp::isSameExistingPath(std::string_view a, std::string_view b) const
 {
-    return comparePaths(a, b) == 0 && fileExists(a);
+    std::error_code ignored; // a link is another spelling too
+    return (comparePaths(a, b) == 0 && fileExists(a)) || std::filesystem::equivalent(a, b, ignored);
 }
 
 bool PKApp::fileExists(std::string_view path) const

@@ -1,0 +1,474 @@
+#include "core/app/PKNotices.h"
+#include "import/intake/PKCopyFilesThread.h"
+#include "mainwindow/commands/PKAthleteRangePage.h"
+#include "mainwindow/commands/PKExportPage.h"
+#include "mainwindow/commands/PKWorkoutRangePage.h"
+#include "mainwindow/explorer/PKExplorerWidget.h"
+#include "mainwindow/root/PKLeftWidget.h"
+#include "mainwindow/root/PKStatusWidget.h"
+#include "mainwindow/views/PKViewWidget.h"
+#include "mainwindow/viewSettings.h"
+#include "online/sync/SyncTest.h"
+#include "platform/controls/PANativePeer.h"
+#include "support/TestRoot.h"
+#include "support/TestWindowApp.h"
+#include "support/waitUntil.h"
+#include "widgets/dialogs/PKDialogFrameBase.h"
+#include "widgets/PKMenubarWidget.h"
+
+#include <QClipboard>
+#include <QLineEdit>
+#include <QTest>
+
+#include <fstream>
+#include <random>
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::StartsWith;
+
+namespace {
+
+template <class Condition> bool settlesUntil(Condition condition)
+{
+    return waitUntil([&] {
+        TestRoot::settle();
+        return condition();
+    });
+}
+
+std::string bytesOfFile(const std::string& path)
+{
+    std::string bytes, error;
+    EXPECT_TRUE(PKApp::current()->readFile(path, bytes, error)) << error;
+    return bytes;
+}
+
+void typeInto(PKDialogPageBase& page, std::string_view field, const char* text)
+{
+    auto* const entry = dynamic_cast<QLineEdit*>(windowOf(*page.childNamed(field)));
+    entry->selectAll();
+    QTest::keyClicks(entry, text);
+}
+
+class Commands : public testing::Test {
+protected:
+    using Edit = std::function<void(PKDialogPageBase&)>;
+
+    // A dialog that the command opens gets the edit, and then ends in that way.
+    void run(std::string_view sender, std::string_view action, std::string_view argument = {},
+        const Edit& edit = {}, std::string_view end = "close")
+    {
+        QTimer user;
+        user.callOnTimeout([&] {
+            auto* const dialog = dynamic_cast<PKModalDialog*>(root->children().back());
+            if (!dialog)
+                return;
+            user.stop();
+            if (edit)
+                edit(*dialog->currentPage());
+            dialog->endDialog(end);
+        });
+        user.start(1);
+        root->sendAction(sender, action, argument);
+        TestRoot::settle();
+    }
+    void confirm(const char* button, std::string_view sender, std::string_view action, std::string_view argument = {})
+    {
+        root.answers.buttons = { button };
+        run(sender, action, argument);
+    }
+    PKWorkoutDocument& workout() const { return dynamic_cast<PKWorkoutDocument&>(*root->document()); }
+    void showRide(unsigned seconds = 300)
+    {
+        const std::string ride = TestRoot::addRide(ann, 1, seconds);
+        root.open();
+        root.showWorkout(ride);
+    }
+    void mark(double start, double length)
+    {
+        root->document()->setTransientRange(start, length);
+        root->sendNotice(Notice::transientRangeChanged);
+        root->rangeExplorer().selectKeys({ std::string(RangeId::transient) });
+    }
+    std::shared_ptr<PKRangeItemBase> selectedRange() const
+    {
+        return root->document()->findRange(root->selectedRanges().at(0));
+    }
+    std::string saveAs(const char* key, const char* type)
+    {
+        storeViewSetting("exportdialog", "path", folder.path());
+        std::string location;
+        run("workoutmenu", "clicked", key, [&](PKDialogPageBase& page) {
+            page.childNamed("type")->setText(type);
+            location = page.textForName("location");
+        });
+        return location;
+    }
+    std::string trashOf(const std::string& ride) const
+    {
+        return ann.folderPath() + "/Trash/" + app.fileName(ride);
+    }
+
+    PKApp& app = *PKApp::current();
+    TestFolder folder;
+    TestRoot root;
+    PKAthleteDocument& ann = root.addAthlete("Ann");
+};
+
+using DeletionsAndSync = SyncTest;
+
+} // namespace
+
+TEST_F(Commands, ANewAthleteGetsTheFirstFreeNameAndIsShown)
+{
+    root.library.addAthlete("ATHLETE #2", "new");
+    root.open();
+    for (const char* name : { "New Athlete", "New Athlete #3" }) {
+        run("athletelist", "gridadd");
+        EXPECT_EQ(root->currentAthleteDocument()->athleteName(), name);
+    }
+    EXPECT_EQ(root->currentAthleteDocument()->datedValue("sftp", PKDate::today()), 250);
+}
+
+TEST_F(Commands, ANewWorkoutFollowsHerLastOneInDayAndSport)
+{
+    root.open();
+    root->exploreTo(app.toUniformPath(ann.path()));
+    run("workoutlist", "gridadd");
+    EXPECT_EQ(workout().startDateTime().date, PKDate::today());
+    EXPECT_EQ(workout().sportType(), Sport::roadBike);
+    workout().setSportType(Sport::run);
+    std::string error;
+    ASSERT_TRUE(workout().saveDocumentNow(error));
+    ASSERT_TRUE(settlesUntil([&] { return ann.isSportTypeInUse(Sport::run) && !ann.isUpdating(); }));
+
+    run("workoutlist", "gridadd");
+    EXPECT_EQ(workout().startDateTime().date, PKDate::today() + 1);
+    EXPECT_EQ(workout().sportType(), Sport::run);
+    EXPECT_EQ(workout().title(), "New Workout");
+
+    run("backbutton", "clicked");
+    EXPECT_EQ(root->explorer().document(), root.library.home);
+    EXPECT_EQ(root.shownPath(), ann.path());
+}
+
+TEST_F(Commands, ADeletedWorkoutLiesInTheTrashAndItsNeighbourIsShown)
+{
+    const std::string rides[] = { TestRoot::addRide(ann, 1), TestRoot::addRide(ann, 2), TestRoot::addRide(ann, 3) };
+    root.open();
+    root.showWorkout(rides[1]);
+    confirm("Cancel", "workoutlist", "griddelete");
+    EXPECT_EQ(ann.countWorkouts(), 3u);
+
+    workout().setServiceWorkoutId(77);
+    for (const std::string& next : { rides[2], rides[0], ann.path() }) {
+        const std::string deleted = root.shownPath();
+        confirm("Delete", "workoutlist", "griddelete");
+        EXPECT_EQ(root.shownPath(), next);
+        EXPECT_TRUE(settlesUntil([&] { return app.fileExists(trashOf(deleted)) && app.isMissing(deleted); }));
+    }
+    PKProgressHint hint;
+    ann.updateWorkoutCache(nullptr, hint);
+    EXPECT_EQ(ann.countWorkouts(), 0u);
+    EXPECT_THAT(ann.fields().deletedServiceWorkoutIds, ElementsAre(77));
+}
+
+TEST_F(Commands, NoScanListsAWorkoutThatWaitsForTheTrash)
+{
+    showRide();
+    const auto stillInUse = root->holdShown<PKWorkoutDocument>();
+    confirm("Delete", "workoutlist", "griddelete");
+    PKProgressHint hint;
+    ann.updateWorkoutCache(nullptr, hint);
+    EXPECT_EQ(ann.countWorkouts(), 0u);
+}
+
+TEST_F(Commands, AnAthleteGoesToTheTrashAlsoDuringHerUpdate)
+{
+    const std::string beasPath = root.addAthlete("Bea").path(), annsFolder = ann.folderPath();
+    for (const int daysAgo : { 1, 2, 3 })
+        TestRoot::addRide(ann, daysAgo, 3600);
+    root.restart(); // now only the pane has her open
+    ASSERT_EQ(root->currentAthleteDocument()->folderPath(), annsFolder);
+    root.answers.whileAsking = [&] { root->currentAthleteDocument()->forceRecalculate(); };
+    confirm("Delete", "athletelist", "griddelete");
+
+    EXPECT_TRUE(settlesUntil([&] { return app.isMissing(annsFolder) && root.shownPath() == beasPath; }));
+    EXPECT_TRUE(app.fileExists(root.library.path("Trash/" + app.fileName(annsFolder))));
+    waitUntilIdle();
+    root.library.home->updateAthleteList(nullptr);
+    EXPECT_EQ(root.library.home->athleteCount(), 1u);
+    EXPECT_TRUE(app.isMissing(annsFolder));
+}
+
+TEST_F(Commands, WhatCannotGoToTheTrashIsBackAndSaysWhy)
+{
+    showRide();
+    const std::string ride = root.shownPath();
+    std::ofstream(ann.folderPath() + "/Trash") << "no folder";
+    std::ofstream(root.library.path("Trash")) << "no folder";
+    const auto isTold = [&] {
+        const auto asked = root.answers.takeAsked();
+        return !asked.empty() && asked.back().find("Unable to move") != std::string::npos;
+    };
+    confirm("Delete", "workoutlist", "griddelete");
+    EXPECT_TRUE(settlesUntil(isTold));
+    EXPECT_TRUE(settlesUntil([&] { return root.shownPath() == ride; }));
+
+    root.restart();
+    run("backbutton", "clicked");
+    confirm("Delete", "athletelist", "griddelete");
+    EXPECT_TRUE(settlesUntil(isTold));
+    EXPECT_EQ(root->explorer().rowCount(), 1);
+}
+
+TEST_F(DeletionsAndSync, DeletedThereIsInTheTrashAndDeletedHereGoesThere)
+{
+    TestAnswers answers;
+    const int goneThere = addThere(at(1));
+    addThere(at(2));
+    sync();
+    const std::string path = here()->path();
+    PKRootWidget root;
+    root.exploreToWorkout(path);
+    TestRoot::settle();
+
+    service.remove(goneThere);
+    sync();
+    EXPECT_TRUE(settlesUntil([&] { return app.fileExists(athlete()->folderPath() + "/Trash/" + app.fileName(path)); }));
+    EXPECT_EQ(athlete()->countWorkouts(), 1u);
+    EXPECT_EQ(server.count("DELETE"), 0u);
+
+    root.exploreToWorkout(here()->path());
+    TestRoot::settle();
+    answers.buttons = { "Delete" };
+    root.sendAction("workoutlist", "griddelete", {});
+    TestRoot::settle();
+    sync();
+    EXPECT_EQ(server.count("DELETE"), 1u);
+    EXPECT_THAT(service.workoutIds(ann), IsEmpty());
+    EXPECT_EQ(athlete()->countWorkouts(), 0u);
+    root.exploreTo({});
+}
+
+TEST_F(Commands, SaveAsWritesEachTypeAndAsksBeforeItReplaces)
+{
+    showRide();
+    workout().setTitle("Not saved yet");
+    EXPECT_THAT(bytesOfFile(saveAs("saveas", "pwx")), HasSubstr("<title>Not saved yet</title>"));
+    const std::string copy = bytesOfFile(saveAs("saveas", "zeq4"));
+    EXPECT_THAT(copy, StartsWith(bytesOfFile(root.shownPath()).substr(0, 5)));
+    const std::string text = saveAs("saveas", "txt"), table = saveAs("saveas", "csv");
+    EXPECT_GT(std::ranges::count(bytesOfFile(text), '\n'), 299);
+    EXPECT_GT(std::ranges::count(bytesOfFile(table), ','), 600);
+    EXPECT_THAT(root.answers.takeAsked(), IsEmpty());
+
+    std::ofstream(table) << "mine";
+    saveAs("saveas", "csv");
+    EXPECT_THAT(root.answers.takeAsked(), ElementsAre(HasSubstr("Do you want to replace it?")));
+    EXPECT_EQ(bytesOfFile(table), "mine");
+    root.answers.buttons = { "Replace" };
+    saveAs("saveas", "csv");
+    EXPECT_NE(bytesOfFile(table), "mine");
+
+    EXPECT_EQ(saveAs("saveoriginalas", "fit"), "") << "it has none";
+    workout().setOriginalFile("fit", "as recorded");
+    EXPECT_EQ(bytesOfFile(saveAs("saveoriginalas", "fit")), "as recorded");
+}
+
+TEST_F(Commands, SaveAsSparesTheWorkoutsOwnFileAndTellsWhatFails)
+{
+    showRide();
+    const std::string stem = folder / app.removeExtension(workout().fileName());
+    std::filesystem::create_symlink(root.shownPath(), stem + ".csv");
+    root.answers.buttons = { "Replace", "Replace" };
+    saveAs("saveas", "csv");
+    EXPECT_THAT(root.answers.takeAsked(), ElementsAre(HasSubstr("own file")));
+
+    std::filesystem::create_directories(stem + ".txt/in the way");
+    saveAs("saveas", "txt");
+    EXPECT_THAT(root.answers.takeAsked(), ElementsAre(testing::_, HasSubstr("Unable to save")));
+}
+
+TEST_F(Commands, TheExportDialogKeepsDotsInTheNameAndStartsInAFolderThatExists)
+{
+    root.open();
+    const auto choose = [&](std::string_view types, const char* type, const char* end) {
+        QTimer::singleShot(0, qApp, [&] {
+            auto& dialog = dynamic_cast<PKModalDialog&>(*root->children().back());
+            dialog.currentPage()->childNamed("type")->setText(type);
+            dialog.currentPage()->childNamed(end)->raise("clicked");
+        });
+        std::string path = "untouched", chosenType;
+        runExportDialog(&*root, "Export", "/charts/Power 2.0.zeq4chart", types, path, chosenType);
+        return path;
+    };
+    storeViewSetting("exportdialog", "path", folder / "gone");
+    EXPECT_EQ(choose("a|A|zip|Zip", "zip", "cancel"), "untouched");
+    EXPECT_EQ(choose("a|A|zip|Zip", "zip", "close"), TestApp::home() + "/Power 2.0.zip");
+    EXPECT_EQ(storedViewSetting("exportdialog", "path"), TestApp::home());
+    storeViewSetting("exportdialog", "path", folder.path());
+    EXPECT_EQ(choose({}, "zeq4chart", "close"), folder / "Power 2.0.zeq4chart");
+}
+
+TEST_F(Commands, CopyAndCutTakeTheSamplesAfterTheStartUpToTheLastOne)
+{
+    showRide(10);
+    workout().editFrames([](PKDataFrameList& frames) {
+        PKDataFrame& frame = *frames.frames().front();
+        *frame.findVector("elapsedtime") = PKVector(std::vector<double> { 0, 1, 2, 3, 4, 5, 6, 7, 8, 9 });
+        *frame.findVector("power") = PKVector(std::vector<double> { 100, 101, 102, 103, 104, 105, 106, 107, 108, 109 });
+    });
+    const auto copied = [] { return QApplication::clipboard()->text().toStdString(); };
+    mark(2, 3);
+    run("rangepopup_rhe", "clicked", "copyrange_power");
+    EXPECT_EQ(copied(), "Elapsed Time\tPower\n0:00:03\t103\n0:00:04\t104\n0:00:05\t105\n");
+    mark(7, 5);
+    run("rangepopup_rhe", "clicked", "cutrange_power");
+    EXPECT_EQ(copied(), "Elapsed Time\tPower\n0:00:08\t108\n0:00:09\t109\n");
+    EXPECT_THAT(workout().findDataFrame("power")->findVector("power")->values(),
+        ElementsAre(100, 101, 102, 103, 104, 105, 106, 107, missingValue, missingValue));
+}
+
+TEST_F(Commands, AWorkoutRangeIsSavedEditedAndDeleted)
+{
+    showRide();
+    mark(10.25, 60);
+    run("rangepopup_rhe", "clicked", "saverange", [](PKDialogPageBase& page) {
+        typeInto(page, "name", "Climb");
+        typeInto(page, "totime", "0:02:00");
+    }, "cancel"); // as the close box does
+    EXPECT_FALSE(workout().transientRange());
+    const auto climb = selectedRange();
+    EXPECT_EQ(climb->displayName(), "Climb");
+    EXPECT_EQ(climb->start(), 10.25);
+    EXPECT_EQ(climb->length(), 109.75);
+
+    run("workoutrangelist", "gridadd", {}, [](PKDialogPageBase& page) { typeInto(page, "fromtime", "20+10"); });
+    const auto second = selectedRange();
+    EXPECT_NE(second, climb);
+    EXPECT_EQ(second->length(), 90);
+
+    root->rangeExplorer().selectKeys({ "all", second->name() });
+    run("workoutrangelist", "griddelete");
+    EXPECT_TRUE(workout().findRange("all"));
+    EXPECT_FALSE(workout().findRange(second->name()));
+
+    root->rangeExplorer().selectKeys({ "all" });
+    std::string shownName;
+    run("rangepopup_rhe", "clicked", "editrange",
+        [&](PKDialogPageBase& page) { typeInto(page, "name", "Mine"); shownName = page.textForName("name"); });
+    EXPECT_EQ(shownName, "Entire Workout");
+    root.restart();
+    EXPECT_EQ(workout().findRange(climb->name())->length(), 109.75);
+}
+
+TEST_F(Commands, AnAthleteRangeStartsAsTheSelectedOneAndGoesWithAReset)
+{
+    for (const int daysAgo : { 1, 20, 400 })
+        TestRoot::addRide(ann, daysAgo);
+    root.open();
+    run("athleterangelist", "gridadd");
+    const auto range = std::dynamic_pointer_cast<PKAthleteRangeItem>(selectedRange());
+    EXPECT_TRUE(range->isUser());
+    EXPECT_EQ(range->start(), ann.findRange("last90days")->start());
+
+    run("rangepopup_rhe", "clicked", "editrange", [](PKDialogPageBase& page) {
+        typeInto(page, "name", "Camp");
+        typeInto(page, "fromdate", "today - 6");
+    });
+    EXPECT_EQ(range->displayName(), "Camp");
+    EXPECT_EQ(range->dateRange().start().date, PKDate::today() - 6);
+    EXPECT_TRUE(waitUntil([&] { return range->metricsBySport()["Road Bike"].count == 1; }));
+
+    confirm("Cancel", "athletemenu", "clicked", "defaultranges");
+    EXPECT_TRUE(ann.findRangeByName("Camp"));
+    confirm("Reset", "athletemenu", "clicked", "defaultranges");
+    EXPECT_FALSE(ann.findRangeByName("Camp"));
+    EXPECT_TRUE(ann.findRange("last90days"));
+}
+
+TEST_F(Commands, DialogsFitTheirTextsAndGallery)
+{
+    showRide();
+    PKWorkoutRangeItem climb("Climb", "range99", PKWorkoutRangeItem::Kind::User, 60, 120);
+    climb.setToText("the top");
+    const auto days = std::dynamic_pointer_cast<PKAthleteRangeItem>(ann.findRange("last90days"));
+    const auto makePages = [&](ShownWindow& window) {
+        return std::vector<PKDialogPageBase*> { &window.make<PKWorkoutRangePage>("workout", workout(), climb),
+            &window.make<PKAthleteRangePage>("athlete", ann, *days),
+            &window.make<PKExportPage>("export", "/home/ann/Desktop", "Ride", "pwx|CobaltMeadows PWX (.pwx)") };
+    };
+    checkPageLayouts(makePages);
+    writeGalleryPicture("commandDialogs", { 760, 440 }, [&](ShownWindow& window) {
+        int place = 0;
+        for (PKDialogPageBase* page : makePages(window)) {
+            page->create();
+            page->setFrame({ { 380.f * float(place % 2), 200.f * float(place / 2) }, page->size() });
+            page->setVisible(true);
+            ++place;
+        }
+    });
+}
+
+// ZEQ4_RANDOM_COMMANDS=2000 for a soak.
+TEST_F(Commands, RandomOnesWhileRidesComeInLeaveNothingOpen)
+{
+    const int count = std::max(qEnvironmentVariableIntValue("ZEQ4_RANDOM_COMMANDS"), 80);
+    root.library.home->fillEmptyChartLibrary();
+    root.addAthlete("Bea");
+    root.restart();
+
+    std::mt19937 random(1);
+    const auto anyRow = [&](PKExplorerWidget& explorer) { explorer.selectRow(int(random() % (explorer.rowCount() + 1))); };
+    const auto onList = [&](PKExplorerWidget& explorer, const char* action) {
+        if (explorer.visibleList())
+            confirm("Delete", explorer.visibleList()->name(), action);
+    };
+    const auto onView = [&](const char* command) {
+        root.answers.buttons.clear();
+        if (PKViewWidget* const view = root->mainView(); view && view->menubar().tabCount() > 0) {
+            view->selectTab(view->menubar().keyAt(int(random() % view->menubar().tabCount())));
+            view->sendAction("tabpopup", "clicked", command);
+        }
+    };
+    int rides = 0;
+    const std::function<void()> commands[] = {
+        [&] { anyRow(root->explorer()); },
+        [&] { anyRow(root->rangeExplorer()); },
+        [&] { root->explorer().visibleList()->raise("doubleclicked"); },
+        [&] { root->sendAction("backbutton", "clicked", {}); },
+        [&] { root->explorer().childNamed("filterwidget")->setText(random() % 2 ? "power" : ""); },
+        [&] { onList(root->explorer(), "gridadd"); },
+        [&] { onList(root->explorer(), random() % 2 ? "griddelete" : "gridadd"); },
+        [&] { onList(root->rangeExplorer(), random() % 2 ? "griddelete" : "gridadd"); },
+        [&] { run("rangepopup_rhe", "clicked", random() % 2 ? "cutrange_all" : "zoomrange"); },
+        [&] { run("ctlbutton", "clicked", {}, [&](auto&) { anyRow(root->explorer()), TestRoot::settle(); }); },
+        [&] { onView("configure"); },
+        [&] { onView("hide"); },
+        [&] {
+            const auto lines = dynamic_cast<PKLeftWidget&>(*root->descendantNamed("leftwidget")).statusLines();
+            if (!lines.empty())
+                lines.front()->raise("clicked");
+        },
+        [&] {
+            if (!root->currentAthleteDocument())
+                return;
+            const std::string path = folder / formatString("%d.fit", ++rides);
+            std::ofstream(path) << makeFitRide(app.now() - rides / 8.0, 300, 150 + rides);
+            app.queueThread(std::make_unique<PKCopyFilesThread>(
+                root->currentAthleteDocument()->relativeDirectory(), std::set { path }));
+        },
+    };
+    for (int step = 0; step < count; ++step) {
+        commands[random() % std::size(commands)]();
+        if (random() % 4)
+            TestRoot::settle();
+    }
+    TestRoot::settle();
+    root.close();
+    waitUntilIdle();
+    EXPECT_TRUE(settlesUntil([&] { return app.openDocuments().size() == 2; })) << "the settings and the library";
+}

@@ -24,7 +24,8 @@ constexpr std::string_view lastFolderKey = "path";
 std::string firstExportFolder()
 {
     const auto& app = *PKApp::current();
-    for (const std::string& folder : { storedViewSetting(exportSettings, lastFolderKey), app.desktopFolder() }) {
+    for (const std::string& folder :
+        { storedViewSetting(exportSettings, lastFolderKey), app.desktopFolder() }) {
         if (PKFileAttributes entry; !folder.empty() && app.fileAttributes(folder, entry) && entry.isFolder())
             return folder;
     }

@@ -5,7 +5,8 @@
 // Where an exported file goes, and as which type. The types read "extension|caption|extension|caption".
 class PKExportPage : public PKDialogPageBase {
 public:
-    PKExportPage(PKCustomWidget* parent, std::string_view folder, std::string_view stem, std::string_view types);
+    PKExportPage(
+        PKCustomWidget* parent, std::string_view folder, std::string_view stem, std::string_view types);
 
     std::string location() const;
     const std::string& fileType() const { return _fileType; }

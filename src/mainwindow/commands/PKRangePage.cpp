@@ -8,7 +8,8 @@
 namespace {
 std::string rangeFieldRow(std::string_view name, float y, std::string_view flags, std::string_view caption)
 {
-    return layoutRow(std::string(name) + "label", "PKStaticTextFieldWidget", { 3, y, 6, 1 }, "right|middle", caption)
+    return layoutRow(std::string(name) + "label", "PKStaticTextFieldWidget", { 3, y, 6, 1 }, "right|middle",
+               caption)
         + layoutRow(name, "PKTextFieldWidget", { 10, y, 32, 1 }, flags);
 }
 } // namespace

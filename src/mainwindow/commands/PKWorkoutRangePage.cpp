@@ -27,7 +27,8 @@ std::string shownEnd(const std::string& stored)
 // An end that was left alone keeps the fraction of a second that its field does not show.
 std::string storedEnd(const std::string& typed, const std::string& before)
 {
-    return typed == shownEnd(before) ? before : convertTime(typed, shownTimeUnits(), expressionDurationUnits());
+    return typed == shownEnd(before) ? before
+                                     : convertTime(typed, shownTimeUnits(), expressionDurationUnits());
 }
 
 } // namespace

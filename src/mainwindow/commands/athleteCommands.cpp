@@ -1,9 +1,9 @@
 #include "athlete/document/PKAthleteDocument.h"
 #include "athlete/library/PKHomeDocument.h"
+#include "core/documents/saveChanged.h"
 #include "mainwindow/explorer/PKExplorerWidget.h"
 #include "mainwindow/mainbar/PKMainBarWidget.h"
 #include "mainwindow/root/PKRootWidget.h"
-#include "mainwindow/saveChanged.h"
 #include "widgets/PKPopupMenu.h"
 
 #include <algorithm>
@@ -42,8 +42,9 @@ bool mayDeleteAthlete(const std::string& name)
 bool mayResetRanges(const std::string& name)
 {
     return PKApp::current()->alert("Reset Athlete Ranges to Default",
-               formatString("Click the Reset button to delete the athlete ranges for %s and restore the default "
-                            "ranges. Click the Cancel button to cancel.",
+               formatString(
+                   "Click the Reset button to delete the athlete ranges for %s and restore the default "
+                   "ranges. Click the Cancel button to cancel.",
                    name),
                "Reset|Cancel")
         == 0;
@@ -62,7 +63,8 @@ void PKRootWidget::newAthlete(std::string_view)
     PKAthleteDocument* const athlete = home.addAthlete(lastName, newFirstName, handle);
     if (!athlete) {
         app.log("Unable to create a new athlete. %s", handle);
-        app.alert("ZEQ4 Error", "An error occurred trying to create a new athlete. Please report this bug.", {});
+        app.alert(
+            "ZEQ4 Error", "An error occurred trying to create a new athlete. Please report this bug.", {});
         return;
     }
     const std::string key = athlete->relativePath();

@@ -2,11 +2,11 @@
 #include "charts/report/rangeSamplesText.h"
 #include "charts/userRanges.h"
 #include "core/app/PKNotices.h"
+#include "core/documents/saveChanged.h"
 #include "mainwindow/commands/PKAthleteRangePage.h"
 #include "mainwindow/commands/PKWorkoutRangePage.h"
 #include "mainwindow/explorer/PKExplorerWidget.h"
 #include "mainwindow/root/PKRootWidget.h"
-#include "mainwindow/saveChanged.h"
 #include "mainwindow/views/PKViewWidget.h"
 #include "workout/document/PKWorkoutDocument.h"
 
@@ -62,8 +62,8 @@ void PKRootWidget::newWorkoutRange(std::string_view)
 {
     auto* const workout = dynamic_cast<PKWorkoutDocument*>(document());
     const auto all = workout ? workout->findRange(RangeId::all) : nullptr;
-    const auto range
-        = std::dynamic_pointer_cast<PKWorkoutRangeItem>(all ? addUserRange(*workout, 0, all->length()) : nullptr);
+    const auto range = std::dynamic_pointer_cast<PKWorkoutRangeItem>(
+        all ? addUserRange(*workout, 0, all->length()) : nullptr);
     if (!range)
         return;
     if (const auto selected = selectedRangeItems(); !selected.empty()) {
@@ -77,7 +77,8 @@ void PKRootWidget::newWorkoutRange(std::string_view)
 
 void PKRootWidget::editClickedRange(std::string_view)
 {
-    const auto item = _rangeExplorer.selectedRow() >= 0 ? _rangeExplorer.visibleList()->clickedItem() : nullptr;
+    const auto item
+        = _rangeExplorer.selectedRow() >= 0 ? _rangeExplorer.visibleList()->clickedItem() : nullptr;
     if (const auto range = item && document() ? document()->findRange(item->key()) : nullptr)
         runRangeDialog(*range);
 }

@@ -69,8 +69,8 @@ void saveOriginalAs(PKWidgetBase& parent, const PKWorkoutDocument& workout)
         return;
     const std::string bytes = workout.originalFileData().value_or("");
     std::string target, type = workout.originalFileType(), error;
-    if (!runExportDialog(&parent, formatString("Save Original %s As", workout.documentTitle()), workout.path(),
-            formatString("%s|Original File (.%s)", type, type), target, type)
+    if (!runExportDialog(&parent, formatString("Save Original %s As", workout.documentTitle()),
+            workout.path(), formatString("%s|Original File (.%s)", type, type), target, type)
         || !mayWriteTo(target, workout))
         return;
     if (!PKApp::current()->writeFile(target, bytes, error))

@@ -1,9 +1,9 @@
 #include "athlete/document/PKAthleteDocument.h"
 #include "athlete/library/PKHomeDocument.h"
+#include "core/documents/saveChanged.h"
 #include "mainwindow/commands/saveWorkoutAs.h"
 #include "mainwindow/explorer/PKExplorerWidget.h"
 #include "mainwindow/root/PKRootWidget.h"
-#include "mainwindow/saveChanged.h"
 #include "widgets/PKPopupMenu.h"
 #include "workout/document/PKWorkoutDocument.h"
 
@@ -31,7 +31,8 @@ bool mayDeleteWorkout(const PKWorkoutDocument& workout)
 {
     const std::string title = workout.documentTitle();
     return PKApp::current()->alert(formatString("Delete %s?", title),
-               formatString("This action will move the workout %s to %s.\n\nAre you sure you want to delete %s?",
+               formatString(
+                   "This action will move the workout %s to %s.\n\nAre you sure you want to delete %s?",
                    title, trashFolderForDocument(*workout.athleteDocument()), title),
                "Delete|Cancel")
         == 0;

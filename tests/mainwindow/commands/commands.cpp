@@ -74,7 +74,8 @@ protected:
         root->sendAction(sender, action, argument);
         TestRoot::settle();
     }
-    void confirm(const char* button, std::string_view sender, std::string_view action, std::string_view argument = {})
+    void confirm(
+        const char* button, std::string_view sender, std::string_view action, std::string_view argument = {})
     {
         root.answers.buttons = { button };
         run(sender, action, argument);
@@ -156,7 +157,8 @@ TEST_F(Commands, ANewWorkoutFollowsHerLastOneInDayAndSport)
 
 TEST_F(Commands, ADeletedWorkoutLiesInTheTrashAndItsNeighbourIsShown)
 {
-    const std::string rides[] = { TestRoot::addRide(ann, 1), TestRoot::addRide(ann, 2), TestRoot::addRide(ann, 3) };
+    const std::string rides[]
+        = { TestRoot::addRide(ann, 1), TestRoot::addRide(ann, 2), TestRoot::addRide(ann, 3) };
     root.open();
     root.showWorkout(rides[1]);
     confirm("Cancel", "workoutlist", "griddelete");
@@ -237,7 +239,8 @@ TEST_F(DeletionsAndSync, DeletedThereIsInTheTrashAndDeletedHereGoesThere)
 
     service.remove(goneThere);
     sync();
-    EXPECT_TRUE(settlesUntil([&] { return app.fileExists(athlete()->folderPath() + "/Trash/" + app.fileName(path)); }));
+    EXPECT_TRUE(settlesUntil(
+        [&] { return app.fileExists(athlete()->folderPath() + "/Trash/" + app.fileName(path)); }));
     EXPECT_EQ(athlete()->countWorkouts(), 1u);
     EXPECT_EQ(server.count("DELETE"), 0u);
 
@@ -319,7 +322,8 @@ TEST_F(Commands, CopyAndCutTakeTheSamplesAfterTheStartUpToTheLastOne)
     workout().editFrames([](PKDataFrameList& frames) {
         PKDataFrame& frame = *frames.frames().front();
         *frame.findVector("elapsedtime") = PKVector(std::vector<double> { 0, 1, 2, 3, 4, 5, 6, 7, 8, 9 });
-        *frame.findVector("power") = PKVector(std::vector<double> { 100, 101, 102, 103, 104, 105, 106, 107, 108, 109 });
+        *frame.findVector("power")
+            = PKVector(std::vector<double> { 100, 101, 102, 103, 104, 105, 106, 107, 108, 109 });
     });
     const auto copied = [] { return QApplication::clipboard()->text().toStdString(); };
     mark(2, 3);
@@ -336,17 +340,21 @@ TEST_F(Commands, AWorkoutRangeIsSavedEditedAndDeleted)
 {
     showRide();
     mark(10.25, 60);
-    run("rangepopup_rhe", "clicked", "saverange", [](PKDialogPageBase& page) {
-        typeInto(page, "name", "Climb");
-        typeInto(page, "totime", "0:02:00");
-    }, "cancel"); // as the close box does
+    run(
+        "rangepopup_rhe", "clicked", "saverange",
+        [](PKDialogPageBase& page) {
+            typeInto(page, "name", "Climb");
+            typeInto(page, "totime", "0:02:00");
+        },
+        "cancel"); // as the close box does
     EXPECT_FALSE(workout().transientRange());
     const auto climb = selectedRange();
     EXPECT_EQ(climb->displayName(), "Climb");
     EXPECT_EQ(climb->start(), 10.25);
     EXPECT_EQ(climb->length(), 109.75);
 
-    run("workoutrangelist", "gridadd", {}, [](PKDialogPageBase& page) { typeInto(page, "fromtime", "20+10"); });
+    run("workoutrangelist", "gridadd", {},
+        [](PKDialogPageBase& page) { typeInto(page, "fromtime", "20+10"); });
     const auto second = selectedRange();
     EXPECT_NE(second, climb);
     EXPECT_EQ(second->length(), 90);
@@ -358,8 +366,10 @@ TEST_F(Commands, AWorkoutRangeIsSavedEditedAndDeleted)
 
     root->rangeExplorer().selectKeys({ "all" });
     std::string shownName;
-    run("rangepopup_rhe", "clicked", "editrange",
-        [&](PKDialogPageBase& page) { typeInto(page, "name", "Mine"); shownName = page.textForName("name"); });
+    run("rangepopup_rhe", "clicked", "editrange", [&](PKDialogPageBase& page) {
+        typeInto(page, "name", "Mine");
+        shownName = page.textForName("name");
+    });
     EXPECT_EQ(shownName, "Entire Workout");
     root.restart();
     EXPECT_EQ(workout().findRange(climb->name())->length(), 109.75);
@@ -399,7 +409,8 @@ TEST_F(Commands, DialogsFitTheirTextsAndGallery)
     const auto makePages = [&](ShownWindow& window) {
         return std::vector<PKDialogPageBase*> { &window.make<PKWorkoutRangePage>("workout", workout(), climb),
             &window.make<PKAthleteRangePage>("athlete", ann, *days),
-            &window.make<PKExportPage>("export", "/home/ann/Desktop", "Ride", "pwx|CobaltMeadows PWX (.pwx)") };
+            &window.make<PKExportPage>(
+                "export", "/home/ann/Desktop", "Ride", "pwx|CobaltMeadows PWX (.pwx)") };
     };
     checkPageLayouts(makePages);
     writeGalleryPicture("commandDialogs", { 760, 440 }, [&](ShownWindow& window) {
@@ -422,7 +433,8 @@ TEST_F(Commands, RandomOnesWhileRidesComeInLeaveNothingOpen)
     root.restart();
 
     std::mt19937 random(1);
-    const auto anyRow = [&](PKExplorerWidget& explorer) { explorer.selectRow(int(random() % (explorer.rowCount() + 1))); };
+    const auto anyRow
+        = [&](PKExplorerWidget& explorer) { explorer.selectRow(int(random() % (explorer.rowCount() + 1))); };
     const auto onList = [&](PKExplorerWidget& explorer, const char* action) {
         if (explorer.visibleList())
             confirm("Delete", explorer.visibleList()->name(), action);
@@ -445,11 +457,14 @@ TEST_F(Commands, RandomOnesWhileRidesComeInLeaveNothingOpen)
         [&] { onList(root->explorer(), random() % 2 ? "griddelete" : "gridadd"); },
         [&] { onList(root->rangeExplorer(), random() % 2 ? "griddelete" : "gridadd"); },
         [&] { run("rangepopup_rhe", "clicked", random() % 2 ? "cutrange_all" : "zoomrange"); },
-        [&] { run("ctlbutton", "clicked", {}, [&](auto&) { anyRow(root->explorer()), TestRoot::settle(); }); },
+        [&] {
+            run("ctlbutton", "clicked", {}, [&](auto&) { anyRow(root->explorer()), TestRoot::settle(); });
+        },
         [&] { onView("configure"); },
         [&] { onView("hide"); },
         [&] {
-            const auto lines = dynamic_cast<PKLeftWidget&>(*root->descendantNamed("leftwidget")).statusLines();
+            const auto lines
+                = dynamic_cast<PKLeftWidget&>(*root->descendantNamed("leftwidget")).statusLines();
             if (!lines.empty())
                 lines.front()->raise("clicked");
         },
@@ -470,5 +485,6 @@ TEST_F(Commands, RandomOnesWhileRidesComeInLeaveNothingOpen)
     TestRoot::settle();
     root.close();
     waitUntilIdle();
-    EXPECT_TRUE(settlesUntil([&] { return app.openDocuments().size() == 2; })) << "the settings and the library";
+    EXPECT_TRUE(settlesUntil([&] { return app.openDocuments().size() == 2; }))
+        << "the settings and the library";
 }

@@ -117,7 +117,9 @@ void PKApp::forgetCrashes(std::string_view)
 
 void PKApp::startChartExchange()
 {
-    // One that hangs since the last hour is asked to quit.
+    // Two would write the same files, and the exit would wait for only one of them.
+    if (_chartExchangeThread && !_chartExchangeThread->isFinished())
+        return;
     _chartExchangeThread.reset(createByName<PKThread>("PKChartExchangeThread").release());
     if (_chartExchangeThread)
         _chartExchangeThread->start();

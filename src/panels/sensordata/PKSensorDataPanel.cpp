@@ -7,6 +7,8 @@
 #include "panels/sensordata/PKSensorDataSource.h"
 #include "workout/document/PKWorkoutDocument.h"
 
+#include <algorithm>
+
 void PKSensorDataGrid::refresh()
 {
     PKVirtualGridWidget::refresh();
@@ -98,12 +100,14 @@ void PKSensorDataPanel::rebuild()
 
 void PKSensorDataPanel::makeColumns()
 {
-    constexpr float charactersInColumn = 12;
+    constexpr size_t narrowestColumn = 12; // characters
     _grid.commitPending();
     _columns = source().columns();
     _grid.nativeWidget()->removeAllColumns();
-    for (const std::string& channel : _columns)
-        _grid.addColumn(channel, ColumnKind::Text, channelDisplayName(channel), charactersInColumn);
+    for (const std::string& channel : _columns) {
+        const std::string title = channelDisplayName(channel);
+        _grid.addColumn(channel, ColumnKind::Text, title, float(std::max(narrowestColumn, title.size() + 2)));
+    }
 }
 
 void PKSensorDataPanel::followCursor()

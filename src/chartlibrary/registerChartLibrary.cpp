@@ -1,3 +1,10 @@
 #include "chartlibrary/registerChartLibrary.h"
 
-void registerChartLibrary() { }
+#include "chartlibrary/config/PKChartConfigDialog.h"
+#include "widgets/dialogs/PKDialogHooks.h"
+
+void registerChartLibrary()
+{
+    dialogHooks().showAthleteChartConfigDialog = PKChartConfigDialog::show;
+    dialogHooks().showWorkoutChartConfigDialog = PKChartConfigDialog::show;
+}

@@ -263,6 +263,7 @@ bool PKAthleteDocument::renameChart(
     const std::string oldPath = chart->path(), oldFile = chart->fileName();
     const auto moveTo = [chart](std::string_view path, std::string_view file) {
         chart->setPath(path);
+        PKUniqueLock lock("PKAthleteDocument::renameChart", chart->updateMutex());
         chart->configuration()->setName(file);
     };
     std::string error;
@@ -274,22 +275,19 @@ bool PKAthleteDocument::renameChart(
     if (!app.deleteFile(oldPath, error))
         app.log("Unable to delete %s. %s", oldPath, error);
 
-    const auto follow = [&](std::vector<std::string>& names) {
+    const auto follow = [&](PKDocumentBase& listOwner) {
+        PKUniqueLock lock("PKAthleteDocument::renameChart", listOwner.updateMutex());
         bool isChanged = false;
-        for (std::string& name : names)
+        for (std::string& name : *listOwner.chartNames(kind, sportGroup))
             if (isSameName(name, oldFile)) {
                 name = file;
                 isChanged = true;
             }
         return isChanged;
     };
-    {
-        PKUniqueLock lock("PKAthleteDocument::renameChart", updateMutex());
-        follow(*chartNames(kind, sportGroup));
-    }
+    follow(*this);
     for (const std::string& other : allCharts(*this, kind, sportGroup))
-        if (auto* linking = openChartDocument(kind, sportGroup, other);
-            linking && follow(*linking->chartNames(kind, sportGroup)))
+        if (auto* linking = openChartDocument(kind, sportGroup, other); linking && follow(*linking))
             saveChart(*linking);
     setModified(true);
     if (!saveDocument(error))

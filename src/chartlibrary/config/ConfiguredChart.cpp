@@ -5,6 +5,7 @@
 #include "charts/definitions/PKGraphConfig.h"
 #include "charts/PKChartPane.h"
 #include "core/app/PKNotices.h"
+#include "core/documents/saveChanged.h"
 #include "core/keys.h"
 #include "widgets/contents/PKImage.h"
 #include "widgets/PKCustomWidget.h"
@@ -103,8 +104,7 @@ void ConfiguredChart::saveChanges()
     if (!isStillOpen() || !_chart->isModified())
         return;
     _wasSaved = true;
-    if (std::string error; !_chart->saveDocument(error))
-        PKApp::current()->log("Error saving %s: %s", _chart->path(), error);
+    saveChanged(*_chart);
 }
 
 void ConfiguredChart::renewPicture()

@@ -13,6 +13,16 @@ PKChartPage::PKChartPage(PKCustomWidget* parent, ConfiguredChart& chart, std::st
 {
 }
 
+// These pages have no margin of their own, and an entry is higher than its row.
+void PKChartPage::buildWidgets()
+{
+    PKDialogPageBase::buildWidgets();
+    float bottom = frame().height;
+    for (const PKWidgetBase* child : children())
+        bottom = std::max(bottom, child->frame().bottom());
+    setPageHeight(bottom);
+}
+
 bool PKChartPage::sendAction(std::string_view sender, std::string_view action, std::string_view argument)
 {
     if (action != "initialupdate")

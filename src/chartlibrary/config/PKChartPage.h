@@ -20,6 +20,7 @@ public:
     bool sendAction(std::string_view sender, std::string_view action, std::string_view argument) override;
 
 protected:
+    void buildWidgets() override;
     ConfiguredChart& chart() const { return _chart; }
 
     // Where the edit answers true, the chart is stored, marked and announced with Notice::chartChanged and

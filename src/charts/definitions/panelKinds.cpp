@@ -5,6 +5,12 @@
 #include "core/objects/PKClassRegistry.h"
 #include "widgets/contents/PKImage.h"
 
+bool PKDocumentPanelConfig::compareObjects(const PKObject& other) const
+{
+    const auto* page = castForCompare<PKDocumentPanelConfig>(other, "PKDocumentPanelConfig");
+    return page && PKPanelConfig::compareObjects(other) && _url == page->_url;
+}
+
 void PKDocumentPanelConfig::encode(PKEncoder& encoder) const
 {
     encoder.encodeString(Field::panelUrl, _url);

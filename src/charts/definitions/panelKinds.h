@@ -62,11 +62,12 @@ public:
     std::string defaultName() const override { return "Calendar5"; }
 };
 
-// A page of the web. Its address takes no part in comparing and outlasts a reset.
+// A page of the web. Its address outlasts a reset.
 class PKDocumentPanelConfig final : public PKPanelKind<PKDocumentPanelConfig> {
 public:
     std::string defaultName() const override { return "Web Page"; }
     std::string typeKey() const override { return "documentmain"; }
+    bool compareObjects(const PKObject& other) const override;
     void encode(PKEncoder&) const override;
     bool decode(std::string_view bytes) override;
 

@@ -5,6 +5,7 @@
 #include "core/text/text.h"
 #include "core/units/numericUnits.h"
 #include "core/units/timeUnits.h"
+#include "core/units/unitsLabels.h"
 
 #include <charconv>
 
@@ -173,6 +174,14 @@ int precisionFromLabel(std::string_view label)
 }
 
 } // namespace
+
+std::vector<std::string_view> builtInUnitsLabels()
+{
+    std::vector<std::string_view> labels;
+    for (const auto& row : unitsTable)
+        labels.push_back(row.label);
+    return labels;
+}
 
 PKAllUnits::PKAllUnits()
 {

@@ -177,6 +177,9 @@ TEST(PanelDefinitions, AWebPageKeepsItsAddress)
     page.setAuthor("Ann");
     ASSERT_TRUE(read.decode(encodedPayload(page)));
     EXPECT_EQ(read.author(), "Ann");
+    EXPECT_TRUE(objectsEqual(read, page));
+    page.setUrl("file:///b.html");
+    EXPECT_FALSE(objectsEqual(read, page));
     read.reset();
     EXPECT_EQ(read.author(), "");
     EXPECT_EQ(read.url(), "file:///a.html");

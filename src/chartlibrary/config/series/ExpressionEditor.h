@@ -1,0 +1,28 @@
+#pragma once
+
+#include "chartlibrary/config/series/checkExpression.h"
+
+class PKTextEditWidget;
+
+// The user's choice, for all charts
+bool isSyntaxColoringOn();
+void toggleSyntaxColoring();
+
+// Makes a text edit one for expressions: plain quotes, coloured tokens, and a line under the brackets around
+// the caret.
+class ExpressionEditor {
+public:
+    ExpressionEditor(PKTextEditWidget&, PKDocumentBase*);
+
+    void textChanged();
+    // These two go by the tokens and brackets of the last change.
+    void markBrackets();
+    void color();
+
+private:
+    void straightenQuotes();
+
+    PKTextEditWidget& _edit;
+    PKDocumentBase* _document;
+    ExpressionCheck _check;
+};

@@ -1,0 +1,7 @@
+#pragma once
+
+#include <string_view>
+#include <vector>
+
+// Of all units that PKAllUnits has from the start; some are empty.
+std::vector<std::string_view> builtInUnitsLabels();

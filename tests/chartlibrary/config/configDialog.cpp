@@ -1,0 +1,396 @@
+#include "chartlibrary/config/ConfigDialogTest.h"
+#include "chartlibrary/config/PKChartAxisPage.h"
+#include "chartlibrary/config/PKChartGeneralPage.h"
+#include "chartlibrary/config/PKDescriptionPage.h"
+#include "chartlibrary/config/series/PKChartSeriesPage.h"
+#include "charts/contents/axes/PKXAxisGraphContent.h"
+#include "charts/definitions/PKRideGraphConfig.h"
+#include "core/app/PKNotices.h"
+#include "widgets/contents/PKImage.h"
+#include "widgets/dialogs/PKDialogHooks.h"
+#include "widgets/PKColorPickerWidget.h"
+
+#include <filesystem>
+#include <random>
+
+using testing::ElementsAre;
+using testing::IsSupersetOf;
+
+using ConfigDialog = ConfigDialogTest;
+
+TEST_F(ConfigDialog, MakesAChartFromNothing)
+{
+    const std::string path = addChart("Pulse", PKWorkoutGraphConfig()).path();
+    configure();
+    clickBelowList("gridadd");
+    chooseFromMenu({ "Data Channels", "Heart Rate" });
+    widget<PKColorPickerWidget>("color").nativeWidget()->setColor({ 1, 0, 0, 1 });
+    widget("color").raise("changed");
+    choose("lineweight", "thick");
+    EXPECT_THAT(rows(),
+        ElementsAre("Chart Settings", "Chart Description", "Linked Charts", "Data Series", "Y Axis: bpm",
+            "X Axis: h:m:s"));
+    waitForPanel();
+    EXPECT_TRUE(graphWidget().yAxisForUnits("BPM"));
+    put("unitsy", "watts per beat");
+    waitForPanel();
+    close();
+
+    const auto file = stored(path);
+    const PKDataSeriesConfig& series = dynamic_cast<PKGraphConfig&>(*file).series.at(0);
+    EXPECT_EQ(series.expression, "heartrate");
+    EXPECT_EQ(series.lineWeight, "thick");
+    EXPECT_EQ(series.rounding, 0);
+    EXPECT_TRUE(objectsEqual(series.color, PKColor(1, 0, 0, 1)));
+    const auto picture = previewImage(*file);
+    ASSERT_TRUE(picture);
+    EXPECT_EQ(picture->width(), 256);
+    EXPECT_EQ(picture->height(), 144);
+
+    root.restart();
+    root.showWorkout(ride);
+    configure("series|series0");
+    EXPECT_EQ(text("unitsy"), "watts per beat");
+}
+
+TEST_F(ConfigDialog, MovesAndDeletesSeries)
+{
+    PKWorkoutGraphConfig chart = powerChart();
+    addSeries(chart, "heartrate", "HHMMSS", "BPM");
+    addSeries(chart, "power*2", "HHMMSS", "WATTS");
+    addChart("Three", chart);
+    configure("series0");
+    const PKChartPage* const page = mainPage().selectedPage();
+    EXPECT_FALSE(mainPage().childNamed("gridup")->isEnabled());
+    clickBelowList("griddown");
+    EXPECT_THAT(rows(),
+        ElementsAre("Chart Settings", "Chart Description", "Linked Charts", "heartrate", "power", "power*2",
+            "Y Axis: bpm", "Y Axis: W", "X Axis: h:m:s"));
+    EXPECT_EQ(mainPage().selectedPage(), page);
+
+    type("title", "half a name");
+    clickBelowList("griddelete");
+    EXPECT_EQ(text("title"), "power*2");
+    EXPECT_FALSE(mainPage().childNamed("griddown")->isEnabled());
+    EXPECT_FALSE(mainPage().childNamed("series0"));
+
+    select("chartmain");
+    choose("type", "report");
+    EXPECT_EQ(rows().back(), "power*2");
+    EXPECT_FALSE(widget("smoothing").isVisible());
+}
+
+struct ConfigDialogOfDefaults : ConfigDialogTest {
+    ConfigDialogOfDefaults()
+        : ConfigDialogTest(TestRoot::Charts::Default)
+    {
+    }
+    void lookAtEveryPage(const std::string& fileName)
+    {
+        document = view().chartDocument(fileName);
+        const auto before = document->configuration()->clone();
+        std::string error;
+        ASSERT_TRUE(document->saveDocumentNow(error));
+        dialogHooks().showWorkoutChartConfigDialog(&view(), nullptr, document, {});
+        dialog
+            = dynamic_cast<PKDialogFrameBase*>(PKApp::current()->findDialog("chartconfig|" + view().name()));
+        for (int row = 0; row < list().shownRowCount(); ++row) {
+            list().selectRow(row, false);
+            pause();
+            EXPECT_FALSE(document->isModified()) << fileName << ": " << mainPage().selectedTag();
+        }
+        close();
+        EXPECT_TRUE(objectsEqual(*document->configuration(), *before)) << fileName;
+    }
+    void lookAtMyCharts()
+    {
+        const std::string folder = root.library.home->chartLibraryFolder(view().kind());
+        const auto files = PKApp::current()->listFolder(folder, chartExtension, 0, ListKinds::Files);
+        EXPECT_GT(files.size(), 5u);
+        for (const auto& file : files)
+            lookAtEveryPage(file.path);
+    }
+};
+
+TEST_F(ConfigDialogOfDefaults, LookingAtAWorkoutChartChangesNothing)
+{
+    root.library.home->setDefaultUnitsSystem(0); // not the system that they were made in
+    lookAtMyCharts();
+    PKWorkoutGraphConfig odd = chartOf("@gone(", "HHMMSS", "WATTS");
+    odd.rangeMode = RangeMode(7);
+    odd.smoothing = 80.5;
+    odd.series[0].rounding = 2;
+    lookAtEveryPage(addChart("Odd", odd).fileName());
+}
+
+TEST_F(ConfigDialogOfDefaults, LookingAtAnAthleteChartChangesNothing)
+{
+    root.showAthlete(*ann);
+    lookAtMyCharts();
+}
+
+TEST_F(ConfigDialog, WhatWasTypedLastIsInTheFileHoweverItEnds)
+{
+    struct Typing {
+        const char *tag, *field, *keys;
+        bool (*isIn)(PKGraphConfig&);
+    };
+    const Typing typings[] = {
+        { "description", "author", " Ann ", [](PKGraphConfig& chart) { return chart.author() == "Ann"; } },
+        { "series0", "expr", "cadence",
+            [](PKGraphConfig& chart) { return chart.series[0].unitsY() == "RPM"; } },
+        { "chartmain", "tags", "hills",
+            [](PKGraphConfig& chart) { return chart.tagSet().contains("hills"); } },
+        { "yaxisWATTS", "minscale", "50",
+            [](PKGraphConfig& chart) { return chart.yAxis("WATTS").minimum == 50; } },
+    };
+    const std::string otherTab = addChart("Other", powerChart()).fileName();
+    const PKAthleteDocument& bea = root.addAthlete("Bea");
+    const std::pair<const char*, std::function<void()>> endings[] = {
+        { "Escape", [] { QTest::keyClick(QApplication::focusWidget(), Qt::Key_Escape); } },
+        { "another tab", [&] { view().selectTab(otherTab); } },
+        { "another athlete", [&] { root.showAthlete(bea); } },
+        { "the exit", [&] { root.close(), root.open(); } },
+        { "its owner goes",
+            [&] {
+                PKCustomWidget& owner = *dialog->parent();
+                owner.parent()->deleteChild(owner);
+            } },
+    };
+    for (const auto& [ending, end] : endings)
+        for (const Typing& typing : typings) {
+            root.showWorkout(ride);
+            const std::string path = addChart("Power", powerChart()).path();
+            if (&end == &std::rbegin(endings)->second) {
+                auto& owner = root->make<PKViewDialog>("owner", "");
+                dialogHooks().showWorkoutChartConfigDialog(&owner, nullptr, document, typing.tag);
+                dialog = dynamic_cast<PKDialogFrameBase*>(PKApp::current()->findDialog("chartconfig|owner"));
+            } else
+                configure(typing.tag);
+            type(typing.field, typing.keys);
+            end();
+            TestRoot::settle();
+            ASSERT_FALSE(dialog) << ending << ' ' << typing.field;
+            EXPECT_TRUE(typing.isIn(dynamic_cast<PKGraphConfig&>(*stored(path))))
+                << ending << ' ' << typing.field;
+        }
+}
+
+TEST_F(ConfigDialog, ATitleRenamesTheFileToAFreeName)
+{
+    addChart("Power", powerChart());
+    PKChartDocument& linking = addChart("Power", powerChart());
+    addChart("New", powerChart());
+    linking.configuration()->linkedCharts().push_back("New.zeq4chart");
+    configure();
+    type("title", "Power ");
+    pause();
+    EXPECT_EQ(text("title"), "Power ");
+    QTest::keyClick(enter("title"), Qt::Key_Return);
+    EXPECT_EQ(text("title"), "Power #3");
+    EXPECT_EQ(view().selectedChartKey(), "Power #3.zeq4chart");
+    EXPECT_THAT(linking.configuration()->linkedCharts(), ElementsAre("Power #3.zeq4chart"));
+
+    for (const char* title : { "", "  ", ".hidden", "POWER #3", "power" }) {
+        type("title", title);
+        pause();
+        QTest::keyClick(enter("title"), Qt::Key_Return);
+        EXPECT_EQ(text("title"), "Power #3") << title;
+        EXPECT_EQ(document->fileName(), "Power #3.zeq4chart") << title;
+        EXPECT_EQ(view().selectedChartKey(), "Power #3.zeq4chart") << title;
+    }
+    waitForPanel();
+    choose("font", "+2");
+    EXPECT_TRUE(graphWidget().isBusy());
+    EXPECT_EQ(dynamic_cast<const PKGraphConfig&>(*graphWidget().panelConfig()).fontStep, "+2");
+}
+
+TEST_F(ConfigDialog, AChartThatWasClosedElsewhereDoesNotComeBack)
+{
+    const std::string path = addChart("Power", powerChart()).path();
+    configure();
+    choose("font", "+2");
+    type("title", "Other");
+    ASSERT_TRUE(ann->deleteChartDocument(view().kind(), view().sportGroup(), "Power.zeq4chart", true));
+    pause();
+    TestRoot::settle();
+    EXPECT_FALSE(dialog);
+    waitUntilIdle();
+    EXPECT_TRUE(std::filesystem::is_empty(PKApp::current()->parentFolder(path)));
+    EXPECT_FALSE(PKApp::current()->findOpenDocument(path));
+}
+
+TEST_F(ConfigDialog, ABusyChartKeepsItsPicture)
+{
+    const std::string path = addChart("Power", powerChart()).path();
+    configure();
+    choose("font", "+2");
+    ASSERT_TRUE(graphWidget().isBusy());
+    close();
+    EXPECT_EQ(stored(path)->previewRecord(), "");
+}
+
+TEST_F(ConfigDialog, LimitsOfAPowerCurve)
+{
+    addChart("Curve", chartOf("meanmax(power)", "HMSSHORT", "WATTS"));
+    configure("xaxisHMSSHORT");
+    click(widget("autoscalemin"));
+    click(widget("autoscalemax"));
+    put("minscale", "0:00:05");
+    put("maxscale", "1:00:00");
+    EXPECT_EQ(graph().xAxes.at("HMSSHORT").minimum, 5);
+    EXPECT_EQ(graph().xAxes.at("HMSSHORT").maximum, 3600);
+    EXPECT_EQ(graph().xAxes.at("HMSSHORT").scaleType, ScaleType::Logarithmic);
+
+    waitForPanel();
+    select("yaxisWATTS");
+    put("minscale", "100");
+    click(widget("autoscalemax"));
+    for (const char* typed : { "50", "abc", "" }) {
+        put("maxscale", typed);
+        EXPECT_EQ(graph().yAxes.at("WATTS").maximum, 100) << typed;
+        EXPECT_EQ(text("maxscale"), "100") << typed;
+    }
+
+    type("maxscale", "");
+    for (const char digit : { '4', '5', '0' }) {
+        QTest::keyClick(QApplication::focusWidget(), digit);
+        pause();
+        PKApp::current()->sendStringNotification(Notice::chartChanged, document->fileName());
+        waitForPanel();
+    }
+    EXPECT_EQ(text("maxscale"), "450");
+    EXPECT_EQ(graph().yAxes.at("WATTS").maximum, 450);
+}
+
+TEST_F(ConfigDialog, LimitsAreThoseOfTheUsersUnits)
+{
+    root.library.home->setDefaultUnitsSystem(0);
+    PKWorkoutGraphConfig chart = chartOf("(elapseddistance,elevation)", "KM", "METERS");
+    chart.unitsSystem = "metric";
+    addChart("Profile", chart);
+    configure("xaxisMI");
+    EXPECT_THAT(rows(), IsSupersetOf({ "Y Axis: ft", "X Axis: mi" }));
+    click(widget("autoscalemax"));
+    put("maxscale", "10");
+    EXPECT_NEAR(graph().xAxes.at("MI").maximum, 16.093, 0.001);
+    waitForPanel();
+    EXPECT_NEAR(graphWidget().xAxisForUnits("MI")->maximum(), 10, 1e-6);
+}
+
+TEST_F(ConfigDialog, WithoutAnExtentALimitWaitsForItsValue)
+{
+    addChart("Nothing", powerChart());
+    configure();
+    graphWidget().clearContent();
+    select("xaxisHHMMSS");
+    EXPECT_FALSE(widget("maxscalelabel").isEnabled());
+    click(widget("autoscalemax"));
+    EXPECT_TRUE(widget("maxscalelabel").isEnabled());
+    EXPECT_EQ(text("maxscale"), "");
+    EXPECT_FALSE(document->isChartModified());
+    put("maxscale", "0:20:00");
+    EXPECT_EQ(graph().xAxes.at("HHMMSS").maximum, 1200);
+}
+
+// ZEQ_SOAK sets the number of steps.
+TEST_F(ConfigDialog, SurvivesRandomUse)
+{
+    const int steps = qEnvironmentVariableIsSet("ZEQ_SOAK") ? qEnvironmentVariableIntValue("ZEQ_SOAK") : 80;
+    std::mt19937 random(1);
+    std::vector<std::string> closed;
+    const auto typeInto = [&](const char* name, const char* keys) {
+        const PKChartPage* const page = mainPage().selectedPage();
+        if (page && page->childNamed(name) && widget(name).isEnabled())
+            QTest::keyClicks(windowOf(widget(name)), keys);
+    };
+    const std::function<void()> everyday[] = {
+        [&] { list().selectRow(int(random() % unsigned(list().shownRowCount())), false); },
+        [&] {
+            clickBelowList(std::array { "gridadd", "griddelete", "gridup", "griddown" }[random() % 4]);
+        },
+        [&] { typeInto("title", "x"), typeInto("author", "y"), typeInto("minscale", "1"); },
+        [&] { typeInto("expr", random() % 2 ? "+speed" : "power"); },
+        [&] { pause(); },
+        [&] { PKApp::current()->sendStringNotification(Notice::chartChanged, document->fileName()); },
+    };
+    for (int step = 0; step < steps; ++step) {
+        if (!dialog) {
+            root.showWorkout(ride);
+            addChart(formatString("Chart %d", step), powerChart());
+            configure();
+        }
+        if (const unsigned chance = random() % 40; chance == 0)
+            root.showAthlete(*ann);
+        else if (chance == 1) {
+            closed.push_back(document->path());
+            ann->deleteChartDocument(view().kind(), view().sportGroup(), document->fileName(), true);
+            close();
+        } else
+            everyday[random() % std::size(everyday)]();
+        TestRoot::settle();
+    }
+    root.close();
+    waitUntilIdle();
+    for (const std::string& path : closed)
+        EXPECT_TRUE(PKApp::current()->isMissing(path) && !PKApp::current()->findOpenDocument(path)) << path;
+}
+
+TEST_F(ConfigDialog, PagesHoldTheirTexts)
+{
+    ConfiguredChart chart(view(), nullptr, addChart("Power", powerChart()));
+    checkPageLayouts([&](ShownWindow& window) {
+        window.make<PKChartGeneralPage>("chartmain", chart, "chartmain");
+        window.make<PKChartGeneralPage>("lanesmain", chart, "lanesmain");
+        window.make<PKDescriptionPage>("description", chart);
+        window.make<PKChartSeriesPage>("series0", chart);
+        window.make<PKChartAxisPage>("x", chart, PKChartAxisPage::Axis::X, "HHMMSS");
+        window.make<PKChartAxisPage>("y", chart, PKChartAxisPage::Axis::Y, "WATTS");
+    });
+}
+
+TEST_F(ConfigDialog, Pictures)
+{
+    const auto picture = [&](const std::string& name, std::string_view tag, bool ofMenu = false) {
+        int appearance = 1; // light comes first
+        writeGalleryPicture("configure-" + name, [&] {
+            root.library.settings->setAppearance(appearance--);
+            configure(tag);
+            TestRoot::settle();
+            QPixmap shown = windowOf(*dialog.get())->grab();
+            if (ofMenu)
+                inMenu([&](QMenu& menu) { shown = menu.grab(); });
+            close();
+            return shown;
+        });
+    };
+    PKWorkoutGraphConfig chart
+        = chartOf(R"(meanmax((elapseddistance, power), 40 "km") * 1.05)", "HHMMSS", "WATTS");
+    chart.series[0].title = "Best 40 km";
+    chart.setTagSet({ "Bike", "Power" });
+    chart.setAuthor("Ann Smith");
+    chart.setDescription("Power and pulse over the ride.");
+    addSeries(chart, "power", "HHMMSS", "WATTS");
+    addSeries(chart, "avg(\n1 +\n2 +\n3 +\n4 +\n5 +\n6 +\n7 +\n8 +\nmeanmax(power, 3600)", "", "").title
+        = "Wrong";
+    addChart("Power", chart);
+    for (const char* tag : { "chartmain", "description", "series0", "yaxisWATTS", "xaxisHHMMSS" })
+        picture(tag, tag);
+    picture("error", "series2");
+    picture("workout-menu", "series0", true);
+    chart.type = GraphType::Report;
+    addChart("Report", chart);
+    picture("report", "series0");
+    addChart("Lanes", PKWorkoutLanesPanelConfig());
+    picture("lanes", {});
+    picture("fixed", "series@power");
+    addChart("Details", PKWorkoutSettingsPanelConfig());
+    picture("panel", {});
+
+    root.showAthlete(*ann);
+    PKAthleteGraphConfig ofAthlete;
+    addSeries(ofAthlete, "tss", "DATE", "TSS");
+    addChart("Stress", ofAthlete);
+    picture("athlete-menu", "series0", true);
+    picture("dates", "xaxisDATE");
+}

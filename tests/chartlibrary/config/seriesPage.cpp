@@ -1,0 +1,203 @@
+#include "chartlibrary/config/ConfigDialogTest.h"
+#include "chartlibrary/config/series/checkExpression.h"
+#include "chartlibrary/config/series/expressionPresets.h"
+#include "charts/definitions/PKRideGraphConfig.h"
+#include "widgets/contents/PKFont.h"
+#include "widgets/PKTextEditWidget.h"
+#include "workout/PKWorkoutExpressionParser.h"
+
+#include <QClipboard>
+#include <QTextBlock>
+#include <QTextEdit>
+
+#include <numeric>
+
+namespace {
+
+struct SeriesPage : ConfigDialogTest {
+    QTextEdit& editor() const { return dynamic_cast<QTextEdit&>(*windowOf(widget("expr"))); }
+    QTextCharFormat lookAt(int position) const // in the first line
+    {
+        TestRoot::settle();
+        for (const auto& range : editor().document()->firstBlock().layout()->formats())
+            if (range.start <= position && position < range.start + range.length)
+                return range.format;
+        return {};
+    }
+    std::string colorOfText(int position) const
+    {
+        return lookAt(position).foreground().color().name().toStdString();
+    }
+    std::vector<int> underlined() const
+    {
+        std::vector<int> positions;
+        for (int position = 0; position < editor().toPlainText().size(); ++position)
+            if (lookAt(position).fontUnderline())
+                positions.push_back(position);
+        return positions;
+    }
+    void paste(const QString& text) const
+    {
+        QApplication::clipboard()->setText(text);
+        QTest::keyClick(enter("expr"), Qt::Key_V, Qt::ControlModifier);
+    }
+};
+
+void collectPresets(const std::vector<PKMenuItem>& items, std::vector<PKMenuItem>& presets)
+{
+    for (const PKMenuItem& item : items) {
+        if (item.key.starts_with(presetKeyPrefix))
+            presets.push_back(item);
+        collectPresets(item.subItems, presets);
+    }
+}
+
+// An hour at 200 W and one at 300 W, at 36 km/h and 90 rpm
+std::string addSteppedRide(PKAthleteDocument& athlete)
+{
+    constexpr uint32_t seconds = 7200;
+    std::vector<double> time(seconds), power(seconds, 200);
+    std::iota(time.begin(), time.end(), 1);
+    std::fill(power.begin() + seconds / 2, power.end(), 300);
+    auto frame = std::make_unique<PKDataFrame>();
+    frame->createVector(Channel::elapsedtime, seconds, seconds)->setValues(time);
+    std::vector<double> distance(seconds);
+    std::ranges::transform(time, distance.begin(), [](double second) { return second / 100; });
+    frame->createVector(Channel::elapseddistance, seconds, seconds)->setValues(distance);
+    frame->createVector(Channel::power, seconds, seconds)->setValues(power);
+    frame->createVector(Channel::speed, seconds, seconds)->setValues(std::vector<double>(seconds, 36));
+    frame->createVector(Channel::cadence, seconds, seconds)->setValues(std::vector<double>(seconds, 90));
+    PKWorkoutDocument* const ride = athlete.newWorkoutDocument({ PKDate::today() - 3, { 9, 0, 0 } });
+    ride->setSportType(Sport::roadBike);
+    EXPECT_TRUE(ride->addDataFrame(std::move(frame)));
+    ride->updateDocument(nullptr);
+    std::string handle;
+    EXPECT_TRUE(ride->saveDocumentAsNew(handle));
+    const std::string path = ride->path();
+    ride->closeDocument(handle);
+    waitUntilIdle();
+    return path;
+}
+
+} // namespace
+
+TEST_F(SeriesPage, EveryPresetEvaluatesInBothSystems)
+{
+    root.showWorkout(addSteppedRide(*ann));
+    const auto chooseAll
+        = [&](const std::vector<PKMenuItem>& menu, const PKGraphConfig& chart, size_t count) {
+              std::vector<PKMenuItem> presets;
+              collectPresets(menu, presets);
+              EXPECT_EQ(presets.size(), count);
+              addChart("Presets", chart);
+              configure("series0");
+              for (const int system : { 0, 1 })
+                  for (const PKMenuItem& preset : presets) {
+                      root.library.home->setDefaultUnitsSystem(system);
+                      editor().selectAll();
+                      mainPage().selectedPage()->sendAction("expressionmenu", "clicked", preset.key);
+                      EXPECT_EQ(std::string(presetKeyPrefix) + graph().series[0].expression, preset.key);
+                      EXPECT_EQ(text("exprerror"), "") << preset.title;
+                      if (preset.title == "Mean maximal curve") {
+                          EXPECT_EQ(text("unitsx"), "hms");
+                      }
+                  }
+              return presets;
+          };
+    const auto presets = chooseAll(workoutExpressionMenu(), powerChart(), 36);
+
+    const auto lastValue = [&](std::string_view title) {
+        PKDocumentBase& workout = *root->document();
+        const std::string expression
+            = std::ranges::find(presets, title, &PKMenuItem::title)->key.substr(presetKeyPrefix.size());
+        const auto result
+            = PKWorkoutExpressionParser().evaluate(expression, &workout, workout.findRange("all").get());
+        const PKVector* const values = result ? result->findVector("y") : nullptr;
+        return values ? values->valueAt(values->count() - 1) : missingValue;
+    };
+    EXPECT_NEAR(lastValue("Mean maximal 1 hour power"), 300, 0.01);
+    EXPECT_NEAR(lastValue("Mean maximal 40km power"), 290, 0.1);
+    EXPECT_NEAR(lastValue("Crank Torque"), 31.83, 0.005);
+    for (const auto& [system, pace] :
+        { std::pair(1, "1:40\u2009min/km"), std::pair(0, "2:41\u2009min/mi") }) {
+        root.library.home->setDefaultUnitsSystem(system);
+        const std::string key = checkExpression("duration/distance", root->document())->units.y;
+        EXPECT_EQ(PKApp::current()->unitsByName(key).formatWithLabel(lastValue("Average pace")), pace);
+    }
+
+    root.showAthlete(*ann);
+    PKAthleteGraphConfig ofAthlete;
+    ofAthlete.addSeries();
+    chooseAll(athleteExpressionMenu(true), ofAthlete, 9);
+}
+
+TEST_F(SeriesPage, ColorsAnExpressionAndTellsItsError)
+{
+    addChart("Power", powerChart());
+    configure("series0");
+    type("expr", "avg(meanmax(power, 3600)");
+    pause();
+    EXPECT_EQ(text("exprerror"), "Expected ',' or ')'.");
+    EXPECT_TRUE(widget("exprerror").isVisible());
+    EXPECT_EQ(graph().series[0].unitsX(), "");
+    EXPECT_THAT(underlined(), testing::IsEmpty());
+    for (int step = 0; step < 10; ++step)
+        QTest::keyClick(&editor(), Qt::Key_Left);
+    EXPECT_THAT(underlined(), testing::ElementsAre(11, 23));
+    EXPECT_EQ(colorOfText(19), "#ff9900");
+    root.library.settings->setAppearance(1);
+    dialog->refresh();
+    EXPECT_EQ(colorOfText(19), "#d98200");
+    chooseFromMenu({ "Syntax Coloring" });
+    EXPECT_EQ(colorOfText(19), colorOfText(0));
+    EXPECT_THAT(underlined(), testing::ElementsAre(11, 23));
+    chooseFromMenu({ "Syntax Coloring" });
+
+    type("expr", "");
+    paste(" “🚴” + 7 ");
+    EXPECT_EQ(text("expr"), " \"🚴\" + 7 ");
+    EXPECT_EQ(editor().textCursor().position(), 10);
+    EXPECT_EQ(colorOfText(8), "#d98200");
+
+    const float oneLine = widget("expr").frame().height;
+    paste(QString("+1\n").repeated(30));
+    EXPECT_NEAR(widget("expr").frame().height,
+        10 * PKApp::current()->font(100, false, false, false)->lineHeight(), 1);
+    put("expr", "power");
+    EXPECT_EQ(widget("expr").frame().height, oneLine);
+    EXPECT_FALSE(widget("exprerror").isVisible());
+}
+
+TEST_F(SeriesPage, ANewExpressionBringsItsUnits)
+{
+    const struct {
+        const char *before, *answered, *after;
+    } cases[] = {
+        { "BPM", "WATTS", "WATTS" },
+        { "BPM", "NONE", "BPM" },
+        { "BPM", "", "BPM" },
+        { "", "", "NONE" },
+        { "CUSTOMwatts per beat", "WATTS", "CUSTOMwatts per beat" },
+        { "BPM", "CUSTOMwatts per beat", "CUSTOMwatts per beat" },
+    };
+    for (const auto& [before, answered, after] : cases) {
+        PKDataSeriesConfig series;
+        series.setUnitsX(before);
+        takeUnits(series, { answered, {} });
+        EXPECT_EQ(series.unitsX(), after) << before << ' ' << answered;
+    }
+}
+
+TEST_F(SeriesPage, AChannelOfALayoutKeepsItsExpression)
+{
+    addChart("Lanes", PKWorkoutLanesPanelConfig());
+    configure("series@power");
+    EXPECT_FALSE(widget("expr").isEnabled());
+    EXPECT_FALSE(mainPage().childNamed("griddelete")->isEnabled());
+    choose("charttype", "stackedbar");
+    EXPECT_EQ(graph().findSeries("series@power")->chartType, "line");
+    choose("charttype", "area");
+    choose("linestyle", "none");
+    EXPECT_EQ(graph().findSeries("series@power")->chartType, "area");
+    EXPECT_FALSE(widget("lineweight").isVisible());
+}

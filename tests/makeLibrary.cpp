@@ -1,4 +1,5 @@
 // Makes settings and a library with one athlete where the program will look for them, as the wizard would.
+// With --season she has trained, and the path of a ride that looks good is printed.
 
 #include "athlete/document/PKAthleteDocument.h"
 #include "athlete/library/PKHomeDocument.h"
@@ -7,10 +8,11 @@
 #include "platform/app/PACoreApp.h"
 #include "platform/app/PASession.h"
 #include "registerRooms.h"
+#include "season/madeUpSeason.h"
 
 #include <QCoreApplication>
 
-static bool makeLibrary(PKApp& app, std::string& error)
+static bool makeLibrary(PKApp& app, bool hasSeason, std::string& error)
 {
     auto* home = app.newDocument(homeExtension);
     const std::string homeHandle = home->addHandle({});
@@ -26,6 +28,8 @@ static bool makeLibrary(PKApp& app, std::string& error)
         error = handle;
         return false;
     }
+    if (hasSeason)
+        std::puts(makeUpSeason(*athlete).ride.c_str());
     athlete->closeDocument(handle);
     waitUntilIdle();
     return true;
@@ -38,7 +42,7 @@ int main(int argc, char** argv)
     registerRooms();
     PASession session;
     std::string error;
-    if (session.start(error) && makeLibrary(app, error))
+    if (session.start(error) && makeLibrary(app, qtApp.arguments().contains("--season"), error))
         return 0;
     app.showError(error);
     return 1;

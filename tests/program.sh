@@ -60,15 +60,7 @@ expectWorkouts() {
 rides=()
 for day in {10..19}; do
     rides+=("$folder/ride $day.tcx")
-    awk -v day=$day 'BEGIN {
-        start = "2021-06-" day "T08:00:00Z"
-        print "<TrainingCenterDatabase><Activities><Activity Sport=\"Biking\"><Id>" start "</Id>"
-        print "<Lap StartTime=\"" start "\"><Track>"
-        for (second = 0; second < 1200; ++second)
-            printf "<Trackpoint><Time>2021-06-%dT08:%02d:%02dZ</Time><HeartRateBpm><Value>%d</Value>" \
-                "</HeartRateBpm></Trackpoint>\n", day, second / 60, second % 60, 100 + second * day % 70
-        print "</Track></Lap></Activity></Activities></TrainingCenterDatabase>"
-    }' >"${rides[-1]}"
+    awk -v day=$day -f "$(dirname "$0")/ride.awk" >"${rides[-1]}"
 done
 three=("${rides[@]:0:3}")
 

@@ -2,10 +2,11 @@
 set -euo pipefail
 root=$(cd "$(dirname "${BASH_SOURCE[0]}")/.." && pwd)
 
+# installPackages [LIST]
 installPackages() {
     command -v dpkg-query apt-get >/dev/null || return 0 # not Debian: CMake names what it misses
     local wanted missing
-    wanted=$(grep -v '^#' "$root/tools/packages")
+    wanted=$(grep -v '^#' "$root/tools/${1:-packages}")
     missing=$(comm -23 <(sort <<<"$wanted") \
         <(dpkg-query -W -f '${db:Status-Abbrev}${Package}\n' 2>/dev/null | sed -n 's/^ii *//p' | sort -u))
     [ -n "$missing" ] || return 0

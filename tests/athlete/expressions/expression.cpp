@@ -296,3 +296,23 @@ TEST_F(AthleteExpressions, AWorkoutIsOpenedOnceForEachExpression)
 }
 
 } // namespace
+
+TEST_F(AthleteExpressions, ThoseOfTheUsersGuideWork)
+{
+    closeRide({ 2020, 5, 4, 10, 0, 0 }, 250);
+    std::string handle;
+    auto* race = addRide({ 2020, 5, 5, 10, 0, 0 }, handle, 125);
+    race->addTag("Race");
+    race->startUpdateDocument();
+    const auto perKilogram
+        = race->evaluateExpression(nullptr, race->entireRange().get(), {}, "power / weight");
+    race->closeDocument(handle);
+    ASSERT_TRUE(perKilogram);
+    EXPECT_EQ(unitsText(*perKilogram), "WATTSKG");
+    ASSERT_TRUE(waitUntil([&] { return isQuiet(); }));
+    setRange({ 2020, 5, 1 }, { 2020, 5, 31 });
+    EXPECT_EQ(evaluate("meanmax(power, 1200)"), "250,125 WATTS");
+    EXPECT_EQ(evaluate("sum(tss, floor(weekval(date)))"), "125 TSS");
+    EXPECT_EQ(evaluate("if(hastag(\"race\"), tss)"), "--,25 TSS");
+    EXPECT_EQ(evaluate("tss > 50"), "1,0 NONE");
+}

@@ -1,0 +1,29 @@
+#!/usr/bin/env bash
+# installed.sh BUILD_FOLDER MAKE_LIBRARY: installs the program into a prefix of its own, starts it there on a real X
+# server with a ride, and looks at the screen.
+source "$(dirname "$0")/../tools/ownScreen.sh"
+prefix=$folder/prefix
+cmake --install "$1" --prefix "$prefix" >/dev/null
+desktop-file-validate "$prefix/share/applications/com.zeq4.zeq4.desktop"
+[ -z "$(find "$prefix" -type l)" ] || fail "Links would break with the build folder: $(find "$prefix" -type l)"
+for file in lib/zeq4/libzeq4_web.so "share/zeq4/Documentation/ZEQ4 "{"User Guide","Expression Reference"}.html \
+    "share/zeq4/Default Charts-Beginner/Workout/All Channels.zeq4chart" share/mime/packages/com.zeq4.zeq4.xml \
+    share/icons/hicolor/scalable/apps/com.zeq4.zeq4.svg; do
+    [ -s "$prefix/$file" ] || fail "$file is not installed."
+done
+
+"$2"
+awk -v day=14 -f "$root/tests/ride.awk" >"$folder/ride.tcx"
+"$prefix/bin/zeq4" "$folder/ride.tcx" >"$folder/output" 2>&1 &
+program=$!
+await "a window with the ride's title" xdotool search --onlyvisible --name 2021
+
+# The ride has nothing but a heart rate, which the first chart draws in red.
+showsHeartRate() {
+    (($(import -window root -depth 8 rgb:- | LC_ALL=C grep -aoP '\xE0\x48\x4D' | wc -l) > 500))
+}
+await "the chart" showsHeartRate
+kill -TERM $program
+wait $program || fail "It ended with $?."
+[ ! -s "$folder/output" ] || fail "It complained: $(<"$folder/output")"
+echo "The installed program shows a ride."

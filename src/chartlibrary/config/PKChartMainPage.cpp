@@ -4,6 +4,7 @@
 #include "chartlibrary/config/PKChartDialogDataSource.h"
 #include "chartlibrary/config/PKChartGeneralPage.h"
 #include "chartlibrary/config/PKDescriptionPage.h"
+#include "chartlibrary/config/PKLinkedChartsPage.h"
 #include "chartlibrary/config/series/PKChartSeriesPage.h"
 #include "charts/definitions/PKGraphConfig.h"
 #include "core/app/PKNotices.h"
@@ -107,6 +108,8 @@ PKChartPage* PKChartMainPage::createPageForTag(const std::string& tag)
         return &make<PKChartAxisPage>(tag, chart(), PKChartAxisPage::Axis::X, after(ChartPart::xAxis));
     if (tag.starts_with(ChartPart::yAxis))
         return &make<PKChartAxisPage>(tag, chart(), PKChartAxisPage::Axis::Y, after(ChartPart::yAxis));
+    if (tag == ChartPart::linkedCharts)
+        return &make<PKLinkedChartsPage>(tag, chart());
     if (tag == ChartPart::description)
         return &make<PKDescriptionPage>(tag, chart());
     if (tag == chart().document().configuration()->typeKey())

@@ -14,13 +14,6 @@ namespace {
 // News even in a first exchange, so that the badge shows a new user the way to the library.
 constexpr std::string_view welcomeChart = "Athlete Dashboard.zeq4chart";
 
-struct PathOrder {
-    bool operator()(const std::string& a, const std::string& b) const
-    {
-        return PKApp::current()->comparePaths(a, b) < 0;
-    }
-};
-
 std::string digestOf(std::string_view bytes)
 {
     return hexDigest(PKApp::current()->digest(bytes));
@@ -85,7 +78,7 @@ CloudList PKChartExchangeThread::requestList()
 void PKChartExchangeThread::follow(const CloudList& list)
 {
     const auto& app = *PKApp::current();
-    std::multiset<std::string, PathOrder> unlisted;
+    std::multiset<std::string, NoCaseOrder> unlisted;
     for (const PKFileAttributes& file : app.listFolder(_folder, chartExtension, 1, ListKinds::Files, this))
         unlisted.insert(file.path);
     _stamp = unlisted.empty() ? PKDateTime() : app.utcNow();

@@ -55,7 +55,7 @@ CloudList readCloudList(const PKJsonMember& elements)
     }
 
     const auto order
-        = [&](const CloudChart& a, const CloudChart& b) { return app.comparePaths(a.path(), b.path()); };
+        = [&](const CloudChart& a, const CloudChart& b) { return compareNoCase(a.path(), b.path()); };
     std::ranges::stable_sort(list.charts, [&](const auto& a, const auto& b) { return order(a, b) < 0; });
     const auto repeated
         = std::ranges::unique(list.charts, [&](const auto& a, const auto& b) { return order(a, b) == 0; });

@@ -22,6 +22,7 @@ void PKChartGridSource::addChart(
     PKChartLibraryItemEx& entry = _entries[path];
     static_cast<PKChartLibraryItem&>(entry) = item;
     entry.path = path;
+    entry.title = PKApp::current()->fileName(PKApp::current()->removeExtension(path));
     if (std::exchange(entry.fileTime, fileTime) != fileTime)
         entry.preview.reset();
     _rows.push_back(&entry);

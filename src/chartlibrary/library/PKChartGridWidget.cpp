@@ -38,7 +38,6 @@ PKPoint drawPicture(PKDrawingContext& context, PKPoint corner, const ChartPrevie
 void drawTexts(
     PKDrawingContext& context, const PKRect& area, float titleWidth, const PKChartLibraryItemEx& chart)
 {
-    const auto& app = *PKApp::current();
     const float gap = rowFont().lineHeight() / 4;
     float top = area.y;
     const auto drawLine = [&](const PKFont& font, float width, std::string_view text) {
@@ -50,7 +49,7 @@ void drawTexts(
     context.setHorizontalTextAlignment(HorizontalAlignment::Left);
     context.setVerticalTextAlignment(VerticalAlignment::Top);
     context.setTextWrap(TextWrap::Ellipsis);
-    drawLine(rowFont(120), titleWidth, app.fileName(app.removeExtension(chart.path)));
+    drawLine(rowFont(120), titleWidth, chart.title);
     if (!chart.author.empty())
         drawLine(rowFont(100, true), area.width, "By " + chart.author);
     top += gap;

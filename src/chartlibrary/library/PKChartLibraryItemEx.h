@@ -17,6 +17,7 @@ ChartPreview readChartPreview(const std::string& path);
 class PKChartLibraryItemEx : public PKChartLibraryItem {
 public:
     std::string path;
+    std::string title;
     PKDateTime fileTime; // as last listed; the preview is good until it changes
     std::optional<ChartPreview> preview; // none until the row is first drawn
 };

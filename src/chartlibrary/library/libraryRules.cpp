@@ -58,5 +58,5 @@ int64_t PKChartSortComparator::rank(const PKChartLibraryItem& item) const
 bool PKChartSortComparator::operator()(const PKChartLibraryItemEx* a, const PKChartLibraryItemEx* b) const
 {
     const int64_t difference = rank(*a) - rank(*b);
-    return difference != 0 ? difference < 0 : PKApp::current()->comparePaths(a->path, b->path) < 0;
+    return difference != 0 ? difference < 0 : compareNoCase(a->title, b->title) < 0;
 }

@@ -2,6 +2,7 @@
 
 #include "charts/definitions/panelKinds.h"
 #include "panels/athletepage/PKAthleteSettingsPage.h"
+#include "panels/calendar/PKCalendar5Panel.h"
 #include "panels/console/PKConsolePanel.h"
 #include "panels/dashboard/PKDashboardPanel.h"
 #include "panels/map/PKMapPanel.h"
@@ -34,6 +35,7 @@ template <class Console> PKCustomWidget& makeConsole(PKCustomWidget& parent, con
 
 void registerPanels()
 {
+    registerPanel<PKCalendar5Config, PKCalendar5Panel>();
     registerPanel<PKDashboardConfig, PKDashboardPanel>();
     registerPanel<PKDashboard5Config, PKDashboard5Panel>();
     registerPanelCreator<PKAthleteSettingsPanelConfig>(makeDetailsPanel<PKAthleteSettingsPage>);

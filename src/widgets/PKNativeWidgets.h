@@ -54,6 +54,16 @@ public:
     virtual bool wake() { return false; }
     virtual void copySelection() { }
 
+    // Drag and drop, of self-drawn windows
+    virtual void registerDragFormat(std::string_view) { }
+    // From the owner's mouseDrag. False while the pointer is still near the press; else it returns when the
+    // drag has ended, and the widget may be gone. The picture begins where the offset is in the widget.
+    virtual bool beginDrag(
+        std::string_view /*data*/, std::string_view /*format*/, const PKImage&, PKPoint /*offset*/)
+    {
+        return false;
+    }
+
     // Scrolling
     virtual PKSize contentSize() const { return size(); } // what the content needs
     virtual void setContentSize(PKSize) { }

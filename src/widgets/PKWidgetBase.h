@@ -12,6 +12,7 @@ class PKImage;
 class PKMailbox;
 class PKNativeWidgetBase;
 class PKRootWidget;
+struct PKDragData;
 
 namespace Modifier {
 inline constexpr unsigned shift = 1;
@@ -91,13 +92,11 @@ public:
     virtual bool keyDown(std::string_view /*character*/) { return false; }
     virtual bool keyUp(std::string_view) { return false; }
 
-    // Drag and drop of a data format between widgets
-    virtual std::string dragSourceText(std::string_view /*format*/) { return {}; }
-    virtual std::string dragOverText(std::string_view /*format*/, PKPoint, std::string_view /*data*/)
-    {
-        return {};
-    }
-    virtual bool dropData(std::string_view /*format*/, PKPoint, std::string_view /*data*/) { return false; }
+    // A drag of a format that the peer has registered. Lists of operations have tabs between them.
+    virtual std::string dragOperations(std::string_view /*format*/) { return {}; } // those that it takes
+    virtual std::string dragOver(PKPoint, const PKDragData&) { return {}; } // what a drop there would do
+    virtual void dragExit() { }
+    virtual bool drop(PKPoint, const PKDragData&) { return false; }
 
     virtual void onUpdate(int /*noticeFlags*/, const PKObject* /*hint*/) { }
 

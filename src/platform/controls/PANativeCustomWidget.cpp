@@ -44,6 +44,7 @@ void PACustomWindow::paintEvent(QPaintEvent* event)
 
 void PACustomWindow::mousePressEvent(QMouseEvent* event)
 {
+    _pressedAt = _draggedTo = event->position().toPoint();
     if (!owner())
         return;
     if (event->button() == Qt::LeftButton)
@@ -74,6 +75,7 @@ void PACustomWindow::mouseDoubleClickEvent(QMouseEvent* event)
 
 void PACustomWindow::mouseMoveEvent(QMouseEvent* event)
 {
+    _draggedTo = event->position().toPoint();
     if (!(event->buttons() & (Qt::LeftButton | Qt::RightButton)))
         hover(event->position());
     else if (owner())

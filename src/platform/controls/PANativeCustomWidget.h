@@ -2,6 +2,7 @@
 
 #include "platform/controls/PANativePeer.h"
 #include "platform/controls/PAWaker.h"
+#include "widgets/PKDragData.h"
 
 class PADrawingContext;
 class PANativeCustomWidget;
@@ -13,6 +14,8 @@ class PACustomWindow : public QWidget {
 public:
     PACustomWindow(PANativeCustomWidget&, QWidget* parent, Qt::WindowFlags = {});
     PKWidgetBase* owner() const; // null while the window waits for its end
+    void acceptDragFormat(std::string_view);
+    bool beginDrag(std::string_view data, std::string_view format, const PKImage&, PKPoint offset);
 
 protected:
     void paintEvent(QPaintEvent*) override;
@@ -23,12 +26,20 @@ protected:
     void enterEvent(QEnterEvent*) override;
     void leaveEvent(QEvent*) override;
     void keyPressEvent(QKeyEvent*) override;
+    void dragEnterEvent(QDragEnterEvent*) override;
+    void dragMoveEvent(QDragMoveEvent*) override;
+    void dragLeaveEvent(QDragLeaveEvent*) override;
+    void dropEvent(QDropEvent*) override;
 
 private:
     void hover(const QPointF&);
+    std::optional<PKDragData> dragDataOf(const QDropEvent&) const; // nothing for other formats
 
     PAPeerPointer<PANativeCustomWidget> _peer;
     std::optional<QPointF> _hovered; // where the mouse was last, while it is inside
+    QPoint _pressedAt;
+    QPoint _draggedTo;
+    std::vector<std::string> _dragFormats;
 };
 
 class PANativeCustomWidget : public PANativePeer<PKNativeWidgetBase> {
@@ -41,6 +52,8 @@ public:
     void copyImageToClipboard(const PKRect&) override;
     std::unique_ptr<PKImage> snapshotImage(const PKRect&) override;
     bool wake() override { return _waker.wake(); }
+    void registerDragFormat(std::string_view) override;
+    bool beginDrag(std::string_view data, std::string_view format, const PKImage&, PKPoint offset) override;
 
     // What the widget paints on and its children lie on
     virtual QWidget* canvas() const { return control(); }

@@ -1,0 +1,97 @@
+#include "panels/calendar/workoutCommands.h"
+
+#include "athlete/document/PKAthleteDocument.h"
+#include "core/documents/OpenedDocument.h"
+#include "core/encoding/PKReader.h"
+#include "core/encoding/PKWriter.h"
+
+namespace {
+
+std::string_view sportForNewWorkout(const PKAthleteDocument& athlete)
+{
+    for (const std::string_view sport :
+        { Sport::roadBike, Sport::mountainBike, Sport::run, Sport::swim, Sport::row, Sport::xCSki }) {
+        if (athlete.isSportTypeInUse(sport))
+            return sport;
+    }
+    return Sport::roadBike;
+}
+
+OpenedDocument<PKWorkoutDocument> openWorkoutOf(const PKAthleteDocument& athlete, std::string_view path)
+{
+    return OpenedDocument<PKWorkoutDocument>(PKApp::current()->joinPath(athlete.folderPath(), path));
+}
+
+// The workout is gone afterwards, either way.
+std::string saveAndClose(PKWorkoutDocument& workout, std::string& error)
+{
+    workout.setModified(true);
+    workout.fastUpdateDocument();
+    std::string handle;
+    if (!workout.saveDocumentAsNew(handle)) {
+        error = handle;
+        workout.discardDocument();
+        return {};
+    }
+    const std::string path = workout.relativePath();
+    workout.closeDocument(handle);
+    return path;
+}
+
+// With the original's ids, deleting the copy would delete the original on the service.
+bool forgetService(PKWorkoutFields& fields, std::vector<PKWorkoutNote>& notes)
+{
+    fields.serviceWorkoutId = 0;
+    fields.serviceAthleteId = 0;
+    fields.serviceHasDeviceFile = false;
+    fields.serviceSnapshot = {};
+    for (PKWorkoutNote& note : notes) {
+        note.serviceCommentId = 0;
+        note.serviceText.clear();
+    }
+    return true;
+}
+
+} // namespace
+
+std::string addWorkoutOnDay(PKAthleteDocument& athlete, const PKDate& day, std::string& error)
+{
+    PKWorkoutDocument& workout = *athlete.newWorkoutDocument({ day, {} });
+    workout.setSportType(sportForNewWorkout(athlete));
+    workout.setTitle("New Workout");
+    return saveAndClose(workout, error);
+}
+
+bool moveWorkoutToDay(
+    PKAthleteDocument& athlete, std::string_view path, const PKDate& day, std::string& error)
+{
+    const auto workout = openWorkoutOf(athlete, path);
+    if (!workout) {
+        error = workout.error();
+        return false;
+    }
+    workout->setStartDateTime({ day, workout->startDateTime().time });
+    workout->startUpdateDocument();
+    return true;
+}
+
+bool copyWorkoutToDay(
+    PKAthleteDocument& athlete, std::string_view path, const PKDate& day, std::string& error)
+{
+    const auto source = openWorkoutOf(athlete, path);
+    PKMemoryWriter writer;
+    if (!source || !source->writeDocument(writer)) {
+        error = source.error();
+        return false;
+    }
+    const PKDateTime start(day, source->startDateTime().time);
+    PKWorkoutDocument& copy = *athlete.newWorkoutDocument(start);
+    PKMemoryReader reader(writer.bytes());
+    if (!copy.loadDocument(reader, workoutExtension, error)) {
+        copy.discardDocument();
+        return false;
+    }
+    copy.setStartDateTime(start); // loading has put the source's back
+    copy.editFieldsAndNotes(forgetService);
+    return !saveAndClose(copy, error).empty();
+}

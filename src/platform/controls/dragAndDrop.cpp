@@ -1,0 +1,83 @@
+#include "core/text/numbers.h"
+#include "platform/controls/PANativeCustomWidget.h"
+#include "platform/drawing/PAImage.h"
+#include "widgets/PKWidgetBase.h"
+
+#include <QApplication>
+#include <QDrag>
+#include <QDropEvent>
+#include <QMimeData>
+
+void PANativeCustomWidget::registerDragFormat(std::string_view format)
+{
+    if (auto* window = dynamic_cast<PACustomWindow*>(canvas()))
+        window->acceptDragFormat(format);
+}
+
+bool PANativeCustomWidget::beginDrag(
+    std::string_view data, std::string_view format, const PKImage& image, PKPoint offset)
+{
+    auto* const window = dynamic_cast<PACustomWindow*>(canvas());
+    return window && window->beginDrag(data, format, image, offset);
+}
+
+void PACustomWindow::acceptDragFormat(std::string_view format)
+{
+    _dragFormats.emplace_back(format);
+    setAcceptDrops(true);
+}
+
+bool PACustomWindow::beginDrag(
+    std::string_view data, std::string_view format, const PKImage& image, PKPoint offset)
+{
+    if ((_draggedTo - _pressedAt).manhattanLength() <= QApplication::startDragDistance())
+        return false;
+    auto contents = std::make_unique<QMimeData>();
+    contents->setData(QString::fromUtf8(format), QByteArray(data.data(), qsizetype(data.size())));
+    // The toolkit deletes it. It belongs to the top window, since this one may go while it runs.
+    auto* const drag = new QDrag(window());
+    drag->setMimeData(contents.release());
+    const QSize size(roundToInt(image.width()), roundToInt(image.height()));
+    drag->setPixmap(QPixmap::fromImage(static_cast<const PAImage&>(image).pixels(size)));
+    drag->setHotSpot(_pressedAt - QPoint(roundToInt(offset.x), roundToInt(offset.y)));
+    drag->exec(Qt::MoveAction | Qt::CopyAction, Qt::MoveAction);
+    return true;
+}
+
+std::optional<PKDragData> PACustomWindow::dragDataOf(const QDropEvent& event) const
+{
+    const bool copies = event.modifiers() & Qt::ControlModifier;
+    for (const std::string& format : _dragFormats) {
+        const QString type = QString::fromStdString(format);
+        if (owner() && event.mimeData()->hasFormat(type) && !owner()->dragOperations(format).empty())
+            return PKDragData { format, std::string(copies ? DragOperation::copy : DragOperation::move),
+                event.mimeData()->data(type).toStdString() };
+    }
+    return std::nullopt;
+}
+
+// What is refused here goes on to the windows around: files are the main window's.
+void PACustomWindow::dragEnterEvent(QDragEnterEvent* event)
+{
+    event->setAccepted(dragDataOf(*event).has_value());
+}
+
+void PACustomWindow::dragMoveEvent(QDragMoveEvent* event)
+{
+    const auto drag = dragDataOf(*event);
+    const std::string operation = drag ? owner()->dragOver(pointOf(event->position()), *drag) : std::string();
+    event->setDropAction(operation == DragOperation::copy ? Qt::CopyAction : Qt::MoveAction);
+    event->setAccepted(!operation.empty());
+}
+
+void PACustomWindow::dragLeaveEvent(QDragLeaveEvent*)
+{
+    if (owner())
+        owner()->dragExit();
+}
+
+void PACustomWindow::dropEvent(QDropEvent* event)
+{
+    const auto drag = dragDataOf(*event);
+    event->setAccepted(drag && owner()->drop(pointOf(event->position()), *drag));
+}

@@ -1,11 +1,22 @@
 #include "online/registerOnline.h"
 
 #include "core/objects/PKClassRegistry.h"
+#include "online/dialogs/PKAboutDialog.h"
+#include "online/dialogs/PKCobaltMeadowsDialog.h"
+#include "online/dialogs/PKHomeSettingsDialog.h"
 #include "online/service/PKPostUsageThread.h"
 #include "online/sync/PKCobaltMeadowsThread.h"
+#include "online/wizard/PKFirstTimeDialog.h"
+#include "widgets/dialogs/PKDialogHooks.h"
 
 void registerOnline()
 {
     registerClass<PKPostUsageThread>("PKPostUsageThread");
     registerClass<PACobaltMeadowsThread>("PACobaltMeadowsThread");
+
+    PKDialogHooks& hooks = dialogHooks();
+    hooks.runFirstTimeDialog = runFirstTimeDialog;
+    hooks.runPreferencesDialog = runPreferencesDialog;
+    hooks.runAboutDialog = runAboutDialog;
+    hooks.runLinkAthleteDialog = runLinkAthleteDialog;
 }

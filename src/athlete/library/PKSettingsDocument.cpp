@@ -56,6 +56,17 @@ std::string PKSettingsDocument::dataLocation() const
 void PKSettingsDocument::setDataLocation(std::string_view folder)
 {
     setValue(&PKSettingsDocument::_dataLocation, std::string(folder));
+    setNextDataLocation(folder);
+}
+
+std::string PKSettingsDocument::nextDataLocation() const
+{
+    return value(&PKSettingsDocument::_nextDataLocation);
+}
+
+void PKSettingsDocument::setNextDataLocation(std::string_view folder)
+{
+    setValue(&PKSettingsDocument::_nextDataLocation, std::string(folder));
 }
 
 std::string PKSettingsDocument::homeDocumentPath() const
@@ -178,7 +189,7 @@ void PKSettingsDocument::clearDocument()
 {
     PKSettingsDocumentBase::clearDocument();
     PKUniqueLock lock("PKSettingsDocument::clearDocument", updateMutex());
-    _dataLocation = PKApp::current()->newLibraryFolder();
+    _nextDataLocation = _dataLocation = PKApp::current()->newLibraryFolder();
     _crashCounter = 0;
     _hasCrashedOften = false;
     _appearance = 0;
@@ -214,7 +225,7 @@ bool PKSettingsDocument::decodeRecord(std::string_view bytes)
             _createdBuild = root.stringValue();
             break;
         case Field::dataLocation:
-            _dataLocation = PKApp::current()->fromUniformPath(root.valueSpan());
+            _nextDataLocation = _dataLocation = PKApp::current()->fromUniformPath(root.valueSpan());
             break;
         case Field::crashCounter:
             _crashCounter = root.unsignedValue();
@@ -253,7 +264,7 @@ bool PKSettingsDocument::writeDocument(PKWriter& writer)
         PKSharedLock lock("PKSettingsDocument::writeDocument", updateMutex());
         root.encodeString(Field::createdBuild, _createdBuild);
         root.encodeString(Field::writtenBuild, PKApp::current()->versionString());
-        root.encodeString(Field::dataLocation, PKApp::current()->toUniformPath(_dataLocation));
+        root.encodeString(Field::dataLocation, PKApp::current()->toUniformPath(_nextDataLocation));
         root.encodeVarint(Field::crashCounter, _crashCounter);
         root.encodeInt(Field::appearance, _appearance);
         root.encodeBool(Field::nativeAppearance, _nativeAppearance);

@@ -12,6 +12,9 @@ public:
 
     std::string dataLocation() const override;
     void setDataLocation(std::string_view);
+    // For the next start. The library that is open stays where it is, and so does dataLocation.
+    std::string nextDataLocation() const;
+    void setNextDataLocation(std::string_view);
     std::string homeDocumentPath() const;
     bool isInDataStore(std::string_view path) const override;
     unsigned crashCounter() const override;
@@ -47,6 +50,7 @@ private:
     bool decodeRecord(std::string_view record);
 
     std::string _dataLocation;
+    std::string _nextDataLocation; // the one in the file
     unsigned _crashCounter = 0;
     bool _hasCrashedOften = false;
     int _appearance = 0;

@@ -1,8 +1,5 @@
 #include "platform/shell/PAProgram.h"
 
-#include "athlete/document/PKAthleteDocument.h"
-#include "athlete/library/PKHomeDocument.h"
-#include "athlete/library/PKSettingsDocument.h"
 #include "mainwindow/import/PKDeviceAgentPage.h"
 #include "platform/app/PAApp.h"
 #include "platform/qtTexts.h"
@@ -20,26 +17,6 @@ void endWithoutDisplay(QtMsgType type, const QMessageLogContext&, const QString&
         return;
     std::fputs("ZEQ4 needs a display and was unable to open one.\n", stderr);
     std::_Exit(1);
-}
-
-// Stands in for the wizard: a library where new ones go, with one athlete.
-bool makeLibrary(PKApp& app, std::string& error)
-{
-    auto* home = app.newDocument(homeExtension);
-    std::string handle = home->addHandle({});
-    home->setPath(app.settingsDocument()->homeDocumentPath());
-    const bool isMade = home->saveDocumentNow(error) && app.openHomeDocument();
-    home->setModified(false); // closing would save once more what could not be saved
-    home->closeDocument(handle);
-    if (!isMade)
-        return false;
-    handle.clear();
-    auto* athlete = app.homeDocument()->addAthlete("Athlete", "New", handle);
-    if (athlete)
-        athlete->closeDocument(handle);
-    else
-        error = handle;
-    return athlete;
 }
 
 } // namespace
@@ -88,8 +65,10 @@ void PAProgram::start(const std::vector<std::string>& arguments)
     if (start == Start::First) {
         _server.emplace([this](const HandedMessage& message) { receive(message); });
         _app.openArguments(arguments);
-        if (_session->start(error) && showFirstWindow(error))
+        if (_session->start(error)) {
+            showFirstWindow();
             return _app.setAttended(!hasExitSignalCome());
+        }
     }
     _server.reset();
     _status = 1;
@@ -118,17 +97,12 @@ PAProgram::Start PAProgram::becomeFirstOrHandOver(
     }
 }
 
-bool PAProgram::showFirstWindow(std::string& error)
+void PAProgram::showFirstWindow()
 {
-    const auto& runWizard = dialogHooks().runFirstTimeDialog;
-    if (!_app.homeDocument() && runWizard) {
-        runWizard();
-        return true;
-    }
-    if (!_app.homeDocument() && !makeLibrary(_app, error))
-        return false;
-    _app.newMainWindow();
-    return true;
+    if (_app.homeDocument())
+        _app.newMainWindow();
+    else
+        dialogHooks().runFirstTimeDialog();
 }
 
 void PAProgram::receive(const HandedMessage& message)

@@ -22,7 +22,7 @@ private:
     enum class Start { First, HandedOver, Refused };
     void start(const std::vector<std::string>& arguments);
     Start becomeFirstOrHandOver(const std::vector<std::string>& arguments, std::string& error);
-    bool showFirstWindow(std::string& error);
+    void showFirstWindow();
     void receive(const HandedMessage&);
     void end();
 

@@ -1,0 +1,217 @@
+#include "online/dialogs/PKCobaltMeadowsDialog.h"
+
+#include "athlete/document/PKAthleteDocument.h"
+#include "athlete/library/PKHomeDocument.h"
+#include "online/dialogs/dialogParent.h"
+#include "online/dialogs/preferenceChoices.h"
+#include "online/service/accountTypes.h"
+#include "widgets/dialogs/PKDialogFrameBase.h"
+#include "widgets/PKPullDownWidget.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+namespace {
+constexpr std::string_view linkLayout = R"(instructions, PKStaticWidget, 3, 1, 64, 4, left|top
+    userlabel, PKStaticTextFieldWidget, 3, 5, 10, 1, right|middle, Username
+    user, PKTextFieldWidget, 14, 5, 47, 1, limit(50)
+    passlabel, PKStaticTextFieldWidget, 3, 6.5, 10, 1, right|middle, Password
+    pass, PKSecureTextWidget, 14, 6.5, 47, 1, limit(50)
+    status, PKStaticTextFieldWidget, 3, 7.7, 64, 1, center|middle
+    athletelabel, PKStaticTextFieldWidget, 3, 9.5, 10, 1, right|middle, Athlete
+    athlete, PKPullDownWidget, 14, 9.5, 47, 1
+    close, PKButtonWidget, 30, 12, 10, 1, , Close)";
+
+constexpr std::string_view lookupThreadName = "CobaltmeadowsAthleteThread";
+constexpr int notLinked = 0;
+constexpr int linkedByName = -1; // the older product knew no ids
+
+std::string_view syncModeLabel(int userType)
+{
+    if (userType == AccountType::coach)
+        return "Download Only";
+    return mayDownload(userType, userType) ? "Upload & Download" : "Upload Only";
+}
+
+std::string fullNameOf(const PKCobaltMeadowsAthlete& athlete)
+{
+    return athlete.lastName.empty() ? athlete.firstName : athlete.firstName + ' ' + athlete.lastName;
+}
+} // namespace
+
+PKCobaltMeadowsDialog::PKCobaltMeadowsDialog(PKCustomWidget* frame, PKAthleteDocument& athlete)
+    : PKDialogPageBase(frame, linkLayout)
+    , _athleteDocument(athlete)
+{
+    const PKAthleteFields link = athlete.fields();
+    if (link.serviceAthleteId != notLinked
+        && PKApp::current()->homeDocument()->serviceAccount(link.serviceLoginName, _account))
+        _selected = { link.serviceFirstName, link.serviceLastName, link.serviceUserName, link.serviceAthleteId };
+}
+
+const PKActionMap& PKCobaltMeadowsDialog::actionMap() const
+{
+    static constexpr PKActionEntry entries[] = {
+        { "", "initialupdate", actionHandler<&PKCobaltMeadowsDialog::onInitialUpdate> },
+        { lookupThreadName, "completed", actionHandler<&PKCobaltMeadowsDialog::onAthleteThreadCompleted> },
+        { "user", "completed", actionHandler<&PKCobaltMeadowsDialog::onLoginEdited> },
+        { "pass", "completed", actionHandler<&PKCobaltMeadowsDialog::onLoginEdited> },
+        { "athlete", "changed", actionHandler<&PKCobaltMeadowsDialog::onAthleteChanged> },
+    };
+    static const PKActionMap map { &PKDialogPageBase::actionMap(), entries };
+    return map;
+}
+
+void PKCobaltMeadowsDialog::onInitialUpdate(std::string_view)
+{
+    setTextForName("instructions",
+        formatString("Enter a CobaltMeadows username and password for either your athlete or coaching account. "
+                     "Then pick from the list of accessable athletes to link %s to a CobaltMeadows athlete.",
+            _athleteDocument.athleteName()));
+    setTextForName("user", _account.userName);
+    setTextForName("pass", _account.password);
+    startAthleteLookup(true);
+}
+
+void PKCobaltMeadowsDialog::onLoginEdited(std::string_view)
+{
+    if (!_lookup.isFor(textForName("user"), textForName("pass")))
+        startAthleteLookup(false);
+}
+
+void PKCobaltMeadowsDialog::startAthleteLookup(bool usesStoredPassword)
+{
+    showEntries(currentLink());
+    showStatus(*this, ServiceLogin::progressText, true);
+    auto thread = std::make_unique<PKCobaltMeadowsAthleteThread>(
+        lookupThreadName, mailbox(), textForName("user"), textForName("pass"));
+    if (usesStoredPassword)
+        thread->useStoredPassword();
+    _lookup.start(std::move(thread));
+}
+
+void PKCobaltMeadowsDialog::onAthleteThreadCompleted(std::string_view requestId)
+{
+    const bool isUntouched = _lookup.isFor(textForName("user"), textForName("pass"));
+    if (!_lookup.takeAnswer(requestId))
+        return;
+    if (isUntouched)
+        refillText("pass", _lookup.password()); // it may have come from the keyring
+    if (!_lookup.hasSucceeded())
+        return showStatus(*this, _lookup.errorText(), false);
+
+    _account = _lookup.account();
+    if (_selected.athleteId == linkedByName)
+        findImportedAthlete();
+    showEntries(freeAthletes());
+    showStatus(*this, ServiceLogin::successText, true);
+
+    PKHomeDocument& home = *PKApp::current()->homeDocument();
+    home.setServiceAccount(_account);
+    home.viewSettings(name()).setValueForKey("userName", _account.userName);
+    home.setModified(true);
+}
+
+void PKCobaltMeadowsDialog::findImportedAthlete()
+{
+    const auto& athletes = _lookup.athletes();
+    const bool canOnlyBeTheUser = mayUpload(_account.userType) && athletes.size() == 1
+        && _selected.firstName.empty() && _selected.lastName.empty();
+    const auto found = std::ranges::find_if(athletes, [&](const PKCobaltMeadowsAthlete& athlete) {
+        return canOnlyBeTheUser
+            || (athlete.firstName == _selected.firstName && athlete.lastName == _selected.lastName);
+    });
+    _selected.athleteId = found != athletes.end() ? found->athleteId : notLinked;
+}
+
+// Always with a label: a link that the list did not show would be gone after Close.
+PKCobaltMeadowsDialog::Entries PKCobaltMeadowsDialog::currentLink() const
+{
+    if (_selected.athleteId == notLinked)
+        return {};
+    std::string label = fullNameOf(_selected);
+    if (label.empty())
+        label = _selected.athleteId == linkedByName ? "Imported from ZEQ3" : _athleteDocument.athleteName();
+    if (!_selected.userName.empty())
+        label += formatString(" (%s)", _selected.userName);
+    return { { _selected.athleteId, label } };
+}
+
+// Those to whom nobody else in the library is linked
+PKCobaltMeadowsDialog::Entries PKCobaltMeadowsDialog::freeAthletes() const
+{
+    const auto& app = *PKApp::current();
+    const PKHomeDocument::Athletes locals = app.homeDocument()->athletes();
+    Entries entries;
+    for (const PKCobaltMeadowsAthlete& athlete : _lookup.athletes()) {
+        const bool isTaken = std::ranges::any_of(locals, [&](const auto& local) {
+            return local->serviceAthleteId == athlete.athleteId
+                && app.comparePaths(local->relativePath, _athleteDocument.relativePath()) != 0;
+        });
+        if (!isTaken)
+            entries.emplace_back(athlete.athleteId,
+                formatString("%s (%s, %s)", fullNameOf(athlete), athlete.userName, syncModeLabel(_account.userType)));
+    }
+    return entries;
+}
+
+void PKCobaltMeadowsDialog::showEntries(const Entries& entries)
+{
+    const auto valueOf = [](int athleteId) { return std::to_string(unsigned(athleteId)); };
+    const std::string wanted = valueOf(_selected.athleteId);
+    auto& list = dynamic_cast<PKPullDownWidget&>(*childNamed("athlete"));
+    list.removeAllItems();
+    list.addItem(valueOf(notLinked), "Do not sync");
+    for (const auto& [athleteId, label] : entries)
+        list.addItem(valueOf(athleteId), label);
+    if (!list.selectValue(wanted))
+        list.selectFirstItem();
+    onAthleteChanged();
+}
+
+void PKCobaltMeadowsDialog::onAthleteChanged(std::string_view)
+{
+    _selected.athleteId = int(std::strtoul(textForName("athlete").c_str(), nullptr, 10));
+    const auto& athletes = _lookup.athletes();
+    const auto found = std::ranges::find(athletes, _selected.athleteId, &PKCobaltMeadowsAthlete::athleteId);
+    if (found != athletes.end())
+        _selected = *found;
+}
+
+void PKCobaltMeadowsDialog::storeLink() const
+{
+    const bool isLinked = !_account.userName.empty() && _selected.athleteId != notLinked;
+    const PKCobaltMeadowsAccount account = isLinked ? _account : PKCobaltMeadowsAccount();
+    const PKCobaltMeadowsAthlete athlete = isLinked ? _selected : PKCobaltMeadowsAthlete();
+    _athleteDocument.editFields([&](PKAthleteFields& fields) {
+        fields.serviceLoginName = account.userName;
+        fields.serviceUserType = account.userType;
+        fields.serviceAthleteId = athlete.athleteId;
+        fields.serviceFirstName = athlete.firstName;
+        fields.serviceLastName = athlete.lastName;
+        fields.lastFullSync = {}; // the next sync is a full one
+        fields.lastQuickSync = {};
+    });
+    std::string error;
+    _athleteDocument.saveDocument(error);
+    PKApp::current()->homeDocument()->saveDocument(error); // the link is of no use without its account
+    _athleteDocument.sendDocumentChanged();
+}
+
+std::string runLinkAthleteDialog(PKWidgetBase* parent, PKAthleteDocument* athlete)
+{
+    auto& app = *PKApp::current();
+    PKCustomWidget* const owner = dialogParent(parent);
+    if (!owner)
+        return {};
+    if (!app.addresses().hasService()) {
+        app.showError(noServiceMessage);
+        return {};
+    }
+    PKModalDialog dialog("Link Athlete to CobaltMeadows", owner);
+    const auto& page = dialog.make<PKCobaltMeadowsDialog>("CobaltmeadowsDialog", *athlete);
+    const std::string result = dialog.runModal();
+    if (result == "close")
+        page.storeLink();
+    return result;
+}

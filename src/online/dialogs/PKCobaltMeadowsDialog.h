@@ -1,0 +1,34 @@
+#pragma once
+
+#include "online/dialogs/ServiceLogin.h"
+#include "widgets/dialogs/PKDialogPageBase.h"
+
+class PKAthleteDocument;
+
+// Links an athlete to one of those whom an account of the service may see.
+class PKCobaltMeadowsDialog : public PKDialogPageBase {
+public:
+    PKCobaltMeadowsDialog(PKCustomWidget* frame, PKAthleteDocument&);
+    const PKActionMap& actionMap() const override;
+    void storeLink() const; // the entry that the list shows
+
+private:
+    using Entries = std::vector<std::pair<int, std::string>>; // athlete id and label
+
+    void onInitialUpdate(std::string_view);
+    void onAthleteThreadCompleted(std::string_view requestId);
+    void onLoginEdited(std::string_view);
+    void onAthleteChanged(std::string_view = {});
+    void startAthleteLookup(bool usesStoredPassword);
+    void findImportedAthlete();
+    Entries currentLink() const;
+    Entries freeAthletes() const;
+    void showEntries(const Entries&);
+
+    PKAthleteDocument& _athleteDocument;
+    PKCobaltMeadowsAccount _account; // of the link, until a login has succeeded
+    PKCobaltMeadowsAthlete _selected;
+    ServiceLogin _lookup;
+};
+
+std::string runLinkAthleteDialog(PKWidgetBase* parent, PKAthleteDocument*);

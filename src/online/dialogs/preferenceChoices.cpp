@@ -1,0 +1,91 @@
+#include "online/dialogs/preferenceChoices.h"
+
+#include "athlete/library/PKSettingsDocument.h"
+#include "core/app/PKApp.h"
+#include "widgets/dialogs/PKDialogPageBase.h"
+#include "widgets/PKSegmentedWidget.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <span>
+
+namespace {
+std::optional<int> placeOfName(std::span<const std::string_view> names, std::string_view name)
+{
+    const auto found = std::ranges::find(names, name);
+    return found != names.end() ? std::optional(int(found - names.begin())) : std::nullopt;
+}
+
+std::optional<LocationVerdict> faultOfParentFolder(std::string_view folder)
+{
+    const auto& app = *PKApp::current();
+    PKFileAttributes parent;
+    if (!app.fileAttributes(app.parentFolder(folder), parent))
+        return LocationVerdict { false, "That directory is not found." };
+    if (!parent.isFolder())
+        return LocationVerdict { false, "Not a directory." };
+    return {};
+}
+} // namespace
+
+std::optional<int> chosenAppearance(const PKDialogPageBase& page)
+{
+    return placeOfName(appearanceNames, page.textForName("appearance"));
+}
+
+std::optional<int> chosenUnitSystem(const PKDialogPageBase& page)
+{
+    return placeOfName(unitSystemNames, page.textForName("units"));
+}
+
+int chosenWeekStart(const PKDialogPageBase& page)
+{
+    return std::atoi(page.textForName("weekstart").c_str());
+}
+
+bool allowsUsageReports(const PKDialogPageBase& page)
+{
+    return page.textForName("usage") != "no";
+}
+
+bool offerNativeAppearance(PKDialogPageBase& page)
+{
+    const auto& app = *PKApp::current();
+    if (!app.settingsDocument()->nativeAppearance())
+        return false;
+    auto& segments = dynamic_cast<PKSegmentedWidget&>(*page.childNamed("appearance"));
+    segments.addSegment("native", "Native");
+    segments.layoutSegments(app.standardControlHeight());
+    return true;
+}
+
+LocationVerdict judgeNewLibraryLocation(std::string_view folder)
+{
+    const auto& app = *PKApp::current();
+    // Many systems have no Documents folder until somebody makes it.
+    const bool makesItsParent = folder == app.newLibraryFolder() && !app.fileExists(app.parentFolder(folder));
+    if (const auto fault = faultOfParentFolder(folder); fault && !makesItsParent)
+        return *fault;
+    if (app.fileExists(app.joinPath(folder, homeFileName)))
+        return { false, libraryInTheWayText };
+    if (!app.listFolder(folder, {}, 0, ListKinds::Both).empty())
+        return { false, "That directory already contains some files. Please choose a different directory." };
+    return { true, "The above location is valid." };
+}
+
+LocationVerdict judgeExistingLibraryLocation(std::string_view folder)
+{
+    const auto& app = *PKApp::current();
+    if (const auto fault = faultOfParentFolder(folder))
+        return *fault;
+    PKFileAttributes file;
+    if (!app.fileAttributes(app.joinPath(folder, homeFileName), file) || file.isFolder())
+        return { false, "The above location is not a valid ZEQ4 data store." };
+    return { true, "The above location is a valid ZEQ4 data store." };
+}
+
+void showStatus(PKDialogPageBase& page, std::string_view text, bool isValid)
+{
+    page.setTextForName("status", text);
+    page.setLabelValid("status", isValid);
+}

@@ -1,0 +1,29 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+class PKDialogPageBase;
+
+// What the wizard and the Preferences both ask. A choice is stored as its place in one of these.
+inline constexpr std::string_view appearanceNames[] = { "dark", "light", "native" };
+inline constexpr std::string_view unitSystemNames[] = { "english", "metric" };
+std::optional<int> chosenAppearance(const PKDialogPageBase&);
+std::optional<int> chosenUnitSystem(const PKDialogPageBase&);
+int chosenWeekStart(const PKDialogPageBase&);
+bool allowsUsageReports(const PKDialogPageBase&);
+// Adds the third segment where the hidden setting asks for it, and answers whether it did.
+bool offerNativeAppearance(PKDialogPageBase&);
+
+// Whether a folder will do, and the sentence that says so.
+struct LocationVerdict {
+    bool isValid;
+    std::string_view text;
+};
+inline constexpr std::string_view libraryInTheWayText = "Another ZEQ4 data store is found at that location.";
+LocationVerdict judgeNewLibraryLocation(std::string_view folder);
+LocationVerdict judgeExistingLibraryLocation(std::string_view folder);
+
+// In the label "status". An invalid one makes the page invalid.
+void showStatus(PKDialogPageBase&, std::string_view text, bool isValid);

@@ -39,7 +39,7 @@ const PKActionMap& PKAboutDialog::actionMap() const
 
 void PKAboutDialog::onInitialUpdate(std::string_view)
 {
-    constexpr PKColor noTint { 0, 0, 0, 0 };
+    const PKColor noTint { 0, 0, 0, 0 };
     dynamic_cast<PKStaticWidget&>(*childNamed("icon")).setImageNamed("icon_256x256", noTint);
     setTextForName("credits", credits);
 }

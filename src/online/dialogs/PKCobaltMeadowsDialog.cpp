@@ -46,7 +46,8 @@ PKCobaltMeadowsDialog::PKCobaltMeadowsDialog(PKCustomWidget* frame, PKAthleteDoc
     const PKAthleteFields link = athlete.fields();
     if (link.serviceAthleteId != notLinked
         && PKApp::current()->homeDocument()->serviceAccount(link.serviceLoginName, _account))
-        _selected = { link.serviceFirstName, link.serviceLastName, link.serviceUserName, link.serviceAthleteId };
+        _selected
+            = { link.serviceFirstName, link.serviceLastName, link.serviceUserName, link.serviceAthleteId };
 }
 
 const PKActionMap& PKCobaltMeadowsDialog::actionMap() const
@@ -65,8 +66,9 @@ const PKActionMap& PKCobaltMeadowsDialog::actionMap() const
 void PKCobaltMeadowsDialog::onInitialUpdate(std::string_view)
 {
     setTextForName("instructions",
-        formatString("Enter a CobaltMeadows username and password for either your athlete or coaching account. "
-                     "Then pick from the list of accessable athletes to link %s to a CobaltMeadows athlete.",
+        formatString(
+            "Enter a CobaltMeadows username and password for either your athlete or coaching account. "
+            "Then pick from the list of accessable athletes to link %s to a CobaltMeadows athlete.",
             _athleteDocument.athleteName()));
     setTextForName("user", _account.userName);
     setTextForName("pass", _account.password);
@@ -150,7 +152,8 @@ PKCobaltMeadowsDialog::Entries PKCobaltMeadowsDialog::freeAthletes() const
         });
         if (!isTaken)
             entries.emplace_back(athlete.athleteId,
-                formatString("%s (%s, %s)", fullNameOf(athlete), athlete.userName, syncModeLabel(_account.userType)));
+                formatString(
+                    "%s (%s, %s)", fullNameOf(athlete), athlete.userName, syncModeLabel(_account.userType)));
     }
     return entries;
 }

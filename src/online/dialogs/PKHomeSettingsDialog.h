@@ -2,7 +2,8 @@
 
 #include "widgets/dialogs/PKDialogPageBase.h"
 
-// The Preferences. Every choice counts at once, but for the library's location: that waits for the next start.
+// The Preferences. Every choice counts at once, but for the library's location: that waits for the next
+// start.
 class PKHomeSettingsDialog : public PKDialogPageBase {
 public:
     explicit PKHomeSettingsDialog(PKCustomWidget* frame);

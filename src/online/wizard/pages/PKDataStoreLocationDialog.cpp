@@ -37,7 +37,8 @@ void PKDataStoreLocationDialog::onBrowse(std::string_view)
 {
     auto& app = *PKApp::current();
     const auto alive = life().watch();
-    const std::string folder = app.folderDialog("Choose the ZEQ4 Storage Directory", app.parentFolder(location()));
+    const std::string folder
+        = app.folderDialog("Choose the ZEQ4 Storage Directory", app.parentFolder(location()));
     if (alive && !folder.empty())
         setTextForName("location", app.joinPath(folder, app.fileName(app.newLibraryFolder())));
 }

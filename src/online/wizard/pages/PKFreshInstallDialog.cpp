@@ -86,14 +86,16 @@ bool PKFreshInstallDialog::asksForPace() const
 
 void PKFreshInstallDialog::onVisible()
 {
-    for (const NumberField& field : { weightField, powerField, paceField, highestPulseField, thresholdPulseField })
+    for (const NumberField& field :
+        { weightField, powerField, paceField, highestPulseField, thresholdPulseField })
         setTextForName(std::string(field.name) + "units", unitsOf(field.key).label());
 }
 
 bool PKFreshInstallDialog::validate()
 {
     PKWizardPage::validate();
-    const auto entered = [&](const NumberField& field) { return valueOf(field.key, textForName(field.name)); };
+    const auto entered
+        = [&](const NumberField& field) { return valueOf(field.key, textForName(field.name)); };
     const auto isAllowed = [&](const NumberField& field) { return field.allows(entered(field)); };
     showWidgets({ "ftplabel", "ftp", "ftpunits" }, asksForPower());
     showWidgets({ "tpacelabel", "tpace", "tpaceunits" }, asksForPace());
@@ -115,10 +117,11 @@ bool PKFreshInstallDialog::validate()
 
 void PKFreshInstallDialog::describe(PKAthleteDocument& athlete) const
 {
-    athlete.editFields([gender = textForName("gender"), birthDate = dateForName("dob")](PKAthleteFields& fields) {
-        fields.gender = gender;
-        fields.birthDate = birthDate;
-    });
+    athlete.editFields(
+        [gender = textForName("gender"), birthDate = dateForName("dob")](PKAthleteFields& fields) {
+            fields.gender = gender;
+            fields.birthDate = birthDate;
+        });
     const PKDate beforeEveryWorkout(1980, 1, 1);
     const auto store = [&](const NumberField& field, std::string_view text) {
         athlete.setDatedValue(valueOf(field.key, text), field.key, beforeEveryWorkout);

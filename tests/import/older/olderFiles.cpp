@@ -256,6 +256,64 @@ TEST(OlderWorkout, OfTheTextFormHasOnlyADate)
     EXPECT_FALSE(zeqWorkoutDateTime(late, start));
 }
 
+// This one and the next were spelled by somebody who had not seen the writer.
+TEST(OlderAthlete, SpelledByHandLoads)
+{
+    const std::string bytes = "Marrowbright Athlete File\x1A" + spelledBytes(R"(
+        0A 00 00 00  03 4D FC 68  04 20 41 6E 6E  01 00 00 00 03 55 32 33  01 00 00 00  00*16
+        04 00
+        FF FF 01 00 0B 00 43 50 6F 77 65 72 5A 6F 6E 65 73
+            01 00 00 00 17 9A 00 00 01 00 01 00 00 00 02 4C 31 00 96 00 00 00  01 00 00 00 2C 01 00 00
+        FF FF 01 00 0F 00 43 48 65 61 72 74 72 61 74 65 5A 6F 6E 65 73
+            01 00 00 00 17 9A 00 00 00 00  01 00 00 00 A5 00 00 00 BE 00 00 00
+        FF FF 01 00 0A 00 43 50 61 63 65 5A 6F 6E 65 73
+            01 00 00 00 17 9A 00 00 00 00  02 00 00 00 10 27 00 00 00*4
+        01 80
+            01 00 00 00 8F 9A 00 00 00 00  01 00 00 00 36 01 00 00
+        01 00 FF FF 01 00 10 00 43 52 69 64 65 4E 6F 74 65 73 43 6F 6E 66 69 67
+            02 00 00 00 01 4E 01 00 00 00 07 00 00 00
+        01 00 08 55 53 45 52 4E 41 4D 45 03 61 6E 6E
+        03 00 00 00 01 00 00 00 00*4 01 78 00*8
+        00*20)");
+    PKAthleteDocument athlete;
+    ASSERT_TRUE(isReadToItsEnd(athlete, bytes));
+    const PKAthleteFields fields = athlete.fields();
+    EXPECT_EQ(fields.lastName + ", " + fields.firstName, "Müh, Ann");
+    EXPECT_THAT(fields.tags, ElementsAre("U23"));
+    EXPECT_EQ(fields.gender, "male");
+    EXPECT_EQ(fields.serviceLoginName, "ann");
+    EXPECT_EQ(athlete.datedValue("sftp", { 2009, 4, 30 }), 300);
+    EXPECT_EQ(athlete.datedValue("sftp", { 2009, 5, 1 }), 310);
+    EXPECT_EQ(athlete.datedValue("thr", { 2009, 1, 1 }), 165);
+    EXPECT_EQ(athlete.datedValue("mhr", { 2009, 1, 1 }), 190);
+    EXPECT_NEAR(athlete.datedValue("tpace", { 2009, 1, 1 }), 3.728, 0.001);
+}
+
+TEST(OlderApplicationFile, SpelledByHandLoads)
+{
+    const std::string bytes = "Marrowbright Application File\x1A" + spelledBytes(R"(
+        0B 00 00 00  00  04 43 4F 4D 31  00*4  00  00*16  8F 9A 00 00
+        02 00 00 00
+            04 52 6F 65 20 03 41 6E 6E 01 00 00 00 03 55 32 33 00*4
+            03 44 6F 65 00 00*4 00*4
+        8F 9A 00 00  00 00  00 00
+        03 00 08 55 53 45 52 4E 41 4D 45 02 63 6F  08 50 41 53 53 57 4F 52 44 02 70 77  04 33 32 30 34 01 31
+        00
+        01 00 00 00 01 00 05 00 00 00 01 78
+        01 00 00 00 03 57 51 41 01 00 00 00 00 01 00 00 00 02 00 00 00 00 00 00*4 01 00 00 00 01 79 00*8
+        02 00 08 52 6F 65 2C 20 41 6E 6E 06 52 6F 65 2C 20 41  05 44 6F 65 2C 20 03 2D 2D 2D)");
+    PKHomeDocument home;
+    ASSERT_TRUE(isReadToItsEnd(home, bytes));
+    ASSERT_EQ(home.athletes().size(), 2);
+    EXPECT_EQ(home.athletes()[0]->lastName, "Doe");
+    EXPECT_EQ(home.athletes()[1]->lastName, "Roe ");
+    EXPECT_THAT(home.athletes()[1]->tags, ElementsAre("U23"));
+    ASSERT_EQ(home.serviceAccounts().size(), 1);
+    EXPECT_EQ(home.serviceAccounts()[0].userName + ' ' + home.serviceAccounts()[0].password, "co pw");
+    EXPECT_EQ(home.athleteLink("Roe, Ann"), "Roe, A");
+    EXPECT_EQ(home.athleteLink("Doe,"), "");
+}
+
 TEST(OlderAthlete, KeepsOnlyThresholdsThatMakeSense)
 {
     const OlderAthleteFile file { .zones

@@ -6,6 +6,7 @@
 #include "core/text/text.h"
 #include "mainwindow/root/PKRootWidget.h"
 #include "online/dialogs/preferenceChoices.h"
+#include "online/upgrade/PKUpgradeZEQ3Thread.h"
 #include "online/wizard/pages/PKDataStoreLocationDialog.h"
 #include "online/wizard/pages/PKFreshInstallDialog.h"
 #include "online/wizard/pages/PKInitialSettingsDialog.h"
@@ -139,6 +140,8 @@ void PKFirstTimeDialog::addServiceAthletes(PKHomeDocument& home)
 void PKFirstTimeDialog::beginWork()
 {
     auto& app = *PKApp::current();
+    if (_mode.mode() == InstallMode::upgrade) // its dialog brings the main window when it is done
+        return app.queueThread(std::make_unique<PKUpgradeZEQ3Thread>(_upgrade.location()));
     app.newMainWindow();
     if (PKRootWidget* const root = app.rootWidget(); root && !_firstAthletePath.empty())
         root->exploreTo(app.toUniformPath(_firstAthletePath));

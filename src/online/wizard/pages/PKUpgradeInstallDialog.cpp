@@ -2,7 +2,7 @@
 
 #include "athlete/library/PKHomeDocument.h"
 #include "core/app/PKApp.h"
-#include "core/encoding/PKReader.h"
+#include "online/upgrade/PKUpgradeZEQ3Thread.h"
 
 namespace {
 constexpr std::string_view upgradeLayout
@@ -44,13 +44,7 @@ void PKUpgradeInstallDialog::onBrowse(std::string_view)
 
 bool PKUpgradeInstallDialog::loadOlderLibrary(PKHomeDocument& home, std::string& error) const
 {
-    const auto& app = *PKApp::current();
-    const std::string path = app.joinPath(location(), "Marrowbright.dat");
-    std::string bytes;
-    if (!app.readFile(path, bytes, error))
-        return false;
-    PKMemoryReader reader(bytes, path);
-    return home.loadDocument(reader, {}, error);
+    return loadOlderFile(home, PKApp::current()->joinPath(location(), "Marrowbright.dat"), error);
 }
 
 void PKUpgradeInstallDialog::onLocationChanged(std::string_view)

@@ -1,0 +1,290 @@
+#include "core/app/waitUntilIdle.h"
+#include "core/documents/OpenedDocument.h"
+#include "import/olderProductFiles.h"
+#include "online/dialogs/PKAboutDialog.h"
+#include "online/dialogs/PKCobaltMeadowsDialog.h"
+#include "online/dialogs/PKHomeSettingsDialog.h"
+#include "online/wizard/pages/PKDataStoreLocationDialog.h"
+#include "online/wizard/pages/PKFreshInstallDialog.h"
+#include "online/wizard/pages/PKInitialSettingsDialog.h"
+#include "online/wizard/pages/PKInstallModeDialog.h"
+#include "online/wizard/pages/PKSummaryAndConfirmDialog.h"
+#include "online/wizard/pages/PKSyncInstallDialog.h"
+#include "online/wizard/pages/PKUpgradeInstallDialog.h"
+#include "online/wizard/pages/PKWelcomeDialog.h"
+#include "online/wizard/PKFirstTimeDialog.h"
+#include "shell/RunningProgram.h"
+#include "support/StandInService.h"
+#include "support/TestRoot.h"
+
+#include <filesystem>
+#include <fstream>
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+
+namespace {
+
+// The program reaches the stand-in while this lives.
+struct ServiceInReach : StandInService {
+    ServiceInReach() { PKApp::current()->setAddresses(addresses()); }
+    ~ServiceInReach() { PKApp::current()->setAddresses({}); }
+};
+
+// Answers what the page says of it.
+std::string logIn(PKDialogPageBase& page, const char* userName, const char* password)
+{
+    page.setTextForName("user", userName);
+    page.setTextForName("pass", password);
+    page.sendAction("pass", "completed", {});
+    EXPECT_TRUE(runUntil([&] { return page.textForName("status") != ServiceLogin::progressText; }));
+    return page.textForName("status");
+}
+
+// A first start: settings, and no library.
+class Wizard : public testing::Test {
+protected:
+    Wizard()
+    {
+        std::filesystem::remove_all(app.dataFolder());
+        app.openSettingsDocument();
+    }
+    ~Wizard() override
+    {
+        app.closeWindows();
+        EXPECT_TRUE(runUntil([&] { return app.quitBackgroundThreads() && app.stopDocumentThreads(); }));
+        app.finishSaves();
+        EXPECT_TRUE(runUntil([&] { return app.openDocuments().size() <= 2; }));
+        app.closeHomeDocument();
+        app.finishSaves();
+        app.closeSettingsDocument();
+        app.finishSaves();
+    }
+
+    // Up to the page of that mode.
+    void begin(std::string_view mode)
+    {
+        runFirstTimeDialog();
+        wizard = dynamic_cast<PKFirstTimeDialog*>(app.findDialog("firsttime"));
+        ASSERT_TRUE(wizard);
+        next();
+        page().setTextForName("location", folder / "ZEQ4");
+        next();
+        page().setTextForName("units", "english");
+        page().setTextForName("weekstart", "0");
+        next();
+        dynamic_cast<QAbstractButton&>(*windowOf(*page().childNamed(mode))).click();
+        next();
+        ASSERT_EQ(page().name(), mode);
+    }
+    void describeAnn(const char* weight = "160")
+    {
+        for (const auto& [name, text] : { std::pair { "first", "Ann" }, { "last", "Smith" },
+                 { "weight", weight }, { "mhr", "190" }, { "thr", "165" }, { "ftp", "240" } })
+            page().setTextForName(name, text);
+    }
+    PKDialogPageBase& page() const { return *wizard->currentPage(); }
+    void next() { wizard->sendAction("next", "clicked", {}); }
+    void finish()
+    {
+        ASSERT_EQ(page().name(), "summary");
+        next();
+        ASSERT_TRUE(runUntil([&] { return app.rootWidget() && !app.findDialog("firsttime"); }));
+        bool isReady = false;
+        app.whenWindowIsFree([&] { isReady = true; });
+        ASSERT_TRUE(runUntil([&] { return isReady && !app.hasQueuedThreads(); }));
+    }
+    OpenedDocument<PKAthleteDocument> openAnn() const
+    {
+        return OpenedDocument<PKAthleteDocument>(folder / "ZEQ4/Ann_Smith/Ann_Smith.zeq4athlete");
+    }
+
+    PAApp& app = *PAApp::current();
+    TestFolder folder;
+    TestAnswers answers;
+    PKFirstTimeDialog* wizard = nullptr;
+};
+
+using OnlineDialogs = RunningProgram;
+
+} // namespace
+
+TEST_F(Wizard, EndsInAWindowWithTheNewAthlete)
+{
+    begin("fresh");
+    for (const char* weight : { "", "16o", "600" }) {
+        describeAnn(weight);
+        EXPECT_FALSE(wizard->updateCloseButton()) << weight;
+    }
+    describeAnn();
+    next();
+    EXPECT_FALSE(app.fileExists(folder / "ZEQ4")) << "a Cancel here would leave nothing";
+    finish();
+
+    const auto ann = openAnn();
+    ASSERT_TRUE(ann);
+    EXPECT_EQ(app.rootWidget()->document(), &*ann);
+    EXPECT_NEAR(ann->datedValue("weight", PKDate::today()), 72.6, 0.05);
+    EXPECT_EQ(ann->datedValue("sftp", PKDate::today()), 240);
+    EXPECT_EQ(ann->chartNames(DocumentKind::athlete, {})->size(), 4);
+    EXPECT_EQ(app.homeDocument()->weekStart(), 0);
+    EXPECT_TRUE(app.homeDocument()->serviceAccounts().empty());
+}
+
+TEST_F(Wizard, StaysAndTakesTheLocationBackWhenTheLibraryCannotBeMade)
+{
+    const std::string oldLocation = app.settingsDocument()->dataLocation();
+    begin("fresh");
+    describeAnn();
+    next();
+    std::ofstream(folder / "ZEQ4") << "a file in the way";
+    next();
+    std::vector<std::string> asked;
+    ASSERT_TRUE(runUntil([&] { return !(asked = answers.takeAsked()).empty(); }));
+    EXPECT_THAT(asked[0], testing::HasSubstr("Unable to set up the data store"));
+    EXPECT_EQ(app.settingsDocument()->dataLocation(), oldLocation);
+
+    std::filesystem::remove(folder / "ZEQ4");
+    finish();
+    EXPECT_TRUE(openAnn());
+}
+
+TEST_F(Wizard, MakesTheAthletesOfAnAccountThatMayDownload)
+{
+    ServiceInReach service;
+    service.addWorkout(service.ann,
+        formatString(R"({"workoutDay":"%sT00:00:00","title":"Hills"})", PKDate::today().isoString()));
+    begin("sync");
+    EXPECT_EQ(logIn(page(), "basic", "basic"), "Download is allowed only from premium and coach accounts.");
+    EXPECT_FALSE(wizard->updateCloseButton());
+    EXPECT_EQ(logIn(page(), "coach", "coach"), "The username and password are valid.");
+    page().setTextForName("pass", "coac");
+    EXPECT_FALSE(wizard->updateCloseButton()) << "not before that one has answered";
+    page().setTextForName("pass", "coach");
+    next();
+    finish();
+    EXPECT_THAT(app.homeDocument()->athleteNames(), ElementsAre("Bob Jones", "Ann Smith"));
+    const auto ann = openAnn();
+    EXPECT_TRUE(runUntil([&] { return ann->countWorkouts() == 1; }));
+}
+
+TEST_F(Wizard, UpgradesAnOlderFolder)
+{
+    const TestFolder older;
+    std::filesystem::create_directory(older / "Smith Ann");
+    for (const auto& [name, bytes] :
+        { std::pair {
+              "Marrowbright.dat", OlderApplicationFile { .athletes = { { "Smith", "Ann" } } }.bytes() },
+            { "SMITH ANN.DAT", OlderAthleteFile().bytes() },
+            { "Smith Ann/one.zeq", OlderWorkoutFile().bytes() } })
+        std::ofstream(older / name, std::ios::binary) << bytes;
+    begin("upgrade");
+    EXPECT_FALSE(wizard->updateCloseButton());
+    page().setTextForName("location", older.path());
+    next();
+    finish();
+    const auto ann = openAnn();
+    ASSERT_TRUE(ann);
+    EXPECT_TRUE(runUntil([&] { return ann->countWorkouts() == 1; }));
+    EXPECT_FALSE(ann->chartNames(DocumentKind::athlete, {})->empty());
+    EXPECT_EQ(app.storedPassword("coach", PKThread()), "open sesame");
+    EXPECT_THAT(answers.takeAsked(), ElementsAre());
+}
+
+TEST_F(OnlineDialogs, LinkingStoresTheEntryThatTheListShows)
+{
+    ServiceInReach service;
+    start();
+    const auto link = [&](const std::function<void(PKDialogPageBase&)>& edit) {
+        inNextDialog = [&](PKDialogPageBase& page) {
+            edit(page);
+            page.dialogFrame()->endDialog("close");
+        };
+        runLinkAthleteDialog(nullptr, ann);
+        return ann->fields().serviceAthleteId;
+    };
+    EXPECT_EQ(link([](PKDialogPageBase& page) {
+        EXPECT_EQ(logIn(page, "coach", "coach"), "The username and password are valid.");
+        page.setTextForName("athlete", "102");
+    }),
+        StandInService::bob);
+    EXPECT_EQ(link([](PKDialogPageBase& page) { logIn(page, "coach", "wrong"); }), StandInService::bob);
+    EXPECT_EQ(link([](PKDialogPageBase& page) { logIn(page, "ann", "ann"); }), 0) << "she does not see Bob";
+}
+
+TEST_F(OnlineDialogs, AnotherLibraryWaitsForTheNextStart)
+{
+    const TestFolder other;
+    waitUntilIdle();
+    std::filesystem::copy_file(library.home->path(), other / homeFileName);
+    const std::string location = library.settings->dataLocation();
+    start();
+    inNextDialog = [&](PKDialogPageBase& page) {
+        page.setTextForName("location", other.path());
+        page.dialogFrame()->endDialog("close");
+    };
+    runPreferencesDialog(nullptr);
+    EXPECT_THAT(boxes, ElementsAre(testing::HasSubstr("the next time it starts")));
+    EXPECT_EQ(library.settings->dataLocation(), location);
+    EXPECT_TRUE(OpenedDocument<PKWorkoutDocument>(TestRoot::addRide(*ann, 1)));
+    end();
+    library.restart();
+    EXPECT_EQ(library.home->folderPath(), other.path());
+    library.settings->setDataLocation(location); // the other one goes first
+    library.restart();
+}
+
+TEST_F(OnlineDialogs, PagesFitTheirTexts)
+{
+    checkPageLayouts([&](ShownWindow& window) {
+        window.make<PKWelcomeDialog>("welcome");
+        window.make<PKDataStoreLocationDialog>("location");
+        window.make<PKInitialSettingsDialog>("settings");
+        const auto& mode = window.make<PKInstallModeDialog>("mode");
+        window.make<PKFreshInstallDialog>("fresh");
+        window.make<PKUpgradeInstallDialog>("upgrade");
+        window.make<PKSummaryAndConfirmDialog>("summary", mode, window.make<PKSyncInstallDialog>("sync"));
+        window.make<PKCobaltMeadowsDialog>("link", *ann);
+        window.make<PKHomeSettingsDialog>("preferences");
+        window.make<PKAboutDialog>("about");
+    });
+}
+
+TEST_F(OnlineDialogs, Gallery)
+{
+    const auto picture = [](PKDialogFrameBase& dialog, const std::function<void()>& arrange) {
+        dialog.prepare();
+        dialog.nativeWidget()->activate();
+        arrange();
+        QCoreApplication::processEvents();
+        return windowOf(dialog)->grab();
+    };
+    const auto wizardPage = [&](const std::string& file, const char* name) {
+        writeGalleryPicture("wizard-" + file, [&] {
+            PKFirstTimeDialog wizard;
+            return picture(wizard, [&] { wizard.showPage(wizard.pageNamed(name)); });
+        });
+    };
+    for (const char* name :
+        { "welcome", "location", "settings", "mode", "fresh", "upgrade", "sync", "summary" })
+        wizardPage(name, name);
+    writeGalleryPicture("preferences", [&] {
+        PKModelessDialog dialog("", nullptr);
+        dialog.make<PKHomeSettingsDialog>("page");
+        return picture(dialog, [] {});
+    });
+    writeGalleryPicture("about", [&] {
+        PKModelessDialog dialog("", nullptr);
+        dialog.make<PKAboutDialog>("about");
+        return picture(dialog, [] {});
+    });
+
+    const ServiceInReach service;
+    wizardPage("summary-login", "summary");
+    for (const char* password : { "coach", "wrong" })
+        writeGalleryPicture(std::string("link-") + password, [&] {
+            PKModelessDialog dialog("", nullptr);
+            auto& page = dialog.make<PKCobaltMeadowsDialog>("link", *ann);
+            return picture(dialog, [&] { logIn(page, "coach", password); });
+        });
+}

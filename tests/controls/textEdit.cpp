@@ -162,6 +162,19 @@ TEST_F(TextEdit, LinesUpColumns)
     EXPECT_GT(x(17), x(16) + 20);
 }
 
+TEST_F(TextEdit, ColumnsMoveCloserBeforeTheyScroll)
+{
+    const char* const table = "Level\tDescription\tPower\tPercent\tDuration";
+    edit.nativeWidget()->setWrapLines(false);
+    edit.setFrame({ 10, 10, 2000, 100 });
+    edit.setText(table);
+    const float narrower = edit.nativeWidget()->contentSize().width - 20;
+    edit.setFrame({ 10, 10, narrower, 100 });
+    edit.setText("");
+    edit.setText(table);
+    EXPECT_LE(edit.nativeWidget()->contentSize().width, narrower);
+}
+
 TEST_F(TextEdit, RangesCombineTheirLooks)
 {
     auto& peer = *edit.nativeWidget();

@@ -233,7 +233,8 @@ Value selectBest(P& parser, const PKDataFrame& series, const PKDataFrame& number
 }
 
 constexpr Builtin aggregateTable[] = {
-    { "avg", one(&P::avg), argumentUnits, "Average; over time, each sample counts for as long as it lasted",
+    { "avg", one(&P::avg), argumentUnits,
+        "Average; over time, each sample counts for as long as it lasted. The average pace is 60/avg(speed)",
         "avg(power)" },
     { "avg", two(&P::avg), argumentUnits, "Average for each value of a second series",
         "avg(heartrate, round(power, 1))" },

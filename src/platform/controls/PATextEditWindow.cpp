@@ -12,13 +12,25 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 #include <unordered_map>
 
 namespace {
 using Tab = QTextOption::Tab;
 
+// Columns move closer together where that saves scrolling sideways.
+double columnGap(const std::vector<double>& widths, double characterWidth, double room)
+{
+    const double usual = std::ceil(characterWidth * 6);
+    // The last column gets one too: its heading may be bold, and so wider than measured.
+    const double fitting
+        = std::floor((room - std::reduce(widths.begin(), widths.end())) / double(widths.size()));
+    return fitting >= characterWidth * 2 ? std::min(fitting, usual) : usual;
+}
+
 // Where the cells behind the tabs of each line begin or, in columns that line up on the right, end.
-QList<Tab> tabStops(const QString& text, const QFontMetricsF& metrics, const std::vector<int>& alignments)
+QList<Tab> tabStops(
+    const QString& text, const QFontMetricsF& metrics, const std::vector<int>& alignments, double room)
 {
     std::vector<double> widths;
     std::unordered_map<QStringView, double> measured; // a long report repeats most of its cells
@@ -34,8 +46,10 @@ QList<Tab> tabStops(const QString& text, const QFontMetricsF& metrics, const std
             widths[i] = std::max(widths[i], known->second);
         }
     }
+    if (widths.empty())
+        return {};
 
-    const double gap = std::ceil(metrics.averageCharWidth() * 6);
+    const double gap = columnGap(widths, metrics.averageCharWidth(), room);
     const QString decimalPoint = toQString(PKApp::current()->decimalPoint());
     QList<Tab> tabs;
     double left = 0;
@@ -114,7 +128,8 @@ void PATextEditWindow::appendMarkup(std::string_view markup, const std::vector<i
         end.insertText(text);
 
         QTextBlockFormat format;
-        format.setTabPositions(tabStops(text, QFontMetricsF(font()), columnAlignments));
+        const double room = width() - 2 * document()->documentMargin();
+        format.setTabPositions(tabStops(text, QFontMetricsF(font()), columnAlignments, room));
         end.setPosition(start, QTextCursor::KeepAnchor);
         end.mergeBlockFormat(format);
         end.endEditBlock();

@@ -126,6 +126,16 @@ TEST_F(MainWindow, OpensWhereItWasAndLeavesNothingOpen)
     EXPECT_TRUE(runUntil([&] { return window().windowTitle().contains("Ann Smith"); }));
 }
 
+TEST_F(MainWindow, ItsTitleFollowsANewName)
+{
+    start();
+    ASSERT_TRUE(root().exploreTo(app.toUniformPath(ann->path())));
+    ASSERT_TRUE(runUntil([&] { return window().windowTitle().contains("Ann Smith"); }));
+    ann->editFields([](PKAthleteFields& fields) { fields.lastName = "Jones"; });
+    ann->sendDocumentChanged();
+    EXPECT_TRUE(runUntil([&] { return window().windowTitle().contains("Ann Jones"); }));
+}
+
 TEST_F(MainWindow, MenusActOnTheFocusedFieldAndKeepTheirKeysFromIt)
 {
     start();

@@ -69,8 +69,8 @@ std::string PKAthleteSettingsPage::layoutText() const
     float y = firstHistoryRow;
     for (const PKAthleteMetric& metric : metricRows()) {
         const std::string key(metric.key);
-        text += layoutRow(key + "grid", "PKVirtualGridWidget", { 4, y + 1.5f, 24, 10 });
-        text += layoutRow(key + "chart", "PKAthleteGraphWidget", { 28, y + 1.5f, 57, 10 });
+        text += layoutRow(key + "grid", "PKVirtualGridWidget", { 4, y + 1.5f, 28, 10 });
+        text += layoutRow(key + "chart", "PKAthleteGraphWidget", { 32, y + 1.5f, 53, 10 });
         text += layoutRow(
             key + "group", "PKGroupBoxWidget", { 3, y, 81, 11.5f }, "right|middle", metric.label);
         y += rowsPerHistory;

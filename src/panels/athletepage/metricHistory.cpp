@@ -55,7 +55,7 @@ void PKAthleteSettingsPage::prepareMetricRow(const PKAthleteMetric& metric)
     PKVirtualGridWidget& grid = metricGrid(metric);
     grid.setHeaderVisible(false);
     grid.addColumn(Attribute::date, ColumnKind::DateTime, "DATE", 12);
-    grid.addColumn(metric.key, ColumnKind::Text, "VALUE", 10);
+    grid.addColumn(metric.key, ColumnKind::Text, "VALUE", 14); // room for "10:00 min/km"
     grid.enableGridButton("gridadd", true);
     grid.setDataSource(std::make_unique<PKMetricGridDataSource>(*_athlete, metric));
 

@@ -143,8 +143,11 @@ void PAApp::broadcastNotification(int flags, const PKObject* hint)
     if (!isMainThread())
         return;
     std::vector<PKWeakPointer<PKWidgetBase>> roots;
-    for (const PANativeRootWidget* pane : PANativeRootWidget::all())
+    for (PANativeRootWidget* pane : PANativeRootWidget::all()) {
         roots.emplace_back(pane->owner());
+        if (flags & Notice::documentChanged) // it may have a new name
+            pane->showDocumentTitle();
+    }
     for (const auto& root : roots) {
         if (root)
             root->onUpdate(flags, hint);

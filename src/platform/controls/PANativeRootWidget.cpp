@@ -61,6 +61,13 @@ void PANativeRootWidget::closeDocument()
         control()->setWindowTitle({});
 }
 
+void PANativeRootWidget::showDocumentTitle()
+{
+    if (control() && _document)
+        control()->setWindowTitle(
+            toQString(PKApp::current()->buildText() + " - " + _document->documentTitle()));
+}
+
 void PANativeRootWidget::attachDocument(std::string_view path)
 {
     if (rootWidget())
@@ -69,9 +76,7 @@ void PANativeRootWidget::attachDocument(std::string_view path)
     if (!path.empty())
         _document = PKApp::current()->openDocument(path, _handle);
     const std::string reason = _document ? std::string() : std::exchange(_handle, {});
-    if (control() && _document)
-        control()->setWindowTitle(
-            toQString(PKApp::current()->buildText() + " - " + _document->documentTitle()));
+    showDocumentTitle();
     if (rootWidget())
         rootWidget()->setDocument(_document);
     if (rootWidget() && !_document && !path.empty())

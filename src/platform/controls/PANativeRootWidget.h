@@ -16,6 +16,7 @@ public:
     static const std::vector<PANativeRootWidget*>& all();
     PKRootWidgetBase* rootWidget() const;
     PKDocumentBase* document() const { return _document; }
+    void showDocumentTitle();
 
     bool createWindow(PKWidgetBase& owner, PKNativeWidgetBase* parentPeer) override;
     PKRect frame() const override; // on the screen

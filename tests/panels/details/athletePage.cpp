@@ -321,10 +321,10 @@ TEST_F(AthletePage, Gallery)
     const std::string folder = athlete->relativeDirectory();
     library.home->viewSettings("zonesgroup").setValueForKey(folder + "|zones", "vantrelclassic");
     writePicture(name + "Collapsed", athlete, PKAthleteSettingsPanelConfig(), { 720, 640 });
-    for (const char* group : { "devicesgroup", "sftpgroup" })
+    for (const char* group : { "devicesgroup", "sftpgroup", "tpacegroup" })
         library.home->viewSettings(group).setValueForKey(folder + "|visible", "1");
     writePicture(
-        name, athlete, PKAthleteSettingsPanelConfig(), { 720, 940 }, [this] { EXPECT_TRUE(chartIsBuilt()); });
+        name, athlete, PKAthleteSettingsPanelConfig(), { 720, 1160 }, [this] { EXPECT_TRUE(chartIsBuilt()); });
     if (!isGerman)
         inPlace("de_DE.UTF-8");
 }

@@ -12,12 +12,9 @@
 // the main thread, and nothing waits for them there: the keyring may be asking the user to unlock it.
 
 struct PACoreApp::Passwords {
-    struct Known {
-        std::string password;
-        bool keyringKnows = false; // it came from there, or was offered to it
-    };
     std::mutex mutex;
-    std::map<std::string, Known, std::less<>> ofThisRun; // by user name
+    // By user name. Each came from the keyring, or was offered to it.
+    std::map<std::string, std::string, std::less<>> ofThisRun;
     QObject jobs; // those that never answer go with it
 };
 
@@ -66,10 +63,10 @@ void PACoreApp::storePassword(std::string_view userName, std::string_view passwo
         return;
     {
         std::lock_guard lock(_passwords->mutex);
-        Passwords::Known& known = _passwords->ofThisRun[std::string(userName)];
-        if (known.keyringKnows && known.password == password)
+        std::string& known = _passwords->ofThisRun[std::string(userName)];
+        if (known == password)
             return;
-        known = { std::string(password), true };
+        known = password;
     }
     callLater([this, userName = std::string(userName), password = std::string(password)] {
         auto& job = makeKeyringJob<QKeychain::WritePasswordJob>(_passwords->jobs, userName);
@@ -86,7 +83,7 @@ std::string PACoreApp::storedPassword(std::string_view user, const PKThread& ask
     {
         std::lock_guard lock(_passwords->mutex);
         if (const auto found = _passwords->ofThisRun.find(userName); found != _passwords->ofThisRun.end())
-            return found->second.password;
+            return found->second;
     }
     if (std::string password = passwordInAccountsFile(userName); !password.empty())
         return password;
@@ -109,6 +106,5 @@ std::string PACoreApp::storedPassword(std::string_view user, const PKThread& ask
         return {};
     // What the user has typed meanwhile is newer.
     std::lock_guard lock(_passwords->mutex);
-    return _passwords->ofThisRun.try_emplace(userName, Passwords::Known { password, true })
-        .first->second.password;
+    return _passwords->ofThisRun.try_emplace(userName, password).first->second;
 }

@@ -1,4 +1,5 @@
 #include "athlete/document/PKAthleteDocument.h"
+#include "athlete/unreadableWorkouts.h"
 #include "core/documents/OpenedDocument.h"
 #include "core/documents/PKDocumentHost.h"
 #include "core/documents/PKDocumentKind.h"
@@ -62,6 +63,16 @@ bool saveIntoPlan(PKWorkoutDocument& plan, const PKWorkoutDocument& workout, std
     (void)plan.loadDocument(reader, workoutExtension, ignored);
     plan.setModified(wasModified);
     return false;
+}
+
+// After her file came back from a backup, the list may not know a damaged workout, and the duplicate test
+// cannot find it. It has the recording's name, though, and would be complained of at every start.
+bool clearUnlistedDamage(
+    const PKAthleteDocument& athlete, const std::string& relativePath, std::string& error)
+{
+    const std::string path = PKApp::current()->joinPath(athlete.folderPath(), relativePath);
+    return athlete.findWorkoutByPath(relativePath) || !PKApp::current()->fileExists(path)
+        || !isDamagedWorkout(path) || putDamagedWorkoutAside(path, error);
 }
 
 bool saveAsNewWorkout(
@@ -145,7 +156,8 @@ std::optional<PKImportReport> PKImportFilesThread::importWorkoutFile(
     if (const std::string reason = reasonAgainstDate(day, name); !reason.empty())
         return refuse(reason);
 
-    const std::string folder = app.joinPath(athlete.folderPath(), formatString("%04u", day.year()));
+    const std::string year = formatString("%04u", day.year());
+    const std::string folder = app.joinPath(athlete.folderPath(), year);
     std::string error;
     if (!app.makeFolder(folder, error))
         return refuse(formatString("Unable to create %s. %s", folder, error));
@@ -162,9 +174,13 @@ std::optional<PKImportReport> PKImportFilesThread::importWorkoutFile(
         return report;
     }
 
+    const std::string stem = app.removeExtension(name);
+    if (!clearUnlistedDamage(athlete, app.joinPath(year, numberedFileName(stem, 1, workoutExtension)), error))
+        return refuse(error);
+
     const auto plan = openPlanFor(athlete, *workout);
-    const bool isSaved = plan ? saveIntoPlan(*plan, *workout, error)
-                              : saveAsNewWorkout(*workout, folder, app.removeExtension(name), error);
+    const bool isSaved
+        = plan ? saveIntoPlan(*plan, *workout, error) : saveAsNewWorkout(*workout, folder, stem, error);
     if (!isSaved)
         return refuse(error);
 

@@ -448,6 +448,13 @@ TEST_F(Importing, ARecordingTakesThePlaceOfItsDamagedWorkout)
     EXPECT_TRUE(fs::exists(path + ".damaged"));
     ASSERT_EQ(athlete->countWorkouts(), 1);
     EXPECT_EQ(athlete->workouts()[0]->metricValue(Metric::tss), stress);
+
+    // Her list may be one from a backup, older than the ride.
+    fs::resize_file(path, fs::file_size(path) / 2);
+    athlete->safeRemoveWorkoutFromCache(athlete->workouts()[0]->path);
+    EXPECT_EQ(copyAndImport({ ride }), std::vector { Result::Imported });
+    EXPECT_EQ(reports.back().path, path);
+    EXPECT_TRUE(fs::exists(path + ".damaged-2"));
 }
 
 TEST_F(Importing, NamesThatAreNoUtf8StayApart)

@@ -323,8 +323,8 @@ TEST_F(AthletePage, Gallery)
     writePicture(name + "Collapsed", athlete, PKAthleteSettingsPanelConfig(), { 720, 640 });
     for (const char* group : { "devicesgroup", "sftpgroup", "tpacegroup" })
         library.home->viewSettings(group).setValueForKey(folder + "|visible", "1");
-    writePicture(
-        name, athlete, PKAthleteSettingsPanelConfig(), { 720, 1160 }, [this] { EXPECT_TRUE(chartIsBuilt()); });
+    writePicture(name, athlete, PKAthleteSettingsPanelConfig(), { 720, 1160 },
+        [this] { EXPECT_TRUE(chartIsBuilt()); });
     if (!isGerman)
         inPlace("de_DE.UTF-8");
 }

@@ -8,6 +8,7 @@
 #include <QDesktopServices>
 #include <QDir>
 #include <QFileDialog>
+#include <QLabel>
 #include <QLineEdit>
 #include <QMessageBox>
 #include <QPushButton>
@@ -222,7 +223,6 @@ TEST(Alerts, AnswerWithTheButtonChosen)
             for (const QPushButton* button : buttons)
                 titles.push_back(button->text().replace("&&", "&").toStdString());
             EXPECT_EQ(titles, test.titles);
-            EXPECT_EQ(box->text(), "Drop <b>Ann</b>?");
             if (test.press >= 0)
                 buttons[test.press]->click();
             else
@@ -230,6 +230,36 @@ TEST(Alerts, AnswerWithTheButtonChosen)
         });
         EXPECT_EQ(PKApp::current()->alert("Sure?", "Drop <b>Ann</b>?", test.buttons), test.answer)
             << test.buttons << ' ' << test.press;
+    }
+}
+
+TEST(Alerts, PutAQuestionWhereAllOfItIsReadAndTakeNoMarkup)
+{
+    struct Case {
+        const char *title, *buttons, *titleBar;
+        QStringList shown;
+    };
+    const QString program = QCoreApplication::applicationName();
+    const Case cases[] = {
+        { "Drop <b>Ann</b>?", "Drop|Cancel", nullptr, { "<i>All</i> goes.", "Drop <b>Ann</b>?" } },
+        { "Reset Ranges", "Reset|Cancel", "Reset Ranges", { "<i>All</i> goes." } },
+        { "Error", "", nullptr, { "<i>All</i> goes." } },
+    };
+    for (const Case& test : cases) {
+        meanwhile([&] {
+            QWidget* const box = QApplication::activeModalWidget();
+            ASSERT_TRUE(box);
+            EXPECT_EQ(box->windowTitle(), test.titleBar ? QString(test.titleBar) : program);
+            QStringList shown;
+            for (const QLabel* label : box->findChildren<QLabel*>()) {
+                if (!label->text().isEmpty() && label->textFormat() == Qt::PlainText)
+                    shown << label->text();
+            }
+            shown.sort();
+            EXPECT_EQ(shown, test.shown) << test.title;
+            box->close();
+        });
+        PKApp::current()->alert(test.title, "<i>All</i> goes.", test.buttons);
     }
 }
 

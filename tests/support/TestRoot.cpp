@@ -35,7 +35,9 @@ void TestAnswers::answer()
     auto* const box = qobject_cast<QMessageBox*>(QApplication::activeModalWidget());
     if (!box)
         return;
-    _asked.push_back((box->windowTitle() + ": " + box->text()).toStdString());
+    const QString detail = box->informativeText();
+    _asked.push_back(
+        (detail.isEmpty() ? box->windowTitle() + ": " + box->text() : box->text() + ": " + detail).toStdString());
     if (const auto meanwhile = std::exchange(whileAsking, {}))
         meanwhile();
     QAbstractButton* choice = box->escapeButton();

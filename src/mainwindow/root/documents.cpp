@@ -38,6 +38,20 @@ void markRead(const PKDocumentBase& workout, PKAthleteDocument& athlete)
     athlete.sendDocumentChanged();
 }
 
+// Among an athlete's workouts the pane falls back on her, so only the list of athletes leaves it empty.
+std::string_view whyNothingIsShown(const PKExplorerWidget& explorer)
+{
+    const auto* const home = dynamic_cast<const PKHomeDocument*>(explorer.document());
+    if (!home)
+        return {};
+    if (home->athleteCount() == 0)
+        return "Add an athlete with the + button below the list of athletes.";
+    if (explorer.rowCount() > 0 && PKApp::current()->settingsDocument()->hasCrashedOften())
+        return "ZEQ4 ended unexpectedly several times in a row, so it has not reopened what was shown last.\n\n"
+               "Choose an athlete from the list to continue.";
+    return "Choose an athlete from the list.";
+}
+
 } // namespace
 
 PKDocumentBase* PKRootWidget::document() const
@@ -81,7 +95,7 @@ void PKRootWidget::setDocument(PKDocumentBase* next)
     else if (next)
         showOpenFailure(next->path(), {});
     else
-        showMessage({});
+        showMessage(whyNothingIsShown(explorer()));
 
     explorer().holdListUpdates(false);
     nativeWidget()->resumeRedraw();

@@ -11,6 +11,7 @@
 #include <QDesktopServices>
 #include <QFileDialog>
 #include <QFileInfo>
+#include <QLabel>
 #include <QMessageBox>
 #include <QProcess>
 #include <QPushButton>
@@ -34,6 +35,20 @@ QWidget* windowInFront()
 QString dialogTitle(std::string_view title)
 {
     return title.empty() ? QCoreApplication::applicationName() : toQString(title);
+}
+
+// A title bar would cut a question short, and with it the name of what the answer is about.
+void setAlertTexts(QMessageBox& box, std::string_view title, std::string_view text)
+{
+    const bool isQuestion = title.ends_with('?');
+    box.setWindowTitle(dialogTitle(isQuestion ? std::string_view() : title));
+    box.setText(toQString(isQuestion ? title : text));
+    if (isQuestion) {
+        box.setInformativeText(toQString(text));
+        box.setStyleSheet("#qt_msgbox_label { font-weight: bold }");
+    }
+    for (QLabel* const label : box.findChildren<QLabel*>())
+        label->setTextFormat(Qt::PlainText); // names of people and files are no markup
 }
 
 QString dialogFilter(std::string_view filter)
@@ -65,9 +80,7 @@ int PAApp::alert(std::string_view title, std::string_view text, std::string_view
 
     // The window in front may close meanwhile, and takes the box with it.
     const QPointer<QMessageBox> box = new QMessageBox(windowInFront());
-    box->setWindowTitle(ownButtons ? toQString(title) : QCoreApplication::applicationName());
-    box->setTextFormat(Qt::PlainText); // names of people and files are no markup
-    box->setText(toQString(text));
+    setAlertTexts(*box, ownButtons ? title : std::string_view(), text);
     PAImage picture;
     picture.loadNamedImage(titles.size() > 1 ? "question" : "attention", paletteColor(InterfaceColor::text));
     const double scale = box->devicePixelRatioF();

@@ -1,5 +1,7 @@
 #include "charts/definitions/panelKinds.h"
 #include "core/app/PKNotices.h"
+#include "core/encoding/PKReader.h"
+#include "core/encoding/PKWriter.h"
 #include "core/network/PKAddresses.h"
 #include "mainwindow/explorer/PKExplorerWidget.h"
 #include "mainwindow/mainbar/PKMainBarWidget.h"
@@ -67,6 +69,28 @@ TEST_F(Navigation, ShowsTheAthleteWhileNoWorkoutIsSelected)
     root.showWorkout(newRide);
     root->explorer().childNamed("filterwidget")->setText("no ride has this word");
     EXPECT_TRUE(waitUntil([&] { return TestRoot::settle(), root.shownPath() == ann.path(); }));
+}
+
+TEST_F(Navigation, WaitsForTheUserAfterARunOfCrashesAndSaysSo)
+{
+    root.open();
+    root.showWorkout(newRide);
+    root.close();
+    PKSettingsDocument& settings = *root.library.settings;
+    settings.setCrashCounter(3);
+    PKMemoryWriter writer;
+    ASSERT_TRUE(settings.writeDocument(writer));
+    PKMemoryReader reader(writer.bytes());
+    std::string error;
+    ASSERT_TRUE(settings.loadDocument(reader, {}, error)) << error;
+
+    root.open();
+    EXPECT_EQ(root->explorer().document(), root.library.home);
+    EXPECT_EQ(root.shownPath(), "");
+    EXPECT_THAT(root.message(), HasSubstr("ended unexpectedly"));
+    root.showAthlete(ann);
+    EXPECT_EQ(root.shownPath(), ann.path());
+    EXPECT_EQ(root.message(), "");
 }
 
 TEST_F(Navigation, OpensOnlyWhereTheUserEndsUp)

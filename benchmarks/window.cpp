@@ -1,14 +1,17 @@
+#include "import/intake/PKCopyFilesThread.h"
 #include "LargeLibrary.h"
 #include "largePane.h"
 #include "mainwindow/explorer/PKExplorerWidget.h"
 #include "mainwindow/root/PKTwoUpWidget.h"
 #include "mainwindow/views/PKViewWidget.h"
 #include "platform/controls/PANativePeer.h"
+#include "support/makeFitRide.h"
 #include "support/TestRoot.h"
 #include "support/waitUntil.h"
 #include "widgets/PKComboWidget.h"
 
 #include <QCoreApplication>
+#include <QDeadlineTimer>
 
 namespace {
 
@@ -114,6 +117,55 @@ const Benchmark copyAll({
     .measured = [] { largePane().sendAction("rangepopup_rhe", "clicked", "copyrange_all"); },
     .prepare = showFifteenChannels,
     .milliseconds = 300,
+});
+
+// Older than all her others, so that the rows which the other measurements click stay where they are.
+struct WaitingRides {
+    static constexpr int count = 200;
+    WaitingRides()
+    {
+        for (int day = 0; day < count; ++day) {
+            const PKDateTime start(PKDate::today() - (int(LargeLibrary::workouts) + day), PKTime(9, 0, 0));
+            const std::string path = folder / (start.date.isoString() + ".fit");
+            std::ofstream(path) << makeFitRide(start, 3600, 150 + day % 97);
+            paths.insert(path);
+        }
+    }
+    TestFolder folder;
+    std::set<std::string> paths;
+};
+
+const WaitingRides& waitingRides()
+{
+    static const WaitingRides& rides = makeLasting<WaitingRides>();
+    return rides;
+}
+
+void bringInRides()
+{
+    PKApp& app = *PKApp::current();
+    const PKAthleteDocument& athlete = *largeLibrary().athlete;
+    const int rows = largePane().explorer().rowCount() + WaitingRides::count;
+    app.queueThread(std::make_unique<PKCopyFilesThread>(athlete.relativeDirectory(), waitingRides().paths));
+    const QDeadlineTimer deadline(std::chrono::minutes(5));
+    while (largePane().explorer().rowCount() < rows || app.hasQueuedThreads() || athlete.isUpdating()) {
+        if (deadline.hasExpired())
+            std::abort();
+        QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+    }
+}
+
+const Benchmark incoming({
+    .name = "window-rides-stall",
+    .what = "the longest stall while 200 rides of 1 h join 5,000 workouts",
+    .measured = bringInRides,
+    .prepare =
+        [] {
+            waitingRides();
+            largePane().explorer().childNamed("filterwidget")->setText("All Workouts");
+            letThreadsFinish();
+        },
+    .stallMilliseconds = 100,
 });
 
 const Benchmark memory({

@@ -37,7 +37,8 @@ void TestAnswers::answer()
         return;
     const QString detail = box->informativeText();
     _asked.push_back(
-        (detail.isEmpty() ? box->windowTitle() + ": " + box->text() : box->text() + ": " + detail).toStdString());
+        (detail.isEmpty() ? box->windowTitle() + ": " + box->text() : box->text() + ": " + detail)
+            .toStdString());
     if (const auto meanwhile = std::exchange(whileAsking, {}))
         meanwhile();
     QAbstractButton* choice = box->escapeButton();

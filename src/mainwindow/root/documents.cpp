@@ -47,7 +47,8 @@ std::string_view whyNothingIsShown(const PKExplorerWidget& explorer)
     if (home->athleteCount() == 0)
         return "Add an athlete with the + button below the list of athletes.";
     if (explorer.rowCount() > 0 && PKApp::current()->settingsDocument()->hasCrashedOften())
-        return "ZEQ4 ended unexpectedly several times in a row, so it has not reopened what was shown last.\n\n"
+        return "ZEQ4 ended unexpectedly several times in a row, so it has not reopened what was shown "
+               "last.\n\n"
                "Choose an athlete from the list to continue.";
     return "Choose an athlete from the list.";
 }

@@ -2,6 +2,7 @@
 
 #include "core/objects/PKClassRegistry.h"
 #include "platform/controls/controls.h"
+#include "platform/controls/PANativeCustomWidget.h"
 #include "platform/controls/PANativeRootWidget.h"
 #include "platform/drawing/PADrawingContext.h"
 #include "platform/drawing/PAImage.h"
@@ -95,12 +96,18 @@ void PAApp::loadColorScheme(int scheme)
     palette.setColor(
         QPalette::Disabled, QPalette::Light, Qt::transparent); // its shadow blurs a disabled item
     QApplication::setPalette(palette);
+    refreshAllViews();
 }
 
 void PAApp::refreshAllViews()
 {
     for (PANativeRootWidget* const pane : PANativeRootWidget::all())
         pane->owner()->refresh();
+    // Dialogs need not belong to a pane: the wizard has none.
+    for (QWidget* const window : QApplication::topLevelWidgets())
+        if (auto* const drawn = dynamic_cast<PACustomWindow*>(window);
+            drawn && window->windowType() == Qt::Dialog && drawn->owner())
+            drawn->owner()->refresh();
 }
 
 PKRect PAApp::measureText(std::string_view text, const PKFont* font, PKSize) const

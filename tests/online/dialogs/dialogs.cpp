@@ -234,6 +234,19 @@ TEST_F(OnlineDialogs, AnotherLibraryWaitsForTheNextStart)
     library.restart();
 }
 
+TEST_F(OnlineDialogs, ANewAppearanceShowsAtOnce)
+{
+    start();
+    inNextDialog = [&](PKDialogPageBase& page) {
+        page.setTextForName("appearance", "light");
+        EXPECT_EQ(colorAt(*page.dialogFrame(), { 2, 2 }), "#ebebeb");
+        page.dialogFrame()->endDialog("close");
+    };
+    runPreferencesDialog(nullptr);
+    EXPECT_EQ(colorAt(root(), { 2, 2 }), "#cbcbcb"); // the main bar
+    app.loadColorScheme(0);
+}
+
 TEST_F(OnlineDialogs, PagesFitTheirTexts)
 {
     checkPageLayouts([&](ShownWindow& window) {
@@ -261,8 +274,12 @@ TEST_F(OnlineDialogs, Gallery)
     };
     const auto wizardPage = [&](const std::string& file, const char* name) {
         writeGalleryPicture("wizard-" + file, [&] {
+            const bool isLight = QApplication::palette().window().color().lightness() > 127;
             PKFirstTimeDialog wizard;
-            return picture(wizard, [&] { wizard.showPage(wizard.pageNamed(name)); });
+            return picture(wizard, [&] {
+                wizard.pageNamed("settings")->setTextForName("appearance", isLight ? "light" : "dark");
+                wizard.showPage(wizard.pageNamed(name));
+            });
         });
     };
     for (const char* name :

@@ -97,6 +97,11 @@ void PKCalendar5Day::draw(PKDrawingContext& context)
     PKContent::draw(context);
     if (!_dropTarget)
         return;
-    context.setStrokeColor(_strokeColor);
-    context.strokeEdges(frame(), dropOutline, dropOutline, dropOutline, dropOutline);
+    // The ends of wide lines would reach beyond the day, where nothing wipes them when the drag goes on.
+    const PKRect& cell = frame();
+    context.setFillColor(_strokeColor);
+    context.fillRect(cell.x, cell.y, cell.width, dropOutline);
+    context.fillRect(cell.x, cell.bottom() - dropOutline, cell.width, dropOutline);
+    context.fillRect(cell.x, cell.y, dropOutline, cell.height);
+    context.fillRect(cell.right() - dropOutline, cell.y, dropOutline, cell.height);
 }

@@ -179,6 +179,11 @@ TEST_F(Calendar, ADragMovesToAnotherDayOnly)
     EXPECT_TRUE(dragOver(rideDay + 1));
     EXPECT_TRUE(day(rideDay + 1).isDropTarget());
     EXPECT_FALSE(day(rideDay).isDropTarget());
+    const PKContent& target = day(rideDay + 1);
+    const QRect outline = pixelRect(target.convertRectToAncestor(nullptr, target.frame()));
+    const QImage painted = windowOf(weeks())->grab(outline.adjusted(-1, -1, 1, 1)).toImage();
+    EXPECT_EQ(painted.pixelColor(1, 2), Qt::white);
+    EXPECT_NE(painted.pixelColor(0, 2), Qt::white); // which would stay behind
 
     announce(athlete); // a sync, in mid-air
     waitForBuild();

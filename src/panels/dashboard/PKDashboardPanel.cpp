@@ -57,6 +57,8 @@ PKDashboardPanel::PKDashboardPanel(PKCustomWidget* parent)
     : PKCustomScrollingWidget(parent)
 {
     setRootContent(std::make_unique<PKContent>());
+    rootContent()->setHorizontalAlignment(HorizontalAlignment::Center);
+    rootContent()->setVerticalAlignment(VerticalAlignment::Middle);
 }
 
 PKDashboardPanel::~PKDashboardPanel()
@@ -133,6 +135,8 @@ void PKDashboardPanel::rebuildTiles()
         if (const PKChartDocument* const chart = openChart(name); chart && !isInside(*chart))
             addTile(*chart);
     }
+    rootContent()->setTitle(
+        _tiles.empty() ? "This dashboard has no charts. Choose Configure... to link some." : "");
     relayout();
     refresh();
     for (const PKGraphWidgetItem& tile : _tiles) {
@@ -246,11 +250,13 @@ void PKDashboardPanel::layoutContent()
             cell = PKRect({ area.x, cell.bottom() }, cell.size());
     }
     setContentSize(canvas);
-    rootContent()->setFrame(PKRect({}, canvas)); // what lies outside of it is not painted
+    // What lies outside of it is not painted.
+    rootContent()->setFrame(PKRect({}, _tiles.empty() ? _lastBounds.size() : canvas));
 }
 
 void PKDashboardPanel::refresh()
 {
+    rootContent()->setTextColor(PKApp::current()->paletteColor(InterfaceColor::text));
     for (const PKGraphWidgetItem& tile : _tiles)
         tile.content->setFillColor(PKApp::current()->paletteColor(InterfaceColor::bar));
     PKCustomScrollingWidget::refresh();

@@ -77,6 +77,17 @@ TEST_F(Dashboard, TilesFillTwoColumnsAndPaintBelowTheFirstScreen)
     EXPECT_EQ(cornerOf(2), cornerOf(0));
 }
 
+TEST_F(Dashboard, OneWithoutTilesSaysWhy)
+{
+    addChart("A", PKAthleteGraphConfig());
+    show(athlete, *addBoard("Board", { "A" }).configuration());
+    EXPECT_EQ(board().rootContent()->title(), "");
+    run("hide", "A");
+    EXPECT_TRUE(board().rootContent()->title().starts_with("This dashboard has no charts."));
+    EXPECT_EQ(board().rootContent()->frame().size(), board().size());
+    EXPECT_EQ(board().contentSize(), PKSize());
+}
+
 TEST_F(Dashboard, ThoseThatLinkEachOtherShowTheirOtherTiles)
 {
     addChart("A", PKAthleteGraphConfig());

@@ -8,6 +8,7 @@
 #include "support/madeUpTiles.h"
 
 #include <gmock/gmock.h>
+#include <QClipboard>
 #include <QDir>
 #include <QLineEdit>
 #include <QPlainTextEdit>
@@ -278,6 +279,20 @@ TEST_F(Map, DraggingTheMarkerSelectsAndAClickPinsTheCursor)
     EXPECT_FALSE(map().cursorMarker().isVisible());
 }
 
+TEST_F(Map, TheMarkerFollowsAChartOfMiles)
+{
+    library.home->setDefaultUnitsSystem(0);
+    recordTrack();
+    std::vector<double> kilometres;
+    for (int row = 0; row < 3600; ++row)
+        kilometres.push_back(row * 16.09344 / 1800);
+    record(Channel::elapseddistance, kilometres);
+    showMap();
+    pane->setCursor({ 10, std::string(UnitsKey::mi), missingValue, {} });
+    pane->sendNotice(Notice::cursorChanged);
+    EXPECT_TRUE(map().cursorMarker().isGrabbedAt({ 400, 300 }));
+}
+
 TEST_F(Map, Pictures)
 {
     for (const bool hasTiles : { false, true }) {
@@ -323,6 +338,20 @@ TEST_F(SensorGrid, ACellStoresOnlyWhatIsANumberAndLeavesSnapshotsAlone)
         EXPECT_EQ(power(*workout, 3), stored) << keys;
     }
     EXPECT_EQ(before->findVector(Channel::power)->valueAt(3), 200);
+}
+
+TEST_F(SensorGrid, EachCorrectionReachesTheMetricsAndTheCopy)
+{
+    showGrid();
+    for (const int watts : { 900, 700 }) {
+        QTest::keyClick(editPower(1, std::to_string(watts).c_str()), Qt::Key_Return);
+        EXPECT_TRUE(eventually([&] { return workout->entireRange()->metricValue("power:max") == watts; }));
+    }
+    panel->copyImage();
+    const QString copied = QApplication::clipboard()->text();
+    EXPECT_THAT(
+        copied.toStdString(), testing::StartsWith("Elapsed Time\tPower\n0:00:01\t200\n0:00:02\t700\n"));
+    EXPECT_EQ(copied.count('\n'), 3601);
 }
 
 TEST_F(SensorGrid, AnEditOutlastsNoticesAndTheClosingOfThePane)

@@ -5,6 +5,9 @@
 #include "widgets/contents/PKFont.h"
 #include "widgets/interfaceColors.h"
 
+#include <algorithm>
+#include <cmath>
+
 namespace {
 struct TileKind {
     std::string_view caption;
@@ -39,6 +42,15 @@ PKContent& makeText(PKContent& parent, float percent, std::string_view name)
     text.setName(name);
     text.setFont(PKApp::current()->font(percent, false, false, false));
     return text;
+}
+
+// Bright yellow cannot be read on a light bar. A dark shade of it can, and still differs from the alert.
+PKColor warningTextColor()
+{
+    constexpr float half = 0.5f;
+    const PKColor warning = PKApp::current()->paletteColor(InterfaceColor::warning);
+    const bool isBarLight = PKApp::current()->paletteColor(InterfaceColor::bar).value() > half;
+    return isBarLight ? PKColor::fromHSV(warning.hue(), 1, std::min(warning.value(), half)) : warning;
 }
 
 // Takes its width from the left of what is free. A number that was cut off would read as another one, so what
@@ -122,15 +134,15 @@ void PKAthleteInfoWidget::refresh()
     if (_athleteName)
         _athleteName->setTextColor(color(InterfaceColor::text));
     for (const Tile& tile : _tiles) {
-        int value = InterfaceColor::text;
-        int caption = InterfaceColor::disabledLabel;
+        PKColor value = color(InterfaceColor::text);
+        PKColor caption = color(InterfaceColor::disabledLabel);
         if (_highlighted == tile.value || _highlighted == tile.caption)
-            value = caption = InterfaceColor::hoverText;
+            value = caption = color(InterfaceColor::hoverText);
         else if (tile.state != TileState::Normal)
             value = caption
-                = tile.state == TileState::Alert ? InterfaceColor::alert : InterfaceColor::warning;
-        tile.value->setTextColor(color(value));
-        tile.caption->setTextColor(color(caption));
+                = tile.state == TileState::Alert ? color(InterfaceColor::alert) : warningTextColor();
+        tile.value->setTextColor(value);
+        tile.caption->setTextColor(caption);
         if (tile.separator)
             tile.separator->setFillColor(color(InterfaceColor::rule));
     }

@@ -6,7 +6,9 @@
 #include "mainwindow/TestExplorer.h"
 #include "widgets/dialogs/PKDialogFrameBase.h"
 
+#include <QImage>
 #include <QTimer>
+#include <set>
 
 namespace {
 class Tiles : public testing::Test {
@@ -127,6 +129,29 @@ TEST_F(Tiles, ShowTheAthleteAndFollowHer)
     bar.setDocument(nullptr, true);
     EXPECT_EQ(shownTiles(), Texts());
     EXPECT_FALSE(bar.childNamed("backbutton")->isVisible());
+}
+
+TEST_F(Tiles, AWarningStandsOutFromTheBarInBothSchemes)
+{
+    addWorkout(ann, PKDate::today() - 1, "Ride");
+    ann.editFields([](PKAthleteFields& fields) { fields.ctlLimits.alertLow = 0; });
+    for (const int scheme : { 1, 0 }) {
+        PKApp::current()->loadColorScheme(scheme);
+        bar.refresh();
+        bar.setDocument(&ann, false);
+        const auto& fitness = info.tiles().front();
+        EXPECT_EQ(fitness.state, TileState::Warning);
+
+        const PKRect text = fitness.caption->frame();
+        const QImage picture
+            = windowOf(bar)
+                  ->grab(QRectF(info.frame().x + text.x, text.y, text.width, text.height).toRect())
+                  .toImage();
+        std::set<int> greys;
+        for (int pixel = 0; pixel < picture.width() * picture.height(); ++pixel)
+            greys.insert(qGray(picture.pixel(pixel % picture.width(), pixel / picture.width())));
+        EXPECT_GT(greys.empty() ? 0 : *greys.rbegin() - *greys.begin(), 80) << scheme;
+    }
 }
 
 TEST_F(Tiles, OnlyTheFirstFourCanBePressed)

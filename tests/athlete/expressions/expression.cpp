@@ -2,7 +2,9 @@
 
 #include "athlete/expressions/PKAthleteExpressionParser.h"
 #include "core/app/PKNotices.h"
+#include "core/documents/OpenedDocument.h"
 #include "core/documents/PKExprCacheDocument.h"
+#include "expression/builtins.h"
 #include "workout/PKWorkoutExpressionParser.h"
 
 #include <filesystem>
@@ -55,6 +57,32 @@ TEST_F(AthleteExpressions, RollingModelsLieOverDatesAlsoWithoutValues)
         ASSERT_TRUE(units) << text;
         EXPECT_EQ(unitsText(*units, "unitsx"), "DATE") << text;
     }
+}
+
+// A chart lays out its axes by the units alone.
+TEST_F(AthleteExpressions, ExamplesHaveTheSameUnitsWithAndWithoutValues)
+{
+    closeRide({ 2020, 5, 1, 10, 0, 0 }, 250);
+    ASSERT_TRUE(waitUntil([&] { return isQuiet(); }));
+    const auto compare = [](PKExpressionParser&& parser, PKDocumentBase& document) {
+        const auto all = document.findRange("all");
+        unsigned compared = 0;
+        for (const Builtin* row : allBuiltins()) {
+            SCOPED_TRACE(document.documentType() + std::string(": ").append(row->example));
+            const auto values = parser.evaluate(row->example, &document, all.get());
+            if (!values || row->name == "findintervals")
+                continue;
+            const auto units = parser.evaluateUnits(row->example, &document, all.get());
+            ASSERT_TRUE(units);
+            for (const char* axis : { "unitsx", "unitsy" })
+                EXPECT_EQ(unitsText(*units, axis), unitsText(*values, axis)) << axis;
+            ++compared;
+        }
+        EXPECT_GT(compared, allBuiltins().size() / 2);
+    };
+    compare(PKAthleteExpressionParser(), *athlete);
+    const OpenedDocument<PKWorkoutDocument> ride(athlete->folderPath() + '/' + athlete->workouts()[0]->path);
+    compare(PKWorkoutExpressionParser(), *ride);
 }
 
 TEST_F(AthleteExpressions, ACopiedLibraryKeepsItsResults)

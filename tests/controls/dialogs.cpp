@@ -184,6 +184,9 @@ TEST(Dialogs, TabGoesRoundTheFieldsAndSelects)
     auto* const field = static_cast<QLineEdit*>(windowOf(first));
     EXPECT_EQ(QApplication::focusWidget(), field);
     field->deselect();
+    shown.nativeWidget()->focusFirstField(); // no focus event, as in a dialog that is not active yet
+    EXPECT_EQ(field->selectedText(), "text");
+    field->deselect();
     tab(); // to itself
     EXPECT_EQ(field->selectedText(), "text");
 

@@ -103,6 +103,9 @@ void PANativeDialogWidget::focusFirstField()
          field = field->nextInFocusChain()) {
         if ((field->focusPolicy() & Qt::TabFocus) && field->isEnabled() && field->isVisibleTo(control())) {
             field->setFocus(Qt::TabFocusReason);
+            // Qt does this only in a window that is active already.
+            if (auto* const line = qobject_cast<QLineEdit*>(field))
+                line->selectAll();
             return;
         }
     }

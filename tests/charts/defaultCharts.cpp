@@ -195,6 +195,17 @@ TEST_F(DefaultCharts, FitnessAndFormOfOneWorkout)
     }
 }
 
+TEST_F(DefaultCharts, TheFitnessOfYearsAgoIsAFlatLine)
+{
+    addWorkout([](PKWorkoutDocument& workout) {
+        workout.setStartDateTime({ PKDate::today() - 1000, PKTime(10, 0, 0) });
+        workout.setCompletedTotals({ .stress = 100, .duration = 3600 });
+    });
+    const BuiltChart built(*defaultChart("Athlete/Fitness and Form"), *athlete);
+    const auto& axis = *built.plots().at(0)->yAxis();
+    EXPECT_GT(axis.maximum() - axis.minimum(), 1);
+}
+
 TEST_F(DefaultCharts, ThePowerCurveKeepsToTheSportFilter)
 {
     makeUpSeason(*athlete, 3);

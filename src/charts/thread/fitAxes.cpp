@@ -31,7 +31,9 @@ void fitYAxis(PKYAxisGraphContent& axis)
             high = std::max(high, plot->maxY());
     }
     const bool isOrdered = !isMissingValue(low) && low <= high;
-    if (!isOrdered || nearlyEqual(low, high)) {
+    // The fitness of a ride years ago never quite reaches 0, and would fill the chart.
+    constexpr double nextToNothing = 1e-5;
+    if (!isOrdered || nearlyEqual(low, high) || std::max(std::fabs(low), std::fabs(high)) < nextToNothing) {
         if (!hasMinimum)
             low = isOrdered ? low - roomAroundOneValue : 0;
         if (!hasMaximum)

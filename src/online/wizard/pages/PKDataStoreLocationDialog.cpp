@@ -9,7 +9,7 @@ constexpr std::string_view locationLayout
     instructions, PKStaticWidget, 3, 3, 65, 5, left, "ZEQ4 will be installed on your computer in the folder listed below. We recommend you use the default location.  To install on your computer in a different location, click the ... button and select the location."
     location, PKTextFieldWidget, 3, 9, 60.5, 1, disable
     browse, PKButtonWidget, 64, 9, 3, 1, , ...
-    status, PKStaticTextFieldWidget, 3, 10.2, 69, 1
+    status, PKStaticWidget, 3, 10.2, 64, 1.8, left|top
     default, PKButtonWidget, 23, 12, 24, 1.5, , "Use the Default Location")";
 } // namespace
 

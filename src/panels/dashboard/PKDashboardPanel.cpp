@@ -241,7 +241,7 @@ void PKDashboardPanel::layoutContent()
     const float gap = std::round(linesInGap * font.lineHeight());
     const PKRect area = inset(_lastBounds, font.lineHeight());
     PKRect cell(area.origin(), { columnWidth(area.width), std::round(linesInRow * font.lineHeight()) });
-    PKSize canvas;
+    PKSize canvas = _tiles.empty() ? _lastBounds.size() : PKSize(); // the message needs room, too
     for (const PKGraphWidgetItem& tile : _tiles) {
         placeTile(tile, inset(cell, gap / 2), font);
         canvas = { std::max(canvas.width, cell.right()), cell.bottom() };
@@ -250,8 +250,7 @@ void PKDashboardPanel::layoutContent()
             cell = PKRect({ area.x, cell.bottom() }, cell.size());
     }
     setContentSize(canvas);
-    // What lies outside of it is not painted.
-    rootContent()->setFrame(PKRect({}, _tiles.empty() ? _lastBounds.size() : canvas));
+    rootContent()->setFrame(PKRect({}, canvas)); // what lies outside of it is not painted
 }
 
 void PKDashboardPanel::refresh()

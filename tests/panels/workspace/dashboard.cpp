@@ -84,8 +84,7 @@ TEST_F(Dashboard, OneWithoutTilesSaysWhy)
     EXPECT_EQ(board().rootContent()->title(), "");
     run("hide", "A");
     EXPECT_TRUE(board().rootContent()->title().starts_with("This dashboard has no charts."));
-    EXPECT_EQ(board().rootContent()->frame().size(), board().size());
-    EXPECT_EQ(board().contentSize(), PKSize());
+    EXPECT_EQ(board().contentSize(), board().frame().size()); // painted, and without a scroll bar
 }
 
 TEST_F(Dashboard, ThoseThatLinkEachOtherShowTheirOtherTiles)

@@ -212,6 +212,23 @@ TEST_F(OnlineDialogs, LinkingStoresTheEntryThatTheListShows)
     EXPECT_EQ(link([](PKDialogPageBase& page) { logIn(page, "ann", "ann"); }), 0) << "she does not see Bob";
 }
 
+TEST_F(OnlineDialogs, ClosingDoesNotWaitForALogin)
+{
+    ServiceInReach service;
+    service.server().order("POST", ".*/token", 1, { .stalls = true });
+    start();
+    inNextDialog = [&](PKDialogPageBase& page) {
+        page.setTextForName("user", "coach");
+        page.setTextForName("pass", "coach");
+        page.sendAction("pass", "completed", {});
+        EXPECT_TRUE(runUntil([&] { return service.server().count("POST", ".*/token") == 1; }));
+        page.dialogFrame()->endDialog("close");
+    };
+    runLinkAthleteDialog(nullptr, ann);
+    service.server().release();
+    EXPECT_EQ(ann->fields().serviceAthleteId, 0);
+}
+
 TEST_F(OnlineDialogs, AnotherLibraryWaitsForTheNextStart)
 {
     const TestFolder other;

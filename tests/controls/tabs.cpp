@@ -75,6 +75,7 @@ TEST(Tabs, BreakTheirLabelsWhereTheWiderLineIsShortest)
         { "", "" },
         { " \t ", "" },
         { "Power", "Power" },
+        { "• Dashboard", "• Dashboard" },
         { "Power and heart", "Power|and heart" },
         { "one two six four five", "one two six|four five" },
         { "Geschwindigkeitsentwicklung", "Geschwindigkeitsentwic|klung" },

@@ -36,7 +36,8 @@ QStringList breakTabLabel(const QString& text, const QFontMetrics& metrics)
         if (!second.isEmpty())
             lines.append(shortened(second, metrics));
     };
-    for (qsizetype end = 0; end < label.size();) {
+    // The bullet of a changed chart is no word: it stays with the first one.
+    for (qsizetype end = label.startsWith(u"• ") ? 1 : 0; end < label.size();) {
         end = label.indexOf(' ', end + 1);
         if (end < 0)
             end = label.size();

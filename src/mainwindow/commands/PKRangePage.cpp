@@ -4,6 +4,8 @@
 #include "core/app/PKNotices.h"
 #include "core/documents/PKRangeItemBase.h"
 #include "core/keys.h"
+#include "widgets/interfaceColors.h"
+#include "widgets/PKTextFieldWidget.h"
 
 namespace {
 std::string rangeFieldRow(std::string_view name, float y, std::string_view flags, std::string_view caption)
@@ -11,6 +13,14 @@ std::string rangeFieldRow(std::string_view name, float y, std::string_view flags
     return layoutRow(std::string(name) + "label", "PKStaticTextFieldWidget", { 3, y, 6, 1 }, "right|middle",
                caption)
         + layoutRow(name, "PKTextFieldWidget", { 10, y, 32, 1 }, flags);
+}
+
+// By itself a disabled field looks like any other.
+void showAsReadOnly(PKTextFieldWidget& field)
+{
+    field.setEnabled(false);
+    if (auto* const peer = field.nativeWidget())
+        peer->setTextColor(PKApp::current()->paletteColor(InterfaceColor::faintFieldText));
 }
 } // namespace
 
@@ -44,7 +54,8 @@ void PKRangePage::fillFields(std::string_view fromText, std::string_view toText)
         = { { "name", name }, { _ends.from, fromText }, { _ends.to, toText } };
     for (const auto& [field, text] : fields) {
         refillText(field, text);
-        childNamed(field)->setEnabled(isEditableRange(_range));
+        if (!isEditableRange(_range))
+            showAsReadOnly(dynamic_cast<PKTextFieldWidget&>(*childNamed(field)));
     }
 }
 

@@ -155,6 +155,25 @@ TEST_F(Commands, ANewWorkoutFollowsHerLastOneInDayAndSport)
     EXPECT_EQ(root.shownPath(), ann.path());
 }
 
+TEST_F(Commands, ANewWorkoutThatCannotBeSavedIsGivenUpAndSaysWhy)
+{
+    root.open();
+    root->exploreTo(app.toUniformPath(ann.path()));
+    std::ofstream(app.joinPath(ann.folderPath(), PKDate::today().isoString().substr(0, 4))) << "no folder";
+    run("workoutlist", "gridadd");
+    EXPECT_THAT(root.answers.takeAsked(), ElementsAre(HasSubstr("Unable to create a new workout.")));
+    EXPECT_EQ(ann.countWorkouts(), 0u);
+    EXPECT_EQ(root.shownPath(), ann.path());
+}
+
+TEST_F(Commands, AllWorkoutsAreMarkedRead)
+{
+    TestRoot::addRide(ann, 2);
+    showRide();
+    run("workoutmenu", "clicked", "markallread");
+    EXPECT_EQ(ann.setWorkoutRead({}), 0u) << "none is left to mark";
+}
+
 TEST_F(Commands, ADeletedWorkoutLiesInTheTrashAndItsNeighbourIsShown)
 {
     const std::string rides[]

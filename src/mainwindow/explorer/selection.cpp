@@ -139,6 +139,8 @@ void PKExplorerWidget::onDocumentSelected(std::string_view)
 
 void PKExplorerWidget::onRangeSelected(std::string_view)
 {
+    if (!document()) // the emptied list stays in view until the next document is open
+        return;
     const PKTagSet keys = selectedKeys();
     std::vector<std::string> ranges(keys.begin(), keys.end());
     std::ranges::sort(ranges);

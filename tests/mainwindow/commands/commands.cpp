@@ -419,6 +419,17 @@ TEST_F(Commands, AnAthleteRangeStartsAsTheSelectedOneAndGoesWithAReset)
     EXPECT_TRUE(ann.findRange("last90days"));
 }
 
+TEST_F(Commands, TheRangeListTakesClicksWhileThePaneIsBetweenDocuments)
+{
+    showRide();
+    root->exploreTo(app.toUniformPath(ann.path())); // the ride is opened again later
+    ASSERT_FALSE(root->rangeExplorer().document());
+    for (const char* action : { "changed", "doubleclicked", "gridadd", "griddelete" })
+        root->rangeExplorer().visibleList()->raise(action);
+    TestRoot::settle();
+    EXPECT_THAT(root->selectedRanges(), ElementsAre("all"));
+}
+
 TEST_F(Commands, DialogsFitTheirTextsAndGallery)
 {
     showRide();

@@ -12,6 +12,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace {
 
@@ -145,11 +146,14 @@ void PKDashboardPanel::rebuildTiles()
     }
 }
 
+// Not all children: the dialog that configures a tile may be one, and it stays open.
 void PKDashboardPanel::deleteTiles()
 {
     commitPending();
-    _tiles.clear();
-    deleteChildren();
+    for (const PKGraphWidgetItem& tile : std::exchange(_tiles, {})) {
+        deleteChild(*tile.titleButton);
+        deleteChild(*tile.chartWidget);
+    }
     rootContent()->deleteChildren();
 }
 
@@ -264,6 +268,8 @@ void PKDashboardPanel::refresh()
 // Panels put their work off while they are hidden.
 void PKDashboardPanel::setVisible(bool visible)
 {
+    if (!visible && isVisible()) // first, while its tile can still give a picture
+        closeChartConfigDialog(*this);
     PKCustomScrollingWidget::setVisible(visible);
     for (const PKGraphWidgetItem& tile : _tiles) {
         if (visible && tile.chartWidget->isVisible())

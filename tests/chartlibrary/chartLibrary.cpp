@@ -234,6 +234,21 @@ TEST_F(ChartLibrary, SearchesSortsDeletesAndChecksOut)
     EXPECT_EQ(path, mine() + "/Power Duration.zeq4chart");
 }
 
+TEST_F(ChartLibrary, AFailedDeleteTellsItsReason)
+{
+    const std::string path = put(mine(), "Form", chartBy("Ann"));
+    const Picker picker;
+    // A folder in its place stops every user, which missing permissions would not.
+    answers.whileAsking = [&] {
+        std::filesystem::remove(path);
+        std::filesystem::create_directory(path);
+    };
+    answers.buttons = { "Delete", "OK" };
+    picker.grid().raise("griddelete");
+    EXPECT_THAT(answers.takeAsked(),
+        ElementsAre(HasSubstr("Delete Form?"), HasSubstr("Form.zeq4chart. Is a directory")));
+}
+
 TEST_F(ChartLibrary, AHugePictureIsNotKept)
 {
     for (const int width : { 1024, 1025 }) {
@@ -309,6 +324,8 @@ TEST_F(ChartLibrary, Gallery)
     library.settings->setLibraryItem(kind, "Stacked.zeq4chart", item);
     item.added = app.utcNow();
     library.settings->setLibraryItem(kind, longTitle + ".zeq4chart", item);
+    library.settings->setNewLibraryChartCount(kind, 12);
+    writeGalleryPicture("chart-library-badge", [] { return windowOf(Picker().dialog)->grab(); });
     picture("chart-library");
 }
 

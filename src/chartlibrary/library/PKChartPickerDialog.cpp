@@ -20,8 +20,8 @@ namespace {
 constexpr std::string_view pickerName = "chartpicker"; // of the dialog and of its view settings
 
 constexpr std::string_view pickerLayout = R"x(
-search, PKTextFieldWidget, 3, 1, 54, 1, "limit(100)", ""
-source, PKSegmentedWidget, 59, 1, 26, 1, "left", "mycharts|My Charts|cloudcharts|Chart Library"
+search, PKTextFieldWidget, 3, 1, 45, 1, "limit(100)", ""
+source, PKSegmentedWidget, 55, 1, 30, 1, "right", "mycharts|My Charts|cloudcharts|Chart Library"
 charts, PKStaticWidget, 1, 3.5, 86, 30, "", ""
 cancel, PKButtonWidget, 31, 10, 10, 1.5, "", "Close"
 )x";
@@ -87,6 +87,15 @@ void clearNewChartCount(std::string_view kind)
     app.postNotice(Notice::newChartCountChanged);
 }
 
+// Segments are as wide as their titles, so a count would cover the last letter.
+void widenForBadge(PKSegmentedWidget& segments)
+{
+    const PKRect place = segments.frame();
+    const float room = 2 * place.height;
+    segments.setFrame({ place.x - room, place.y, place.width + room, place.height });
+    segments.relayout(true);
+}
+
 } // namespace
 
 PKChartPickerDialog::PKChartPickerDialog(
@@ -124,6 +133,7 @@ void PKChartPickerDialog::onInitialUpdate(std::string_view)
     if (auto* search = static_cast<PKTextFieldWidget*>(childNamed("search"))->nativeWidget())
         search->setPlaceholder("Search");
 
+    widenForBadge(static_cast<PKSegmentedWidget&>(*childNamed("source")));
     makeGrid();
     refreshMyChartItems(_documentKind);
     onSourceChanged(textForName("source"));

@@ -2,10 +2,14 @@
 #include "chartlibrary/config/PKChartAxisPage.h"
 #include "chartlibrary/config/PKChartGeneralPage.h"
 #include "chartlibrary/config/PKDescriptionPage.h"
+#include "chartlibrary/config/PKLinkedChartsPage.h"
 #include "chartlibrary/config/series/PKChartSeriesPage.h"
+#include "chartlibrary/library/PKChartPickerDialog.h"
 #include "charts/contents/axes/PKXAxisGraphContent.h"
+#include "charts/definitions/panelKinds.h"
 #include "charts/definitions/PKRideGraphConfig.h"
 #include "core/app/PKNotices.h"
+#include "panels/dashboard/PKDashboardPanel.h"
 #include "widgets/contents/PKImage.h"
 #include "widgets/dialogs/PKDialogHooks.h"
 #include "widgets/PKColorPickerWidget.h"
@@ -205,6 +209,51 @@ TEST_F(ConfigDialog, ATitleRenamesTheFileToAFreeName)
     EXPECT_EQ(dynamic_cast<const PKGraphConfig&>(*graphWidget().panelConfig()).fontStep, "+2");
 }
 
+TEST_F(ConfigDialog, AChartIsRenamedInItsOwnFolderWhateverSportIsShown)
+{
+    const PKChartDocument& namesake
+        = *ann->addChartDocument(view().kind(), SportGroup::bike, "Power", powerChart(), {});
+    document = ann->addChartDocument(view().kind(), SportGroup::run, "Power", powerChart(), {});
+    waitUntilIdle();
+    ASSERT_EQ(view().sportGroup(), SportGroup::bike);
+    dialogHooks().showWorkoutChartConfigDialog(&view(), nullptr, document, {});
+    dialog = dynamic_cast<PKDialogFrameBase*>(PKApp::current()->findDialog("chartconfig|" + view().name()));
+    put("title", "Stride");
+    EXPECT_EQ(document->path(), ann->chartsFolder(view().kind(), SportGroup::run) + "/Stride.zeq4chart");
+    EXPECT_EQ(namesake.fileName(), "Power.zeq4chart");
+}
+
+TEST_F(ConfigDialog, ATileIsConfiguredWhileItsDashboardIsRebuilt)
+{
+    const std::string otherTab = addChart("Other", powerChart()).fileName();
+    const PKChartDocument& tile = addChart("Power", powerChart());
+    PKDashboard5Config definition;
+    definition.linkedCharts() = { tile.fileName() };
+    addChart("Board", definition);
+    auto& board = dynamic_cast<PKDashboardPanel&>(*view().currentPanel());
+    board.performChartCommand("configure\tPower.zeq4chart");
+    dialog = dynamic_cast<PKDialogFrameBase*>(PKApp::current()->findDialog("chartconfig|" + board.name()));
+    ASSERT_TRUE(dialog);
+
+    put("title", "Watts");
+    EXPECT_EQ(board.tiles().at(0).name, "Watts.zeq4chart");
+    EXPECT_THAT(document->configuration()->linkedCharts(), ElementsAre("Watts.zeq4chart"));
+    PKApp::current()->sendStringNotification(Notice::linkedChartsChanged, document->fileName());
+    TestRoot::settle();
+    ASSERT_TRUE(dialog);
+    choose("font", "+2");
+    const auto& shown = dynamic_cast<PKGraphWidget&>(*board.tiles().at(0).chartWidget);
+    EXPECT_EQ(dynamic_cast<const PKGraphConfig&>(*shown.panelConfig()).fontStep, "+2");
+
+    select("description");
+    type("author", "Ann");
+    const std::string path = tile.path();
+    view().selectTab(otherTab);
+    TestRoot::settle();
+    EXPECT_FALSE(dialog);
+    EXPECT_EQ(stored(path)->author(), "Ann");
+}
+
 TEST_F(ConfigDialog, AChartThatWasClosedElsewhereDoesNotComeBack)
 {
     const std::string path = addChart("Power", powerChart()).path();
@@ -343,6 +392,8 @@ TEST_F(ConfigDialog, PagesHoldTheirTexts)
         window.make<PKChartGeneralPage>("chartmain", chart, "chartmain");
         window.make<PKChartGeneralPage>("lanesmain", chart, "lanesmain");
         window.make<PKDescriptionPage>("description", chart);
+        window.make<PKLinkedChartsPage>("linkedcharts", chart);
+        window.make<PKChartPickerDialog>("library", DocumentKind::workout, "");
         window.make<PKChartSeriesPage>("series0", chart);
         window.make<PKChartAxisPage>("x", chart, PKChartAxisPage::Axis::X, "HHMMSS");
         window.make<PKChartAxisPage>("y", chart, PKChartAxisPage::Axis::Y, "WATTS");
@@ -373,8 +424,11 @@ TEST_F(ConfigDialog, Pictures)
     addSeries(chart, "power", "HHMMSS", "WATTS");
     addSeries(chart, "avg(\n1 +\n2 +\n3 +\n4 +\n5 +\n6 +\n7 +\n8 +\nmeanmax(power, 3600)", "", "").title
         = "Wrong";
+    for (const char* title : { "Power Curve", "Time in Zones" })
+        chart.linkedCharts().push_back(addChart(title, powerChart()).fileName());
     addChart("Power", chart);
-    for (const char* tag : { "chartmain", "description", "series0", "yaxisWATTS", "xaxisHHMMSS" })
+    for (const char* tag :
+        { "chartmain", "description", "linkedcharts", "series0", "yaxisWATTS", "xaxisHHMMSS" })
         picture(tag, tag);
     picture("error", "series2");
     picture("workout-menu", "series0", true);
@@ -386,6 +440,7 @@ TEST_F(ConfigDialog, Pictures)
     picture("fixed", "series@power");
     addChart("Details", PKWorkoutSettingsPanelConfig());
     picture("panel", {});
+    picture("no-links", "linkedcharts");
 
     root.showAthlete(*ann);
     PKAthleteGraphConfig ofAthlete;

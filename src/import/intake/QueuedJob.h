@@ -7,7 +7,7 @@
 
 // What the long jobs of the queue have in common while they run: the computer stays awake, and the status
 // line has an entry. At its end, also a sudden one, the main window hears of it, and the entry goes unless
-// the job has given it a delay.
+// the job has given it a delay. An error stays until the user has read and closed it.
 class QueuedJob {
 public:
     QueuedJob(const PKThread& thread, std::string_view name, PKProgressHint& progress)
@@ -22,7 +22,7 @@ public:
         auto& app = *PKApp::current();
         _progress.value = _progress.maximum;
         _progress.reportingThread = nullptr;
-        if (_progress.removalDelay == missingFloat)
+        if (_progress.removalDelay == missingFloat && _progress.error.empty())
             _progress.removalDelay = 0;
         app.postProgressHint(_progress);
         app.keepAwake(true);

@@ -1,11 +1,14 @@
 #include "core/encoding/scramble.h"
 #include "core/objects/PKClassRegistry.h"
+#include "mainwindow/root/PKRootWidget.h"
 #include "online/sync/rules/deviceFiles.h"
 #include "support/SaveCounter.h"
 #include "support/waitUntil.h"
 #include "SyncTest.h"
 
+#include <QTest>
 #include <spawn.h>
+#include <sys/resource.h>
 #include <sys/wait.h>
 
 #include <csignal>
@@ -41,6 +44,24 @@ struct SyncRun : SyncTest {
         EXPECT_TRUE(app.readFile(app.joinPath(app.dataFolder(), "zeq4.log"), bytes, error)) << error;
         return bytes;
     }
+};
+
+struct SyncInWindow : SyncRun {
+    ~SyncInWindow() override { root.exploreTo({}); }
+
+    // Answers what the status line says afterwards.
+    std::string syncAndReadStatus()
+    {
+        PACobaltMeadowsThread thread;
+        thread.start();
+        EXPECT_TRUE(QTest::qWaitFor([&] { return thread.isFinished(); }, 60000));
+        QCoreApplication::processEvents();
+        waitUntilIdle();
+        PKWidgetBase* const line = root.descendantNamed(thread.progress().name());
+        return line ? line->descendantNamed("message")->text() : std::string();
+    }
+
+    PKRootWidget root;
 };
 
 } // namespace
@@ -94,7 +115,7 @@ TEST_F(SyncRun, ARideThatCannotBeComparedWaitsWithItsCandidates)
     EXPECT_EQ(service.workoutIds(ann).size(), 2u);
 }
 
-TEST_F(SyncRun, DeletionsCrossOnlyWhenTheyAreSure)
+TEST_F(SyncInWindow, DeletionsCrossOnlyWhenTheyAreSure)
 {
     const int goneThere = addThere(at(1)), goneHere = addThere(at(3));
     editAthlete([&](auto& fields) { fields.deletedServiceWorkoutIds = { goneHere }; });
@@ -105,10 +126,67 @@ TEST_F(SyncRun, DeletionsCrossOnlyWhenTheyAreSure)
 
     service.remove(goneThere);
     server.order("GET", workoutPath, 1, { .status = 500 });
-    EXPECT_EQ(sync(), "HTTP error 500");
-    EXPECT_THAT(log(), Not(HasSubstr("Moved ZEQ4 workout to trash")));
+    EXPECT_EQ(syncAndReadStatus(), "HTTP error 500") << "an error stays to be read";
+    const std::string path = here()->path();
+    syncAndReadStatus();
+    const std::string trashed = athlete()->folderPath() + "/Trash/" + app.fileName(path);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return app.fileExists(trashed) && app.isMissing(path); }, 30000));
+    EXPECT_TRUE(athlete()->workouts().empty());
+    expectSettled();
+}
+
+TEST_F(SyncInWindow, TheAthleteWhoIsShownGoesFirstThenWhoHasWaitedLongest)
+{
+    PKAthleteDocument& bob = *library.addAthlete("Jones", "Bob");
+    bob.editFields([](auto& fields) {
+        fields.serviceLoginName = "coach";
+        fields.serviceAthleteId = StandInService::bob;
+        fields.lastFullSync = at(-5);
+    });
+    std::string error;
+    ASSERT_TRUE(bob.saveDocumentNow(error));
+    app.storePassword("coach", "coach");
+    const auto firstAskedFor = [&] {
+        EXPECT_EQ(sync(), "");
+        return server.requests("GET", ".*/settings").at(0).path;
+    };
+    root.exploreTo({});
+    EXPECT_THAT(firstAskedFor(), HasSubstr("/102/"));
+
+    setLastSync(app.now() + 1);
+    root.exploreTo(
+        app.toUniformPath(library.home->path()) + '\t' + app.toUniformPath(athlete()->relativePath()));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return root.currentAthleteDocument() != nullptr; }, 60000));
+    EXPECT_THAT(firstAskedFor(), HasSubstr("/101/"));
+}
+
+TEST_F(SyncRun, AFullDiskIsAnErrorAndMakesNothingTwice)
+{
+    addRideHere(at(-1, 7), 60);
+    addRideHere(at(-3, 7), 60);
+    addRideThere(at(-5, 7), 60);
+    const PKDateTime before = athlete()->fields().lastQuickSync;
+    rlimit usual;
+    getrlimit(RLIMIT_FSIZE, &usual);
+    std::signal(SIGXFSZ, SIG_IGN);
+    const auto fillDisk = [&] {
+        const rlimit full { 0, usual.rlim_max };
+        setrlimit(RLIMIT_FSIZE, &full);
+    };
+    // Before anything is saved, then at the worst moment: the service has a workout that our file cannot name.
+    for (const auto& [method, path] : { std::pair("GET", ".*/details"), { "POST", ".*/workouts" } }) {
+        server.order(method, path, 1, { .meanwhile = fillDisk });
+        const std::string error = sync();
+        setrlimit(RLIMIT_FSIZE, &usual);
+        EXPECT_THAT(error, HasSubstr("Unable to save"));
+        EXPECT_EQ(athlete()->fields().lastQuickSync, before);
+    }
     EXPECT_EQ(sync(), "");
-    EXPECT_THAT(log(), HasSubstr("Moved ZEQ4 workout to trash"));
+    EXPECT_EQ(countFiles(), 3u);
+    EXPECT_EQ(service.workoutIds(ann).size(), 3u);
+    for (const int id : service.workoutIds(ann))
+        EXPECT_EQ(service.files(id).size(), 1u) << id;
+    expectSettled();
 }
 
 TEST_F(SyncRun, AFirstOneThatIsCutOffGoesOnNextTime)

@@ -8,6 +8,7 @@
 #include "import/intake/duplicates.h"
 #include "import/intake/PKImportFilesThread.h"
 #include "import/intake/sideFiles.h"
+#include "workout/serviceLink.h"
 #include "workout/workoutFileNames.h"
 
 namespace {
@@ -47,7 +48,10 @@ bool saveIntoPlan(PKWorkoutDocument& plan, const PKWorkoutDocument& workout, std
     plan.copySensorDataFrom(workout);
     plan.setStartDateTime(workout.startDateTime());
     if (const int id = workout.serviceWorkoutId())
-        plan.setServiceWorkoutId(id);
+        plan.editFieldsAndNotes([id](PKWorkoutFields& fields, auto& notes) {
+            linkToRecord(fields, notes, id, fields.serviceAthleteId);
+            return true;
+        });
     if (const int id = workout.serviceAthleteId())
         plan.setServiceAthleteId(id);
     auto totals = plan.completedTotals();

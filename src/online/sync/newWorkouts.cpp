@@ -2,6 +2,7 @@
 #include "online/sync/rules/sameWorkout.h"
 #include "online/sync/rules/serviceRecord.h"
 #include "online/sync/WorkoutSync.h"
+#include "workout/serviceLink.h"
 
 #include <algorithm>
 

@@ -4,6 +4,7 @@
 #include "core/documents/OpenedDocument.h"
 #include "core/encoding/PKReader.h"
 #include "core/encoding/PKWriter.h"
+#include "workout/serviceLink.h"
 
 namespace {
 
@@ -41,14 +42,7 @@ std::string saveAndClose(PKWorkoutDocument& workout, std::string& error)
 // With the original's ids, deleting the copy would delete the original on the service.
 bool forgetService(PKWorkoutFields& fields, std::vector<PKWorkoutNote>& notes)
 {
-    fields.serviceWorkoutId = 0;
-    fields.serviceAthleteId = 0;
-    fields.serviceHasDeviceFile = false;
-    fields.serviceSnapshot = {};
-    for (PKWorkoutNote& note : notes) {
-        note.serviceCommentId = 0;
-        note.serviceText.clear();
-    }
+    unlinkFromService(fields, notes);
     return true;
 }
 

@@ -1,8 +1,11 @@
+#include "core/objects/PKClassRegistry.h"
+#include "import/intake/sideFiles.h"
 #include "online/sync/rules/descriptionParts.h"
 #include "online/sync/rules/mergeNotes.h"
 #include "online/sync/rules/mergeValues.h"
 #include "online/sync/rules/serviceRecord.h"
 #include "SyncTest.h"
+#include "workout/workoutFileNames.h"
 
 namespace {
 
@@ -410,4 +413,28 @@ TEST_F(SyncedEdits, AWorkoutTakesItsFileAndNotesToAnotherServiceAthlete)
     EXPECT_EQ(service.files(idThere()).size(), 1u);
     EXPECT_THAT(notesThere(), ElementsAre("Mine"));
     EXPECT_THAT(notesHere(), ElementsAre("Mine"));
+}
+
+TEST_F(SyncedEdits, APlanThatTakesAnImportedRideOfAnotherRecordKeepsWhatItHad)
+{
+    service.addComment(addThere(at(-1), R"("title": "Hills", "tssPlanned": 70)"), "Steady");
+    sync();
+    const int ride = addRideThere(at(-1, 7), 60);
+    const std::string file = app.joinPath(
+        library.home->importFolder(), workoutFileStem(athlete()->relativeDirectory(), at(-1, 7)) + ".fit");
+    std::string error;
+    ASSERT_TRUE(app.writeFile(file, makeFitRide(at(-1, 7), 60, 200), error));
+    ASSERT_TRUE(app.writeFile(sideFilePath(file), formatString(R"({ "cobaltMeadowsId": %d })", ride), error));
+    const std::string sport = Workout(file)->sportType();
+    editHere([&](auto& fields) { fields.sport = sport; });
+    app.queueThread(createByName<PKThread>("PAImportFilesThread"));
+    waitUntilIdle();
+    const std::string path = here()->path();
+    ASSERT_EQ(here()->serviceWorkoutId(), ride);
+
+    EXPECT_EQ(sync(), "");
+    const Workout workout(path);
+    EXPECT_EQ(workout->title(), "Hills");
+    EXPECT_EQ(workout->plannedTotals().stress, 70);
+    EXPECT_EQ(workout->notes().size(), 1u);
 }

@@ -173,7 +173,8 @@ TEST_F(SyncRun, AFullDiskIsAnErrorAndMakesNothingTwice)
         const rlimit full { 0, usual.rlim_max };
         setrlimit(RLIMIT_FSIZE, &full);
     };
-    // Before anything is saved, then at the worst moment: the service has a workout that our file cannot name.
+    // Before anything is saved, then at the worst moment: the service has a workout that our file cannot
+    // name.
     for (const auto& [method, path] : { std::pair("GET", ".*/details"), { "POST", ".*/workouts" } }) {
         server.order(method, path, 1, { .meanwhile = fillDisk });
         const std::string error = sync();

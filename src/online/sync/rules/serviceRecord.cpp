@@ -190,17 +190,3 @@ void confirmValues(PKServiceSnapshot& snapshot, const PKJsonMember& sent, const 
         if (nearlyEqual(ours.*number, theirs.*number))
             snapshot.*number = theirs.*number;
 }
-
-void linkToRecord(PKWorkoutFields& fields, std::vector<PKWorkoutNote>& notes, int workoutId, int athleteId)
-{
-    if (fields.serviceWorkoutId != 0 && fields.serviceWorkoutId != workoutId) {
-        fields.serviceSnapshot = {};
-        fields.serviceHasDeviceFile = false;
-        for (PKWorkoutNote& note : notes) {
-            note.serviceCommentId = 0;
-            note.serviceText.clear();
-        }
-    }
-    fields.serviceWorkoutId = workoutId;
-    fields.serviceAthleteId = athleteId;
-}

@@ -30,6 +30,3 @@ PKServiceSnapshot snapshotOf(const PKJsonMember& record); // without totals
 void refillSnapshot(PKServiceSnapshot&, const PKJsonMember& answer);
 // After none: what was sent and is on the service now has arrived.
 void confirmValues(PKServiceSnapshot&, const PKJsonMember& sent, const PKJsonMember& record);
-
-// What the workout knew of another record says nothing of this one, and is forgotten.
-void linkToRecord(PKWorkoutFields&, std::vector<PKWorkoutNote>&, int workoutId, int athleteId);

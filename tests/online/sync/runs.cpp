@@ -3,6 +3,7 @@
 #include "mainwindow/root/PKRootWidget.h"
 #include "online/sync/rules/deviceFiles.h"
 #include "support/SaveCounter.h"
+#include "support/TestRoot.h"
 #include "support/waitUntil.h"
 #include "SyncTest.h"
 
@@ -162,6 +163,7 @@ TEST_F(SyncInWindow, TheAthleteWhoIsShownGoesFirstThenWhoHasWaitedLongest)
 
 TEST_F(SyncRun, AFullDiskIsAnErrorAndMakesNothingTwice)
 {
+    TestAnswers answers; // a save that fails is also told in a box
     addRideHere(at(-1, 7), 60);
     addRideHere(at(-3, 7), 60);
     addRideThere(at(-5, 7), 60);

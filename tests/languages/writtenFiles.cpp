@@ -73,7 +73,9 @@ struct WrittenFiles : AthleteTest {
         for (const std::string& path : paths) {
             std::string bytes, error;
             EXPECT_TRUE(app.readFile(path, bytes, error)) << error;
-            // The settings name the folder, which is another one in each run.
+            // The settings name the folder, which is another one in each run; and so is their checksum.
+            if (path == app.settingsFilePath())
+                bytes.resize(bytes.size() - sizeof(uint32_t));
             replaceAll(bytes, folder.substr(0, folder.size() - 1), "library");
             files.setValueForKey(path.starts_with(folder) ? path.substr(folder.size()) : "settings", bytes);
         }

@@ -142,7 +142,7 @@ TEST(Expression, OutsideInputIsKeptWithinLimits)
     parser.series["long"] = *makeText(std::string(100'000, 'a'));
     for (const char* text : { "{long;10000}", "long[{0;10000}]", "long = {0;10000}",
              "li(({1, 2}, {long, long}), {2;10000})", "formatdate({0;10000}, long)",
-             "repeat({1:10000}, long)", "range({1:9999999}, {1:9999999})", "string({1:9999999})" }) {
+             "repeat({1:10000}, long)", "range({1;3000000}, {1;3000000})", "string({1;9000000})" }) {
         EXPECT_FALSE(parser.evaluate(text, nullptr, nullptr)) << text;
         EXPECT_EQ(parser.errorText(), "The result is too large.") << text;
     }

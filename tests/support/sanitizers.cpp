@@ -21,7 +21,8 @@ extern "C" const char* __lsan_default_suppressions()
            "leak:libQt6Gui\n"
            "leak:libQt6Widgets\n"
            "leak:libQt6DBus\n"
-           "leak:libdbus-1\n";
+           "leak:libdbus-1\n"
+           "leak:__argz_add_sep\n"; // the C library's copy of LOCPATH
 }
 
 #elif defined(__SANITIZE_THREAD__)

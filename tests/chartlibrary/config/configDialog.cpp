@@ -353,12 +353,15 @@ TEST_F(ConfigDialog, SurvivesRandomUse)
         if (page && page->childNamed(name) && widget(name).isEnabled())
             QTest::keyClicks(windowOf(widget(name)), keys);
     };
+    // No title twice: a later chart may rightly take the file name of a deleted one.
+    int titles = 0;
+    const auto typeTitle = [&] { typeInto("title", formatString("x%d", ++titles).c_str()); };
     const std::function<void()> everyday[] = {
         [&] { list().selectRow(int(random() % unsigned(list().shownRowCount())), false); },
         [&] {
             clickBelowList(std::array { "gridadd", "griddelete", "gridup", "griddown" }[random() % 4]);
         },
-        [&] { typeInto("title", "x"), typeInto("author", "y"), typeInto("minscale", "1"); },
+        [&] { typeTitle(), typeInto("author", "y"), typeInto("minscale", "1"); },
         [&] { typeInto("expr", random() % 2 ? "+speed" : "power"); },
         [&] { pause(); },
         [&] { PKApp::current()->sendStringNotification(Notice::chartChanged, document->fileName()); },

@@ -13,7 +13,9 @@
 #include <QTemporaryDir>
 
 #include <filesystem>
+#include <fstream>
 #include <iostream>
+#include <sys/stat.h>
 
 namespace {
 
@@ -78,8 +80,8 @@ void writeTable(const ChartTable& table, const std::filesystem::path& folder, Pr
                 continue;
             const std::filesystem::path path = folder / setFolder / table.folderName / definition->name();
             std::filesystem::create_directories(path.parent_path());
-            std::string error;
-            check(PKApp::current()->writeFile(path.string(), bytes, error), error);
+            std::ofstream file(path, std::ios::binary);
+            check(bool(file << bytes << std::flush), "Unable to write " + path.string());
         }
     }
 }
@@ -94,7 +96,10 @@ try {
     check(home.isValid(), "Unable to make a temporary folder.");
     moveHomeTo(home);
     const QApplication qtApp(argc, argv);
+    // The program keeps its files to their owner, but these are for everybody who may run it.
+    const mode_t buildersMask = umask(0);
     PAApp app;
+    umask(buildersMask);
     registerRooms();
     PASession session;
     std::string error;

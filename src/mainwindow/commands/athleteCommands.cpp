@@ -134,10 +134,13 @@ void PKRootWidget::onAthletemenuClicked(std::string_view key)
     athlete->sendDocumentChanged();
 }
 
+// An import may have led to her while somebody else was selected in the library.
 void PKRootWidget::onBackButtonClicked(std::string_view)
 {
+    const auto& app = *PKApp::current();
     if (const PKDocumentBase* const place = explorer().document(); place && place->parentDocument())
-        exploreForUser(PKApp::current()->toUniformPath(place->parentDocument()->path()));
+        exploreForUser(formatString("%s\t%s", app.toUniformPath(place->parentDocument()->path()),
+            app.toUniformPath(place->relativePath())));
 }
 
 void PKRootWidget::openTileDialog(TileDialog run)

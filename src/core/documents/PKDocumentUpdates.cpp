@@ -94,17 +94,19 @@ bool PKDocumentUpdates::isIdle() const
     return !_isRunning && (!_thread || _thread->isFinished());
 }
 
-void waitUntilIdle()
+bool isProgramIdle()
 {
     auto& app = *PKApp::current();
-    const auto isIdle = [&] {
-        // Jobs change documents. Updates start saves and saves start updates, both under the document mutex,
-        // each before it ends itself.
-        if (app.hasQueuedThreads())
-            return false;
-        PKUniqueLock lock("waitUntilIdle", app.documentMutex());
-        return runningUpdates == 0 && !app.hasPendingSaves();
-    };
-    while (!isIdle())
-        app.waitSeconds(0.02f);
+    // Jobs change documents. Updates start saves and saves start updates, both under the document mutex, each
+    // before it ends itself.
+    if (app.hasQueuedThreads())
+        return false;
+    PKUniqueLock lock("isProgramIdle", app.documentMutex());
+    return runningUpdates == 0 && !app.hasPendingSaves();
+}
+
+void waitUntilIdle()
+{
+    while (!isProgramIdle())
+        PKApp::current()->waitSeconds(0.02f);
 }

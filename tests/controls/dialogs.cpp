@@ -12,6 +12,7 @@
 #include <QLineEdit>
 #include <QMessageBox>
 #include <QPushButton>
+#include <QScreen>
 #include <QTest>
 #include <QTimer>
 
@@ -92,6 +93,22 @@ TEST(Dialogs, ModalOnesReturnWhenTheyAreClosed)
         EXPECT_EQ(dialog.actions, std::vector<std::string> { "cancel clicked" });
         EXPECT_FALSE(dialog.isVisible());
     }
+}
+
+TEST(Dialogs, StayOnTheScreenWithTheirTitleBarWhenTheyGrow)
+{
+    Dialog dialog("PANativeModalDialogWidget", nullptr);
+    meanwhile([&] {
+        constexpr int titleBar = 30;
+        const QRect room = windowOf(dialog)->screen()->availableGeometry().adjusted(0, titleBar, 0, 0);
+        for (const int height : { room.height() - 100, 2 * room.height() }) {
+            dialog.setFrame(PKRect(dialog.frame().origin(), { float(room.width() - 100), float(height) }));
+            EXPECT_TRUE(room.contains(windowOf(dialog)->geometry())) << height;
+            EXPECT_GE(dialog.frame().height, room.height() - 100);
+        }
+        dialog.nativeWidget()->close();
+    });
+    dialog.nativeWidget()->activate();
 }
 
 TEST(Dialogs, WithoutACancelButtonNothingClosesThem)

@@ -89,7 +89,7 @@ TEST(WindowState, ComesBackOnTheScreen)
         { "100,50,800,600", QRect(100, 50, 800, 600) },
         { "1800,50,800,600", QRect(1120, 50, 800, 600) },
         { "-500,900,800,600", QRect(0, 480, 800, 600) },
-        { "100,50,2560,99999999999", screen },
+        { "100,50,2560,99999999999", QRect(0, 38, 1920, 1036) }, // with room for the title bar
         { "100,50,800", std::nullopt },
         { "", std::nullopt },
     };

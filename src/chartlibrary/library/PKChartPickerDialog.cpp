@@ -96,6 +96,14 @@ void widenForBadge(PKSegmentedWidget& segments)
     segments.relayout(true);
 }
 
+// A dialog is never higher than the screen allows, and the list can do with less.
+void shrinkToWindow(PKDialogPageBase& page)
+{
+    PKCustomWidget& dialog = *page.parent();
+    dialog.setFrame(PKRect(dialog.frame().origin(), page.frame().size()));
+    page.setFrame(PKRect(page.frame().origin(), dialog.frame().size()));
+}
+
 } // namespace
 
 PKChartPickerDialog::PKChartPickerDialog(
@@ -134,6 +142,7 @@ void PKChartPickerDialog::onInitialUpdate(std::string_view)
         search->setPlaceholder("Search");
 
     widenForBadge(static_cast<PKSegmentedWidget&>(*childNamed("source")));
+    shrinkToWindow(*this);
     makeGrid();
     refreshMyChartItems(_documentKind);
     onSourceChanged(textForName("source"));

@@ -1,5 +1,6 @@
 #include "platform/controls/PANativeDialogWidget.h"
 
+#include "platform/controls/roomOnScreen.h"
 #include "platform/qtTexts.h"
 #include "widgets/PKWidgetBase.h"
 
@@ -78,8 +79,14 @@ void PANativeDialogWidget::setFrame(const PKRect& frame)
 {
     if (!control())
         return;
-    control()->setFixedSize(windowRect(frame).size());
-    place(frame);
+    const QRect room = roomOnScreen(control()->screen()->availableGeometry());
+    QRect wanted = windowRect(frame);
+    wanted.setHeight(std::min(wanted.height(), room.height()));
+    // What a larger page adds would lie beyond the edge. Otherwise it stays where the user has put it.
+    if (_active && !control()->rect().contains(QRect(QPoint(), wanted.size())))
+        wanted = movedInto(room, wanted);
+    control()->setFixedSize(wanted.size());
+    place(rectOf(wanted));
 }
 
 void PANativeDialogWidget::setVisible(bool visible)
@@ -133,12 +140,7 @@ void PANativeDialogWidget::centerOnParent()
         = _parentWindow ? QRect(_parentWindow->mapToGlobal(QPoint()), _parentWindow->size()) : screen;
     QRect place(QPoint(), window->size());
     place.moveCenter(around.center());
-    // The title bar stays in reach.
-    place.moveLeft(
-        std::clamp(place.left(), screen.left(), std::max(screen.left(), screen.right() - place.width())));
-    place.moveTop(
-        std::clamp(place.top(), screen.top(), std::max(screen.top(), screen.bottom() - place.height())));
-    window->setGeometry(place);
+    window->setGeometry(movedInto(roomOnScreen(screen), place));
 }
 
 void PANativeDialogWidget::show()

@@ -5,6 +5,7 @@
 #include "mainwindow/root/PKRootWidget.h"
 #include "platform/app/PAApp.h"
 #include "platform/controls/PANativePeer.h"
+#include "platform/controls/roomOnScreen.h"
 #include "platform/qtTexts.h"
 #include "platform/shell/commandLine.h"
 #include "platform/window/mainMenus.h"
@@ -82,9 +83,9 @@ void PAMainWindow::restorePlace()
     if (const auto place = state ? state->placeOn(screen()->virtualGeometry()) : std::nullopt) {
         setGeometry(*place);
     } else {
-        const QRect available = screen()->availableGeometry();
-        QRect centered(QPoint(), firstWindowSize.boundedTo(available.size()));
-        centered.moveCenter(available.center());
+        const QRect room = roomOnScreen(screen()->availableGeometry());
+        QRect centered(QPoint(), firstWindowSize.boundedTo(room.size()));
+        centered.moveCenter(room.center());
         setGeometry(centered);
     }
     if (state && state->maximized)

@@ -5,6 +5,7 @@
 #include "core/encoding/PKEncoder.h"
 #include "core/text/formatString.h"
 #include "core/text/text.h"
+#include "platform/controls/roomOnScreen.h"
 
 #include <algorithm>
 
@@ -24,8 +25,13 @@ std::optional<QRect> PAWindowState::placeOn(const QRect& screens) const
     };
     const int width = number(2, 0, screens.width());
     const int height = number(3, 0, screens.height());
-    return QRect(number(0, screens.x(), screens.x() + screens.width() - width),
+    const QRect place(number(0, screens.x(), screens.x() + screens.width() - width),
         number(1, screens.y(), screens.y() + screens.height() - height), width, height);
+    if (place.top() > screens.top())
+        return place;
+    // It comes from a higher screen, and would have its title bar beyond the edge of this one.
+    const QRect room = roomOnScreen(screens);
+    return QRect(place.left(), room.top(), width, std::min(height, room.height()));
 }
 
 void PAWindowState::encode(PKEncoder& encoder) const

@@ -349,12 +349,26 @@ TEST(Drawing, IsSharpOnFineScreens)
     EXPECT_EQ(Canvas(5, 3, draw, 2).rows(),
         "##..######\n##..######\n##........\n##........\n##########\n##########\n");
 
-    // Where one pixel of ours is one and a half of the screen's, all edges are two wide.
+    // Where one pixel of ours is one and a half of the screen's, all edges are one wide.
     const auto edges = [](PKDrawingContext& context) { context.strokeEdges({ 0, 0, 6, 4 }, 1, 1, 1, 1); };
     const auto outline = [](PKDrawingContext& context) { context.strokeRect(0, 0, 5, 3); };
     for (const auto& frame : { std::function<void(PKDrawingContext&)>(edges), { outline } })
         EXPECT_EQ(Canvas(6, 4, frame, 1.5).rows(),
-            "#########\n#########\n##.....##\n##.....##\n#########\n#########\n");
+            "#########\n#.......#\n#.......#\n#.......#\n#.......#\n#########\n");
+}
+
+// Or the cursor of a chart leaves a trace where it has been.
+TEST(Drawing, AStraightLineStaysInItsPlaceAtAnyScale)
+{
+    for (const double scale : { 1.25, 1.5, 1.75, 2.5 }) {
+        for (int x = 0; x < 8; ++x) {
+            const auto line = [x](PKDrawingContext& context) { context.drawLine(float(x), 0, float(x), 3); };
+            const QRect drawn = Canvas(8, 4, line, scale).drawn();
+            EXPECT_EQ(drawn.width(), int(scale));
+            EXPECT_GE(drawn.left(), std::lround(x * scale)) << x << " at " << scale;
+            EXPECT_LT(drawn.right(), std::lround((x + 1) * scale)) << x << " at " << scale;
+        }
+    }
 }
 
 TEST(Fonts, MeasureOnEveryThread)

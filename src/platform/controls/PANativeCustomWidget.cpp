@@ -11,6 +11,7 @@
 #include <QKeyEvent>
 #include <QPainter>
 
+#include <cmath>
 #include <utility>
 
 namespace {
@@ -149,8 +150,12 @@ void PANativeCustomWidget::moveTo(const PKRect& frame)
 
 void PANativeCustomWidget::invalidate(const PKRect& rect)
 {
-    if (canvas())
-        canvas()->update(pixelRect(rect));
+    if (!canvas())
+        return;
+    // At a scale with a fraction, what was drawn there may have reached into the next pixel.
+    const double scale = canvas()->devicePixelRatioF();
+    const int reach = scale == std::floor(scale) ? 0 : 1;
+    canvas()->update(pixelRect(rect).adjusted(-reach, -reach, reach, reach));
 }
 
 void PANativeCustomWidget::updateNow()

@@ -8,6 +8,7 @@
 #include <QPainter>
 
 #include <algorithm>
+#include <cmath>
 #include <numeric>
 #include <utility>
 
@@ -293,7 +294,10 @@ void PATabStrip::paintTab(QPainter& painter, int index) const
     }
     if (index == _hot)
         drawArrow(painter, isSelected ? _selectedArrow : _arrow, arrowRect(area));
-    painter.fillRect(area.right(), area.top(), 1, area.height(), _colors.separator);
+    // In whole pixels of the device all separators are equally wide.
+    const double scale = devicePixelRatioF();
+    painter.fillRect(QRectF(area.right(), area.top(), std::max(std::floor(scale), 1.0) / scale, area.height()),
+        _colors.separator);
 }
 
 void PATabStrip::paintScrollArrows(QPainter& painter) const

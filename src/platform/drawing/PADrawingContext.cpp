@@ -55,6 +55,21 @@ PADrawingContext::PADrawingContext(QPainter& painter, const PKRect& bounds, cons
 {
     this->bounds = bounds;
     this->clip = clip;
+    if (_scale == std::floor(_scale))
+        return;
+    // A widget may begin in the middle of a pixel of the device, where its pictures would blur and its edges
+    // fall now to one side, now to the other.
+    const QPointF start = painter.deviceTransform().map(QPointF());
+    painter.translate((QPointF(start.toPoint()) - start) / _scale);
+    // And what lies just outside may have a share in the first or the last pixel.
+    if (clip.width > 0 && clip.height > 0)
+        this->clip.inflateCentered({ 2, 2 });
+}
+
+// Rounded down, a straight line stays within the place that it was given at any scale.
+int PADrawingContext::straightPen() const
+{
+    return std::max(1, floorToInt(std::max(1, roundToInt(_lineWidth)) * _scale));
 }
 
 void PADrawingContext::setFillColor(const PKColor& color)
@@ -154,7 +169,7 @@ void PADrawingContext::drawLine(float x1, float y1, float x2, float y2)
     origin = {};
     const PKPoint ends[]
         = { { pixel(shift.x + x1), pixel(shift.y + y1) }, { pixel(shift.x + x2), pixel(shift.y + y2) } };
-    drawLineThrough(ends, -missingFloat);
+    drawLineThrough(ends, -missingFloat, straightPen());
     origin = shift;
 }
 
@@ -163,11 +178,12 @@ void PADrawingContext::drawPolyline(const std::vector<PKPoint>& points, float ba
     const auto isPlace = [](const PKPoint& point) {
         return point != noPoint && std::isfinite(point.x) && std::isfinite(point.y);
     };
+    const int pen = std::max(1, roundToInt(std::max(1.f, std::round(_lineWidth)) * _scale));
     for (auto end = points.begin(); end != points.end();) {
         const auto start = std::find_if(end, points.end(), isPlace);
         end = std::find_if_not(start, points.end(), isPlace);
         if (start != end)
-            drawLineThrough({ start, end }, base);
+            drawLineThrough({ start, end }, base, pen);
     }
 }
 
@@ -178,11 +194,10 @@ QRect PADrawingContext::visiblePixels() const
         .toAlignedRect();
 }
 
-void PADrawingContext::drawLineThrough(std::span<const PKPoint> points, float base)
+void PADrawingContext::drawLineThrough(std::span<const PKPoint> points, float base, int pen)
 {
     if (!_painter || _lineStyle == LineStyle::None)
         return;
-    const int pen = std::max(1, roundToInt(std::max(1.f, std::round(_lineWidth)) * _scale));
     // Coordinates name pixels, in whose middle the pen moves: how far from their edge it starts.
     const auto toStart = [this](int width) {
         const double start = (_scale - width) / 2;
@@ -296,7 +311,7 @@ void PADrawingContext::strokeRect(float x, float y, float width, float height)
     const QPoint last(
         floorToInt((shape.right() + 1) * _scale) - 1, floorToInt((shape.bottom() + 1) * _scale) - 1);
     const QRect outside(start, last);
-    const int wide = std::max(1, roundToInt(pen * _scale));
+    const int wide = straightPen();
     const QRect inside = outside.adjusted(wide, wide, -wide, -wide);
     _painter->save();
     _painter->scale(1 / _scale, 1 / _scale);
@@ -377,5 +392,7 @@ void PADrawingContext::drawImage(const PKImage& image, float x, float y, float w
     if (target.isEmpty())
         return;
     _painter->setRenderHint(QPainter::SmoothPixmapTransform);
-    _painter->drawImage(target, source->pixels(target.size() * _scale));
+    const QRect pixels(target.topLeft() * _scale, target.size() * _scale);
+    _painter->drawImage(QRectF(QPointF(pixels.topLeft()) / _scale, QSizeF(pixels.size()) / _scale),
+        source->pixels(pixels.size()));
 }

@@ -51,7 +51,8 @@ public:
 
 private:
     int textFlags() const;
-    void drawLineThrough(std::span<const PKPoint>, float base);
+    int straightPen() const; // pens count pixels of the device
+    void drawLineThrough(std::span<const PKPoint>, float base, int pen);
     QRect visiblePixels() const;
     void fillBars(const PixelLine&, const QColor&);
     void fillSymbol(SymbolStamps::Shape, QPointF center, double radius);

@@ -9,6 +9,7 @@
 #include "widgets/contents/PKContent.h"
 
 #include <QBuffer>
+#include <QGuiApplication>
 #include <QPainter>
 #include <QPainterPath>
 #include <QSvgRenderer>
@@ -103,8 +104,9 @@ std::unique_ptr<PKImage> PAImage::scaledToFit(PKSize size) const
 
 std::unique_ptr<PKImage> PAImage::ellipseCropped(PKSize size) const
 {
-    const auto scaled = scaledToFit(size);
-    const QSize box(roundToInt(size.width), roundToInt(size.height));
+    const float scale = std::ceil(float(qGuiApp->devicePixelRatio())); // sharp on the finest screen
+    const auto scaled = scaledToFit({ size.width * scale, size.height * scale });
+    const QSize box = QSize(roundToInt(size.width), roundToInt(size.height)) * scale;
     if (!scaled || box.isEmpty())
         return nullptr;
     QImage image = transparentImage(box);
@@ -118,6 +120,7 @@ std::unique_ptr<PKImage> PAImage::ellipseCropped(PKSize size) const
     painter.setBrush(brush);
     painter.drawEllipse(image.rect());
     painter.end();
+    image.setDevicePixelRatio(scale);
     return std::make_unique<PAImage>(image);
 }
 

@@ -29,12 +29,18 @@ void takeFromLeft(PKRect& area, float width)
     area.setWidth(area.width - width);
 }
 
-// Answers the width that it takes.
-float layoutYAxis(PKYAxisGraphContent& axis, const PKRect& area)
+// Among many axes in a narrow chart the last ones go without a width, and so are not drawn. Their plots stay.
+void layoutYAxes(const std::vector<PKYAxisGraphContent*>& axes, const PKRect& area, float gap)
 {
-    axis.setFrame({ area.x, area.y, axis.frame().width, area.height });
-    axis.layout();
-    return axis.frame().width;
+    constexpr float largestShareOfAxes = 0.6f;
+    float taken = 0;
+    for (PKYAxisGraphContent* axis : axes) {
+        axis->setFrame({ area.x, area.y, axis->frame().width, area.height });
+        axis->layout();
+        taken += axis->frame().width + gap;
+        if (axis != axes.front() && taken > area.width * largestShareOfAxes)
+            axis->setFrame({ area.x, area.y, 0, area.height });
+    }
 }
 
 enum class Layer { Behind, Plots, Texts };
@@ -165,16 +171,19 @@ void PKFacetContent::placeYAxes(PKRect& area)
             axes[i]->setSide(i <= (axes.size() - 1) / 2 ? AxisSide::Left : AxisSide::Right);
     }
 
+    layoutYAxes(axes, area, gap);
+    std::erase_if(axes, [](const PKYAxisGraphContent* axis) { return axis->frame().width <= 0; });
     for (PKYAxisGraphContent* axis : axes) {
         if (axis->side() == AxisSide::Left) {
             takeFromLeft(area, std::round(gap / 2));
-            takeFromLeft(area, layoutYAxis(*axis, area));
+            axis->setFrame(PKRect(area.origin(), axis->frame().size()));
+            takeFromLeft(area, axis->frame().width);
         }
     }
     float gapOnRight = 0;
     for (PKYAxisGraphContent* axis : axes | std::views::reverse) {
         if (axis->side() == AxisSide::Right) {
-            area.setWidth(area.width - layoutYAxis(*axis, area) - std::exchange(gapOnRight, std::round(gap)));
+            area.setWidth(area.width - axis->frame().width - std::exchange(gapOnRight, std::round(gap)));
             axis->setFrame(PKRect({ area.right(), area.y }, axis->frame().size()));
         }
     }

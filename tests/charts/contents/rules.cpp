@@ -256,6 +256,41 @@ TEST(ChartFacets, LevelsWithoutAnyTimeSayThatThereIsNoData)
     }
 }
 
+TEST(ChartFacets, AxesGiveWayToThePlotsOfANarrowChartAndComeBack)
+{
+    SketchedChart chart;
+    for (const char* units : { "WATTS", "RPM", "METERS", "BPM", "KPH", "KM" })
+        chart.add({ units, units, numbers({ 0, 600 }), numbers({ 0, 400 }) });
+    for (const float width : { 130.0f, 900.0f }) {
+        chart.layout({ width, 300 });
+        std::vector<PKRect> taken { chart.facet().plotRect() };
+        EXPECT_GT(taken[0].width, width / 3);
+        for (const PKYAxisGraphContent* axis : chart.facet().yAxes()) {
+            if (axis->frame().width == 0)
+                continue;
+            for (PKRect other : taken)
+                EXPECT_FALSE(other.intersectWith(axis->frame())) << axis->name();
+            taken.push_back(axis->frame());
+        }
+        EXPECT_EQ(taken.size() == 7, width == 900);
+    }
+}
+
+TEST(ChartPlots, BarsKeepTheirGapAtEveryWidth)
+{
+    SketchedChart chart("NONE");
+    const auto& plot = chart.add({ .x = valuesOver(0, 13, [](double week) { return week; }),
+        .y = valuesOver(0, 13, [](double week) { return 5 + week; }),
+        .type = "bar" });
+    for (float width = 240; width < 280; ++width) {
+        chart.layout({ width, 200 });
+        const auto& bars = barsOf(plot);
+        ASSERT_EQ(bars.size(), 13u);
+        for (size_t bar = 1; bar < bars.size(); ++bar)
+            EXPECT_EQ(bars[bar].x - bars[bar - 1].right(), 1) << width;
+    }
+}
+
 TEST(ChartFacets, LanesLineUpAndFillTheirWidgetEvenWhenTheFirstIsBlank)
 {
     SketchedChart chart;

@@ -22,7 +22,7 @@ float PKBarPlotContent::barWidth() const
     constexpr float narrowestWithGap = 3;
     constexpr float gapShare = 0.05f;
     const double slots = std::max(1.0, std::ceil(xAxis()->maximum() - xAxis()->minimum()));
-    const float slot = std::max(1.0f, float(frame().width / slots));
+    const float slot = std::max(1.0f, float((frame().width - 1) / slots)); // as the axis counts
     return slot > narrowestWithGap ? slot - std::ceil(slot * gapShare) : slot;
 }
 

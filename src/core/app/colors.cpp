@@ -9,7 +9,7 @@ constexpr size_t colorCount = 36;
 constexpr std::string_view unsetColor = "#800000";
 
 constexpr std::string_view schemes[2][colorCount] = {
-    { "#CCCCCC", "#FFFFFF", "#707173", "#FFFFFF", "#CCCCCC", "#FFFFFF", "#EC4338", "#FFFFFF", "#AAAAAA",
+    { "#CCCCCC", "#FFFFFF", "#707173", "#FFFFFF", "#CCCCCC", "#FFFFFF", "#FF968E", "#FFFFFF", "#AAAAAA",
         "#FFFFFF", "#BFBFC1", "#464646", "#000000", "#1F1F1F", "#000000", "#505153", "#262626", "#141414",
         "#000000", "#464646", "#6d6e70", "#616264", "#343436", "#47484B", "#343438", "#808080", "#808080",
         "#808080", "#FFFFFF", "#FFFFFF", "#EC4338", "#F5C714", "#72BB52", "#FFFFFF", "#7D183B", "#FEFC00" },

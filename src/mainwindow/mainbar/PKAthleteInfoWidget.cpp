@@ -53,16 +53,11 @@ PKColor warningTextColor()
     return isBarLight ? PKColor::fromHSV(warning.hue(), 1, std::min(warning.value(), half)) : warning;
 }
 
-// Takes its width from the left of what is free. A number that was cut off would read as another one, so what
-// does not fit is not shown, and nothing after it.
-void placeText(PKContent& text, float baseline, float gap, PKRect& free)
+// Answers where it ends.
+float placeText(PKContent& text, float left, float baseline)
 {
-    const PKSize size = text.titleSize(unlimitedSize).size();
-    const bool fits = gap + size.width <= free.width;
-    text.setVisible(fits);
-    text.setFrame(fits ? PKRect({ free.x + gap, baseline - text.font()->ascent() }, size) : PKRect());
-    free.x += gap + size.width;
-    free.setWidth(free.width - gap - size.width);
+    text.setFrame(PKRect({ left, baseline - text.font()->ascent() }, text.titleSize(unlimitedSize).size()));
+    return text.frame().right();
 }
 } // namespace
 
@@ -155,22 +150,23 @@ void PKAthleteInfoWidget::layoutContent()
         return;
     const PKFont& font = *_athleteName->font();
     const float character = font.averageCharacterWidth();
-    PKRect free = bounds();
+    const PKRect bar = bounds();
     const PKSize name = _athleteName->titleSize(unlimitedSize).size();
-    const float baseline = std::round((free.height - name.height) / 2.2f + font.ascent());
-    _athleteName->setFrame({ 0, baseline - font.ascent(), std::min(name.width, free.width), name.height });
-    free.x = name.width;
-    free.setWidth(free.width - name.width);
+    const float baseline = std::round((bar.height - name.height) / 2.2f + font.ascent());
+    _athleteName->setFrame({ 0, baseline - font.ascent(), std::min(name.width, bar.width), name.height });
 
+    float right = name.width;
     for (const Tile& tile : _tiles) {
         const float gap = (tile.separator ? 2 : 1.5f) * character;
-        const float middleOfGap = free.x + gap / 2;
-        placeText(*tile.value, baseline, gap, free);
-        placeText(*tile.caption, baseline, character / 8, free);
-        if (tile.separator) {
-            tile.separator->setVisible(tile.value->isVisible());
-            tile.separator->setFrame({ std::round(middleOfGap - 0.5f),
-                std::round((free.height - font.lineHeight()) / 2), 1, font.lineHeight() });
+        if (tile.separator)
+            tile.separator->setFrame({ std::round(right + gap / 2 - 0.5f),
+                std::round((bar.height - font.lineHeight()) / 2), 1, font.lineHeight() });
+        right = placeText(*tile.value, right + gap, baseline);
+        right = placeText(*tile.caption, right + character / 8, baseline);
+        // A number that is cut would read as another one, and one without its caption as nothing.
+        for (PKContent* part : { tile.separator, tile.value, tile.caption }) {
+            if (part)
+                part->setVisible(right <= bar.width);
         }
     }
 }

@@ -1,5 +1,6 @@
 #include "panels/calendar/PKCalendar5Content.h"
 
+#include "charts/contents/childrenOfType.h"
 #include "core/objects/PKClassRegistry.h"
 #include "core/time/PKDateTimeFormatter.h"
 #include "panels/calendar/calendarColors.h"
@@ -38,7 +39,11 @@ void PKCalendar5Week::layout()
     constexpr float top = weekLine + calendarGap;
     const float column = std::max(width - 2 * calendarGap, 0.f) / daysInWeek;
     float left = calendarGap, bottom = top, columns = 0;
-    for (PKContent* day : children()) {
+    const auto days = childrenOfType<PKCalendar5Day>(*this);
+    const bool isNarrow = std::ranges::any_of(
+        days, [&](const PKCalendar5Day* day) { return day->isLongTitleWiderThan(std::floor(column) - calendarGap); });
+    for (PKCalendar5Day* day : days) {
+        day->showShortTitle(isNarrow);
         const float right = std::round(calendarGap + ++columns * column);
         day->setFrame({ left, top, std::max(right - left, 0.f), 0 });
         day->layout();
@@ -64,6 +69,8 @@ PKCalendar5Content::PKCalendar5Content(
             const PKDate date(day);
             const std::string title = formatter->format({ date, {} }, date.day() == 1 ? "MMMM d" : "d");
             _days.push_back(&make<PKCalendar5Day>(week, date, title, date == today));
+            if (date.day() == 1)
+                _days.back()->setShortTitle(formatter->format({ date, {} }, "MMM d"));
         }
     }
 }
@@ -74,8 +81,10 @@ PKCalendar5Content::PKCalendar5Content(uint32_t weekStart)
     const auto formatter = makeDateFormatter();
     PKCalendar5Week& week = addWeek({});
     const PKDate first = firstOfWeek(PKDate::today(), weekStart);
-    for (int day = 0; day < int(daysInWeek); ++day)
-        make<PKCalendar5Day>(week, formatter->format({ first + day, {} }, "EEEE"));
+    for (int day = 0; day < int(daysInWeek); ++day) {
+        const PKDateTime date { first + day, {} };
+        make<PKCalendar5Day>(week, formatter->format(date, "EEEE")).setShortTitle(formatter->format(date, "EEE"));
+    }
 }
 
 PKCalendar5Week& PKCalendar5Content::addWeek(const PKDate& firstDay)

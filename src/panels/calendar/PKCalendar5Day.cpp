@@ -16,6 +16,7 @@ constexpr float dropOutline = 3;
 void showCentered(PKContent& content, std::string_view title, const PKColor& fill)
 {
     content.setTitle(title);
+    content.setTextWrap(TextWrap::Ellipsis);
     content.setFillColor(fill);
     content.setTextColor(CalendarColor::ink);
     content.setHorizontalAlignment(HorizontalAlignment::Center);
@@ -55,6 +56,7 @@ PKCalendar5Day::PKCalendar5Day(PKContent* week, const PKDate& date, std::string_
     , _addNew(&make<PKCalendar5AddNew>(*this, date))
 {
     _title = title;
+    setTextWrap(TextWrap::Ellipsis);
     _textColor = _strokeColor = CalendarColor::ink;
     setFillColor(isToday ? CalendarColor::today : CalendarColor::day);
     setInsets({ 6, 4, 4, 4 });
@@ -70,6 +72,24 @@ void PKCalendar5Day::addWorkout(const PKDateTime& start, std::string_view path, 
 {
     const auto later = std::ranges::upper_bound(_workouts, start, {}, &PKCalendar5Workout::startDateTime);
     _workouts.insert(later, &make<PKCalendar5Workout>(*this, start, path, title));
+}
+
+void PKCalendar5Day::setShortTitle(std::string_view title)
+{
+    _longTitle = _title;
+    _shortTitle = title;
+}
+
+bool PKCalendar5Day::isLongTitleWiderThan(float width) const
+{
+    return !_longTitle.empty()
+        && measureText(unlimitedSize, _longTitle).width + insets().left + insets().right > width;
+}
+
+void PKCalendar5Day::showShortTitle(bool isShort)
+{
+    if (!_longTitle.empty())
+        _title = isShort ? _shortTitle : _longTitle;
 }
 
 void PKCalendar5Day::layout()

@@ -46,6 +46,10 @@ public:
     PKCalendar5AddNew* addNew() const { return _addNew; } // null in the heading
     bool isDropTarget() const { return _dropTarget; }
     void setDropTarget(bool isTarget) { _dropTarget = isTarget; }
+    // For a title with the name of a day or a month in it
+    void setShortTitle(std::string_view);
+    bool isLongTitleWiderThan(float) const;
+    void showShortTitle(bool);
 
     void layout() override;
     void draw(PKDrawingContext&) override;
@@ -53,6 +57,8 @@ public:
 private:
     bool _dropTarget = false;
     PKDate _date;
+    std::string _longTitle; // both are empty unless they were told apart
+    std::string _shortTitle;
     std::vector<PKCalendar5Workout*> _workouts;
     PKCalendar5AddNew* _addNew = nullptr;
 };

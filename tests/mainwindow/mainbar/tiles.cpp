@@ -120,11 +120,15 @@ TEST_F(Tiles, ShowTheAthleteAndFollowHer)
     bar.onUpdate(Notice::documentChanged, &hers);
     EXPECT_EQ(shownTiles().back(), "265 sFTP");
 
-    bar.setFrame({ 0, 0, 640, 60 });
-    bar.relayout();
+    for (float width = 800; width >= 640; width -= 20) {
+        bar.setFrame({ 0, 0, width, 60 });
+        bar.relayout();
+        for (const auto& tile : info.tiles()) {
+            EXPECT_EQ(tile.value->isVisible(), tile.caption->frame().right() <= info.size().width);
+            EXPECT_EQ(tile.value->isVisible(), tile.caption->isVisible());
+        }
+    }
     EXPECT_LT(shownTiles().size(), 5u);
-    for (const auto& tile : info.tiles())
-        EXPECT_LE(tile.value->frame().right(), info.size().width);
 
     bar.setDocument(nullptr, true);
     EXPECT_EQ(shownTiles(), Texts());

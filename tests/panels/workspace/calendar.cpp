@@ -261,6 +261,22 @@ TEST_F(Calendar, ClosesWhileItIsBuilt)
     }
 }
 
+TEST_F(Calendar, ShortensNamesThatDoNotFit)
+{
+    const PKDate first(2025, 9, 1);
+    PKCalendar5Content heading(1), month(first, first, first, 1);
+    const std::tuple<float, const char*, const char*> cases[]
+        = { { 450, "Mon", "Sep 1" }, { 900, "Monday", "September 1" } };
+    for (const auto& [width, weekday, day] : cases) {
+        for (PKCalendar5Content* content : { &heading, &month }) {
+            content->setFrame({ 0, 0, width, 0 });
+            content->layout();
+        }
+        EXPECT_EQ(heading.children().front()->children().front()->title(), weekday);
+        EXPECT_EQ(month.findDay(first)->title(), day);
+    }
+}
+
 TEST_F(Calendar, AllDaysOfAWeekAreAsTallAsItsFullest)
 {
     const PKDate date = PKDate::today() + 3;

@@ -40,8 +40,9 @@ void PKCalendar5Week::layout()
     const float column = std::max(width - 2 * calendarGap, 0.f) / daysInWeek;
     float left = calendarGap, bottom = top, columns = 0;
     const auto days = childrenOfType<PKCalendar5Day>(*this);
-    const bool isNarrow = std::ranges::any_of(
-        days, [&](const PKCalendar5Day* day) { return day->isLongTitleWiderThan(std::floor(column) - calendarGap); });
+    const bool isNarrow = std::ranges::any_of(days, [&](const PKCalendar5Day* day) {
+        return day->isLongTitleWiderThan(std::floor(column) - calendarGap);
+    });
     for (PKCalendar5Day* day : days) {
         day->showShortTitle(isNarrow);
         const float right = std::round(calendarGap + ++columns * column);
@@ -83,7 +84,8 @@ PKCalendar5Content::PKCalendar5Content(uint32_t weekStart)
     const PKDate first = firstOfWeek(PKDate::today(), weekStart);
     for (int day = 0; day < int(daysInWeek); ++day) {
         const PKDateTime date { first + day, {} };
-        make<PKCalendar5Day>(week, formatter->format(date, "EEEE")).setShortTitle(formatter->format(date, "EEE"));
+        make<PKCalendar5Day>(week, formatter->format(date, "EEEE"))
+            .setShortTitle(formatter->format(date, "EEE"));
     }
 }
 

@@ -296,7 +296,8 @@ void PATabStrip::paintTab(QPainter& painter, int index) const
         drawArrow(painter, isSelected ? _selectedArrow : _arrow, arrowRect(area));
     // In whole pixels of the device all separators are equally wide.
     const double scale = devicePixelRatioF();
-    painter.fillRect(QRectF(area.right(), area.top(), std::max(std::floor(scale), 1.0) / scale, area.height()),
+    painter.fillRect(
+        QRectF(area.right(), area.top(), std::max(std::floor(scale), 1.0) / scale, area.height()),
         _colors.separator);
 }
 

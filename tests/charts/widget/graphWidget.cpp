@@ -254,7 +254,7 @@ TEST_F(GraphWidget, StackedRowsHaveLimits)
 {
     chart.isStacked = true;
     PKGraphWidget& widget = showChart(pane, chart);
-    widget.setFrame({ 0, 0, 140, 600 });
+    widget.setFrame({ 0, 0, 90, 600 });
     waitForChart(widget);
     EXPECT_FALSE(widget.graphContent());
 

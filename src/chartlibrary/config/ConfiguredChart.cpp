@@ -86,7 +86,8 @@ bool ConfiguredChart::change(const Edit& edit, int furtherNotice)
         PKUniqueLock lock("ConfiguredChart::change", _chart->updateMutex());
         _chart->setConfiguration(std::move(edited));
     }
-    _chart->setModified(true);
+    _wasChanged = true;
+    saveChanged(*_chart); // the dialog may stay open for hours
     notify(Notice::chartChanged | furtherNotice, std::make_unique<PKStringObject>(_chart->fileName()));
     return true;
 }
@@ -101,16 +102,14 @@ void ConfiguredChart::notify(int notice, std::unique_ptr<PKObject> hint) const
 
 void ConfiguredChart::saveChanges()
 {
-    if (!isStillOpen() || !_chart->isModified())
-        return;
-    _wasSaved = true;
-    saveChanged(*_chart);
+    if (isStillOpen() && _chart->isModified())
+        saveChanged(*_chart);
 }
 
 void ConfiguredChart::renewPicture()
 {
     const bool canBeSeen = _widget && _widget->isVisibleInTree() && !showsSpinner(*_widget.get());
-    if (!canBeSeen || !(_wasSaved || _chart->isModified()) || !isStillOpen())
+    if (!canBeSeen || !(_wasChanged || _chart->isModified()) || !isStillOpen())
         return;
     const auto picture = _widget->renderImage();
     if (!picture)

@@ -33,20 +33,6 @@ PKChartConfigDialog::~PKChartConfigDialog()
     deleteChildren();
 }
 
-const PKActionMap& PKChartConfigDialog::actionMap() const
-{
-    static constexpr PKActionEntry entries[] = {
-        { "objectlist", "changed", actionHandler<&PKChartConfigDialog::onPartChanged> },
-    };
-    static const PKActionMap map { &PKModelessDialog::actionMap(), entries };
-    return map;
-}
-
-void PKChartConfigDialog::onPartChanged(std::string_view)
-{
-    _chart.saveChanges();
-}
-
 void PKChartConfigDialog::endDialog(std::string_view result)
 {
     if (_hasEnded)

@@ -2,6 +2,7 @@
 
 #include "core/app/PKApp.h"
 #include "core/app/PKNotices.h"
+#include "core/documents/saveChanged.h"
 #include "core/documents/PKRangeItemBase.h"
 #include "core/keys.h"
 #include "widgets/interfaceColors.h"
@@ -66,13 +67,13 @@ void PKRangePage::onNameEdited(std::string_view)
         return;
     _range.setDisplayName(name);
     _hasSaved = true;
-    _document.setModified(true);
+    saveChanged(_document);
     PKApp::current()->broadcastNotification(Notice::rangesChanged, nullptr);
 }
 
 void PKRangePage::endsChanged()
 {
     _hasSaved = true;
-    _document.setModified(true);
+    saveChanged(_document);
     _document.sendDocumentChanged();
 }

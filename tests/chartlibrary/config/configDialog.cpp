@@ -180,6 +180,15 @@ TEST_F(ConfigDialog, WhatWasTypedLastIsInTheFileHoweverItEnds)
         }
 }
 
+TEST_F(ConfigDialog, AnEditIsInTheFileWhileTheDialogStaysOpen)
+{
+    const std::string path = addChart("Power", powerChart()).path();
+    configure("description");
+    type("author", "Ann");
+    QTest::keyClick(enter("author"), Qt::Key_Tab);
+    EXPECT_EQ(stored(path)->author(), "Ann");
+}
+
 TEST_F(ConfigDialog, ATitleRenamesTheFileToAFreeName)
 {
     addChart("Power", powerChart());

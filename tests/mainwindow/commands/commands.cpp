@@ -371,6 +371,8 @@ TEST_F(Commands, AWorkoutRangeIsSavedEditedAndDeleted)
     EXPECT_EQ(climb->displayName(), "Climb");
     EXPECT_EQ(climb->start(), 10.25);
     EXPECT_EQ(climb->length(), 109.75);
+    waitUntilIdle();
+    EXPECT_FALSE(workout().isModified()) << "a kill would lose the range";
 
     run("workoutrangelist", "gridadd", {},
         [](PKDialogPageBase& page) { typeInto(page, "fromtime", "20+10"); });
@@ -412,10 +414,14 @@ TEST_F(Commands, AnAthleteRangeStartsAsTheSelectedOneAndGoesWithAReset)
     EXPECT_EQ(range->dateRange().start().date, PKDate::today() - 6);
     EXPECT_TRUE(waitUntil([&] { return range->metricsBySport()["Road Bike"].count == 1; }));
 
+    run("rangepopup_rhe", "clicked", "editrange", [](auto& page) { typeInto(page, "name", "Spring"); });
+    waitUntilIdle();
+    EXPECT_FALSE(ann.isModified()) << "a kill would lose the name";
+
     confirm("Cancel", "athletemenu", "clicked", "defaultranges");
-    EXPECT_TRUE(ann.findRangeByName("Camp"));
+    EXPECT_TRUE(ann.findRangeByName("Spring"));
     confirm("Reset", "athletemenu", "clicked", "defaultranges");
-    EXPECT_FALSE(ann.findRangeByName("Camp"));
+    EXPECT_FALSE(ann.findRangeByName("Spring"));
     EXPECT_TRUE(ann.findRange("last90days"));
 }
 

@@ -69,7 +69,8 @@ Facts factsOfAthlete(PKAthleteDocument& athlete)
     const PKAthleteFields fields = athlete.fields();
     Facts facts = { { "name", athlete.athleteName() }, { "gender", fields.gender },
         { "born", std::to_string(fields.birthDate.dayNumber()) }, { "tags", textOf(fields.tags) },
-        { "constants", formatString("%g %g %g", fields.ctlConstant, fields.atlConstant, fields.rampConstant) },
+        { "constants",
+            formatString("%g %g %g", fields.ctlConstant, fields.atlConstant, fields.rampConstant) },
         { "tabs", joinStrings("|", *athlete.chartNames(DocumentKind::athlete, {})) } };
     for (const auto group : SportGroup::all)
         facts["tabs of " + std::string(group)]
@@ -207,7 +208,8 @@ bool checkLibrary(const std::string& ledgerPath, double secondsSince1970)
     std::vector<std::string> paths = { app.homeDocument()->path() };
     for (const auto& athlete : app.homeDocument()->athletes())
         for (const auto extension : { athleteExtension, chartExtension, workoutExtension })
-            std::ranges::copy(filesUnder(app.parentFolder(athlete->path()), extension), std::back_inserter(paths));
+            std::ranges::copy(
+                filesUnder(app.parentFolder(athlete->path()), extension), std::back_inserter(paths));
 
     int faults = 0, edits = 0;
     for (const auto& path : paths) {
@@ -222,7 +224,8 @@ bool checkLibrary(const std::string& ledgerPath, double secondsSince1970)
             edits += changes.front().time <= secondsSince1970;
             if (!wasGone(changes, valueIn(facts, name), secondsSince1970))
                 continue;
-            std::printf("FAULT %s: %s is still \"%s\"\n", path.c_str(), name.c_str(), valueIn(facts, name).c_str());
+            std::printf(
+                "FAULT %s: %s is still \"%s\"\n", path.c_str(), name.c_str(), valueIn(facts, name).c_str());
             ++faults;
         }
     }

@@ -64,8 +64,10 @@ QWidget* frontWindow()
     return front;
 }
 
-// Through the window system's queue, as real input comes: focus, grabs and popups then behave as they do for a person.
-void click(QWidget& widget, QPoint point, Qt::MouseButton button = Qt::LeftButton, Qt::KeyboardModifiers keys = {})
+// Through the window system's queue, as real input comes: focus, grabs and popups then behave as they do for
+// a person.
+void click(
+    QWidget& widget, QPoint point, Qt::MouseButton button = Qt::LeftButton, Qt::KeyboardModifiers keys = {})
 {
     QTest::mouseClick(widget.window()->windowHandle(), button, keys, widget.mapTo(widget.window(), point));
 }
@@ -106,7 +108,8 @@ QWidget* Monkey::anyWidgetIn(QWidget& window)
     auto widgets = window.findChildren<QWidget*>();
     widgets.removeIf([&](const QWidget* widget) {
         return widget->window() != &window || !widget->isEnabled() || widget->visibleRegion().isEmpty()
-            || window.childAt(widget->mapTo(&window, widget->visibleRegion().boundingRect().center())) != widget;
+            || window.childAt(widget->mapTo(&window, widget->visibleRegion().boundingRect().center()))
+            != widget;
     });
     return widgets.isEmpty() ? &window : oneOf(widgets);
 }
@@ -174,7 +177,8 @@ void Monkey::useWidget(QWidget& widget)
     const QString where = QString("%1 at %2, %3").arg(nameOf(widget)).arg(point.x()).arg(point.y());
     QWindow* const window = widget.window()->windowHandle();
     const QPoint inWindow = widget.mapTo(widget.window(), point);
-    constexpr Qt::Key keys[] = { Qt::Key_Down, Qt::Key_Up, Qt::Key_Tab, Qt::Key_Delete, Qt::Key_PageDown, Qt::Key_Right };
+    constexpr Qt::Key keys[]
+        = { Qt::Key_Down, Qt::Key_Up, Qt::Key_Tab, Qt::Key_Delete, Qt::Key_PageDown, Qt::Key_Right };
     switch (below(12)) {
     case 0:
         tell("double-click", where);
@@ -252,7 +256,7 @@ void Monkey::dropRide()
     auto& app = *PAApp::current();
     const std::string path = app.joinPath(app.dataFolder(), formatString("ride %d.fit", below(1'000'000)));
     tell("open", QString::fromStdString(path));
-    std::ofstream(path) << makeFitRide(app.now() - below(90 * 24) / 24.0, 600 + below(7200), 120 + below(150));
+    std::ofstream(path) << makeFitRide(
+        app.now() - below(90 * 24) / 24.0, 600 + below(7200), 120 + below(150));
     app.openArguments({ path });
 }
-

@@ -9,8 +9,8 @@ class QMenu;
 class QUrl;
 class QWidget;
 
-// Uses whatever is on the screen with mouse and keys, and prints what it does. It never ends the program, opens
-// no other one, picks no file, and deletes only athletes who have no name yet.
+// Uses whatever is on the screen with mouse and keys, and prints what it does. It never ends the program,
+// opens no other one, picks no file, and deletes only athletes who have no name yet.
 class Monkey : public QObject {
     Q_OBJECT
 public:
@@ -25,7 +25,10 @@ private Q_SLOTS:
 
 private:
     int below(int limit) { return int(_random() % unsigned(std::max(limit, 1))); }
-    template <class List> auto oneOf(const List& list) { return std::begin(list)[below(int(std::size(list)))]; }
+    template <class List> auto oneOf(const List& list)
+    {
+        return std::begin(list)[below(int(std::size(list)))];
+    }
     QPoint pointIn(const QWidget&);
     QWidget* anyWidgetIn(QWidget& window);
     QString anyText();

@@ -2,8 +2,8 @@
 
 #include "core/app/PKApp.h"
 #include "core/app/PKNotices.h"
-#include "core/documents/saveChanged.h"
 #include "core/documents/PKRangeItemBase.h"
+#include "core/documents/saveChanged.h"
 #include "core/keys.h"
 #include "widgets/interfaceColors.h"
 #include "widgets/PKTextFieldWidget.h"

@@ -1,8 +1,12 @@
-// The stand-in for the online service as a program, for trying the real ZEQ4 against it.
+// The stand-in for the servers as a program, for trying the real ZEQ4 against it.
 
 #include "core/text/formatString.h"
+#include "core/text/text.h"
 #include "core/time/PKDate.h"
 #include "support/StandInService.h"
+#include "support/madeUpTiles.h"
+
+#include <QCryptographicHash>
 
 #include <unistd.h>
 
@@ -11,9 +15,43 @@
 #include <filesystem>
 #include <fstream>
 #include <iostream>
+#include <optional>
 #include <sstream>
 
 namespace {
+
+struct Options {
+    int port = 0;
+    std::filesystem::path charts; // with the folders "Athlete" and "Workout"
+    int build = 0; // that the update feed offers
+    std::vector<std::filesystem::path> rides;
+};
+
+Options readOptions(int argc, char** argv)
+{
+    Options options;
+    for (int index = 1; index < argc; ++index) {
+        const std::string_view argument = argv[index];
+        const bool hasValue = index + 1 < argc;
+        if (argument == "--port" && hasValue)
+            options.port = std::atoi(argv[++index]);
+        else if (argument == "--charts" && hasValue)
+            options.charts = argv[++index];
+        else if (argument == "--build" && hasValue)
+            options.build = std::atoi(argv[++index]);
+        else
+            options.rides.emplace_back(argument);
+    }
+    return options;
+}
+
+std::optional<std::string> bytesOf(const std::filesystem::path& path)
+{
+    std::ostringstream bytes;
+    if (!(bytes << std::ifstream(path, std::ios::binary).rdbuf()))
+        return {};
+    return bytes.str();
+}
 
 PKDate today()
 {
@@ -53,32 +91,70 @@ void addWeekOfPlans(StandInService& service)
 
 bool addRide(StandInService& service, const std::filesystem::path& path, const PKDate& day)
 {
-    std::ifstream file(path, std::ios::binary);
-    std::ostringstream bytes;
-    if (!(bytes << file.rdbuf()))
+    const auto bytes = bytesOf(path);
+    if (!bytes)
         return false;
     const int id = service.addWorkout(StandInService::ann,
         formatString(R"({ "startTime": "%sT09:00:00", "workoutTypeValueId": 2 })", day.isoString()));
-    service.attach(id, { path.filename(), bytes.str() });
+    service.attach(id, { path.filename(), *bytes });
     service.addComment(id, "Well ridden.");
     return true;
 }
 
-bool writeAddresses(const PKAddresses& addresses, const std::filesystem::path& path)
+std::string listOfCharts(const std::filesystem::path& folder)
 {
+    std::vector<std::string> elements;
+    std::error_code noSuchFolder;
+    for (const std::string kind : { "Athlete", "Workout" })
+        for (const auto& file : std::filesystem::directory_iterator(folder / kind, noSuchFolder)) {
+            const QByteArray bytes = QByteArray::fromStdString(bytesOf(file).value_or(""));
+            PKJson json;
+            json.member("file").setString(kind + '/' + file.path().filename().string());
+            json.member("md5").setString(
+                QCryptographicHash::hash(bytes, QCryptographicHash::Md5).toHex().toStdString());
+            elements.push_back(json.stringify());
+        }
+    return '[' + joinStrings(",", elements) + ']';
+}
+
+// The folder is read at each request, so that charts can come and go while the server runs.
+void serveCharts(StandInServer& server, const std::filesystem::path& folder)
+{
+    using Answer = StandInServer::Answer;
+    server.route("GET", R"(/zeq4charts\.php)", [=](const auto&) { return Answer { .body = listOfCharts(folder) }; });
+    server.route("GET", "/zeq4charts/((?:Athlete|Workout)/[^/]+)", [=](const auto& request) {
+        const auto bytes = bytesOf(folder / request.captures[0]);
+        return bytes ? Answer { .body = *bytes } : Answer { .status = 404 };
+    });
+}
+
+void serveUpdateFeed(StandInServer& server, int build)
+{
+    server.serve(R"(/zeq4(?:release|private)/zeq4_win_appcast\.xml)",
+        formatString("<rss><channel><item><link>%s</link><version>%d</version></item></channel></rss>",
+            server.url("/download"), build));
+    server.serve("/download", "There is nothing to download here.");
+}
+
+bool writeAddresses(StandInService& service, const Options& options, const std::filesystem::path& path)
+{
+    const PKAddresses addresses = service.addresses();
+    const std::string server = service.server().url();
     PKJson json;
     json.member("serviceApi").setString(addresses.serviceApi);
     json.member("serviceToken").setString(addresses.serviceToken);
     json.member("serviceClientSecret").setString(addresses.serviceClientSecret);
     json.member("usage").setString(addresses.usage);
     json.member("crashReports").setString(addresses.crashReports);
-    json.member("mapTiles").setString({});
+    json.member("mapTiles").setString(server);
+    json.member("updateFeed").setString(server);
+    json.member("chartServer").setString(options.charts.empty() ? "" : server);
     return bool(std::ofstream(path) << json.stringify() << std::endl);
 }
 
 int fail(const std::string& reason)
 {
-    std::cerr << reason << "\nUsage: zeq4-standin [--port N] [FILE ...]\n";
+    std::cerr << reason << "\nUsage: zeq4-standin [--port N] [--charts FOLDER] [--build N] [FILE ...]\n";
     return 1;
 }
 
@@ -93,18 +169,22 @@ int main(int argc, char** argv)
     sigaddset(&endings, SIGTERM);
     sigprocmask(SIG_BLOCK, &endings, nullptr);
 
-    const bool hasPort = argc > 2 && std::string_view(argv[1]) == "--port";
-    StandInService service(hasPort ? std::atoi(argv[2]) : 0);
+    const Options options = readOptions(argc, argv);
+    StandInService service(options.port);
     if (!service.server().port())
         return fail("Unable to listen on that port.");
     addWeekOfPlans(service);
     PKDate day = today();
-    for (int index = hasPort ? 3 : 1; index < argc; ++index)
-        if (!addRide(service, argv[index], --day))
-            return fail(formatString("Unable to read %s.", argv[index]));
+    for (const auto& ride : options.rides)
+        if (!addRide(service, ride, --day))
+            return fail(formatString("Unable to read %s.", ride.string()));
+    service.server().serve(tileRoute, madeUpTile());
+    serveUpdateFeed(service.server(), options.build);
+    if (!options.charts.empty())
+        serveCharts(service.server(), options.charts);
 
     std::string folder = std::filesystem::temp_directory_path() / "zeq4-standin-XXXXXX";
-    if (!mkdtemp(folder.data()) || !writeAddresses(service.addresses(), folder + "/addresses.json"))
+    if (!mkdtemp(folder.data()) || !writeAddresses(service, options, folder + "/addresses.json"))
         return fail("Unable to write the addresses.");
     std::cout << "ZEQ_ADDRESSES=" << folder << "/addresses.json ./run" << std::endl;
     service.server().setListener([](const StandInServer::Request& request, int status) {

@@ -57,6 +57,8 @@ bool WorkoutSync::syncAthleteWorkouts(const SyncWindow& window, std::string& err
     std::vector<PKJsonMember> newRecords = walkByIds(localWorkouts(window));
     std::ranges::stable_sort(newRecords, {}, serviceStartDateTime);
     std::ranges::stable_sort(_unpaired, {}, [](const Unpaired& ours) { return ours.item->fields.start; });
+    if (_permissions.upload)
+        reclaimOwnRecords(newRecords);
     for (size_t done = 0; done < newRecords.size() && !shouldStop(); ++done) {
         takeFromService(newRecords[done]);
         stepProgress(std::max(newRecords.size() - done - 1, _unpaired.size()));

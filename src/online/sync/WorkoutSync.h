@@ -51,6 +51,7 @@ private:
     bool saveChanges(PKWorkoutDocument&, std::string& error);
 
     // What is new on one side (newWorkouts.cpp)
+    void reclaimOwnRecords(std::vector<PKJsonMember>& newRecords); // takes them out
     void takeFromService(const PKJsonMember& record);
     std::vector<Unpaired*> candidatesFor(const PKJsonMember& record);
     Unpaired* firstCandidate(

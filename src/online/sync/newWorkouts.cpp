@@ -8,16 +8,33 @@
 
 // New on the service
 
+// A POST whose answer was lost may have made a record, which needs no download to be ours. The workout may
+// have been moved to any day since, and only its file knows what was sent.
+void WorkoutSync::reclaimOwnRecords(std::vector<PKJsonMember>& newRecords)
+{
+    for (size_t done = 0; done < _unpaired.size() && !newRecords.empty() && !shouldStop(); ++done) {
+        Unpaired& ours = _unpaired[done];
+        stepProgress(_unpaired.size() - done + std::max(newRecords.size(), _unpaired.size()));
+        const Workout workout = open(*ours.item);
+        const PKServiceSnapshot snapshot = workout ? workout->fields().serviceSnapshot : PKServiceSnapshot();
+        if (snapshot.unconfirmed.empty())
+            continue;
+        const auto echo = std::ranges::find_if(
+            newRecords, [&](const PKJsonMember& record) { return isEchoOfPost(snapshot, record); });
+        if (echo == newRecords.end())
+            continue;
+        ours.isTaken = true;
+        attach(*ours.item, *echo, nullptr);
+        newRecords.erase(echo);
+    }
+}
+
 void WorkoutSync::takeFromService(const PKJsonMember& record)
 {
     const std::vector<Unpaired*> candidates = candidatesFor(record);
-    // One that we made ourselves needs no download to be ours.
-    Unpaired* match = firstCandidate(
-        candidates, [&](const auto& ours) { return isEchoOfPost(ours.fields().serviceSnapshot, record); });
-    const bool mayLink = _permissions.download || match;
-
+    Unpaired* match = nullptr;
     ServiceVersion serviceVersion;
-    if (!match && !candidates.empty()) {
+    if (!candidates.empty()) {
         std::string error;
         serviceVersion = downloadServiceWorkout(record, error);
         if (!serviceVersion)
@@ -38,7 +55,7 @@ void WorkoutSync::takeFromService(const PKJsonMember& record)
     }
     if (match)
         match->isTaken = true;
-    if (!mayLink)
+    if (!_permissions.download)
         _app.log("[SYNC]        Download not allowed, skipping %s (%d)",
             serviceStartDateTime(record).longDateTimeString(), workoutIdOf(record));
     else if (match)

@@ -80,8 +80,11 @@ bool CobaltMeadows::login(std::string_view userName, std::string_view password, 
                                           "&scope=fitness+baseactivity+users+metrics+software+groundcontrol"
                                           "&client_id=ZEQ&client_secret=%s",
         formEscaped(userName), formEscaped(password), formEscaped(_addresses.serviceClientSecret));
+    const std::string text = _http->postForm(_addresses.serviceToken, form);
+    _lastStatus = _http->lastStatus();
+    _hasLostConnection |= _lastStatus == 0;
     PKJson answer;
-    if (!answer.parse(_http->postForm(_addresses.serviceToken, form))) {
+    if (!answer.parse(text)) {
         error = noResponseMessage;
         return false;
     }
@@ -100,10 +103,15 @@ bool CobaltMeadows::login(std::string_view userName, std::string_view password, 
 
 // Requests
 
+bool CobaltMeadows::wasUnauthorized() const
+{
+    return _lastStatus == unauthorized;
+}
+
 bool CobaltMeadows::wasOutage() const
 {
     constexpr int tookTooLong = 408, tooManyRequests = 429, firstServerError = 500;
-    return _lastStatus == 0 || _lastStatus == unauthorized || _lastStatus == tookTooLong
+    return _lastStatus == 0 || wasUnauthorized() || _lastStatus == tookTooLong
         || _lastStatus == tooManyRequests || _lastStatus >= firstServerError;
 }
 
@@ -111,7 +119,8 @@ void CobaltMeadows::noteOutage(const std::string& reason)
 {
     if (_firstOutage.empty())
         _firstOutage = reason;
-    _isCutOff |= _lastStatus == 0 || _lastStatus == unauthorized;
+    _hasLostConnection |= _lastStatus == 0;
+    _hasLostLogin |= wasUnauthorized();
 }
 
 std::string CobaltMeadows::send(Verb verb, const std::string& url, std::string_view body)

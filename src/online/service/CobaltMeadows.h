@@ -59,7 +59,9 @@ public:
     int lastStatus() const { return _lastStatus; }
     bool wasOutage() const; // the last request
     const std::string& firstOutage() const { return _firstOutage; } // its reason; empty while there was none
-    bool isCutOff() const { return _isCutOff; } // after no answer or a 401, more requests are in vain
+    bool hasLostConnection() const { return _hasLostConnection; } // a request got no whole answer
+    bool isCutOff() const { return _hasLostConnection || _hasLostLogin; } // more requests are in vain
+    bool wasUnauthorized() const; // the last request
 
 private:
     enum class Verb { Get, Put, Post, Delete };
@@ -79,5 +81,6 @@ private:
     std::unique_ptr<PKEasyWeb> _http;
     int _lastStatus = 0;
     std::string _firstOutage;
-    bool _isCutOff = false;
+    bool _hasLostConnection = false;
+    bool _hasLostLogin = false;
 };

@@ -92,11 +92,14 @@ std::string PKCobaltMeadowsThread::syncAthletes()
     for (const auto& athlete : athletes) {
         if (shouldQuit())
             break;
+        CobaltMeadows client(*this);
         std::string error;
-        if (!app.isNetworkAvailable())
-            error = connectionMessage;
-        else if (syncAthlete(*athlete, error))
+        const bool isOnline = app.isNetworkAvailable();
+        if (isOnline && syncAthlete(client, *athlete, error))
             continue;
+        // "Connection closed" alone would not say whose; the log has it.
+        if (!isOnline || client.hasLostConnection())
+            error = connectionMessage;
         if (firstError.empty())
             firstError = error;
     }
@@ -121,7 +124,10 @@ bool PKCobaltMeadowsThread::authenticate(
     // An answer without the list would read as "sees nobody", and cost the athlete her link.
     if (!isAnswered || !user.lookupMember("athletes").isArray()) {
         app.log("[SYNC] Unable to authenticate. %s", isAnswered ? "The answer lists no athletes." : error);
-        error = "Unable to log in. Check the username and password.";
+        // A server that is down says nothing about the password.
+        error = client.wasOutage() && !client.wasUnauthorized()
+            ? formatString("Unable to log in to CobaltMeadows. %s", error)
+            : "Unable to log in. Check the username and password.";
         app.log("[SYNC]Unable to authenticate user %s (%s)", account.userName, error);
         return false;
     }
@@ -132,14 +138,13 @@ bool PKCobaltMeadowsThread::authenticate(
     return true;
 }
 
-bool PKCobaltMeadowsThread::syncAthlete(const PKAthleteCacheItem& item, std::string& error)
+bool PKCobaltMeadowsThread::syncAthlete(CobaltMeadows& client, const PKAthleteCacheItem& item, std::string& error)
 {
     auto& app = *PKApp::current();
     app.log("[SYNC]Syncing athlete %s", item.athleteName());
     _progress.value = 0;
     _progress.maximum = 100;
     showStatus(item.athleteName(), {});
-    CobaltMeadows client(*this);
     PKJson user;
     if (!authenticate(client, item, user, error) || shouldQuit())
         return false;

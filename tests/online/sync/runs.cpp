@@ -325,6 +325,23 @@ TEST_F(SyncRun, AnAnswerThatSaysNothingIsAFailureAndChangesNothing)
     EXPECT_EQ(athlete()->fields().firstName + athlete()->fields().serviceLoginName, "Annann");
 }
 
+TEST_F(SyncRun, OnlyARefusalBlamesThePassword)
+{
+    const char* const password = "Unable to log in. Check the username and password.";
+    const char* const connection = "Unable to connect to CobaltMeadows. Please check your internet connection.";
+    const std::tuple<const char*, StandInServer::Mishap, const char*> cases[] = {
+        { "/oauth/token", { .status = 400 }, password },
+        { "/oauth/token", { .status = 401 }, password },
+        { "/oauth/token", { .status = 503 }, "Unable to log in to CobaltMeadows. HTTP error 503" },
+        { "/oauth/token", { .damage = Damage::HangUp }, connection },
+        { ".*/settings", { .damage = Damage::Cut }, connection },
+    };
+    for (const auto& [path, mishap, error] : cases) {
+        server.order({}, path, 1, mishap);
+        EXPECT_EQ(sync(), error);
+    }
+}
+
 TEST_F(SyncRun, AnAthleteWhoFailsDoesNotStopTheNext)
 {
     PKAthleteDocument& other = *library.addAthlete("Never", "Synced");

@@ -9,7 +9,10 @@
 #include <algorithm>
 
 namespace {
-constexpr float titlePercent = 120;
+const PKFont* statusTitleFont(bool isLarge)
+{
+    return PKApp::current()->font(isLarge ? 120 : 100, false, false, false);
+}
 
 PKButtonWidget& makeStatusButton(PKCustomWidget& line)
 {
@@ -65,7 +68,7 @@ PKStatusWidget::PKStatusWidget(PKCustomWidget* parent)
     , _message(make<PKStaticWidget>("message"))
 {
     setRootContent(std::make_unique<PKBevelContent>());
-    _title.setFont(PKApp::current()->font(titlePercent, false, false, false));
+    _title.setFont(statusTitleFont(true));
     _title.rootContent()->setTextWrap(TextWrap::Ellipsis);
     refresh();
 }
@@ -91,6 +94,11 @@ void PKStatusWidget::showHint(const PKProgressHint& hint)
     _progress.setProgress(hint.minimum, hint.maximum, hint.value);
 }
 
+bool PKStatusWidget::showsError(std::string_view error) const
+{
+    return _isError && _message.text() == error;
+}
+
 void PKStatusWidget::stopJob()
 {
     if (_job)
@@ -99,7 +107,7 @@ void PKStatusWidget::stopJob()
 
 PKStatusWidget::Frames PKStatusWidget::arrange(float width, float limit) const
 {
-    const PKFont& titleFont = *_title.rootContent()->font();
+    const PKFont& titleFont = *statusTitleFont(true);
     const float left = std::round(characterWidths(3)) / 2;
     const float innerWidth = std::max(0.f, width - 2 * left);
     const float side = titleFont.lineHeight();
@@ -135,6 +143,10 @@ float PKStatusWidget::heightFor(float width, float limit) const
 void PKStatusWidget::layoutContent()
 {
     const Frames frames = arrange(size().width, size().height);
+    // Smaller before it is cut: at the pane's usual width the large one has no room for the sync's title.
+    _title.setFont(statusTitleFont(true));
+    if (_title.rootContent()->measureText({ missingFloat, missingFloat }, _title.text()).width > frames.title.width)
+        _title.setFont(statusTitleFont(false));
     _title.setFrame(frames.title);
     _button.setSize(frames.button);
     _progress.setVisible(showsProgress());

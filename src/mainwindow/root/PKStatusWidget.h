@@ -29,6 +29,7 @@ public:
 
     void showHint(const PKProgressHint&);
     bool isError() const { return _isError; }
+    bool showsError(std::string_view) const;
     void stopJob();
     // The message of an error is read whole, as far as the limit lets it.
     float heightFor(float width, float limit) const;

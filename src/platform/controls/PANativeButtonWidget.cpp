@@ -47,6 +47,13 @@ void PAButtonWindow::leaveEvent(QEvent* event)
         _peer->owner()->mouseExit();
 }
 
+// Qt would pass the focus of a button that goes to the next field, where an arrow key then edits a date.
+void PAButtonWindow::hideEvent(QHideEvent* event)
+{
+    QAbstractButton::hideEvent(event);
+    clearFocus();
+}
+
 void PAButtonWindow::mouseMoveEvent(QMouseEvent* event)
 {
     QAbstractButton::mouseMoveEvent(event);

@@ -18,6 +18,7 @@ protected:
     void paintEvent(QPaintEvent*) override;
     void enterEvent(QEnterEvent*) override;
     void leaveEvent(QEvent*) override;
+    void hideEvent(QHideEvent*) override;
     void mouseMoveEvent(QMouseEvent*) override;
 
 private:

@@ -152,6 +152,7 @@ TEST(StatusLines, TheButtonStopsTheJobAndTheLineDoesNotComeBack)
 
     QTest::mouseClick(windowOf(*lines[0]->childNamed("statusbutton")), Qt::LeftButton);
     EXPECT_TRUE(job.shouldQuit());
+    EXPECT_FALSE(windowOf(*root)->window()->focusWidget()) << "the next key would edit a field";
     root->sendNotice(Notice::progress, &first);
     EXPECT_THAT(left.statusLines(), testing::ElementsAre(lines[1]));
 }
@@ -195,6 +196,21 @@ TEST(StatusLines, AnErrorOpensTheLeftPaneAndTakesUpToHalfOfIt)
     EXPECT_TRUE(left.isVisible());
     EXPECT_EQ(left.descendantNamed("message")->text(), hint.error);
     EXPECT_FALSE(left.descendantNamed("progress")->isVisible());
+}
+
+TEST(StatusLines, AnErrorThatComesAgainKeepsOneLine)
+{
+    TestRoot root;
+    root.open();
+    for (const char* error : { "No network.", "ride.fit is damaged.", "No network." }) {
+        PKProgressHint hint;
+        hint.error = error;
+        root->sendNotice(Notice::progress, &hint);
+    }
+    std::vector<std::string> shown;
+    for (const PKStatusWidget* line : paneWidget<PKLeftWidget>(root, "leftwidget").statusLines())
+        shown.push_back(line->childNamed("message")->text());
+    EXPECT_THAT(shown, testing::ElementsAre("ride.fit is damaged.", "No network."));
 }
 
 TEST(StatusLines, Picture)

@@ -8,7 +8,7 @@
 namespace {
 constexpr std::string_view initialSettingsLayout
     = R"(title, PKStaticTextFieldWidget, 3, 1, 65, 1, center, "Initial ZEQ4 Preferences"
-    instructions, PKStaticWidget, 3, 2, 65, 3, left, "Please set your initial ZEQ4 preferences.  You can change these later by picking ZEQ4/Preferences from the main menu bar."
+    instructions, PKStaticWidget, 3, 2, 65, 3, left, "Please set your initial ZEQ4 preferences.  You can change these later by picking Tools/Preferences from the main menu bar."
     appearancelabel, PKStaticTextFieldWidget, 4, 6, 30, 1, right|middle, Appearance
     appearance, PKSegmentedWidget, 35, 6, 21, 1, left, dark|Dark|light|Light
     unitslabel, PKStaticTextFieldWidget, 4, 8, 30, 1, right|middle, Units

@@ -3,8 +3,8 @@
 #include "core/text/formatString.h"
 #include "core/text/text.h"
 #include "core/time/PKDate.h"
-#include "support/StandInService.h"
 #include "support/madeUpTiles.h"
+#include "support/StandInService.h"
 
 #include <QCryptographicHash>
 
@@ -121,7 +121,8 @@ std::string listOfCharts(const std::filesystem::path& folder)
 void serveCharts(StandInServer& server, const std::filesystem::path& folder)
 {
     using Answer = StandInServer::Answer;
-    server.route("GET", R"(/zeq4charts\.php)", [=](const auto&) { return Answer { .body = listOfCharts(folder) }; });
+    server.route(
+        "GET", R"(/zeq4charts\.php)", [=](const auto&) { return Answer { .body = listOfCharts(folder) }; });
     server.route("GET", "/zeq4charts/((?:Athlete|Workout)/[^/]+)", [=](const auto& request) {
         const auto bytes = bytesOf(folder / request.captures[0]);
         return bytes ? Answer { .body = *bytes } : Answer { .status = 404 };

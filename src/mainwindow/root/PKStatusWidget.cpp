@@ -145,7 +145,8 @@ void PKStatusWidget::layoutContent()
     const Frames frames = arrange(size().width, size().height);
     // Smaller before it is cut: at the pane's usual width the large one has no room for the sync's title.
     _title.setFont(statusTitleFont(true));
-    if (_title.rootContent()->measureText({ missingFloat, missingFloat }, _title.text()).width > frames.title.width)
+    if (_title.rootContent()->measureText({ missingFloat, missingFloat }, _title.text()).width
+        > frames.title.width)
         _title.setFont(statusTitleFont(false));
     _title.setFrame(frames.title);
     _button.setSize(frames.button);

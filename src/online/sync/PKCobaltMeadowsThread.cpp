@@ -138,7 +138,8 @@ bool PKCobaltMeadowsThread::authenticate(
     return true;
 }
 
-bool PKCobaltMeadowsThread::syncAthlete(CobaltMeadows& client, const PKAthleteCacheItem& item, std::string& error)
+bool PKCobaltMeadowsThread::syncAthlete(
+    CobaltMeadows& client, const PKAthleteCacheItem& item, std::string& error)
 {
     auto& app = *PKApp::current();
     app.log("[SYNC]Syncing athlete %s", item.athleteName());

@@ -1,7 +1,6 @@
 #include "online/upgrade/PKUpgradeProgressDialog.h"
 
 #include "core/app/PKApp.h"
-#include "core/objects/PKClassRegistry.h"
 #include "core/text/text.h"
 #include "widgets/PKProgressWidget.h"
 
@@ -75,8 +74,8 @@ void PKUpgradeProgressDialog::endDialog(std::string_view result)
     // Only the exit of the program cancels it, and wants no window.
     if (result == "close") {
         auto& app = *PKApp::current();
+        // The window queues the import. One queued before it would be cut off, and its workouts not counted.
         app.newMainWindow();
-        app.queueThread(createByName<PKThread>("PAImportFilesThread"));
         if (!_failures.empty())
             app.callLater([&app, message = _failures] { app.showError(message); }); // when this has gone
     }

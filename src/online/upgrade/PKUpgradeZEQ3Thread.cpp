@@ -13,6 +13,8 @@
 #include "online/upgrade/PKUpgradeProgressDialog.h"
 #include "widgets/PKMailbox.h"
 
+#include <algorithm>
+
 struct PKUpgradeZEQ3Thread::OlderAthlete {
     std::shared_ptr<const PKAthleteCacheItem> entry;
     std::string name;
@@ -153,6 +155,18 @@ std::string UpgradeFailures::message(std::string_view olderFolder) const
         text += formatString("Files that could not be copied: %u\n\n", files);
     return text
         + formatString("The log has the reasons.\nYour older data folder is unchanged:\n%s", olderFolder);
+}
+
+// The library's file lists athletes without a path from the wizard's save to the one that ends the upgrade.
+std::string interruptedUpgradeMessage(const PKHomeDocument& home)
+{
+    if (std::ranges::none_of(home.athletes(), [](const auto& entry) { return entry->relativePath.empty(); }))
+        return {};
+    return formatString(
+        "The import of your older data was interrupted, so athletes or workouts may be missing. "
+        "Your older data folder is unchanged.\n\nTo import it again, exit ZEQ4, move everything "
+        "out of this folder, and start ZEQ4:\n%s",
+        home.folderPath());
 }
 
 PKUpgradeZEQ3Thread::PKUpgradeZEQ3Thread(std::string_view olderFolder)

@@ -23,6 +23,9 @@ struct UpgradeFailures {
     std::string message(std::string_view olderFolder) const; // empty when all went well
 };
 
+// For a library that has just been opened; empty unless the program was killed during its upgrade.
+std::string interruptedUpgradeMessage(const PKHomeDocument&);
+
 // Makes an athlete of each one whom the home document lists from the older product, and copies her workouts
 // into the Import folder. The older folder is only ever read. It does not quit midway: nothing would bring
 // the rest later.

@@ -1,6 +1,7 @@
 #include "platform/shell/PAProgram.h"
 
 #include "mainwindow/import/PKDeviceAgentPage.h"
+#include "online/upgrade/PKUpgradeZEQ3Thread.h"
 #include "platform/app/PAApp.h"
 #include "platform/qtTexts.h"
 #include "widgets/dialogs/PKDialogHooks.h"
@@ -99,10 +100,11 @@ PAProgram::Start PAProgram::becomeFirstOrHandOver(
 
 void PAProgram::showFirstWindow()
 {
-    if (_app.homeDocument())
-        _app.newMainWindow();
-    else
-        dialogHooks().runFirstTimeDialog();
+    if (!_app.homeDocument())
+        return dialogHooks().runFirstTimeDialog();
+    if (const std::string message = interruptedUpgradeMessage(*_app.homeDocument()); !message.empty())
+        _app.whenWindowIsFree([this, message] { _app.showError(message); });
+    _app.newMainWindow();
 }
 
 void PAProgram::receive(const HandedMessage& message)

@@ -394,7 +394,8 @@ TEST_F(SyncedEdits, APostWhoseAnswerIsLostMakesOneWorkout)
     addHere(at(1, 8), [](auto& workout) { workout.setTitle("First"); });
     server.order("POST", ".*/workouts", 1, { .damage = Damage::HangUp });
     EXPECT_NE(sync(), "");
-    editHere([&](auto& fields) { fields.title = "Second", fields.sport = Sport::run, fields.start = at(4, 8); });
+    editHere(
+        [&](auto& fields) { fields.title = "Second", fields.sport = Sport::run, fields.start = at(4, 8); });
     EXPECT_EQ(sync(), "");
     const auto ids = service.workoutIds(StandInService::cleo);
     ASSERT_EQ(ids.size(), 1u);

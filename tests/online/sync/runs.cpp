@@ -328,7 +328,8 @@ TEST_F(SyncRun, AnAnswerThatSaysNothingIsAFailureAndChangesNothing)
 TEST_F(SyncRun, OnlyARefusalBlamesThePassword)
 {
     const char* const password = "Unable to log in. Check the username and password.";
-    const char* const connection = "Unable to connect to CobaltMeadows. Please check your internet connection.";
+    const char* const connection
+        = "Unable to connect to CobaltMeadows. Please check your internet connection.";
     const std::tuple<const char*, StandInServer::Mishap, const char*> cases[] = {
         { "/oauth/token", { .status = 400 }, password },
         { "/oauth/token", { .status = 401 }, password },

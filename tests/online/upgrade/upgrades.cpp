@@ -194,6 +194,18 @@ TEST_F(Upgrade, AMissingFolderIsNoFailureButOneThatCannotBeListedIs)
     EXPECT_THAT(boxes, ElementsAre(HasSubstr("incomplete:\nBlocked\n\n")));
 }
 
+TEST_F(Upgrade, TheNextStartKnowsWhetherItCameToItsEnd)
+{
+    upgrade([&] {
+        std::string error;
+        ASSERT_TRUE(library.home->saveDocumentNow(error)) << error;
+        library.restart();
+        EXPECT_THAT(interruptedUpgradeMessage(*library.home),
+            AllOf(HasSubstr("interrupted"), HasSubstr(library.home->folderPath())));
+    });
+    EXPECT_EQ(interruptedUpgradeMessage(*library.home), "");
+}
+
 TEST_F(Upgrade, Gallery)
 {
     writeGalleryPicture("upgradeProgress", [] {

@@ -4,6 +4,7 @@
 #include "online/dialogs/PKAboutDialog.h"
 #include "online/dialogs/PKCobaltMeadowsDialog.h"
 #include "online/dialogs/PKHomeSettingsDialog.h"
+#include "online/dialogs/preferenceChoices.h"
 #include "online/wizard/pages/PKDataStoreLocationDialog.h"
 #include "online/wizard/pages/PKFreshInstallDialog.h"
 #include "online/wizard/pages/PKInitialSettingsDialog.h"
@@ -77,10 +78,10 @@ protected:
         next();
         ASSERT_EQ(page().name(), mode);
     }
-    void describeAnn(const char* weight = "160")
+    void describeAnn()
     {
         for (const auto& [name, text] : { std::pair { "first", "Ann" }, { "last", "Smith" },
-                 { "weight", weight }, { "mhr", "190" }, { "thr", "165" }, { "ftp", "240" } })
+                 { "weight", "160" }, { "mhr", "190" }, { "thr", "165" }, { "ftp", "240" } })
             page().setTextForName(name, text);
     }
     PKDialogPageBase& page() const { return *wizard->currentPage(); }
@@ -112,9 +113,13 @@ using OnlineDialogs = RunningProgram;
 TEST_F(Wizard, EndsInAWindowWithTheNewAthlete)
 {
     begin("fresh");
-    for (const char* weight : { "", "16o", "600" }) {
-        describeAnn(weight);
-        EXPECT_FALSE(wizard->updateCloseButton()) << weight;
+    const std::tuple<const char*, const char*, bool> cases[] = { { "weight", "", false },
+        { "weight", "16o", false }, { "weight", "600", false }, { "weight", "500", true }, // pounds
+        { "ftp", "600", true }, { "ftp", "601", false }, { "thr", "190", false }, { "first", " ", false } };
+    for (const auto& [name, text, isAllowed] : cases) {
+        describeAnn();
+        page().setTextForName(name, text);
+        EXPECT_EQ(wizard->updateCloseButton(), isAllowed) << name << ' ' << text;
     }
     describeAnn();
     next();
@@ -129,6 +134,23 @@ TEST_F(Wizard, EndsInAWindowWithTheNewAthlete)
     EXPECT_EQ(ann->chartNames(DocumentKind::athlete, {})->size(), 4);
     EXPECT_EQ(app.homeDocument()->weekStart(), 0);
     EXPECT_TRUE(app.homeDocument()->serviceAccounts().empty());
+}
+
+TEST_F(Wizard, TakesOnlyAFolderThatIsNewOrEmpty)
+{
+    for (const char* name : { "empty", "used", "library" })
+        std::filesystem::create_directory(folder / name);
+    std::ofstream(folder / "used/notes.txt") << "x";
+    std::ofstream(folder / "library/ZEQ4.zeq4home") << "x";
+    const std::tuple<const char*, bool, const char*> cases[]
+        = { { "new", true, "is valid" }, { "empty", true, "is valid" },
+              { "used", false, "contains some files" }, { "library", false, "Another ZEQ4 data store" },
+              { "gone/new", false, "not found" }, { "used/notes.txt/new", false, "Not a directory" } };
+    for (const auto& [name, isValid, text] : cases) {
+        const LocationVerdict verdict = judgeNewLibraryLocation(folder / name);
+        EXPECT_EQ(verdict.isValid, isValid) << name;
+        EXPECT_THAT(std::string(verdict.text), testing::HasSubstr(text)) << name;
+    }
 }
 
 TEST_F(Wizard, StaysAndTakesTheLocationBackWhenTheLibraryCannotBeMade)
@@ -210,6 +232,29 @@ TEST_F(OnlineDialogs, LinkingStoresTheEntryThatTheListShows)
         StandInService::bob);
     EXPECT_EQ(link([](PKDialogPageBase& page) { logIn(page, "coach", "wrong"); }), StandInService::bob);
     EXPECT_EQ(link([](PKDialogPageBase& page) { logIn(page, "ann", "ann"); }), 0) << "she does not see Bob";
+}
+
+TEST_F(OnlineDialogs, ALinkFromTheOlderProductWaitsForALoginThatFindsHerByName)
+{
+    ServiceInReach service;
+    PKCobaltMeadowsAccount account;
+    account.userName = "coach";
+    library.home->setServiceAccount(account);
+    ann->editFields([](PKAthleteFields& fields) {
+        fields.serviceLoginName = "coach";
+        fields.serviceAthleteId = -1;
+        fields.serviceFirstName = "Ann";
+        fields.serviceLastName = "Smith";
+    });
+    start();
+    for (const auto& [password, athleteId] : { std::pair("wrong", -1), { "coach", StandInService::ann } }) {
+        inNextDialog = [password = password](PKDialogPageBase& page) {
+            logIn(page, "coach", password);
+            page.dialogFrame()->endDialog("close");
+        };
+        runLinkAthleteDialog(nullptr, ann);
+        EXPECT_EQ(ann->fields().serviceAthleteId, athleteId) << password;
+    }
 }
 
 TEST_F(OnlineDialogs, ClosingDoesNotWaitForALogin)

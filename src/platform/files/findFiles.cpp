@@ -26,9 +26,17 @@ void findFilesRecursive(
 std::vector<std::string> findOlderDataFiles()
 {
     std::vector<std::string> paths;
-    const std::string documents
-        = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation).toStdString();
+    const PKApp& app = *PKApp::current();
+    const auto folderOf = [](QStandardPaths::StandardLocation location) {
+        return QStandardPaths::writableLocation(location).toStdString();
+    };
+    std::vector<std::string> bases { folderOf(QStandardPaths::DocumentsLocation) };
+    // A copy from Windows has this name, also where the desktop calls its own folder "Dokumente".
+    const std::string copied = app.joinPath(folderOf(QStandardPaths::HomeLocation), "Documents");
+    if (app.comparePaths(copied, bases.front()) != 0)
+        bases.push_back(copied);
     for (const char* product : { "CobaltMeadows", "Marrowbright" })
-        findFilesRecursive(PKApp::current()->joinPath(documents, product), "data/Marrowbright.dat", paths);
+        for (const std::string& base : bases)
+            findFilesRecursive(app.joinPath(base, product), "data/Marrowbright.dat", paths);
     return paths;
 }

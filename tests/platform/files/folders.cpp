@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <QStandardPaths>
+
 #include <filesystem>
 #include <fstream>
 
@@ -38,5 +40,14 @@ TEST(Folders, DataOfOlderProductsIsFoundWhereItWasCopied)
     fs::create_directories(documents / "Marrowbright/Old/Data");
     std::ofstream(documents / "Marrowbright/Old/Data/marrowbright.DAT") << "x";
     EXPECT_EQ(app.olderProductDataFolder(), documents / "Marrowbright/Old/Data");
+
+    const fs::path userFolders
+        = QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation).toStdString()
+        + "/user-dirs.dirs";
+    fs::create_directories(userFolders.parent_path());
+    std::ofstream(userFolders) << "XDG_DOCUMENTS_DIR=\"$HOME/Dokumente\"\n";
+    EXPECT_EQ(app.newLibraryFolder(), TestApp::home() + "/Dokumente/ZEQ4");
+    EXPECT_EQ(app.olderProductDataFolder(), documents / "Marrowbright/Old/Data");
+    fs::remove(userFolders);
     fs::remove_all(documents);
 }

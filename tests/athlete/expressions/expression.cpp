@@ -7,7 +7,9 @@
 #include "expression/builtins.h"
 #include "workout/PKWorkoutExpressionParser.h"
 
+#include <atomic>
 #include <filesystem>
+#include <utility>
 
 namespace {
 
@@ -112,6 +114,31 @@ TEST_F(AthleteExpressions, ASlowTextDoesNotHoldUpSaves)
     closeRide({ 2020, 5, 2, 10, 0, 0 });
     ASSERT_TRUE(waitUntil([&] { return isQuiet(); }));
     EXPECT_EQ(athlete->countWorkouts(), 2);
+}
+
+// Each ride asks for all the rides again. Helpers that start helpers would multiply with every level.
+TEST_F(AthleteExpressions, OnlyTheOutermostOfNestedRangesSpreadsOverThreads)
+{
+    for (uint32_t day = 1; day <= 5; ++day) {
+        std::string handle;
+        addRide({ 2020, 5, day, 10, 0, 0 }, handle, std::vector<double>(10, day))->closeDocument(handle);
+    }
+    ASSERT_TRUE(waitUntil([&] { return isQuiet(); }));
+    std::string text = "max(max(power))";
+    for (int level = 0; level < 5; ++level)
+        text = "max(max(power * athleterange(0, 70000, " + text + ")))";
+
+    static std::atomic<unsigned> threads;
+    threads = 0;
+    expressionHooks().makeAthleteParser = [make = expressionHooks().makeAthleteParser](PKThread* thread) {
+        thread_local bool isCounted = false;
+        threads += !std::exchange(isCounted, true);
+        return make(thread);
+    };
+    const std::string answer = evaluate(text);
+    ASSERT_TRUE(value) << answer;
+    EXPECT_EQ(elementsOf("y"), "15625") << "the best ride's 5 W, to the sixth";
+    EXPECT_LE(threads, 4u);
 }
 
 TEST_F(AthleteExpressions, SeriesOfWorkoutsSettingsAndLoads)

@@ -1,8 +1,13 @@
+#include "core/objects/PKThread.h"
 #include "expression/support.h"
 #include "harness.h"
 
+#include <QEventLoop>
+#include <QTimer>
+
 #include <algorithm>
 #include <random>
+#include <thread>
 
 namespace {
 constexpr int rideLength = 21'600; // 6 h
@@ -144,5 +149,31 @@ const Benchmark grouping({
     .baseline = sortPlain,
     .measured = [] { ride().evaluate("avg(speed, power)"); },
     .timesBaseline = 10,
+});
+
+// The interface stands still from the request until the thread has ended.
+void quitAfter(int milliseconds, const char* text)
+{
+    PKThread request;
+    std::thread worker([&] { keep(SeriesParser(&request).evaluate(text, nullptr, nullptr)); });
+    QEventLoop loop;
+    QTimer::singleShot(milliseconds, &loop, &QEventLoop::quit);
+    loop.exec();
+    request.requestQuit();
+    worker.join();
+}
+
+const Benchmark quitting({
+    .name = "expression-quit",
+    .what = "the longest wait for expressions of millions of elements, asked to quit at three moments",
+    .measured =
+        [] {
+            for (const char* text : { "range({1:3000000}, {1:3000000})", "sum({1:9999999}, {1:9999999})",
+                     "unique({1:9999999})", "string({1:5000000})", "formatdate({40000;5000000}, \"d MMM\")",
+                     "{1:9999999} in {9999999:1:-1}", "targetname({1;5000000})" })
+                for (const int milliseconds : { 20, 200, 800 })
+                    quitAfter(milliseconds, text);
+        },
+    .stallMilliseconds = 200,
 });
 } // namespace

@@ -73,7 +73,7 @@ PKWorkoutDocument& ride()
 
 const Benchmark loading({
     .name = "workout-load",
-    .what = "load a 6 h ride",
+    .what = "load a 6 h ride, with its checksum",
     .measured = [] { load(ride()); },
     .milliseconds = 50,
 });

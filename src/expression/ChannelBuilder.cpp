@@ -1,9 +1,23 @@
 #include "expression/ChannelBuilder.h"
 
+#include <algorithm>
+
 void ChannelBuilder::start(bool isText)
 {
     _started = true;
     _isText = isText;
+}
+
+void ChannelBuilder::makeRoom(size_t count)
+{
+    const auto reserve = [count](auto& elements) {
+        if (elements.size() + count > elements.capacity())
+            elements.reserve(std::max(elements.size() + count, 2 * elements.capacity()));
+    };
+    if (_isText)
+        reserve(_texts);
+    else
+        reserve(_numbers);
 }
 
 void ChannelBuilder::append(double number)

@@ -13,6 +13,7 @@ public:
     size_t weight() const { return count() + _characters / sizeof(std::string); }
 
     void start(bool isText);
+    void makeRoom(size_t count); // for so many more: a list that grows by itself is moved again and again
     void append(double);
     void appendText(std::string_view);
     void appendMissing(size_t count = 1);

@@ -314,6 +314,8 @@ PKExpressionValue PKExpressionParser::parsePrimary()
         const int open = bracketPosition();
         std::vector<std::string> argumentTexts;
         Value value = evaluateFunctionCall(argumentTexts);
+        if (shouldQuit()) // what was cut short must not reach the next handler
+            return nullptr;
         if (value)
             _bracketPairs.emplace_back(open, int(_tokenStart) - 1);
         return value;

@@ -4,6 +4,7 @@
 #include "core/time/PKDateTimeFormatter.h"
 #include "core/units/PKAllUnits.h"
 #include "expression/builtins.h"
+#include "expression/unlessQuitting.h"
 
 namespace {
 // The day that holds a moment; nothing outside the calendar.
@@ -162,7 +163,7 @@ PKExpressionValue PKExpressionParser::formatdate(const PKDataFrame& dates, const
     std::vector<std::string> texts;
     texts.reserve(days->count());
     double characters = 0;
-    for (double day : days->values()) {
+    for (double day : valuesUnlessQuitting(*this, *days)) {
         const std::string& format = formats[formats.size() == days->count() ? texts.size() : 0];
         texts.push_back(
             isMissingValue(day) ? std::string(missingText) : formatter->format(PKDateTime(day), format));

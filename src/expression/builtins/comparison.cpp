@@ -1,6 +1,7 @@
 #include "core/samples/vectorOperations.h"
 #include "expression/PKExpressionParser.h"
 #include "expression/TreeArena.h"
+#include "expression/unlessQuitting.h"
 
 #include <algorithm>
 #include <set>
@@ -58,7 +59,6 @@ PKExpressionValue PKExpressionParser::logicalor(const PKDataFrame& left, const P
 }
 
 namespace {
-// 1 for every element that the list holds: exact numbers, exact texts.
 // In runs that are merged, so that a request to quit is heard between them.
 void sortUnlessQuitting(const PKExpressionParser& parser, std::vector<double>& values)
 {
@@ -71,6 +71,7 @@ void sortUnlessQuitting(const PKExpressionParser& parser, std::vector<double>& v
             std::inplace_merge(at(first), at(first + length), at(first + 2 * length));
 }
 
+// 1 for every element that the list holds: exact numbers, exact texts.
 std::vector<double> memberships(
     const PKExpressionParser& parser, const PKVector& values, const PKVector& list)
 {
@@ -79,17 +80,17 @@ std::vector<double> memberships(
     std::vector<double> found;
     found.reserve(values.count());
     if (values.isText()) {
-        const auto texts = list.texts();
+        const auto texts = textsUnlessQuitting(parser, list);
         const TreeArena<std::pmr::set<std::string_view>> known;
         for (size_t i = 0; i < texts.size() && !parser.shouldQuit(); ++i)
             known->insert(texts[i]);
-        const auto wanted = values.texts();
+        const auto wanted = textsUnlessQuitting(parser, values);
         for (size_t i = 0; i < wanted.size() && !parser.shouldQuit(); ++i)
             found.push_back(known->contains(wanted[i]));
     } else {
-        auto known = list.values();
+        auto known = valuesUnlessQuitting(parser, list);
         sortUnlessQuitting(parser, known);
-        const auto wanted = values.values();
+        const auto wanted = valuesUnlessQuitting(parser, values);
         for (size_t i = 0; i < wanted.size() && !parser.shouldQuit(); ++i)
             found.push_back(std::ranges::binary_search(known, wanted[i]));
     }

@@ -222,6 +222,7 @@ bool PKExpressionParser::appendRange(double from, double to, double step, Channe
     const bool missesEnd
         = !nearlyEqual(from + steps * step, to) && nearlyEqual(from + (steps + 1) * step, to);
     const uint32_t last = uint32_t(steps) + missesEnd;
+    y.makeRoom(size_t(last) + 1);
     for (uint32_t i = 0; i <= last && !shouldQuit(); ++i)
         y.append(from + i * step);
     return !shouldQuit();
@@ -255,7 +256,15 @@ bool PKExpressionParser::parseRepetition(const PKDataFrame& repeated, ChannelBui
     if (!allowsRepeating(*source, double(y.weight()) + number))
         return false;
     const uint32_t count = uint32_t(number);
-    y.appendAll(source->isText() ? PKVector::makeFilledText(count, source->textAt(0))
-                                 : PKVector::makeFilled(count, source->valueAt(0)));
-    return true;
+    const bool isText = source->isText();
+    const std::string text = isText ? source->textAt(0) : std::string();
+    const double value = isText ? missingValue : source->valueAt(0);
+    y.makeRoom(count);
+    for (uint32_t i = 0; i < count && !shouldQuit(); ++i) {
+        if (isText)
+            y.appendText(text);
+        else
+            y.append(value);
+    }
+    return !shouldQuit();
 }

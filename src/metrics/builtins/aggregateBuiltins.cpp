@@ -1,6 +1,7 @@
 #include "core/text/text.h"
 #include "expression/builtins.h"
 #include "expression/TreeArena.h"
+#include "expression/unlessQuitting.h"
 #include "metrics/builtins/builtinArguments.h"
 
 #include <algorithm>
@@ -105,6 +106,8 @@ bool groupValues(P& parser, const std::vector<double>& values, const std::vector
     }
     std::vector<Key> x;
     std::vector<double> y;
+    x.reserve(groups->size());
+    y.reserve(groups->size());
     for (const auto& [key, members] : *groups) {
         if (parser.shouldQuit())
             return false;
@@ -118,7 +121,7 @@ bool groupValues(P& parser, const std::vector<double>& values, const std::vector
 
 std::vector<double> roundedKeys(const P& parser, const PKVector& keys)
 {
-    std::vector<double> rounded = keys.values();
+    std::vector<double> rounded = valuesUnlessQuitting(parser, keys);
     for (size_t i = 0; i < rounded.size() && !parser.shouldQuit(); ++i)
         rounded[i] = roundToDecimals(keyPrecision, rounded[i]);
     return rounded;
@@ -141,9 +144,10 @@ Value answerGroups(P& parser, const PKDataFrame& series, const PKDataFrame& keys
         const PKVector* groups = merged ? merged->findVector("y2") : nullptr;
         if (!values || values->isText() || !groups)
             return nullptr;
+        const std::vector<double> numbers = valuesUnlessQuitting(parser, *values);
         const bool isGrouped = groups->isText() ? groupValues<std::string_view, LessNoCase>(
-                                   parser, values->values(), groups->texts(), answer, *result)
-                                                : groupValues<double, std::less<>>(parser, values->values(),
+                                   parser, numbers, textsUnlessQuitting(parser, *groups), answer, *result)
+                                                : groupValues<double, std::less<>>(parser, numbers,
                                                     roundedKeys(parser, *groups), answer, *result);
         if (!isGrouped)
             return nullptr;
@@ -384,14 +388,15 @@ PKExpressionValue PKExpressionParser::unique(const PKDataFrame& series)
 {
     return reduceSeries(*this, series, [this](const PKVector& y) {
         std::vector<uint32_t> firstRows;
+        firstRows.reserve(y.count());
         if (y.isText()) {
-            const std::vector<std::string> texts = y.texts();
+            const std::vector<std::string> texts = textsUnlessQuitting(*this, y);
             const TreeArena<std::pmr::set<std::string_view, LessNoCase>> seen;
             for (uint32_t i = 0; i < texts.size() && !shouldQuit(); ++i)
                 if (seen->insert(texts[i]).second)
                     firstRows.push_back(i);
         } else {
-            const std::vector<double> values = y.values();
+            const std::vector<double> values = valuesUnlessQuitting(*this, y);
             const TreeArena<std::pmr::set<double>> seen;
             for (uint32_t i = 0; i < values.size() && !shouldQuit(); ++i) {
                 const auto isSame
@@ -423,7 +428,7 @@ PKExpressionValue PKExpressionParser::string(const PKDataFrame& series)
         std::vector<std::string> texts;
         texts.reserve(y.count());
         double characters = 0;
-        for (double value : y.values()) {
+        for (double value : valuesUnlessQuitting(*this, y)) {
             texts.push_back(isMissingValue(value) ? std::string() : formatString("%f", value));
             if (shouldQuit() || !allowsTexts(y.count(), characters += double(texts.back().size())))
                 return nullptr;

@@ -4,6 +4,7 @@
 #include "expression/builtins.h"
 #include "expression/PKAthleteDocumentBase.h"
 #include "expression/PKWorkoutDocumentBase.h"
+#include "expression/unlessQuitting.h"
 #include "metrics/builtins/levelArguments.h"
 
 namespace {
@@ -172,8 +173,9 @@ PKExpressionValue PKExpressionParser::levelname(const PKDataFrame& schemeKey, co
     if (!scheme)
         return fail("Unknown training levels.");
     std::vector<std::string> names;
+    names.reserve(numbers->count());
     double characters = 0;
-    for (double number : numbers->values()) {
+    for (double number : valuesUnlessQuitting(*this, *numbers)) {
         names.emplace_back(scheme->levelDescription(scheme->levelCount() - 1 - roundToUnsigned(number)));
         if (shouldQuit() || !allowsTexts(numbers->count(), characters += double(names.back().size())))
             return nullptr;

@@ -5,6 +5,7 @@
 #include "expression/linkText.h"
 #include "expression/PKAthleteDocumentBase.h"
 #include "expression/PKWorkoutDocumentBase.h"
+#include "expression/unlessQuitting.h"
 #include "metrics/builtins/builtinArguments.h"
 
 #include <algorithm>
@@ -107,12 +108,13 @@ PKExpressionValue PKExpressionParser::range(const PKDataFrame& starts, const PKD
         else if (key == UnitsKey::none && athleteDocument())
             key = UnitsKey::date;
         const PKUnits& units = PKApp::current()->allUnits().unitsForKey(key);
-        const std::vector<double> first = from->values();
-        const std::vector<double> last = to->values();
-        const size_t count = std::min(first.size(), last.size());
+        const size_t count = std::min(from->count(), to->count());
         constexpr double charactersOfLink = 64; // the least that a path, a name and two times take
         if (!allowsTexts(double(count), double(count) * charactersOfLink))
             return nullptr;
+        const std::vector<double> first = valuesUnlessQuitting(*this, *from);
+        const std::vector<double> last = valuesUnlessQuitting(*this, *to);
+        names.reserve(count);
         for (size_t i = 0; i < count && !shouldQuit(); ++i)
             names.push_back(formatString("%s to %s", units.format(first[i]), units.format(last[i])));
     }
@@ -132,19 +134,21 @@ PKExpressionValue PKExpressionParser::range(
         PKLinkText link;
         if (const std::string path = _document ? _document->relativePath() : std::string(); !path.empty())
             link.path = PKApp::current()->toUniformPath(path);
-        const std::vector<double> first = from->values();
-        const std::vector<double> last = to->values();
-        const std::vector<std::string> titles = name->texts();
-        links.resize(std::min({ first.size(), last.size(), titles.size() }));
+        const std::vector<double> first = valuesUnlessQuitting(*this, *from);
+        const std::vector<double> last = valuesUnlessQuitting(*this, *to);
+        const std::vector<std::string> titles = textsUnlessQuitting(*this, *name);
+        const size_t count = std::min({ first.size(), last.size(), titles.size() });
+        links.reserve(count);
         double characters = 0;
-        for (size_t i = 0; i < links.size(); ++i) {
+        for (size_t i = 0; i < count; ++i) {
+            links.emplace_back();
             if (link.path.empty() || isMissingValue(first[i]) || isMissingValue(last[i]))
                 continue;
             link.name = titles[i];
             link.start = first[i];
             link.length = std::max(last[i] - first[i], 0.0);
             links[i] = link.text();
-            if (shouldQuit() || !allowsTexts(double(links.size()), characters += double(links[i].size())))
+            if (shouldQuit() || !allowsTexts(double(count), characters += double(links[i].size())))
                 return nullptr;
         }
     }

@@ -1,4 +1,5 @@
 #include "expression/builtins.h"
+#include "expression/unlessQuitting.h"
 
 #include <cmath>
 #include <iterator>
@@ -22,14 +23,18 @@ constexpr AerobicTarget aerobicTargets[] = { { 1, 0, 0 }, { 1.02, 0.9625, 0.0375
 constexpr double anaerobicHalfLives[] = { 5, 3, 1 };
 
 // The numbers of the targets; null when the argument holds none.
-std::optional<std::vector<unsigned>> codesOf(const PKDataFrame& codes)
+std::optional<std::vector<unsigned>> codesOf(const P& parser, const PKDataFrame& codes)
 {
     const PKVector* y = codes.findVector("y");
     if (!y || !y->isNumeric())
         return std::nullopt;
     std::vector<unsigned> result;
-    for (double code : y->values())
+    result.reserve(y->count());
+    for (double code : valuesUnlessQuitting(parser, *y)) {
+        if (parser.shouldQuit())
+            return std::nullopt;
         result.push_back(isMissingValue(code) ? unsigned(std::size(targetNames)) : roundToUnsigned(code));
+    }
     return result;
 }
 
@@ -93,7 +98,7 @@ Value evaluateTargets(P& parser, const PKDataFrame& codes, const PKDataFrame& cu
 {
     if (parser.unitsOnly())
         return makeValue({}, units);
-    const auto numbers = codesOf(codes);
+    const auto numbers = codesOf(parser, codes);
     if (!numbers)
         return nullptr;
     const Targets targets(parser, curve);
@@ -121,9 +126,10 @@ PKExpressionValue PKExpressionParser::targetname(const PKDataFrame& codes)
 {
     std::vector<std::string> names;
     if (!_unitsOnly) {
-        const auto numbers = codesOf(codes);
+        const auto numbers = codesOf(*this, codes);
         if (!numbers)
             return nullptr;
+        names.reserve(numbers->size());
         double characters = 0;
         for (unsigned code : *numbers) {
             names.emplace_back(code < std::size(targetNames) ? targetNames[code] : "");

@@ -94,6 +94,9 @@ std::string failureOf(const QNetworkReply& reply)
     if (reply.error() == QNetworkReply::OperationCanceledError
         || reply.error() == QNetworkReply::TimeoutError)
         return noResponseMessage;
+    // The server hung up on a body that goes only once. Qt calls that "Unknown error".
+    if (reply.error() == QNetworkReply::ContentReSendError)
+        return "Connection closed";
     constexpr unsigned longestText = 63;
     std::string text = leftCharacters(reply.errorString().toStdString(), longestText);
     trimText(text);

@@ -124,7 +124,7 @@ TEST_F(EasyWeb, APostArrivesOnceWhenTheServerHangsUp)
 {
     web.get(server.url("/echo")); // a used connection is the one that Qt distrusts
     server.order("POST", "/echo", 1, { .damage = Damage::HangUp });
-    EXPECT_THAT(web.postJson(server.url("/echo"), "{}"), StartsWith(R"({"error":)"));
+    EXPECT_EQ(web.postJson(server.url("/echo"), "{}"), R"({"error":"Connection closed"})");
     EXPECT_EQ(web.lastStatus(), 0);
     EXPECT_EQ(web.get(server.url("/echo")), "got ");
     EXPECT_EQ(server.count("POST"), 1u);

@@ -6,6 +6,7 @@
 #include "core/documents/PKChartDocument.h"
 #include "core/encoding/PKEncoder.h"
 #include "workout/document/PKWorkoutDocument.h"
+#include "charts/definitions/PKRideGraphConfig.h"
 
 #include <QDateTime>
 
@@ -18,6 +19,8 @@ constexpr const char* absent = "(none)";
 
 std::string digestOf(const PKPanelConfig& chart)
 {
+    if (dynamic_cast<const PKRideGraphConfig*>(&chart)) // its series and axes follow the workout that is shown
+        return chart.author() + chart.description();
     const auto definition = chart.clone();
     definition->setPreviewImage(nullptr);
     PKEncoder encoder(1);

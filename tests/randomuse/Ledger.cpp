@@ -2,11 +2,11 @@
 
 #include "athlete/document/PKAthleteDocument.h"
 #include "athlete/library/PKHomeDocument.h"
+#include "charts/definitions/PKRideGraphConfig.h"
 #include "core/documents/OpenedDocument.h"
 #include "core/documents/PKChartDocument.h"
 #include "core/encoding/PKEncoder.h"
 #include "workout/document/PKWorkoutDocument.h"
-#include "charts/definitions/PKRideGraphConfig.h"
 
 #include <QDateTime>
 
@@ -19,7 +19,8 @@ constexpr const char* absent = "(none)";
 
 std::string digestOf(const PKPanelConfig& chart)
 {
-    if (dynamic_cast<const PKRideGraphConfig*>(&chart)) // its series and axes follow the workout that is shown
+    if (dynamic_cast<const PKRideGraphConfig*>(
+            &chart)) // its series and axes follow the workout that is shown
         return chart.author() + chart.description();
     const auto definition = chart.clone();
     definition->setPreviewImage(nullptr);

@@ -3,6 +3,7 @@
 #include "athlete/library/PKHomeDocument.h"
 #include "athlete/library/PKSettingsDocument.h"
 #include "core/app/PKNotices.h"
+#include "core/documents/saveChanged.h"
 #include "online/dialogs/dialogParent.h"
 #include "online/dialogs/preferenceChoices.h"
 #include "widgets/dialogs/PKDialogFrameBase.h"
@@ -25,14 +26,6 @@ constexpr std::string_view preferencesLayout
     browse, PKButtonWidget, 95, 8.5, 3, 1, , ...
     status, PKStaticTextFieldWidget, 34, 9.7, 64, 1
     close, PKButtonWidget, 46, 12, 10, 1, , Close)";
-
-// A save that fails tells the user by itself.
-void savePreferences(PKDocumentBase& document)
-{
-    std::string error;
-    document.setModified(true);
-    document.saveDocument(error);
-}
 } // namespace
 
 PKHomeSettingsDialog::PKHomeSettingsDialog(PKCustomWidget* frame)
@@ -78,7 +71,7 @@ void PKHomeSettingsDialog::onAppearanceChanged(std::string_view)
     if (const auto appearance = chosenAppearance(*this); appearance && appearance != settings.appearance()) {
         settings.setAppearance(*appearance);
         app.loadColorScheme(*appearance);
-        savePreferences(settings);
+        saveChanged(settings);
     }
 }
 
@@ -87,6 +80,7 @@ void PKHomeSettingsDialog::onUnitsChanged(std::string_view)
     auto& app = *PKApp::current();
     if (const auto system = chosenUnitSystem(*this); system && system != app.homeDocument()->unitSystem()) {
         app.homeDocument()->setDefaultUnitsSystem(*system);
+        saveChanged(*app.homeDocument());
         app.broadcastNotification(Notice::unitsChanged, nullptr);
     }
 }
@@ -97,7 +91,7 @@ void PKHomeSettingsDialog::onWeekStartChanged(std::string_view)
     PKHomeDocument& home = *app.homeDocument();
     if (const int day = chosenWeekStart(*this); day != home.weekStart()) {
         home.setWeekStart(day);
-        savePreferences(home);
+        saveChanged(home);
         app.broadcastNotification(Notice::unitsChanged, nullptr); // whatever counts in weeks is out of date
     }
 }
@@ -107,7 +101,7 @@ void PKHomeSettingsDialog::onSyncChoiceChanged(std::string_view)
     PKHomeDocument& home = *PKApp::current()->homeDocument();
     if (const std::string mode = textForName("qmsync"); mode != home.syncMode()) {
         home.setSyncMode(mode);
-        savePreferences(home);
+        saveChanged(home);
     }
 }
 
@@ -116,7 +110,7 @@ void PKHomeSettingsDialog::onUsageChanged(std::string_view)
     PKHomeDocument& home = *PKApp::current()->homeDocument();
     if (const bool allows = allowsUsageReports(*this); allows != home.usageReporting()) {
         home.setUsageReporting(allows);
-        savePreferences(home);
+        saveChanged(home);
     }
 }
 
@@ -147,7 +141,7 @@ std::string runPreferencesDialog(PKWidgetBase* parent)
     PKModalDialog dialog(preferencesTitle, owner);
     const auto& page = dialog.make<PKHomeSettingsDialog>("page");
     const std::string result = dialog.runModal();
-    savePreferences(*app.homeDocument());
+    saveChanged(*app.homeDocument());
 
     PKSettingsDocument& settings = *app.settingsDocument();
     const std::string location = page.textForName("location");
@@ -155,7 +149,7 @@ std::string runPreferencesDialog(PKWidgetBase* parent)
         && judgeExistingLibraryLocation(location).isValid;
     if (isMoved)
         settings.setNextDataLocation(location);
-    savePreferences(settings);
+    saveChanged(settings);
     if (isMoved && !app.isSameExistingPath(location, settings.dataLocation()))
         app.alert(preferencesTitle,
             formatString("ZEQ4 will open the data store in %s the next time it starts.", location), {});

@@ -296,6 +296,17 @@ TEST_F(OnlineDialogs, AnotherLibraryWaitsForTheNextStart)
     library.restart();
 }
 
+TEST_F(OnlineDialogs, OtherUnitsAreSavedWhileThePreferencesStayOpen)
+{
+    start();
+    inNextDialog = [&](PKDialogPageBase& page) {
+        page.setTextForName("units", library.home->unitSystem() ? "english" : "metric");
+        EXPECT_TRUE(waitUntil([&] { return !library.home->isModified(); }));
+        page.dialogFrame()->endDialog("close");
+    };
+    runPreferencesDialog(nullptr);
+}
+
 TEST_F(OnlineDialogs, ANewAppearanceShowsAtOnce)
 {
     start();

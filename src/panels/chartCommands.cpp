@@ -24,6 +24,11 @@ const PKDialogHooks::ChartConfigDialog& configDialogFor(const PKChartDocument* c
         : dialogHooks().showAthleteChartConfigDialog;
 }
 
+PKDialogFrameBase* openConfigDialogOf(const PKWidgetBase& owner)
+{
+    return dynamic_cast<PKDialogFrameBase*>(PKApp::current()->findDialog("chartconfig|" + owner.name()));
+}
+
 std::string helpArticle(const PKChartDocument* chart)
 {
     const std::string article = chart && chart->configuration() ? chart->configuration()->helpUrl() : "";
@@ -121,9 +126,14 @@ void showChartConfigDialog(
 
 void closeChartConfigDialog(const PKWidgetBase& owner)
 {
-    PKWidgetBase* const dialog = PKApp::current()->findDialog("chartconfig|" + owner.name());
-    if (auto* frame = dynamic_cast<PKDialogFrameBase*>(dialog))
-        frame->endDialog(owner.name());
+    if (PKDialogFrameBase* const dialog = openConfigDialogOf(owner))
+        dialog->endDialog(owner.name());
+}
+
+void renewConfiguredPicture(const PKWidgetBase& owner)
+{
+    if (PKDialogFrameBase* const dialog = openConfigDialogOf(owner))
+        dialog->sendAction(dialog->name(), "renewpicture", {});
 }
 
 void openChartHelp(const PKChartDocument& chart)

@@ -259,7 +259,9 @@ void PKVirtualGridWidget::refresh()
         peer->setSelectedBackgroundColor(color(selectedField));
     }
     setBarColors(color(field), color(fieldText));
-    setButtonColors({ fieldText, selectedFieldText, disabledFieldText, hoverFieldText, field, selection });
+    // The colours for fields are the same in both appearances: in the dark a button would look enabled when
+    // it is not, and vanish under the pointer.
+    setButtonColors({ fieldText, selectedFieldText, disabledText, faintFieldText, field, selection });
 }
 
 void PKVirtualGridWidget::setBarColors(const PKColor& fill, const PKColor& line)

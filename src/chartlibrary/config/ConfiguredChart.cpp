@@ -106,17 +106,18 @@ void ConfiguredChart::saveChanges()
         saveChanged(*_chart);
 }
 
-void ConfiguredChart::renewPicture()
+bool ConfiguredChart::renewPicture()
 {
     const bool canBeSeen = _widget && _widget->isVisibleInTree() && !showsSpinner(*_widget.get());
     if (!canBeSeen || !(_wasChanged || _chart->isModified()) || !isStillOpen())
-        return;
+        return false;
     const auto picture = _widget->renderImage();
     if (!picture)
-        return;
+        return false;
     {
         PKUniqueLock lock("ConfiguredChart::renewPicture", _chart->updateMutex());
         _chart->configuration()->setPreviewImage(picture.get());
     }
     _chart->setModified(true);
+    return true;
 }

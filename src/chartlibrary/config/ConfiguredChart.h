@@ -37,7 +37,7 @@ public:
     void postNotices() { _postsNotices = true; }
 
     void saveChanges();
-    void renewPicture(); // of a chart that was changed
+    bool renewPicture(); // of a chart that was changed; false when the old one stays
 
 private:
     PKWidgetBase& _dialog;

@@ -33,15 +33,33 @@ PKChartConfigDialog::~PKChartConfigDialog()
     deleteChildren();
 }
 
+const PKActionMap& PKChartConfigDialog::actionMap() const
+{
+    static constexpr PKActionEntry entries[] = {
+        { "", "renewpicture", actionHandler<&PKChartConfigDialog::onRenewPicture> },
+    };
+    static const PKActionMap map { &PKModelessDialog::actionMap(), entries };
+    return map;
+}
+
+void PKChartConfigDialog::onRenewPicture(std::string_view)
+{
+    _chart.renewPicture();
+}
+
 void PKChartConfigDialog::endDialog(std::string_view result)
 {
     if (_hasEnded)
         return;
     const std::string ownResult(result);
     const auto alive = life().watch();
+    // First: what was typed last sets a chart to work, even an author's name, and a busy one gives no
+    // picture.
+    const bool hasNewPicture = _chart.renewPicture();
     commitPending();
     if (!alive)
         return;
-    _chart.renewPicture();
+    if (!hasNewPicture)
+        _chart.renewPicture();
     PKModelessDialog::endDialog(ownResult); // the destructor saves
 }

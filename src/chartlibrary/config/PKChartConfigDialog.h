@@ -12,8 +12,11 @@ public:
     PKChartConfigDialog(PKCustomWidget& owner, PKWidgetBase* chartWidget, const PKChartDocument&);
     ~PKChartConfigDialog() override;
 
+    const PKActionMap& actionMap() const override;
     void endDialog(std::string_view result) override;
 
 private:
+    void onRenewPicture(std::string_view);
+
     ConfiguredChart _chart;
 };

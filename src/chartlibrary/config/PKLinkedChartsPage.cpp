@@ -10,8 +10,8 @@
 
 namespace {
 
-constexpr std::string_view linkedChartsLayout = R"x(
-pagetitle, PKStaticTextFieldWidget, 0, 0, 50, 1, "center", "Linked Charts"
+constexpr std::string_view linkedChartsLayout
+    = R"x(pagetitle, PKStaticTextFieldWidget, 0, 0, 50, 1, "center", "Linked Charts"
 grid, PKGridWidget, 1, 2, 48, 10, "", ""
 )x";
 
@@ -126,8 +126,9 @@ void PKLinkedChartsPage::onAddLinkedChart(std::string_view selected)
     const auto alive = life().watch();
     const std::string before(selected);
     std::string path;
+    PKWidgetBase* const owner = dialogFrame() ? dialogFrame()->parent() : nullptr; // the dialog stands aside
     const std::string result
-        = dialogHooks().runChartLibraryDialog(dialogFrame(), chart().document().documentType(), {}, path);
+        = dialogHooks().runChartLibraryDialog(owner, chart().document().documentType(), {}, path);
     if (!alive || result != "checkout" || !checkOut(path))
         return;
     const std::string name = PKApp::current()->fileName(path);

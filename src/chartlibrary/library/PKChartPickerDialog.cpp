@@ -19,8 +19,7 @@ namespace {
 
 constexpr std::string_view pickerName = "chartpicker"; // of the dialog and of its view settings
 
-constexpr std::string_view pickerLayout = R"x(
-search, PKTextFieldWidget, 3, 1, 45, 1, "limit(100)", ""
+constexpr std::string_view pickerLayout = R"x(search, PKTextFieldWidget, 3, 1, 45, 1, "limit(100)", ""
 source, PKSegmentedWidget, 55, 1, 30, 1, "right", "mycharts|My Charts|cloudcharts|Chart Library"
 charts, PKStaticWidget, 1, 3.5, 86, 30, "", ""
 cancel, PKButtonWidget, 31, 10, 10, 1.5, "", "Close"

@@ -51,8 +51,22 @@ std::pair<double, double> stretchOf(const PKPlotContent& plot, const PKDocumentB
     return { missingValue, missingValue };
 }
 
+// Limits only ever show less of a range. One that lies outside of them is still wanted, and shown whole.
+std::pair<double, double> withinLimits(
+    double start, double end, const PKGraphConfig& chart, const PKUnits& units)
+{
+    const auto found = chart.xAxes.find(units.name());
+    if (found == chart.xAxes.end())
+        return { start, end };
+    const PKXAxisConfig& limits = found->second;
+    const double from = isMissingValue(limits.minimum) ? start : std::max(start, limits.minimum);
+    const double to = isMissingValue(limits.maximum) ? end : std::min(end, limits.maximum);
+    return from < to ? std::pair(from, to) : std::pair(start, end);
+}
+
 // The axis shows the whole of each range, also where it has no samples.
-void showWholeRanges(const PKFacetContent& facet, const PKDocumentBase& document, const Timeline& timeline)
+void showWholeRanges(const PKFacetContent& facet, const PKGraphConfig& chart, const PKDocumentBase& document,
+    const Timeline& timeline)
 {
     PKXAxisGraphContent* const axis = facet.xAxis();
     if (!axis || !axis->unitsOf().hasKey(timeline.rangeUnits) || axis->sizingMode() != SizingMode::Fixed)
@@ -74,7 +88,9 @@ void showWholeRanges(const PKFacetContent& facet, const PKDocumentBase& document
     const auto isWhole = [](double days) { return nearlyEqual(days, std::round(days)); };
     constexpr double secondInDays = 1.0 / 86400;
     const bool endsAtMidnight = timeline.rangeUnits == UnitsKey::date && isWhole(start) && isWhole(length);
-    axis->setRange(start, endsAtMidnight ? std::round(start + length) - secondInDays : start + length);
+    const double end = endsAtMidnight ? std::round(start + length) - secondInDays : start + length;
+    const auto [from, to] = withinLimits(start, end, chart, axis->unitsOf());
+    axis->setRange(from, to);
 }
 
 void layoutWithin(PKGraphContent& graph, const PKRect& bounds)
@@ -138,7 +154,7 @@ void layoutGraphContent(PKGraphContent& graph, const PKGraphConfig& chart, const
         applyZoomLevel(graph, zoomLevel);
     else if (timeline) {
         for (const PKFacetContent* facet : graph.facets())
-            showWholeRanges(*facet, *ranges, *timeline);
+            showWholeRanges(*facet, chart, *ranges, *timeline);
     }
 
     graph.setFrame(bounds);

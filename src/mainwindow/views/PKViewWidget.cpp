@@ -7,6 +7,7 @@
 #include "mainwindow/root/PKRootWidget.h"
 #include "panels/chartCommands.h"
 #include "widgets/PKMenubarWidget.h"
+#include "widgets/PKStaticWidget.h"
 
 namespace {
 constexpr float tabStripLines = 2.5f;
@@ -34,8 +35,15 @@ PKViewWidget::PKViewWidget(PKCustomWidget* parent, PKAthleteDocument& athlete, s
     , _sportGroup(sportGroup)
     , _upperChartKey(upperChartKey)
     , _menubar(make<PKMenubarWidget>("menubar"))
+    , _noTabsText(make<PKStaticWidget>("notabs"))
 {
     _menubar.nativeWidget()->setPickerVisible(isMainView());
+    _noTabsText.setVisible(false);
+    _noTabsText.rootContent()->setHorizontalAlignment(HorizontalAlignment::Center);
+    _noTabsText.rootContent()->setVerticalAlignment(VerticalAlignment::Middle);
+    _noTabsText.setText(isMainView()
+            ? "No chart is open. Click the chart button at the top right to choose one."
+            : "None of the linked charts can be opened.");
 }
 
 PKViewWidget::PKViewWidget(
@@ -177,8 +185,10 @@ void PKViewWidget::layoutContent()
     const PKSize whole = size();
     const float stripHeight = std::round(lineHeights(tabStripLines));
     _menubar.setFrame({ 0, 0, whole.width, stripHeight });
+    const PKRect below(0, stripHeight, whole.width, std::max(0.f, whole.height - stripHeight));
+    _noTabsText.setFrame(below);
     if (PKCustomWidget* const panel = currentPanel())
-        panel->setFrame({ 0, stripHeight, whole.width, std::max(0.f, whole.height - stripHeight) });
+        panel->setFrame(below);
 }
 
 void PKViewWidget::zoomIn(const PKRangeItemBase& range)

@@ -11,6 +11,7 @@ class PKChartDocument;
 class PKDocumentBase;
 class PKGraphConfig;
 class PKMenubarWidget;
+class PKStaticWidget;
 
 // Some of an athlete's charts as tabs, and below them the panel of the selected one. A chart's key is its
 // file name. The root widget keeps the athlete open for as long as the view lives, and makes a new view for
@@ -90,6 +91,7 @@ private:
     const std::string _sportGroup;
     std::string _upperChartKey;
     PKMenubarWidget& _menubar;
+    PKStaticWidget& _noTabsText;
     PKPopupMenu _tabPopup { "tabpopup" };
     std::map<std::string, PKCustomWidget*, std::less<>> _panels; // of the tabs that were selected so far
     std::string _shownKey;

@@ -116,6 +116,8 @@ void PKViewWidget::pickLibraryChart(std::string_view source)
 void PKViewWidget::runChartCommand(std::string_view command, PKChartDocument& chart)
 {
     const std::string key = chart.fileName();
+    if (command == ChartCommand::save || command == ChartCommand::exportChart)
+        renewConfiguredPicture(*this);
     if (command == ChartCommand::configure)
         configureChart(key, {});
     else if (command == ChartCommand::clone)

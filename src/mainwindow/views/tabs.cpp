@@ -7,6 +7,7 @@
 #include "core/documents/saveChanged.h"
 #include "mainwindow/views/PKViewWidget.h"
 #include "widgets/PKMenubarWidget.h"
+#include "widgets/PKStaticWidget.h"
 
 #include <algorithm>
 
@@ -79,6 +80,7 @@ void PKViewWidget::rebuildTabs(std::string_view preferredKey)
     strip.removeAllItems();
     for (const std::string& key : chartList())
         addTab(key);
+    _noTabsText.setVisible(_menubar.tabCount() == 0);
     if (!selectTab(preferred) && !selectTab(selected) && !strip.selectIndex(selectedIndex)
         && !strip.selectIndex(0))
         onMenubarChanged({});

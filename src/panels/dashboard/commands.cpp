@@ -68,6 +68,8 @@ void PKDashboardPanel::performChartCommand(std::string_view key)
         return;
 
     const std::string command = parts[0], name = tile->name;
+    if (command == ChartCommand::save || command == ChartCommand::exportChart)
+        renewConfiguredPicture(configDialogOwner());
     if (command == openCommand)
         openInTab(name);
     else if (command == ChartCommand::configure) {
@@ -84,9 +86,10 @@ void PKDashboardPanel::performChartCommand(std::string_view key)
         tile->chartWidget->copyImage();
     else if (command == ChartCommand::help)
         openChartHelp(*chart);
-    else if (command == ChartCommand::close)
-        unlinkChart(name);
-    else if (command == ChartCommand::save && saveChartToMyCharts(*chart))
+    else if (command == ChartCommand::close) {
+        closeChartConfigDialog(configDialogOwner()); // first: what was typed last may rename the chart
+        unlinkChart(chart->fileName());
+    } else if (command == ChartCommand::save && saveChartToMyCharts(*chart))
         PKChartPane::of(*this)->sendNotice(Notice::linkedChartsChanged); // a tab may have its bullet too
 }
 

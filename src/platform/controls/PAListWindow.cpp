@@ -3,6 +3,7 @@
 #include "platform/controls/PANativePeer.h"
 
 #include <QAbstractItemView>
+#include <QKeyEvent>
 #include <QPainter>
 #include <QScreen>
 #include <QStyleOptionComboBox>
@@ -15,6 +16,16 @@ PAListWindow::PAListWindow(QWidget* parent)
 {
     setFocusPolicy(Qt::StrongFocus);
     leaveWheelToPage(*this);
+    view()->installEventFilter(this);
+}
+
+// Qt closes the list while it asks who wants Escape, and then the dialog takes the key and ends.
+bool PAListWindow::eventFilter(QObject* watched, QEvent* event)
+{
+    if (event->type() != QEvent::ShortcutOverride || static_cast<QKeyEvent*>(event)->key() != Qt::Key_Escape)
+        return QComboBox::eventFilter(watched, event);
+    event->accept();
+    return true;
 }
 
 void PAListWindow::showPopup()

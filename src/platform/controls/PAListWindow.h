@@ -11,6 +11,7 @@ public:
     void showPopup() override;
 
 protected:
+    bool eventFilter(QObject*, QEvent*) override;
     void paintEvent(QPaintEvent*) override;
 
 private:

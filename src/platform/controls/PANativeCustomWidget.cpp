@@ -224,6 +224,11 @@ std::unique_ptr<PKImage> PANativeCustomWidget::snapshotImage(const PKRect& rect)
     PADrawingContext context(painter, rectOf(area), rectOf(area));
     _owner->paintBackground(context);
     _owner->paint(context);
+    // A dashboard or a page is next to nothing without its children.
+    for (QWidget* child : canvas()->findChildren<QWidget*>(Qt::FindDirectChildrenOnly)) {
+        if (!child->isHidden() && !child->isWindow())
+            child->render(&painter, child->pos(), {}, QWidget::DrawChildren);
+    }
     painter.end();
     return std::make_unique<PAImage>(image);
 }

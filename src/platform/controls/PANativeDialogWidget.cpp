@@ -132,7 +132,7 @@ void PANativeDialogWidget::cancel()
         _owner->sendAction("cancel", "clicked", {});
 }
 
-void PANativeDialogWidget::centerOnParent()
+void PANativeDialogWidget::takeFirstPlace()
 {
     QWidget* const window = control();
     const QRect screen = window->screen()->availableGeometry();
@@ -140,6 +140,13 @@ void PANativeDialogWidget::centerOnParent()
         = _parentWindow ? QRect(_parentWindow->mapToGlobal(QPoint()), _parentWindow->size()) : screen;
     QRect place(QPoint(), window->size());
     place.moveCenter(around.center());
+    // The user works with both, so it covers little of the parent: from the middle down, on the side with
+    // more room.
+    if (_parentWindow && !window->isModal()) {
+        const bool isRightFreer = screen.right() - around.right() > around.left() - screen.left();
+        place.moveTopLeft(
+            { isRightFreer ? around.right() + 1 : around.left() - place.width(), around.center().y() });
+    }
     window->setGeometry(movedInto(roomOnScreen(screen), place));
 }
 
@@ -152,7 +159,7 @@ void PANativeDialogWidget::show()
         control()->raise();
     else {
         control()->setWindowFlags(flags);
-        centerOnParent();
+        takeFirstPlace();
         _active = true;
         setVisible(true);
     }

@@ -23,7 +23,7 @@ protected:
     void hide();
 
 private:
-    void centerOnParent();
+    void takeFirstPlace();
 
     QPointer<QWidget> _parentWindow;
     bool _canCancel = false;

@@ -68,8 +68,12 @@ struct ConfigDialogTest : testing::Test {
     void configure(std::string_view tag = {})
     {
         view().configureChart(view().selectedChartKey(), tag);
+        findDialog(view());
+    }
+    void findDialog(const PKWidgetBase& owner)
+    {
         dialog
-            = dynamic_cast<PKDialogFrameBase*>(PKApp::current()->findDialog("chartconfig|" + view().name()));
+            = dynamic_cast<PKDialogFrameBase*>(PKApp::current()->findDialog("chartconfig|" + owner.name()));
         ASSERT_TRUE(dialog);
         TestRoot::settle();
     }

@@ -10,9 +10,12 @@
 #include "charts/definitions/PKRideGraphConfig.h"
 #include "core/app/PKNotices.h"
 #include "panels/dashboard/PKDashboardPanel.h"
-#include "widgets/contents/PKImage.h"
+#include "platform/drawing/PAImage.h"
 #include "widgets/dialogs/PKDialogHooks.h"
 #include "widgets/PKColorPickerWidget.h"
+
+#include <QAbstractItemView>
+#include <QComboBox>
 
 #include <filesystem>
 #include <random>
@@ -20,7 +23,21 @@
 using testing::ElementsAre;
 using testing::IsSupersetOf;
 
-using ConfigDialog = ConfigDialogTest;
+struct ConfigDialog : ConfigDialogTest {
+    // As the selected tab. The older kind leaves the dialogs of its tiles to the view.
+    PKDashboardPanel& addDashboard(std::string_view title, const PKChartDocument& tile, bool isOlder = false)
+    {
+        const auto definition = createPanelConfig(isOlder ? "PKDashboardConfig" : "PKDashboard5Config");
+        definition->linkedCharts() = { tile.fileName() };
+        addChart(title, *definition);
+        return dynamic_cast<PKDashboardPanel&>(*view().currentPanel());
+    }
+    void configureTile(PKDashboardPanel& board)
+    {
+        board.performChartCommand("configure\t" + board.tiles().at(0).name);
+        findDialog(dynamic_cast<PKDashboard5Panel*>(&board) ? static_cast<PKWidgetBase&>(board) : view());
+    }
+};
 
 TEST_F(ConfigDialog, MakesAChartFromNothing)
 {
@@ -96,8 +113,7 @@ struct ConfigDialogOfDefaults : ConfigDialogTest {
         std::string error;
         ASSERT_TRUE(document->saveDocumentNow(error));
         dialogHooks().showWorkoutChartConfigDialog(&view(), nullptr, document, {});
-        dialog
-            = dynamic_cast<PKDialogFrameBase*>(PKApp::current()->findDialog("chartconfig|" + view().name()));
+        findDialog(view());
         for (int row = 0; row < list().shownRowCount(); ++row) {
             list().selectRow(row, false);
             pause();
@@ -226,7 +242,7 @@ TEST_F(ConfigDialog, AChartIsRenamedInItsOwnFolderWhateverSportIsShown)
     waitUntilIdle();
     ASSERT_EQ(view().sportGroup(), SportGroup::bike);
     dialogHooks().showWorkoutChartConfigDialog(&view(), nullptr, document, {});
-    dialog = dynamic_cast<PKDialogFrameBase*>(PKApp::current()->findDialog("chartconfig|" + view().name()));
+    findDialog(view());
     put("title", "Stride");
     EXPECT_EQ(document->path(), ann->chartsFolder(view().kind(), SportGroup::run) + "/Stride.zeq4chart");
     EXPECT_EQ(namesake.fileName(), "Power.zeq4chart");
@@ -236,13 +252,8 @@ TEST_F(ConfigDialog, ATileIsConfiguredWhileItsDashboardIsRebuilt)
 {
     const std::string otherTab = addChart("Other", powerChart()).fileName();
     const PKChartDocument& tile = addChart("Power", powerChart());
-    PKDashboard5Config definition;
-    definition.linkedCharts() = { tile.fileName() };
-    addChart("Board", definition);
-    auto& board = dynamic_cast<PKDashboardPanel&>(*view().currentPanel());
-    board.performChartCommand("configure\tPower.zeq4chart");
-    dialog = dynamic_cast<PKDialogFrameBase*>(PKApp::current()->findDialog("chartconfig|" + board.name()));
-    ASSERT_TRUE(dialog);
+    PKDashboardPanel& board = addDashboard("Board", tile);
+    configureTile(board);
 
     put("title", "Watts");
     EXPECT_EQ(board.tiles().at(0).name, "Watts.zeq4chart");
@@ -261,6 +272,19 @@ TEST_F(ConfigDialog, ATileIsConfiguredWhileItsDashboardIsRebuilt)
     TestRoot::settle();
     EXPECT_FALSE(dialog);
     EXPECT_EQ(stored(path)->author(), "Ann");
+}
+
+TEST_F(ConfigDialog, EndsWhenItsTileIsClosed)
+{
+    for (const bool isOlder : { false, true }) {
+        const PKChartDocument& tile = addChart("Power", powerChart());
+        PKDashboardPanel& board = addDashboard("Board", tile, isOlder);
+        configureTile(board);
+        type("title", "Watts");
+        board.performChartCommand("hide\t" + tile.fileName());
+        EXPECT_FALSE(dialog);
+        EXPECT_TRUE(board.tiles().empty());
+    }
 }
 
 TEST_F(ConfigDialog, AChartThatWasClosedElsewhereDoesNotComeBack)
@@ -286,6 +310,92 @@ TEST_F(ConfigDialog, ABusyChartKeepsItsPicture)
     ASSERT_TRUE(graphWidget().isBusy());
     close();
     EXPECT_EQ(stored(path)->previewRecord(), "");
+}
+
+TEST_F(ConfigDialog, TheLastWordsAndAnEarlySaveDoNotCostThePicture)
+{
+    const std::string path = addChart("Power", powerChart()).path();
+    configure();
+    choose("font", "+2");
+    waitForPanel();
+    select("description");
+    type("author", "Ann");
+    close();
+    EXPECT_TRUE(previewImage(*stored(path)));
+
+    addChart("Saved", powerChart());
+    configure();
+    choose("font", "+2");
+    waitForPanel();
+    view().sendAction("tabpopup", "clicked", "save");
+    EXPECT_TRUE(
+        previewImage(*stored(root.library.home->chartLibraryFolder(view().kind()) + "/Saved.zeq4chart")));
+}
+
+TEST_F(ConfigDialog, ThePictureOfADashboardShowsItsTiles)
+{
+    PKWorkoutGraphConfig chart = powerChart();
+    chart.series[0].chartType = "area";
+    chart.series[0].color = { 1, 0, 0, 1 };
+    const PKDashboardPanel& board = addDashboard("Board", addChart("Red", chart));
+    ASSERT_TRUE(waitUntil([&] { return TestRoot::settle(), !board.tiles().at(0).chartWidget->isBusy(); }));
+    configure("description");
+    type("author", "Ann");
+    close();
+    const auto picture = previewImage(*stored(document->path()));
+    ASSERT_TRUE(picture);
+    const QImage pixels = dynamic_cast<PAImage&>(*picture).pixels({ 256, 144 });
+    int red = 0;
+    for (int x = 0; x < pixels.width(); ++x)
+        red += pixels.pixelColor(x, 45).red() > pixels.pixelColor(x, 45).green() + 100;
+    EXPECT_GT(red, 20);
+}
+
+TEST_F(ConfigDialog, FollowsTheMenuOfTheLegend)
+{
+    addChart("Power", powerChart());
+    configure("series0");
+    dynamic_cast<PKGraphConfig&>(*document->configuration()).series[0].lineStyle = "none";
+    PKApp::current()->sendStringNotification(Notice::chartChanged, document->fileName());
+    EXPECT_EQ(text("linestyle"), "none");
+    EXPECT_FALSE(widget("lineweight").isVisible());
+}
+
+TEST_F(ConfigDialog, EscapeClosesAnOpenListFirst)
+{
+    addChart("Power", powerChart());
+    configure("series0");
+    for (const char* name : { "unitsy", "rounding" }) {
+        enter(name);
+        auto& box = dynamic_cast<QComboBox&>(*windowOf(widget(name)));
+        box.showPopup();
+        QTest::keyClick(box.view(), Qt::Key_Escape);
+        TestRoot::settle();
+        ASSERT_TRUE(dialog) << name;
+        EXPECT_FALSE(QApplication::activePopupWidget()) << name;
+    }
+}
+
+TEST_F(ConfigDialog, LimitsShowLessOfTheRide)
+{
+    const struct {
+        const char *minimum, *maximum;
+        double from, to;
+    } cases[] = {
+        { "0:05:00", "0:20:00", 300, 1200 }, { "0:05:00", "2:00:00", 300, 1800 },
+        { "1:00:00", "2:00:00", 0, 1800 }, // or there would be nothing to see
+    };
+    addChart("Power", powerChart());
+    configure("xaxisHHMMSS");
+    click(widget("autoscalemin"));
+    click(widget("autoscalemax"));
+    for (const auto& [minimum, maximum, from, to] : cases) {
+        put("maxscale", maximum);
+        put("minscale", minimum);
+        waitForPanel();
+        EXPECT_EQ(graphWidget().xAxisForUnits("HHMMSS")->minimum(), from) << minimum << ' ' << maximum;
+        EXPECT_EQ(graphWidget().xAxisForUnits("HHMMSS")->maximum(), to) << minimum << ' ' << maximum;
+    }
 }
 
 TEST_F(ConfigDialog, LimitsOfAPowerCurve)
@@ -371,15 +481,20 @@ TEST_F(ConfigDialog, SurvivesRandomUse)
             clickBelowList(std::array { "gridadd", "griddelete", "gridup", "griddown" }[random() % 4]);
         },
         [&] { typeTitle(), typeInto("author", "y"), typeInto("minscale", "1"); },
-        [&] { typeInto("expr", random() % 2 ? "+speed" : "power"); },
-        [&] { pause(); },
+        [&] { typeInto("expr", random() % 2 ? "+speed" : "power"); }, [&] { pause(); },
         [&] { PKApp::current()->sendStringNotification(Notice::chartChanged, document->fileName()); },
+        [&] { PKApp::current()->sendStringNotification(Notice::linkedChartsChanged, ""); }, // new tiles
     };
+    int dialogs = 0;
     for (int step = 0; step < steps; ++step) {
         if (!dialog) {
             root.showWorkout(ride);
-            addChart(formatString("Chart %d", step), powerChart());
-            configure();
+            PKChartDocument& chart = addChart(formatString("Chart %d", step), powerChart());
+            if (const int place = ++dialogs % 3; place == 0)
+                configure();
+            else
+                configureTile(addDashboard(formatString("Board %d", step), chart, place == 2));
+            document = &chart;
         }
         if (const unsigned chance = random() % 40; chance == 0)
             root.showAthlete(*ann);
@@ -387,7 +502,10 @@ TEST_F(ConfigDialog, SurvivesRandomUse)
             closed.push_back(document->path());
             ann->deleteChartDocument(view().kind(), view().sportGroup(), document->fileName(), true);
             close();
-        } else
+        } else if (auto* const board = dynamic_cast<PKDashboardPanel*>(view().currentPanel());
+                   board && chance == 2)
+            board->performChartCommand("hide\t" + document->fileName());
+        else
             everyday[random() % std::size(everyday)]();
         TestRoot::settle();
     }

@@ -165,9 +165,11 @@ TEST_F(Charts, ClosingAChangedChartAsksAndLosesNothingUnasked)
     EXPECT_THAT(bytesOf(libraryFile("B")), HasSubstr("hers"));
 
     choose(view(), "C", "hide");
+    EXPECT_FALSE(view().childNamed("notabs")->isVisible());
     choose(view(), "A", "hide");
     EXPECT_THAT(root.tabs(), IsEmpty());
     EXPECT_FALSE(view().currentPanel());
+    EXPECT_TRUE(view().childNamed("notabs")->isVisible());
 }
 
 TEST_F(Charts, AQuestionOutlivesTheViewThatAsked)

@@ -3,6 +3,7 @@
 #include "chartlibrary/config/PKChartDialogDataSource.h"
 #include "chartlibrary/config/series/expressionPresets.h"
 #include "charts/definitions/PKGraphConfig.h"
+#include "core/app/PKNotices.h"
 #include "core/keys.h"
 #include "core/units/unitsLabels.h"
 #include "widgets/PKColorPickerWidget.h"
@@ -139,8 +140,7 @@ void PKChartSeriesPage::onInitialUpdate(std::string_view)
     if (!series)
         return;
     refillText("title", series->title);
-    for (const auto& [name, member] : styleChoices)
-        setTextForName(name, series->*member);
+    showStyles();
     control<PKColorPickerWidget>("color").nativeWidget()->setColor(series->color);
     setCheckedForName("showinlegend", series->showsInLegend);
     control("spacer").setVisible(false);
@@ -155,6 +155,25 @@ void PKChartSeriesPage::onInitialUpdate(std::string_view)
     auto& label = control<PKStaticTextFieldWidget>("exprlabel");
     label.setHighlightColorIndex(InterfaceColor::hoverText);
     showExpressionError(checkExpression(series->expression, chart().shownDocument()));
+}
+
+// The menu of the chart's legend changes styles too.
+void PKChartSeriesPage::onUpdate(int noticeFlags, const PKObject* hint)
+{
+    PKChartPage::onUpdate(noticeFlags, hint);
+    if (noticeFlags & Notice::chartChanged && _editor)
+        showStyles();
+}
+
+void PKChartSeriesPage::showStyles()
+{
+    const auto* const graph = dynamic_cast<const PKGraphConfig*>(chart().document().configuration());
+    const PKDataSeriesConfig* const stored = graph ? graph->findSeries(name()) : nullptr;
+    if (!stored)
+        return;
+    const PKDataSeriesConfig series = *stored; // a control that is filled may set off an edit
+    for (const auto& [name, member] : styleChoices)
+        setTextForName(name, series.*member);
 }
 
 // With the labels that the user made up for this chart: series with the same one share an axis.

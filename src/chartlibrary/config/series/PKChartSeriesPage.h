@@ -10,6 +10,7 @@ public:
 
     const PKActionMap& actionMap() const override;
     bool sendAction(std::string_view sender, std::string_view action, std::string_view argument) override;
+    void onUpdate(int noticeFlags, const PKObject* hint) override;
     bool validate() override;
     void refresh() override;
 
@@ -18,6 +19,7 @@ private:
     bool isFixed() const;
     void listUnits(const PKGraphConfig&);
     void lockFixedSeries();
+    void showStyles();
     void showUnits();
     void showExpressionError(const std::optional<ExpressionCheck>&);
     void showRows(std::string_view = {});

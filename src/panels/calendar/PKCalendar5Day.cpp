@@ -48,6 +48,7 @@ PKCalendar5AddNew::PKCalendar5AddNew(PKContent* day, const PKDate& date)
     : PKCalendar5Entry(day, "Add New")
     , _date(date)
 {
+    setTextWrap(TextWrap::Words); // in a narrow day it takes both lines of its bar
 }
 
 PKCalendar5Day::PKCalendar5Day(PKContent* week, const PKDate& date, std::string_view title, bool isToday)

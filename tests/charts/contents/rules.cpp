@@ -135,6 +135,8 @@ TEST(ChartAxes, ANarrowAxisOfNinetyDaysNamesTwoWhicheverDayItBeginsOn)
         chart.layout({ 290, 210 });
         const auto isNamed = [](const PKTickContent* tick) { return !tick->title().empty(); };
         EXPECT_GE(std::ranges::count_if(chart.xAxis().ticks(), isNamed), 2) << first;
+        chart.layout({ 160, 210 }); // between the y axes of a tile on a small screen, one at least
+        EXPECT_GE(std::ranges::count_if(chart.xAxis().ticks(), isNamed), 1) << first;
     }
 }
 

@@ -138,19 +138,22 @@ private:
     Ticks onCloserMultiples(const double* step, float typicalWidth) const
     {
         constexpr int mostStepsDown = 3;
+        Ticks sparsest = onMultiples(*step, typicalWidth);
         for (int down = 1; down <= mostStepsDown && step - std::begin(clockSteps) >= down; ++down) {
             Ticks ticks = onMultiples(*(step - down), typicalWidth);
             keepWithinEdges(ticks);
             if (std::ranges::count_if(ticks, [](const XTick& tick) { return !tick.text.empty(); }) >= 2)
                 return onMultiples(*(step - down), typicalWidth);
+            if (sparsest.empty())
+                sparsest = onMultiples(*(step - down), typicalWidth);
         }
-        return onMultiples(*step, typicalWidth);
+        return sparsest;
     }
 
     std::optional<Ticks> onSteps() const
     {
         const float typicalWidth = typicalLabelWidth();
-        if (2 * typicalWidth + spacePerLabel > _axis.width)
+        if (2 * typicalWidth + spacePerLabel > std::max(_axis.width, _axis.rightmost - _axis.leftmost))
             return std::nullopt;
         const int fit = typicalWidth > 0 ? floorToInt(_axis.width / typicalWidth / spacePerLabel - 1) : 0;
         const auto* step = std::ranges::find_if(clockSteps,

@@ -394,6 +394,21 @@ TEST(ChartLegend, ANarrowTileNamesEverySeries)
     }
 }
 
+TEST(ChartLegend, ManySeriesTakeMoreLinesOnlyInAHighChart)
+{
+    SketchedChart chart;
+    for (int number = 0; number < 10; ++number)
+        chart.add({ formatString("%d Form", number), "WATTS", numbers({ 0, 9 }), numbers({ 0, 400 }) });
+    chart.layout({ 400, 500 });
+    for (const PKPlotContent* plot : chart.facet().plots()) {
+        if (const PKLegendItem* item = plot->legendItem()) {
+            EXPECT_EQ(item->text(), plot->seriesName() + "  --");
+        }
+    }
+    chart.layout({ 400, 210 });
+    EXPECT_EQ(chart.facet().legend()->rows().size(), 2u);
+}
+
 TEST(ChartLegend, NamesGetShorterAndComeBack)
 {
     SketchedChart chart;

@@ -3,6 +3,7 @@
 #include "charts/contents/childrenOfType.h"
 #include "charts/contents/PKLabelContent.h"
 #include "charts/contents/plots/PKPlotContent.h"
+#include "core/text/numbers.h"
 #include "core/text/text.h"
 #include "widgets/contents/PKFont.h"
 
@@ -60,6 +61,14 @@ void PKLegendGraphContent::layout()
     refresh();
 }
 
+// Two anywhere; more only in a facet so high that the plots hardly miss them.
+size_t PKLegendGraphContent::mostLines() const
+{
+    constexpr float shareOfHeight = 0.125f;
+    const int lines = floorToInt(parent()->frame().height * shareOfHeight / font()->lineHeight());
+    return size_t(std::max(lines, 2));
+}
+
 // The names of the series count most: the explorer tells the range as well, and the axes tell the units.
 void PKLegendGraphContent::shortenToFit(float width)
 {
@@ -67,7 +76,7 @@ void PKLegendGraphContent::shortenToFit(float width)
     constexpr unsigned longestName = 200;
     const float letter = font()->averageCharacterWidth();
     const float gap = std::round(1.5f * letter);
-    const Brevity fromFullToBrief[] = {
+    std::vector<Brevity> fromFullToBrief = {
         { .gap = std::round(3 * letter) },
         { .gap = gap },
         { .gap = gap, .showsOnlyRange = false },
@@ -75,9 +84,16 @@ void PKLegendGraphContent::shortenToFit(float width)
         { .gap = gap, .letters = stillAName, .showsOnlyRange = false },
         { .gap = gap, .letters = stillAName, .showsUnits = false, .showsOnlyRange = false },
         { .gap = gap, .letters = stillAName, .showsOnlyRange = false, .lines = 2 },
-        { .gap = gap, .letters = 1, .showsUnits = false, .showsOnlyRange = false, .lines = 2 },
     };
-    Brevity brevity = *std::find_if(std::begin(fromFullToBrief), std::end(fromFullToBrief) - 1,
+    for (size_t lines = 2; lines <= mostLines(); ++lines)
+        fromFullToBrief.push_back({ .gap = gap,
+            .letters = stillAName,
+            .showsUnits = false,
+            .showsOnlyRange = false,
+            .lines = lines });
+    fromFullToBrief.push_back(fromFullToBrief.back());
+    fromFullToBrief.back().letters = 1;
+    Brevity brevity = *std::find_if(fromFullToBrief.begin(), fromFullToBrief.end() - 1,
         [&](const Brevity& tried) { return arrange(tried) <= width; });
     if (brevity.letters == noLimit)
         return;

@@ -4,8 +4,8 @@
 #include "widgets/contents/PKTableContent.h"
 
 // The series of a facet with their values: in one line while there is only one series or one range, else a
-// row for each series and a column for each range. Where its frame is too narrow it says less, and takes a
-// second line before the names get too short to read. A layout makes the labels anew ("series|" key, "range|"
+// row for each series and a column for each range. Where its frame is too narrow it says less, and takes
+// more lines before the names get too short to read. A layout makes the labels anew ("series|" key, "range|"
 // key) and empties the values.
 class PKLegendGraphContent : public PKTableContent {
 public:
@@ -42,6 +42,7 @@ private:
     PKContent& placeLabel(int row, int column, std::string_view name, std::string_view title, float gap);
     void placeText(int row, int column, std::string_view, float gap);
     void place(int row, int column, PKContent&, float gap);
+    size_t mostLines() const;
     void shortenToFit(float width);
     void stretchItems();
 

@@ -36,6 +36,45 @@ TEST(DialogPages, FillTheirWindow)
     EXPECT_GT(window.height(), int(page.height));
 }
 
+TEST(DialogPages, CanBeLeftByKeyboard)
+{
+    const std::string field = "name, PKTextFieldWidget, 1, 1, 20, 1\n";
+    const std::string text = "notes, PKTextEditWidget, 1, 1, 20, 2\n";
+    const std::string close = "close, PKButtonWidget, 1, 4, 10, 1, , Close\n";
+    const std::string cancel = "cancel, PKButtonWidget, 12, 4, 10, 1, , Cancel\n";
+    const struct {
+        std::vector<std::string> pages;
+        std::vector<Qt::Key> keys;
+        std::string result;
+        bool mayClose = true;
+    } cases[] = {
+        { { field + close + cancel }, { Qt::Key_Return }, "close" },
+        { { field + close + cancel }, { Qt::Key_Escape }, "cancel" },
+        { { field + close + cancel }, { Qt::Key_Return }, "open", false },
+        { { text + close + cancel }, { Qt::Key_Return }, "open" },
+        { { field + close }, { Qt::Key_Escape }, "close" },
+        { { field + close }, { Qt::Key_Escape }, "open", false },
+        { { field + close }, { Qt::Key_Return }, "open" },
+        { { field, field }, { Qt::Key_Return }, "open" },
+        { { field, field }, { Qt::Key_Return, Qt::Key_Enter }, "close" },
+    };
+    for (const auto& test : cases) {
+        PKModalDialog dialog("Keys", nullptr);
+        for (const std::string& layout : test.pages)
+            dialog.make<PKDialogPageBase>("page", layout);
+        QTimer::singleShot(0, [&] {
+            QWidget* const window = windowOf(dialog);
+            EXPECT_TRUE(QTest::qWaitForWindowActive(window));
+            if (!test.mayClose)
+                dialog.descendantNamed("close")->setEnabled(false);
+            for (const Qt::Key key : test.keys)
+                QTest::keyClick(window->focusWidget(), key);
+            dialog.postAction({}, "enddialog", "open"); // behind what the keys have posted
+        });
+        EXPECT_EQ(dialog.runModal(), test.result) << "case " << &test - cases;
+    }
+}
+
 TEST(Gallery, Wizards)
 {
     writeGalleryPicture("wizard", [] {

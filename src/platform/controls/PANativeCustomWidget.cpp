@@ -113,7 +113,7 @@ void PACustomWindow::keyPressEvent(QKeyEvent* event)
     const std::string character = event->text().toStdString();
     if (character.empty() || !owner())
         return QWidget::keyPressEvent(event);
-    owner()->keyDown(character);
+    event->setAccepted(owner()->keyDown(character)); // what is not, goes on towards the dialog
     if (owner())
         owner()->keyUp(character);
 }

@@ -2,7 +2,7 @@
 
 #include "platform/controls/roomOnScreen.h"
 #include "platform/qtTexts.h"
-#include "widgets/PKWidgetBase.h"
+#include "widgets/dialogs/PKDialogFrameBase.h"
 
 #include <QApplication>
 #include <QCloseEvent>
@@ -130,6 +130,8 @@ void PANativeDialogWidget::cancel()
 {
     if (_canCancel && _owner)
         _owner->sendAction("cancel", "clicked", {});
+    else if (_owner)
+        _owner->keyDown(PKDialogFrameBase::escapeKey); // some desktops show a close box all the same
 }
 
 void PANativeDialogWidget::takeFirstPlace()

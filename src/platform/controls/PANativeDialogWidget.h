@@ -16,7 +16,7 @@ public:
     void focusFirstField() override;
     void setCancelButton(PKWidgetBase*) override;
 
-    void cancel(); // as its button does
+    void cancel(); // as its button does; without one the dialog decides
 
 protected:
     void show();

@@ -51,6 +51,18 @@ bool PKDialogFrameBase::sendAction(
     return handled;
 }
 
+// Tab passes buttons by, so these two keys are the keyboard's way out. Beside "Cancel" the other button says
+// yes, as Return does. Alone it only leaves, as Escape does, and Return just ends the edit in a field.
+bool PKDialogFrameBase::keyDown(std::string_view character)
+{
+    PKButtonWidget* const way = closeButton();
+    if (!way || character != (button("cancel", "cancel") ? returnKey : escapeKey))
+        return false;
+    if (way->isEnabled() && way->isVisible())
+        way->raise("clicked");
+    return true;
+}
+
 std::vector<PKDialogPageBase*> PKDialogFrameBase::pages() const
 {
     std::vector<PKDialogPageBase*> pages;

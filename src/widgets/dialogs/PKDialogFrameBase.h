@@ -8,6 +8,8 @@
 // buttons; below several there are buttons to step through them. Actions of the pages end here.
 class PKDialogFrameBase : public PKCustomWidget {
 public:
+    static constexpr std::string_view returnKey = "\r", escapeKey = "\x1B";
+
     PKDialogFrameBase(std::string_view peerClass, std::string_view title, PKCustomWidget* parent);
     ~PKDialogFrameBase() override;
 
@@ -30,6 +32,7 @@ public:
     virtual int backgroundColorIndex() const { return InterfaceColor::dialog; }
 
     bool sendAction(std::string_view sender, std::string_view action, std::string_view argument) override;
+    bool keyDown(std::string_view character) override;
     void refresh() override;
     void layoutContent() override;
     void layoutChildren() override { } // the pages come first

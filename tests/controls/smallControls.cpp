@@ -176,6 +176,15 @@ TEST_F(Console, HandsOverWhatWasTypedAfterThePrompt)
     EXPECT_EQ(window.actions.back(), "console command");
 }
 
+TEST_F(Console, LetsTabLeave)
+{
+    QWidget& other = *windowOf(window.make<ConsoleWidget>("other"));
+    view.setFocus();
+    QTest::keyClick(&view, Qt::Key_Tab);
+    EXPECT_EQ(view.window()->focusWidget(), &other);
+    EXPECT_EQ(text(), "Sum of tss\n# ");
+}
+
 TEST_F(Console, ChangesNothingBeforeThePromptsEnd)
 {
     const std::string output = "Sum of tss\n# ";

@@ -162,6 +162,21 @@ TEST_F(MainWindow, MenusActOnTheFocusedFieldAndKeepTheirKeysFromIt)
         EXPECT_FALSE(command(window(), withoutAddress).isEnabled()) << withoutAddress;
 }
 
+TEST_F(MainWindow, TheListTakesTheKeysOfAControlThatGoes)
+{
+    start();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window()));
+    const QWidget* const list = QApplication::focusWidget();
+    ASSERT_TRUE(list && list->inherits("QTableView"));
+    auto& field = root().make<PKTextFieldWidget>("field");
+    windowOf(field)->setFocus();
+    field.setVisible(false);
+    EXPECT_EQ(QApplication::focusWidget(), list);
+
+    QTest::keyClick(window().windowHandle(), Qt::Key_Tab);
+    EXPECT_NE(QApplication::focusWidget(), list);
+}
+
 TEST_F(MainWindow, HearsOfABusyDocumentAtOnceAndAtTheEnd)
 {
     struct Listener : PKCustomWidget {

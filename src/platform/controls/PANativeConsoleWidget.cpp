@@ -19,6 +19,7 @@ PAConsoleWindow::PAConsoleWindow(PANativeConsoleWidget& peer, QWidget* parent)
     setUndoRedoEnabled(false); // it would take back output, too
     setAcceptDrops(false);
     setFocusPolicy(Qt::StrongFocus);
+    setTabChangesFocus(true);
     connect(this, &QPlainTextEdit::cursorPositionChanged, this, [this] { protectOutput(); });
     connect(this, &QPlainTextEdit::selectionChanged, this, [this] { protectOutput(); });
 }

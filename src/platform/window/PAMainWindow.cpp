@@ -2,6 +2,8 @@
 
 #include "athlete/library/PKHomeDocument.h"
 #include "athlete/library/PKSettingsDocument.h"
+#include "mainwindow/explorer/PKExplorerWidget.h"
+#include "mainwindow/lists/PKExplorerListWidget.h"
 #include "mainwindow/root/PKRootWidget.h"
 #include "platform/app/PAApp.h"
 #include "platform/controls/PANativePeer.h"
@@ -74,6 +76,7 @@ PAMainWindow::PAMainWindow()
 PAMainWindow::~PAMainWindow()
 {
     qApp->removeEventFilter(this);
+    _root.reset(); // the focus moves while the controls go, and must find that there is no pane
 }
 
 void PAMainWindow::restorePlace()
@@ -117,6 +120,19 @@ void PAMainWindow::closeEvent(QCloseEvent* event)
 {
     event->ignore(); // the exit takes the window down in its turn
     PKApp::current()->quitApplication();
+}
+
+// Qt also asks this when the focused control is hidden or disabled. The next one is mostly the explorer's
+// filter, where the next key would filter the rows away.
+bool PAMainWindow::focusNextPrevChild(bool next)
+{
+    const QWidget* const focused = focusWidget();
+    if (!_root || !focused || (focused->isVisible() && focused->isEnabled()))
+        return QMainWindow::focusNextPrevChild(next);
+    const PKExplorerListWidget* const list = _root->explorer().visibleList();
+    QWidget* const rows = list ? windowOf(*list) : nullptr;
+    (rows && rows->isVisible() ? rows : centralWidget())->setFocus();
+    return true;
 }
 
 // What must not end in the control that happens to be under the mouse, or to have the focus.

@@ -19,6 +19,7 @@ public:
 protected:
     void closeEvent(QCloseEvent*) override;
     bool eventFilter(QObject*, QEvent*) override;
+    bool focusNextPrevChild(bool next) override;
 
 private:
     void restorePlace();

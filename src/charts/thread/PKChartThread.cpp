@@ -86,10 +86,10 @@ void PKChartThread::build()
         setBlank("no range is selected. Select a range using the right side explorer.");
     else if (series.empty())
         setBlank("no data series are configured. Add one or more data series to the chart configuration.");
-    else if (_chart.type == GraphType::Report)
-        _report = buildReport(_chart, series, ranges, _selection, document(), *this);
-    else
+    else if (_chart.type == GraphType::Chart)
         buildChart(series, ranges);
+    else if (_report = buildReport(_chart, series, ranges, _selection, document(), *this); _report.empty())
+        setBlank("there is no data in the selected range.");
 }
 
 void PKChartThread::setBlank(std::string_view reason)

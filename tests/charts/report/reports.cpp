@@ -64,6 +64,12 @@ TEST_F(Reports, ArrangeRangesAndSeries)
     EXPECT_TRUE(report({}).starts_with("This report is blank because no range is selected."));
 }
 
+TEST_F(Reports, SayWhenNothingHasAValue)
+{
+    addSeries(chart, "avg(stancetime)", "", "WATTS");
+    EXPECT_EQ(report({ lap(1) }), "This report is blank because there is no data in the selected range.");
+}
+
 TEST_F(Reports, JoinTheirRowsByX)
 {
     addSeries(chart, "power", "HHMMSS", "WATTS");

@@ -114,6 +114,12 @@ void PKDashboardPanel::onUpdate(int noticeFlags, const PKObject* hint)
         return rebuildTiles();
     if (noticeFlags & Notice::chartChanged)
         redefineTiles(subject);
+    if (noticeFlags & Notice::chartTabsChanged) { // a chart may have gone to My Charts from its tab
+        for (const PKGraphWidgetItem& tile : _tiles) {
+            if (const PKChartDocument* const chart = openChart(tile.name))
+                showCaption(tile, *chart, chart->configuration()->title());
+        }
+    }
     PKCustomScrollingWidget::onUpdate(noticeFlags, hint);
 }
 
@@ -259,6 +265,8 @@ void PKDashboardPanel::layoutContent()
 
 void PKDashboardPanel::refresh()
 {
+    // A copy of the picture reaches below the pane, whose ground ends there.
+    setBackgroundColor(PKApp::current()->paletteColor(InterfaceColor::view));
     rootContent()->setTextColor(PKApp::current()->paletteColor(InterfaceColor::text));
     for (const PKGraphWidgetItem& tile : _tiles)
         tile.content->setFillColor(PKApp::current()->paletteColor(InterfaceColor::bar));

@@ -4,11 +4,14 @@
 #include "core/app/PKNotices.h"
 #include "core/documents/PKChartDocument.h"
 #include "mainwindow/views/PKViewWidget.h"
+#include "panels/chartCommands.h"
 #include "panels/dashboard/PKDashboardPanel.h"
 #include "support/TestRoot.h"
 #include "widgets/dialogs/PKDialogHooks.h"
 #include "widgets/PKSplitButtonWidget.h"
 
+#include <QClipboard>
+#include <QGuiApplication>
 #include <QMenu>
 
 #include <csignal>
@@ -75,6 +78,10 @@ TEST_F(Dashboard, TilesFillTwoColumnsAndPaintBelowTheFirstScreen)
         return windowOf(board())->grab(corner).toImage().pixel(0, 0);
     };
     EXPECT_EQ(cornerOf(2), cornerOf(0));
+
+    board().copyImage();
+    const QImage copy = QGuiApplication::clipboard()->image();
+    EXPECT_EQ(copy.pixelColor(0, copy.height() - 1).alpha(), 255);
 }
 
 TEST_F(Dashboard, OneWithoutTilesSaysWhy)
@@ -125,6 +132,10 @@ TEST_F(Dashboard, FollowsTitlesNamesAndDefinitions)
     run("save", "A");
     EXPECT_EQ(captionsOf(panel).front(), "A");
     EXPECT_TRUE(PKApp::current()->fileExists(library.home->chartLibraryFolder(kind) + '/' + file("A")));
+
+    ASSERT_TRUE(saveChartToMyCharts(*athlete->openChartDocument(kind, group, file("D"))));
+    pane->sendNotice(Notice::chartTabsChanged);
+    EXPECT_EQ(captionsOf(panel).back(), "D");
 }
 
 TEST_F(Dashboard, ATitleOpensItsTabAndActionsOfTilesStayInside)

@@ -32,6 +32,8 @@ void PAListWindow::showPopup()
 {
     // The list of an editable box is only as wide as the box, however long its texts are.
     if (isEditable()) {
+        view()->setFrameStyle(QFrame::Box | QFrame::Plain); // a filter's has the colour of the rows under it
+        view()->setLineWidth(1);
         const int needed = view()->sizeHintForColumn(0)
             + style()->pixelMetric(QStyle::PM_ScrollBarExtent, nullptr, view());
         const int room = screen()->availableGeometry().right() - mapToGlobal(QPoint()).x();

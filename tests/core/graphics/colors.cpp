@@ -66,7 +66,7 @@ TEST(Color, KeepsItsComponentsInDocuments)
 
 TEST(Color, EveryChannelHasOne)
 {
-    const PKColor grey = PKColor::fromHex("#CCCCCC");
+    const PKColor grey = PKColor::fromHex("#949494");
     const std::pair<const char*, const PKColor&> cases[] = {
         { "power2", Colors::power },
         { "elevation3", Colors::elevation },

@@ -107,9 +107,7 @@ void PKFacetContent::layout()
     area = pixelAlignedRect(area);
     placeLegend(area);
     takeFromTop(area, std::round(line));
-    reserveXAxis(area);
-    placeYAxes(area);
-    placeXAxis(area);
+    placeAxes(area);
 
     const auto all = plots();
     if (std::ranges::none_of(all, &PKPlotContent::hasData)) {
@@ -140,13 +138,28 @@ void PKFacetContent::placeLegend(PKRect& area)
     takeFromTop(area, std::round(_legend->frame().height + line * 0.1f));
 }
 
-void PKFacetContent::reserveXAxis(PKRect& area)
+// The y axes narrow the x axis, whose names may then need a second row, which in turn shortens the y axes.
+void PKFacetContent::placeAxes(PKRect& area)
+{
+    const PKRect room = area;
+    const auto place = [&](float expectedWidth) {
+        area = room;
+        reserveXAxis(area, expectedWidth);
+        placeYAxes(area);
+        placeXAxis(area);
+    };
+    place(room.width);
+    if (xAxis() && !xAxis()->categories().empty() && xAxis()->frame().bottom() > room.bottom())
+        place(area.width);
+}
+
+void PKFacetContent::reserveXAxis(PKRect& area, float width)
 {
     if (PKXAxisGraphContent* const axis = xAxis()) {
         if (!axis->linkedMaster()) {
             const auto hasX = [](const PKPlotContent* plot) { return !plot->samples()->x.isEmpty(); };
             axis->setShowLabels(std::ranges::any_of(axis->plots(), hasX));
-            axis->setFrame(area);
+            axis->setFrame(PKRect(area.origin(), { width, area.height }));
             axis->layout();
         }
         area.setHeight(area.height - axis->frame().height);

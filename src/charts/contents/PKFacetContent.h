@@ -36,7 +36,8 @@ public:
 private:
     void drawMessage(PKDrawingContext&) const;
     void placeLegend(PKRect& area);
-    void reserveXAxis(PKRect& area);
+    void placeAxes(PKRect& area);
+    void reserveXAxis(PKRect& area, float width);
     void placeYAxes(PKRect& area);
     void placeXAxis(PKRect& area);
 

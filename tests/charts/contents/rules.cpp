@@ -8,6 +8,8 @@
 
 #include <gtest/gtest.h>
 
+#include <set>
+
 namespace {
 
 constexpr double none = missingValue;
@@ -77,6 +79,7 @@ TEST(ChartAxes, YTicksStandOnRoundValues)
         { "WATTS", 0, 200, 100, "0 100 200" },
         { "WATTS", 110, 290, 100, "150 200 250" }, // hundreds would leave one
         { "WATTS", 13, 97, 50, "13 97" },
+        { "HHMMSS", 0, 67463.328, 50, "0:00:00 18:30:00" },
         { "WATTS", 0, 200, 40, "" },
         { "WATTSKG", 0.1, 0.3, 400, "0.1 0.2 0.3" },
         { "HHMMSS", 0, 686, 400, "0:00:00 0:02:00 0:04:00 0:06:00 0:08:00 0:10:00" },
@@ -156,6 +159,27 @@ TEST(ChartAxes, EveryLevelIsNamedAndItsBarStaysWhole)
         ASSERT_EQ(barsOf(plot).size(), 5u);
         EXPECT_NEAR(barsOf(plot).front().width, barsOf(plot)[1].width, 1);
     }
+}
+
+TEST(ChartAxes, LevelsThatDoNotFitTheirBarsAreNamedInTwoRows)
+{
+    SketchedChart chart("NONE");
+    chart.add({ "Time", "HHMMSS",
+        PKVector(std::vector<std::string> { "Zone 1", "Zone 2", "Zone 3", "Zone 4", "Zone 5a", "Zone 5b", "Zone 5c" }),
+        numbers({ 1, 2, 3, 4, 5, 6, 7 }), "bar" });
+    std::set<size_t> rowCounts;
+    for (float width = 360; width < 600; width += 20) {
+        chart.layout({ width, 300 });
+        std::set<float> rows;
+        for (const PKTickContent* tick : chart.xAxis().ticks()) {
+            rows.insert(tick->labelRect().y);
+            EXPECT_GE(tick->labelRect().width, labelWidth(*tick->font(), tick->title())) << tick->title();
+            EXPECT_LT(chart.xAxis().frame().y + tick->frame().bottom(), 300);
+        }
+        rowCounts.insert(rows.size());
+        EXPECT_EQ(chart.graph.facets().front()->frame().height, 300) << width; // or it would scroll
+    }
+    EXPECT_EQ(rowCounts, (std::set<size_t> { 1, 2 }));
 }
 
 TEST(ChartPlots, LinesBreakStepAndAreCutAtTheEdge)

@@ -43,7 +43,8 @@ PKRect PKTickContent::labelRect() const
 {
     const PKRect all = frame();
     const PKEdges& mark = insets();
-    return { all.x + mark.left, all.y + mark.top, all.width - mark.left - mark.right, all.height - mark.top };
+    const float above = mark.top + _lowered;
+    return { all.x + mark.left, all.y + above, all.width - mark.left - mark.right, all.height - above };
 }
 
 float PKTickContent::boxWidth() const

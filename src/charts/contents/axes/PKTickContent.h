@@ -14,6 +14,7 @@ public:
     // The row or column of pixels of the axis that the mark is on. A label at an end may lie beside it.
     float markPosition() const { return _markPosition; }
     void setMarkPosition(float pixel) { _markPosition = pixel; }
+    void lowerLabel(float pixels) { _lowered = pixels; } // the mark stays at the axis
     PKRect labelRect() const; // the frame without the mark
     float boxWidth() const; // that the text needs as the label of the cursor
     static float markRoom(const PKFont&); // between the axis and a label
@@ -26,4 +27,5 @@ public:
 private:
     TickKind _kind;
     float _markPosition = 0;
+    float _lowered = 0;
 };

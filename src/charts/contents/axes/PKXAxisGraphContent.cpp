@@ -113,9 +113,11 @@ void PKXAxisGraphContent::layout()
     if (state().showLabels && hasRange() && scale().pixelsPerUnit > 0) {
         const auto ticks = xTicks({ unitsOf(), *font(), scale(), maximum(), area.width, -_roomBefore,
             area.width + _roomAfter, _categories });
-        area.height = axisLineHeight + (ticks ? labelHeight() : 0);
-        if (ticks)
+        area.height = axisLineHeight;
+        if (ticks) {
             addTicks(*ticks);
+            area.height += labelHeight() + (std::ranges::any_of(*ticks, &XTick::isLowered) ? line : 0);
+        }
     }
     if (hasTitle()) {
         addTitle({ 0, area.height, area.width, line }, 0);
@@ -136,7 +138,9 @@ void PKXAxisGraphContent::addTicks(const std::vector<XTick>& ticks)
     for (const XTick& found : ticks) {
         PKTickContent& tick = addTick(TickKind::XAxis, found.text);
         tick.setMarkPosition(found.mark);
-        tick.setFrame({ found.left, axisLineHeight, found.width, labelHeight() });
+        const float lowered = found.isLowered ? std::round(font()->lineHeight()) : 0;
+        tick.lowerLabel(lowered);
+        tick.setFrame({ found.left, axisLineHeight, found.width, labelHeight() + lowered });
     }
     addCursorLabel(TickKind::XAxis, "cursorX");
 }

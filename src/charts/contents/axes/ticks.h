@@ -27,6 +27,7 @@ struct XTick {
     float mark; // pixels of the axis
     float left;
     float width; // may be less than the text needs
+    bool isLowered = false; // into a second row
 };
 
 struct XAxisShape {

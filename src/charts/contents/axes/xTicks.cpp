@@ -95,13 +95,19 @@ private:
         }
     }
 
+    // Cut short, "Zone 1" and "Zone 2" would read the same. In two rows each name has twice the room.
     Ticks onEveryCategory() const
     {
-        const float slot = float(std::min<double>(_axis.scale.pixelsPerUnit, _axis.width));
+        float slot = float(std::min<double>(_axis.scale.pixelsPerUnit, _axis.width));
         Ticks ticks;
         for (size_t index = 0; index < _axis.categories.size(); ++index) {
             if (isShown(double(index)))
                 add(ticks, double(index), _axis.categories[index]);
+        }
+        if (ticks.size() > 1 && std::ranges::max(ticks, {}, &XTick::width).width > slot - _gap) {
+            slot *= 2;
+            for (size_t index = 1; index < ticks.size(); index += 2)
+                ticks[index].isLowered = true;
         }
         for (XTick& tick : ticks) {
             const float from = std::max(_axis.leftmost, std::ceil(tick.mark - (slot - _gap) / 2));

@@ -55,6 +55,16 @@ private:
     double _finest;
 };
 
+// A little inwards, so that they do not read "18:44:23.328".
+std::vector<double> roundedEnds(const StepLadder& ladder, double minimum, double maximum)
+{
+    constexpr double stepsAlongAxis = 100;
+    const double step
+        = ladder.near((maximum - minimum) * ladder.countsPerUnit() / stepsAlongAxis) / ladder.countsPerUnit();
+    const std::vector<double> values = multiplesBetween(minimum, maximum, step);
+    return values.size() < 2 ? std::vector { minimum, maximum } : std::vector { values.front(), values.back() };
+}
+
 } // namespace
 
 std::vector<double> yTickValues(
@@ -63,14 +73,14 @@ std::vector<double> yTickValues(
     const int room = floorToInt(height / lineHeight / 1.5);
     if (room < 2 || !(minimum < maximum) || !std::isfinite(maximum - minimum))
         return {};
+    const StepLadder ladder(units);
     if (room == 2)
-        return { minimum, maximum };
+        return roundedEnds(ladder, minimum, maximum);
 
     // A high axis has hardly more ticks than a low one.
     constexpr int plenty = 6;
     const int divisions
         = std::min(room, plenty) + (room > plenty ? floorToInt(std::log2(room - plenty)) : 0) - 1;
-    const StepLadder ladder(units);
     const double from = minimum * ladder.countsPerUnit();
     const double to = maximum * ladder.countsPerUnit();
     double step = ladder.near((to - from) / divisions);

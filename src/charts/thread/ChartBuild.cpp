@@ -21,6 +21,11 @@ double annotatedValue(const PKVector& y, std::string_view position)
     return missingValue;
 }
 
+bool hasValue(const PKVector& values)
+{
+    return values.isText() || !values.firstValid().isMissing(0);
+}
+
 void appendToLabel(std::string& label, std::string_view text)
 {
     label += label.empty() ? "" : " - ";
@@ -146,7 +151,8 @@ void PKChartThread::ChartBuild::addPair(const PKDataSeriesConfig& series, int ra
         if (values.isEmpty() && series.chartType != "stackedbar")
             _emptyPlots.push_back({ plot, &series, &range });
     }
-    if (series.annotation != "none")
+    // "Pmax" alone says nothing where there is no model. Without an expression, the title is all that is meant.
+    if (series.annotation != "none" && (series.expression.empty() || hasValue(values.x) || hasValue(values.y)))
         addAnnotation(*plot, series, range, values.y);
 }
 

@@ -6,6 +6,7 @@
 #include "charts/thread/chartRanges.h"
 #include "core/documents/OpenedDocument.h"
 
+#include <map>
 #include <optional>
 
 class PKAxisGraphContent;
@@ -76,7 +77,7 @@ private:
     const std::vector<std::string> _rangeNames;
     const std::vector<std::string> _selection;
     std::set<std::string> _hiddenSeries;
-    PKStackTotals _stacks; // run through all facets and ranges
+    std::map<std::string, PKStackTotals> _stacks; // of each range that is moved, and one for all others
     unsigned _facetCount = 0;
     PKReport _report;
     std::string _blankMessage;

@@ -27,6 +27,14 @@ constexpr AlignedUnits alignedUnits[] = {
     { DocumentKind::workout, UnitsKey::km, false },
 };
 
+const AlignedUnits* findAlignedUnits(std::string_view documentKind, const PKUnits& xUnits)
+{
+    const auto* found = std::ranges::find_if(alignedUnits, [&](const AlignedUnits& units) {
+        return units.documentKind == documentKind && xUnits.hasKey(units.key);
+    });
+    return found != std::end(alignedUnits) ? found : nullptr;
+}
+
 } // namespace
 
 RangeAlignment::RangeAlignment(const PKDocumentBase& document)
@@ -34,12 +42,15 @@ RangeAlignment::RangeAlignment(const PKDocumentBase& document)
 {
 }
 
+bool RangeAlignment::moves(const PKUnits& xUnits) const
+{
+    return findAlignedUnits(_documentKind, xUnits);
+}
+
 void RangeAlignment::add(const PKUnits& xUnits, const PKRangeItemBase& range, const PKVector& x)
 {
-    const auto* aligned = std::ranges::find_if(alignedUnits, [&](const AlignedUnits& units) {
-        return units.documentKind == _documentKind && xUnits.hasKey(units.key);
-    });
-    if (aligned == std::end(alignedUnits))
+    const AlignedUnits* const aligned = findAlignedUnits(_documentKind, xUnits);
+    if (!aligned)
         return;
     const double start
         = aligned->measuresRanges ? xUnits.toDisplay(range.start()) : x.firstValid().valueAt(0);

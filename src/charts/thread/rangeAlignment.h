@@ -15,6 +15,7 @@ class RangeAlignment {
 public:
     explicit RangeAlignment(const PKDocumentBase&);
 
+    bool moves(const PKUnits& xUnits) const;
     void add(const PKUnits& xUnits, const PKRangeItemBase&, const PKVector& x);
     double offset(const PKUnits& xUnits, std::string_view rangeName) const; // 0 for what does not move
 

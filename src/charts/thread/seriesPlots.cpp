@@ -4,6 +4,7 @@
 #include "charts/contents/plots/PKSquareLinePlotContent.h"
 #include "charts/contents/plots/PKStackedBarPlotContent.h"
 #include "charts/thread/PKChartThread.h"
+#include "charts/thread/rangeAlignment.h"
 #include "expression/PKExpressionParser.h"
 
 namespace {
@@ -83,7 +84,10 @@ PKPlotContent* PKChartThread::newPlot(PKFacetContent& facet, const PKDataSeriesC
 {
     const PKPlotSource source { series.name(), range.name(), shadeForRange(series.color, rangeIndex),
         std::move(samples) };
-    PKPlotContent* const plot = makePlot(facet, series, source, _stacks);
+    // On top of a range that is then moved elsewhere, bars would hang in the air.
+    const bool isMoved = _chart.rangeMode == RangeMode::Overlap
+        && RangeAlignment(document()).moves(PKApp::current()->unitsByName(series.unitsX()));
+    PKPlotContent* const plot = makePlot(facet, series, source, _stacks[isMoved ? range.name() : ""]);
     if (!plot)
         return nullptr;
     plot->setVisible(!_hiddenSeries.contains(series.name()));

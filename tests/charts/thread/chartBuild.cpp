@@ -10,6 +10,8 @@
 #include <gmock/gmock.h>
 #include <QTest>
 
+#include <set>
+
 using testing::DoubleNear;
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -82,6 +84,17 @@ TEST_F(ChartBuild, OverlappingRangesStartTogetherButAPowerCurveStays)
     EXPECT_THAT(offsets, ElementsAre(0, -1200, 0, -1200, 0, 0, 0, DoubleNear(-12, 1e-6)));
     EXPECT_EQ(built.plots()[1]->name(), "plot|series0|" + late);
     EXPECT_NEAR(built.plots()[1]->color().hue(), 0.0611, 0.001);
+}
+
+TEST_F(ChartBuild, RangesThatAreMovedStackTheirBarsEachOnItsOwn)
+{
+    addSeries("cadence", "HHMMSS", "RPM").chartType = "stackedbar";
+    addSeries("cadence", "HHMMSS", "RPM").chartType = "stackedbar";
+    const BuiltChart built(chart, *ride, { .ranges = { addRange(100, 20), addRange(110, 20) } });
+    std::multiset<double> tops;
+    for (const PKPlotContent* plot : built.plots())
+        tops.insert(plot->samples()->y.maximum);
+    EXPECT_THAT(tops, ElementsAre(7, 7, 14, 14));
 }
 
 TEST_F(ChartBuild, RangesCombineInEveryOrder)
@@ -197,6 +210,7 @@ TEST_F(ChartBuild, AnnotationsTellAValueAndHideWithTheirSeries)
     PKDataSeriesConfig& note = addSeries("5000");
     note.lineStyle = "none";
     note.annotation = "topright";
+    addSeries("max(heartrate)").annotation = "topright"; // she wore no strap
     library.home->viewSettings("Test.zeq4chart:series1").setValueForKey("hidden", "1");
     const BuiltChart built(chart, *ride);
 

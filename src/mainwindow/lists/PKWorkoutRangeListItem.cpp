@@ -35,6 +35,7 @@ PKWorkoutRangeListItem::PKWorkoutRangeListItem(const PKWorkoutRangeItem& range, 
     , _displayName(range.displayName())
     , _sportGroup(sportGroup(sport))
     , _isPlan(range.name() == RangeId::all && isMissingValue(range.start()))
+    , _isSpeedPeak(range.tags().contains(std::string(RangeTag::best).append(Channel::speed)))
     , _duration(range.metricValue(Metric::duration))
     , _distance(range.metricValue(Metric::distance))
     , _power(range.channelSummary(Channel::power))
@@ -73,6 +74,9 @@ void PKWorkoutRangeListItem::fillCard(RowCard& card) const
 
 double PKWorkoutRangeListItem::averagePace() const
 {
+    // Over seconds a watch's distance lags behind its speed, by which the peak was found.
+    if (_isSpeedPeak && isPositive(_speed.average))
+        return 60 / _speed.average;
     return isPositive(_duration) && isPositive(_distance) ? _duration / _distance / 60 : missingValue;
 }
 

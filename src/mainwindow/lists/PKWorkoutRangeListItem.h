@@ -26,6 +26,7 @@ private:
     std::string _displayName;
     std::string_view _sportGroup;
     bool _isPlan;
+    bool _isSpeedPeak;
     double _duration;
     double _distance;
     double _normalizedPower;

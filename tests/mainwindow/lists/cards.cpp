@@ -3,6 +3,7 @@
 #include "season/madeUpSeason.h"
 #include "widgets/contents/PKTableContent.h"
 
+#include <gmock/gmock.h>
 #include <QPainter>
 
 namespace {
@@ -107,6 +108,25 @@ TEST_F(Cards, OfAWorkoutsRangesFollowTheSport)
         explorer->setDocument(ann.folderPath() + '/' + key);
         EXPECT_EQ(cardText(explorer, 0), std::string("Entire Workout ") + expected);
     }
+}
+
+TEST_F(Cards, OfAPeakShowThePaceByWhichItWasFound)
+{
+    // The distance says 6 km/h.
+    const std::string key = addWorkout(ann, PKDate(2018, 1, 1), "Sprint", [](PKWorkoutDocument& workout) {
+        auto frame = std::make_unique<PKDataFrame>();
+        frame->addVector(Channel::elapsedtime, PKVector::makeRange(1, 30, 1))->setPreviousValue(0);
+        frame->addVector(Channel::elapseddistance, PKVector::makeRange(1 / 600.0, 0.0501, 1 / 600.0))
+            ->setPreviousValue(0);
+        frame->addVector(Channel::speed, PKVector::makeFilled(30, 20));
+        workout.setSportType(Sport::run);
+        EXPECT_TRUE(workout.addDataFrame(std::move(frame)));
+        workout.addEntireWorkoutRange();
+    });
+    TestExplorer explorer(Kind::Ranges);
+    explorer->setDocument(ann.folderPath() + '/' + key);
+    EXPECT_THAT(cardText(explorer, 0), testing::StartsWith("Entire Workout 10:00 min/km"));
+    EXPECT_THAT(cardText(explorer, 1), testing::StartsWith("Peak 5 seconds 3:00 min/km"));
 }
 
 TEST_F(Cards, OfDatesAddUpTheChosenSports)

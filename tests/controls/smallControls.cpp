@@ -1,4 +1,5 @@
 #include "platform/controls/PANativePeer.h"
+#include "platform/controls/PATabStrip.h"
 #include "support/TestWindowApp.h"
 #include "widgets/dialogs/PKDialogPageBase.h"
 #include "widgets/PKDateTimeWidget.h"
@@ -183,6 +184,19 @@ TEST_F(Console, LetsTabLeave)
     QTest::keyClick(&view, Qt::Key_Tab);
     EXPECT_EQ(view.window()->focusWidget(), &other);
     EXPECT_EQ(text(), "Sum of tss\n# ");
+}
+
+TEST_F(Console, TakesTheKeyboardFromTheTabsAlone)
+{
+    PATabStrip tabs(view.parentWidget());
+    QLineEdit filter(view.parentWidget());
+    for (QWidget* before : std::initializer_list<QWidget*> { &tabs, &filter }) {
+        view.hide();
+        before->show();
+        before->setFocus();
+        view.show();
+        EXPECT_EQ(view.window()->focusWidget(), before == &tabs ? &view : before);
+    }
 }
 
 TEST_F(Console, ChangesNothingBeforeThePromptsEnd)

@@ -1,6 +1,7 @@
 #include "platform/controls/PANativeConsoleWidget.h"
 
 #include "core/app/PKApp.h"
+#include "platform/controls/PATabStrip.h"
 #include "platform/drawing/PAFont.h"
 #include "platform/qtTexts.h"
 #include "widgets/PKWidgetBase.h"
@@ -22,6 +23,14 @@ PAConsoleWindow::PAConsoleWindow(PANativeConsoleWidget& peer, QWidget* parent)
     setTabChangesFocus(true);
     connect(this, &QPlainTextEdit::cursorPositionChanged, this, [this] { protectOutput(); });
     connect(this, &QPlainTextEdit::selectionChanged, this, [this] { protectOutput(); });
+}
+
+// Who clicks the tab of a console wants to type. One that appears while she walks through a list must wait.
+void PAConsoleWindow::showEvent(QShowEvent* event)
+{
+    QPlainTextEdit::showEvent(event);
+    if (!event->spontaneous() && dynamic_cast<PATabStrip*>(window()->focusWidget()))
+        setFocus();
 }
 
 void PAConsoleWindow::protectOutput()

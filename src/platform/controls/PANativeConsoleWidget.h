@@ -17,6 +17,7 @@ public:
     void clearText();
 
 protected:
+    void showEvent(QShowEvent*) override;
     void keyPressEvent(QKeyEvent*) override;
     void inputMethodEvent(QInputMethodEvent*) override;
     void insertFromMimeData(const QMimeData*) override;

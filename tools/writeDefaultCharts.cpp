@@ -68,7 +68,7 @@ std::vector<ChartRow> athleteCharts()
       .description = "The bars are the training stress done in each week, the points what was planned. A gap in the same "
                      "direction week after week says that the plan does not fit the athlete.",
       .xUnitsKey = "WEEK", .series = {
-        { "Planned", "sum(plannedtss,$W)", "TSS", grey, Points },
+        { "Planned", "sum(plannedtss,$W)", "TSS", amber, Points },
         { "Done",    "sum(tss,$W)",        "",    blue, Bars } } },
 
     { .title = "Ramp Rate", .set = Advanced, .tags = {},
@@ -85,7 +85,8 @@ std::vector<ChartRow> athleteCharts()
       .xUnitsKey = "DATE", .series = {
         { "Model FTP", "ftp($P,90)", "WATTS", amber },
         { "Set FTP",   "sftp",       "",      grey, ThinSteps },
-        { "FRC",       "frc($P,90)", "KJ",    violet, Line, -1 } } },
+        { "FRC",       "frc($P,90)", "KJ",    violet, Line, -1 } },
+      .isMagnified = true },
 
     { .title = "Power Profile", .set = Advanced, .tags = {},
       .description = "The best power per kilogram against three standards. Where the curve stands highest among them lies "
@@ -110,9 +111,9 @@ std::vector<ChartRow> athleteCharts()
                      "the same effort; compare a sport only with itself.",
       .xUnitsKey = "DATE", .series = {
         { "Bike",       "bikeef",      "NONE", amber, Dots, -2 },
-        { "Bike trend", "slr(bikeef)", "",     amber, Dash, -2 },
+        { "Bike trend", "slr(bikeef)", "",     amber, Trend, -2 },
         { "Run",        "runef",       "",     green, Dots, -2 },
-        { "Run trend",  "slr(runef)",  "",     green, Dash, -2 } } },
+        { "Run trend",  "slr(runef)",  "",     green, Trend, -2 } } },
 
     { .title = "Interval Targets", .set = Advanced, .tags = {},
       .description = "How long and how hard an interval should be for each purpose, from the power model of the selected "
@@ -205,7 +206,7 @@ std::vector<ChartRow> workoutCharts()
       .xUnitsKey = "HMSSHORT", .series = {
         { "This ride", "$P",                            "WATTS", amber },
         { "90 days",   "athleterange(date-89,date,$P)", "",      grey, Area },
-        { "FTP",       "sftp",                          "",      blue, Level } } },
+        { "FTP",       "if(isvalid(max(power)),sftp)",  "",      blue, Level } } },
 
     { .title = "Best Pace", .set = Beginner, .tags = { "Run" },
       .description = "This run's fastest pace for every duration, beside the best of the 90 days up to it. Higher is "
@@ -213,7 +214,7 @@ std::vector<ChartRow> workoutCharts()
       .xUnitsKey = "HMSSHORT", .series = {
         { "This run",  "$R",                            "PACEKM", green },
         { "90 days",   "athleterange(date-89,date,$R)", "",       grey, Thin },
-        { "Threshold", "tpace",                         "",       blue, Level } } },
+        { "Threshold", "if(isvalid(max(speed)),tpace)", "",       blue, Level } } },
 
     { .title = "Elevation Profile", .set = Beginner, .tags = {},
       .description = "The course by distance, with the heart rate that it cost. A pulse that stays high on the way down "
@@ -226,17 +227,17 @@ std::vector<ChartRow> workoutCharts()
       .description = "The pace and the strokes of every length; gaps are rests. More strokes at the same pace show "
                      "technique giving way.",
       .xUnitsKey = "HHMMSS", .series = {
-        { "Pace",      "swimpace",            "PACE100M", blue, StepsWithPoints },
-        { "Threshold", "tswimpace",           "",         grey, Level },
-        { "Strokes",   "nozero(strokecount)", "NONE",     amber, Dots, 0 } },
+        { "Pace",      "swimpace",                          "PACE100M", blue, StepsWithPoints },
+        { "Threshold", "if(isvalid(max(speed)),tswimpace)", "",         grey, Level },
+        { "Strokes",   "nozero(strokecount)",               "NONE",     amber, Dots, 0 } },
       .rangeMode = RangeMode::Highlight },
 
     { .title = "Force and Cadence", .set = Advanced, .tags = { tab, "Bike" },
       .description = "Every second of pedalling by cadence and force on the pedal. Dots above the line are above FTP: to "
                      "the left by strength, to the right by leg speed.",
       .xUnitsKey = "RPM", .series = {
-        { "At FTP", "(sftp/(x*cranklength*pi/30000))\"N\"", "N", blue, Dash },
-        { "Force",  "(nozero(cadence),aepf)",               "",  amber, Dots } } },
+        { "At FTP", "(if(isvalid(max(power)),sftp)/(x*cranklength*pi/30000))\"N\"", "N", blue, Dash },
+        { "Force",  "(nozero(cadence),aepf)", "", amber, Dots } } },
 
     { .title = "Running Form", .set = Advanced, .tags = { tab, "Run" },
       .description = "Step rate, ground contact and bounce over the run. Fewer steps and longer contact at the same pace "

@@ -248,6 +248,8 @@ TEST_F(DefaultCharts, OverRealRecordings)
     lanes->updateFromDocument(&outdoors);
     EXPECT_EQ(BuiltChart(*lanes, outdoors).graph->facets().size(), 5u);
     EXPECT_FALSE(lanes->findSeries("series@power")->isEnabled);
+    for (const char* ofPower : { "Workout/Best Power", "Workout/Force and Cadence" })
+        EXPECT_EQ(BuiltChart(*defaultChart(ofPower), outdoors).facet().title(), noDataMessage) << ofPower;
 }
 
 // ZEQ_ROUNDS asks for more of them; fuzz/run has a target that searches.

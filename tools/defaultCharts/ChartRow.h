@@ -9,7 +9,8 @@
 // Each has a contrast of at least 3:1 on black and on white.
 namespace Ink {
 inline constexpr std::string_view blue = "#2F86D6", red = "#E0484D", amber = "#C47F00", green = "#2E9E57",
-                                  violet = "#9B6BDF", grey = "#858585";
+                                  violet = "#9B6BDF", teal = "#139C9C", pink = "#D65DA8",
+                                  grey = "#858585";
 } // namespace Ink
 
 enum class Look {
@@ -18,6 +19,7 @@ enum class Look {
     Thick,
     Dash,
     ThinDash,
+    Trend, // dashed, and not in the legend, which could only tell the value of one of its two ends
     Dots, // small, without a line
     Points, // circles on a line
     Area,
@@ -56,6 +58,7 @@ struct ChartRow {
     RangeMode rangeMode = RangeMode::Overlap;
     SeriesLayout seriesLayout = SeriesLayout::Overlap;
     double smoothing = 0;
+    bool isMagnified = false; // its first axis does not start at zero, for the changes are small
 
     std::vector<std::string_view> tiles = {}; // of a dashboard, by title
     std::string_view picture = {}; // in pictures/, for what cannot draw its own preview

@@ -29,6 +29,7 @@ constexpr LookRow looks[] = {
     { Look::Thick, "line", "solid", "thick", "none", "medium", "none" },
     { Look::Dash, "line", "dash", "medium", "none", "medium", "none" },
     { Look::ThinDash, "line", "dash", "thin", "none", "medium", "none" },
+    { Look::Trend, "line", "dash", "medium", "none", "medium", "none" },
     { Look::Dots, "line", "none", "medium", "circle", "small", "none" },
     { Look::Points, "line", "solid", "medium", "circle", "medium", "none" },
     { Look::Area, "area", "solid", "thin", "none", "medium", "none" },
@@ -50,7 +51,7 @@ void dress(PKDataSeriesConfig& series, Look look, std::string_view ink)
     series.symbol = row.symbol;
     series.symbolSize = row.symbolSize;
     series.annotation = row.annotation;
-    series.showsInLegend = row.annotation == "none";
+    series.showsInLegend = row.annotation == "none" && look != Look::Trend;
     series.color = PKColor::fromHex(ink, look == Look::Area ? areaOpacity : 1);
 }
 
@@ -97,6 +98,8 @@ void fillFromTable(PKGraphConfig& chart, const ChartRow& row)
     for (const SeriesRow& series : row.series)
         addSeries(chart, series, row.xUnitsKey);
     addAxes(chart);
+    if (row.isMagnified)
+        chart.yAxis(chart.series.front().unitsY()).minimum = missingValue;
 }
 
 // The first series lies on top. Power and cadence drop to zero whenever the rider coasts: over some hours
@@ -108,30 +111,47 @@ int depthOf(const PKDataSeriesConfig& series)
     return found == std::end(beneath) ? -1 : int(found - beneath);
 }
 
-// What it would make of a ride and a run anyway is there already, or the first look at one would change it.
+// On axes that fit them, all steady channels would crowd at the top. These keep to the lower half, where
+// cadence is also faint enough for the others to show through.
+void spreadChannels(PKRideGraphConfig& layout)
+{
+    constexpr std::pair<std::string_view, double> tops[]
+        = { { UnitsKey::rpm, 250 }, { UnitsKey::cm, 40 }, { UnitsKey::milliseconds, 2000 } };
+    for (const auto& [key, top] : tops)
+        layout.yAxis(key).maximum = PKApp::current()->unitsByName(key).fromDisplay(top);
+    constexpr float faint = 0.6f;
+    layout.findSeries("series@cadence")->color = PKColor::fromHex(Ink::green, faint);
+}
+
+// What it would make of a ride, a run and a swim anyway is there already, or the first look at one would change it.
 void fillLayout(PKRideGraphConfig& layout)
 {
     const MadeUpLaps laps { { 60, 0.7 } };
-    PKWorkoutDocument ride, run;
+    PKWorkoutDocument ride, run, swim;
     makeUpRide(ride, laps, 250, 0);
     makeUpRun(run, laps, 5, 0);
-    layout.updateFromDocument(&ride);
-    layout.updateFromDocument(&run);
+    makeUpSwim(swim, laps, 2, 0);
+    for (PKWorkoutDocument* workout : { &ride, &run, &swim })
+        layout.updateFromDocument(workout);
 
     using ChannelInk = std::pair<std::string_view, std::string_view>;
     constexpr ChannelInk inks[] = { { Channel::power, Ink::amber }, { Channel::heartrate, Ink::red },
         { Channel::cadence, Ink::green }, { Channel::speed, Ink::blue }, { "60/speed", Ink::blue },
-        { Channel::temperature, Ink::violet } };
+        { Channel::temperature, Ink::violet }, { Channel::stancetime, Ink::pink },
+        { Channel::verticaloscillation, Ink::teal }, { Channel::strokecount, Ink::amber } };
     for (PKDataSeriesConfig& series : layout.series) {
         const auto* own = std::ranges::find(inks, series.expression, &ChannelInk::first);
         dress(series, series.expression == Channel::elevation ? Look::Area : Look::Thin,
             own != std::end(inks) ? own->second : Ink::grey);
     }
-    if (layout.seriesLayout == SeriesLayout::Overlap)
+    if (layout.seriesLayout == SeriesLayout::Overlap) {
         std::ranges::stable_sort(layout.series, {}, depthOf);
-    else
+        spreadChannels(layout);
+    } else {
+        layout.xAxis(UnitsKey::hhmmss).showsLabel = false; // under every lane again
         std::ranges::stable_partition(
             layout.series, [](const auto& series) { return series.chartType != "area"; });
+    }
 
     constexpr double walkingPace = 15; // min/km; a stop at the lights would flatten the rest
     layout.yAxis(UnitsKey::pacekm).minimum = missingValue;

@@ -9,8 +9,7 @@
 // Each has a contrast of at least 3:1 on black and on white.
 namespace Ink {
 inline constexpr std::string_view blue = "#2F86D6", red = "#E0484D", amber = "#C47F00", green = "#2E9E57",
-                                  violet = "#9B6BDF", teal = "#139C9C", pink = "#D65DA8",
-                                  grey = "#858585";
+                                  violet = "#9B6BDF", teal = "#139C9C", pink = "#D65DA8", grey = "#858585";
 } // namespace Ink
 
 enum class Look {

@@ -123,7 +123,8 @@ void spreadChannels(PKRideGraphConfig& layout)
     layout.findSeries("series@cadence")->color = PKColor::fromHex(Ink::green, faint);
 }
 
-// What it would make of a ride, a run and a swim anyway is there already, or the first look at one would change it.
+// What it would make of a ride, a run and a swim anyway is there already, or the first look at one would
+// change it.
 void fillLayout(PKRideGraphConfig& layout)
 {
     const MadeUpLaps laps { { 60, 0.7 } };

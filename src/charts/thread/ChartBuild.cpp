@@ -151,8 +151,10 @@ void PKChartThread::ChartBuild::addPair(const PKDataSeriesConfig& series, int ra
         if (values.isEmpty() && series.chartType != "stackedbar")
             _emptyPlots.push_back({ plot, &series, &range });
     }
-    // "Pmax" alone says nothing where there is no model. Without an expression, the title is all that is meant.
-    if (series.annotation != "none" && (series.expression.empty() || hasValue(values.x) || hasValue(values.y)))
+    // "Pmax" alone says nothing where there is no model. Without an expression, the title is all that is
+    // meant.
+    if (series.annotation != "none"
+        && (series.expression.empty() || hasValue(values.x) || hasValue(values.y)))
         addAnnotation(*plot, series, range, values.y);
 }
 

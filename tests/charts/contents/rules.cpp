@@ -165,7 +165,8 @@ TEST(ChartAxes, LevelsThatDoNotFitTheirBarsAreNamedInTwoRows)
 {
     SketchedChart chart("NONE");
     chart.add({ "Time", "HHMMSS",
-        PKVector(std::vector<std::string> { "Zone 1", "Zone 2", "Zone 3", "Zone 4", "Zone 5a", "Zone 5b", "Zone 5c" }),
+        PKVector(std::vector<std::string> {
+            "Zone 1", "Zone 2", "Zone 3", "Zone 4", "Zone 5a", "Zone 5b", "Zone 5c" }),
         numbers({ 1, 2, 3, 4, 5, 6, 7 }), "bar" });
     std::set<size_t> rowCounts;
     for (float width = 360; width < 600; width += 20) {

@@ -62,7 +62,8 @@ std::vector<double> roundedEnds(const StepLadder& ladder, double minimum, double
     const double step
         = ladder.near((maximum - minimum) * ladder.countsPerUnit() / stepsAlongAxis) / ladder.countsPerUnit();
     const std::vector<double> values = multiplesBetween(minimum, maximum, step);
-    return values.size() < 2 ? std::vector { minimum, maximum } : std::vector { values.front(), values.back() };
+    return values.size() < 2 ? std::vector { minimum, maximum }
+                             : std::vector { values.front(), values.back() };
 }
 
 } // namespace

@@ -7,6 +7,7 @@
 #include "platform/drawing/PAImage.h"
 #include "season/madeUpSeason.h"
 #include "support/BuiltChart.h"
+#include "support/soakRounds.h"
 #include "support/TestLibrary.h"
 #include "support/TestWindowApp.h"
 #include "workout/document/PKWorkoutDocument.h"
@@ -252,7 +253,7 @@ TEST_F(DefaultCharts, OverRealRecordings)
         EXPECT_EQ(BuiltChart(*defaultChart(ofPower), outdoors).facet().title(), noDataMessage) << ofPower;
 }
 
-// ZEQ_ROUNDS asks for more of them; fuzz/run has a target that searches.
+// ZEQ_SOAK asks for more of them; fuzz/run has a target that searches.
 TEST_F(DefaultCharts, DamagedFilesAreRefusedOrDrawn)
 {
     const OpenedDocument<PKDocumentBase> run(makeUpSeason(*athlete, 3).run);
@@ -265,7 +266,7 @@ TEST_F(DefaultCharts, DamagedFilesAreRefusedOrDrawn)
         ASSERT_TRUE(document.writeDocument(writer));
         files.push_back(writer.takeBytes());
     }
-    const int rounds = std::max(qEnvironmentVariableIntValue("ZEQ_ROUNDS"), 80);
+    const int rounds = soakRounds(80);
     std::mt19937 random(1);
     int loaded = 0;
     for (int round = 0; round < rounds; ++round) {

@@ -100,11 +100,11 @@ TEST_F(WrittenFiles, AreTheSameInEveryLanguage)
     written.encode(encoded);
     std::string error, bytes;
     ASSERT_TRUE(PKApp::current()->writeFile(folder / "english", encoded.payload(), error)) << error;
-    setenv("ZEQ4_ENGLISH_FILES", (folder / "english").c_str(), false);
+    setenv("ZEQ_TEST_ENGLISH_FILES", (folder / "english").c_str(), false);
     if (!inPlace("de_DE.UTF-8"))
         return;
     EXPECT_EQ(formatString("%'.2f", 1234567.891), "1.234.567,89");
-    ASSERT_TRUE(PKApp::current()->readFile(std::getenv("ZEQ4_ENGLISH_FILES"), bytes, error)) << error;
+    ASSERT_TRUE(PKApp::current()->readFile(std::getenv("ZEQ_TEST_ENGLISH_FILES"), bytes, error)) << error;
     PKStringPairs english;
     ASSERT_TRUE(english.decode(bytes));
     EXPECT_EQ(written.pairs().size(), english.pairs().size());

@@ -6,6 +6,7 @@
 #include "panels/sensordata/PKSensorDataPanel.h"
 #include "support/ChartedRide.h"
 #include "support/madeUpTiles.h"
+#include "support/soakRounds.h"
 
 #include <gmock/gmock.h>
 #include <QClipboard>
@@ -19,7 +20,7 @@ using testing::HasSubstr;
 namespace {
 int timesToClose()
 {
-    return std::max(qEnvironmentVariableIntValue("ZEQ_SOAK"), 3);
+    return soakRounds(3);
 }
 
 // The panels that show what was recorded.

@@ -9,7 +9,7 @@
 #include <QDir>
 
 namespace {
-constexpr const char* placeVariable = "ZEQ4_TEST_PLACE";
+constexpr const char* placeVariable = "ZEQ_TEST_PLACE";
 } // namespace
 
 TestApp::Home::Home()

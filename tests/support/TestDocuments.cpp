@@ -63,7 +63,7 @@ void registerTestKinds()
 TestSettings::TestSettings()
     : TestDocument(settingsExtension, Field::settingsRoot)
 {
-    const char* folder = std::getenv("ZEQ4_TEST_STORE");
+    const char* folder = std::getenv("ZEQ_TEST_STORE");
     _dataLocation = folder ? folder : PKApp::current()->dataFolder() + "/Store";
 }
 

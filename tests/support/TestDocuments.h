@@ -143,7 +143,7 @@ public:
 
 void registerTestKinds();
 
-// Settings, home and one athlete, "Ann", open in a data store: the folder named by ZEQ4_TEST_STORE, or else
+// Settings, home and one athlete, "Ann", open in a data store: the folder named by ZEQ_TEST_STORE, or else
 // one in the data folder.
 class TestStore {
 public:

@@ -41,7 +41,7 @@ public:
 // Lays out the dialog pages that are made in the window, in English and in German: the frames are the same
 // ones, and no label or button title is larger than its own. Once a test, with all pages of a room:
 //
-//     checkPageLayouts([](ShownWindow& window) { window.make<PKAboutPage>("about"); });
+//     checkPageLayouts([](ShownWindow& window) { window.make<PKAboutDialog>("about"); });
 void checkPageLayouts(const std::function<void(ShownWindow&)>& makePages);
 
 // What is painted at that point of the widget, as "#rrggbb".

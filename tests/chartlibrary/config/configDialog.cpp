@@ -11,6 +11,7 @@
 #include "core/app/PKNotices.h"
 #include "panels/dashboard/PKDashboardPanel.h"
 #include "platform/drawing/PAImage.h"
+#include "support/soakRounds.h"
 #include "widgets/dialogs/PKDialogHooks.h"
 #include "widgets/PKColorPickerWidget.h"
 
@@ -461,10 +462,9 @@ TEST_F(ConfigDialog, WithoutAnExtentALimitWaitsForItsValue)
     EXPECT_EQ(graph().xAxes.at("HHMMSS").maximum, 1200);
 }
 
-// ZEQ_SOAK sets the number of steps.
 TEST_F(ConfigDialog, SurvivesRandomUse)
 {
-    const int steps = qEnvironmentVariableIsSet("ZEQ_SOAK") ? qEnvironmentVariableIntValue("ZEQ_SOAK") : 80;
+    const int steps = soakRounds(80);
     std::mt19937 random(1);
     std::vector<std::string> closed;
     const auto typeInto = [&](const char* name, const char* keys) {

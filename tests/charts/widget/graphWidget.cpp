@@ -10,6 +10,7 @@
 #include "platform/controls/PANativePeer.h"
 #include "support/BuiltChart.h"
 #include "support/ChartedRide.h"
+#include "support/soakRounds.h"
 #include "widgets/contents/PKImage.h"
 #include "widgets/dialogs/PKDialogHooks.h"
 
@@ -427,7 +428,7 @@ TEST_F(GraphWidget, OfAnAthleteShowsNewRidesLinksThemAndSavesDates)
     EXPECT_TRUE(clickItem(widget, "range|" + saved->name()).starts_with("Edit " + saved->displayName()));
 }
 
-// The library's end fails when a document is still open. ZEQ_SOAK=500 is the long run.
+// The library's end fails when a document is still open.
 TEST_F(GraphWidget, SurvivesRebuildsAndClosingsAtAnyMoment)
 {
     PKWorkoutGraphConfig report = chart;
@@ -438,7 +439,7 @@ TEST_F(GraphWidget, SurvivesRebuildsAndClosingsAtAnyMoment)
     const PKGraphConfig* const charts[] = { &chart, &report, &stacked, &history };
     TestPane athletePane(athlete);
 
-    for (int round = 0; round < std::max(20, qEnvironmentVariableIntValue("ZEQ_SOAK")); ++round) {
+    for (int round = 0; round < soakRounds(20); ++round) {
         const PKGraphConfig& shown = *charts[round % 4];
         TestPane& host = &shown == &history ? athletePane : pane;
         auto& widget = dynamic_cast<PKGraphWidget&>(*host.show(shown));

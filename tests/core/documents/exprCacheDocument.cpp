@@ -140,10 +140,10 @@ TEST(ExprCache, FilesAreTheSameInEveryLanguage)
     const TestFolder folder;
     std::string error, bytes;
     ASSERT_TRUE(PKApp::current()->writeFile(folder / "english", writer.bytes(), error)) << error;
-    setenv("ZEQ4_ENGLISH_FILE", (folder / "english").c_str(), false);
+    setenv("ZEQ_TEST_ENGLISH_FILE", (folder / "english").c_str(), false);
     if (!inPlace("de_DE.UTF-8"))
         return;
-    ASSERT_TRUE(PKApp::current()->readFile(std::getenv("ZEQ4_ENGLISH_FILE"), bytes, error)) << error;
+    ASSERT_TRUE(PKApp::current()->readFile(std::getenv("ZEQ_TEST_ENGLISH_FILE"), bytes, error)) << error;
     EXPECT_EQ(PKApp::current()->decimalPoint(), ",");
     EXPECT_EQ(writer.bytes(), bytes);
 }

@@ -10,6 +10,7 @@
 #include "mainwindow/viewSettings.h"
 #include "online/sync/SyncTest.h"
 #include "platform/controls/PANativePeer.h"
+#include "support/soakRounds.h"
 #include "support/TestRoot.h"
 #include "support/TestWindowApp.h"
 #include "support/waitUntil.h"
@@ -460,10 +461,9 @@ TEST_F(Commands, DialogsFitTheirTextsAndGallery)
     });
 }
 
-// ZEQ4_RANDOM_COMMANDS=2000 for a soak.
 TEST_F(Commands, RandomOnesWhileRidesComeInLeaveNothingOpen)
 {
-    const int count = std::max(qEnvironmentVariableIntValue("ZEQ4_RANDOM_COMMANDS"), 80);
+    const int count = soakRounds(80);
     root.library.home->fillEmptyChartLibrary();
     root.addAthlete("Bea");
     root.restart();

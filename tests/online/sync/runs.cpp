@@ -3,6 +3,7 @@
 #include "mainwindow/root/PKRootWidget.h"
 #include "online/sync/rules/deviceFiles.h"
 #include "support/SaveCounter.h"
+#include "support/soakRounds.h"
 #include "support/TestRoot.h"
 #include "support/waitUntil.h"
 #include "SyncTest.h"
@@ -21,10 +22,9 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::Not;
 
-// ZEQ_SOAK=300 has the long runs take that many rides.
 int rideCount()
 {
-    return qEnvironmentVariableIsSet("ZEQ_SOAK") ? qEnvironmentVariableIntValue("ZEQ_SOAK") : 12;
+    return soakRounds(12);
 }
 
 struct SyncRun : SyncTest {
@@ -224,9 +224,9 @@ TEST_F(SyncRun, BeingKilledAtAnyMomentMakesNothingTwice)
         waitUntilIdle();
     };
     // The process that gets killed is this test once more, with the service and the library of the first.
-    if (const char* folder = std::getenv("ZEQ4_TEST_LIBRARY")) {
+    if (const char* folder = std::getenv("ZEQ_TEST_LIBRARY")) {
         PKAddresses addresses = service.addresses();
-        addresses.serviceApi = qgetenv("ZEQ4_TEST_SERVICE").toStdString();
+        addresses.serviceApi = qgetenv("ZEQ_TEST_SERVICE").toStdString();
         addresses.serviceToken = addresses.serviceApi + "/oauth/token";
         app.setAddresses(addresses);
         return doAsAfterTheStart(folder);
@@ -243,7 +243,7 @@ TEST_F(SyncRun, BeingKilledAtAnyMomentMakesNothingTwice)
     copyLibraryTo(shared);
 
     const std::string command
-        = formatString("TMPDIR='%s' ZEQ4_TEST_SERVICE='%s' ZEQ4_TEST_LIBRARY='%s' exec '%s' "
+        = formatString("TMPDIR='%s' ZEQ_TEST_SERVICE='%s' ZEQ_TEST_LIBRARY='%s' exec '%s' "
                        "--gtest_filter=SyncRun.BeingKilled* >/dev/null",
             scratch.path(), server.url(), shared, QCoreApplication::applicationFilePath().toStdString());
     const char* arguments[] = { "sh", "-c", command.c_str(), nullptr };

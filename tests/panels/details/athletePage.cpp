@@ -1,6 +1,7 @@
 #include "core/app/PKNotices.h"
 #include "DetailsPageTest.h"
 #include "panels/athletepage/serviceLinkText.h"
+#include "support/soakRounds.h"
 #include "widgets/PKGroupBoxWidget.h"
 #include "widgets/PKPullDownWidget.h"
 #include "widgets/PKStaticWidget.h"
@@ -293,7 +294,7 @@ TEST_F(AthletePage, InTheWrongPaneAPageDoesNothing)
 
 TEST_F(AthletePage, MayCloseWhileItsThreadsAndItsQuestionRun)
 {
-    for (int round = 0; round < std::max(qEnvironmentVariableIntValue("ZEQ_SOAK"), 3); ++round) {
+    for (int round = 0; round < soakRounds(3); ++round) {
         athlete->editFields([](PKAthleteFields& fields) { fields.devices = { { "M", "X", "1" } }; });
         showOpen("sftpgroup");
         QTest::keyClicks(editValue(0), QString::number(300 + round));

@@ -1,5 +1,6 @@
 #include "core/app/PKNotices.h"
 #include "DetailsPageTest.h"
+#include "support/soakRounds.h"
 #include "widgets/PKPullDownWidget.h"
 #include "widgets/PKStaticWidget.h"
 #include "widgets/PKTextEditWidget.h"
@@ -405,7 +406,7 @@ TEST_F(WorkoutPage, AWorkoutOnItsOwnKeepsItsNotes)
 
 TEST_F(WorkoutPage, MayCloseWhileItsThreadAndItsMenuRun)
 {
-    for (int round = 0; round < std::max(qEnvironmentVariableIntValue("ZEQ_SOAK"), 3); ++round) {
+    for (int round = 0; round < soakRounds(3); ++round) {
         show();
         type("notes", "x");
         QTimer::singleShot(0, [this] {

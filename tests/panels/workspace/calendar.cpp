@@ -4,6 +4,7 @@
 #include "panels/calendar/PKCalendar5Panel.h"
 #include "panels/calendar/PKCalendar5Thread.h"
 #include "panels/calendar/PKCalendar5Widget.h"
+#include "support/soakRounds.h"
 #include "support/TestRoot.h"
 
 #include <QDropEvent>
@@ -253,8 +254,7 @@ TEST_F(Calendar, WhatCannotBeSavedIsToldAndLeavesNothingOpen)
 
 TEST_F(Calendar, ClosesWhileItIsBuilt)
 {
-    const char* const rounds = std::getenv("ZEQ_SOAK");
-    for (int round = 0; round < (rounds ? std::atoi(rounds) : 5); ++round) {
+    for (int round = 0; round < soakRounds(5); ++round) {
         TestPane window(athlete);
         window.show(PKCalendar5Config());
         window.sendNotice(Notice::unitsChanged);

@@ -6,6 +6,7 @@
 #include "mainwindow/views/PKViewWidget.h"
 #include "panels/chartCommands.h"
 #include "panels/dashboard/PKDashboardPanel.h"
+#include "support/soakRounds.h"
 #include "support/TestRoot.h"
 #include "widgets/dialogs/PKDialogHooks.h"
 #include "widgets/PKSplitButtonWidget.h"
@@ -201,8 +202,7 @@ TEST_F(Dashboard, AnExportToAFullDiskLeavesTheOldFileWhole)
 TEST_F(Dashboard, ClosesUnderItsMenuWhileItsChartsAreBuilt)
 {
     const PKChartDocument& own = showThreeTiles();
-    const char* const rounds = std::getenv("ZEQ_SOAK");
-    for (int round = 0; round < (rounds ? std::atoi(rounds) : 3); ++round) {
+    for (int round = 0; round < soakRounds(3); ++round) {
         QTimer::singleShot(0, [&] {
             const QPointer<QMenu> menu = qobject_cast<QMenu*>(QApplication::activePopupWidget());
             ASSERT_TRUE(menu);

@@ -456,14 +456,14 @@ public:
     {
         const auto* test = testing::UnitTest::GetInstance()->current_test_info();
         auto environment = QProcessEnvironment::systemEnvironment();
-        environment.insert("ZEQ4_TEST_STORE", QString::fromStdString(folder));
+        environment.insert("ZEQ_TEST_STORE", QString::fromStdString(folder));
         process.setProcessEnvironment(environment);
         process.setProcessChannelMode(QProcess::MergedChannels);
         process.start(QCoreApplication::applicationFilePath(),
             { "--gtest_brief=1",
                 QString("--gtest_filter=%1.%2").arg(test->test_suite_name(), test->name()) });
     }
-    static bool isThis() { return std::getenv("ZEQ4_TEST_STORE"); }
+    static bool isThis() { return std::getenv("ZEQ_TEST_STORE"); }
 
     QProcess process;
 };
@@ -497,9 +497,9 @@ TEST(DocumentsInOtherProcesses, AFullDiskLosesNothingAndEndsTheProgram)
     const TestFolder folder;
     const std::string path = folder / "Ann/Ann.zeq4athlete";
     {
-        setenv("ZEQ4_TEST_STORE", folder.path().c_str(), true);
+        setenv("ZEQ_TEST_STORE", folder.path().c_str(), true);
         TestStore store;
-        unsetenv("ZEQ4_TEST_STORE");
+        unsetenv("ZEQ_TEST_STORE");
     }
     std::ifstream before(path);
     const std::string old { std::istreambuf_iterator<char>(before), {} };
@@ -534,9 +534,9 @@ TEST(DocumentsInOtherProcesses, KilledAtAnyMomentEveryFileLoads)
         std::_Exit(0);
     }
     const TestFolder folder;
-    setenv("ZEQ4_TEST_STORE", folder.path().c_str(), true);
+    setenv("ZEQ_TEST_STORE", folder.path().c_str(), true);
     TestStore store;
-    unsetenv("ZEQ4_TEST_STORE");
+    unsetenv("ZEQ_TEST_STORE");
     for (const char* name : names)
         store.addWorkout(std::string(name).substr(4), "a");
     std::mt19937 random(std::random_device {}());

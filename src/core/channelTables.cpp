@@ -1,6 +1,7 @@
 #include "core/channelTables.h"
 
 #include "core/keys.h"
+#include "core/text/isAmong.h"
 #include "core/text/numbers.h"
 #include "core/text/text.h"
 
@@ -232,11 +233,6 @@ constexpr std::string_view legacyUnits[] = { {}, UnitsKey::watts, UnitsKey::watt
     UnitsKey::degrees, UnitsKey::phenotype, UnitsKey::wattsError, UnitsKey::wattskgError, UnitsKey::kjError,
     UnitsKey::jkgError, UnitsKey::kj, UnitsKey::degrees, UnitsKey::watts4 };
 
-template <size_t size> bool contains(const std::string_view (&list)[size], std::string_view text)
-{
-    return std::ranges::find(list, text) != std::end(list);
-}
-
 } // namespace
 
 std::string channelDisplayName(std::string_view channel)
@@ -276,8 +272,8 @@ std::string_view cutSportPrefix(std::string_view& name)
 bool isWorkoutChannelName(std::string_view name)
 {
     cutSportPrefix(name);
-    return contains(Channel::recorded, name) || contains(Channel::derived, name)
-        || contains(Channel::hidden, name);
+    return isAmong(name, Channel::recorded) || isAmong(name, Channel::derived)
+        || isAmong(name, Channel::hidden);
 }
 
 bool isPlottedChannel(std::string_view channel)

@@ -1,4 +1,5 @@
 #include "core/channelTables.h"
+#include "core/text/isAmong.h"
 #include "core/text/text.h"
 #include "expression/PKAthleteDocumentBase.h"
 #include "workout/derivedChannels.h"
@@ -11,11 +12,6 @@
 
 namespace {
 using Value = PKExpressionValue;
-
-template <size_t size> bool contains(const std::string_view (&names)[size], std::string_view name)
-{
-    return std::ranges::find(names, name) != std::end(names);
-}
 
 // The pace of a speed of 1 km/h in minutes.
 struct PaceVariable {
@@ -118,7 +114,7 @@ Value PKWorkoutExpressionParser::evaluateSymbol(std::string_view name)
 
 Value PKWorkoutExpressionParser::workoutSymbol(const PKWorkoutDocument& workout, std::string_view name)
 {
-    if (contains(Metric::all, name))
+    if (isAmong(name, Metric::all))
         return symbolOnce(name, [&] { return rangeMetric(workout, name); });
     if (Value value = channel(workout, name))
         return value;
@@ -156,8 +152,8 @@ Value PKWorkoutExpressionParser::channel(const PKWorkoutDocument& workout, std::
 {
     const auto* pace = std::ranges::find(paceVariables, name, &PaceVariable::name);
     const bool isPace = pace != std::end(paceVariables);
-    const bool isStandard = isPace || contains(Channel::recorded, name) || contains(Channel::derived, name)
-        || contains(Channel::hidden, name);
+    const bool isStandard = isPace || isAmong(name, Channel::recorded) || isAmong(name, Channel::derived)
+        || isAmong(name, Channel::hidden);
     std::string recorded(isPace ? Channel::speed : name);
     if (!isStandard && name.starts_with(foreignChannelPrefix))
         recorded = foreignChannel(workout, name);
@@ -187,7 +183,7 @@ Value PKWorkoutExpressionParser::channel(const PKWorkoutDocument& workout, std::
 Value PKWorkoutExpressionParser::athleteValue(const PKWorkoutDocument& workout, std::string_view name)
 {
     const PKDate day = workout.startDateTime().date;
-    if (contains(AthleteSetting::dated, name))
+    if (isAmong(name, AthleteSetting::dated))
         return displayValue(name, single(*workout.currentAthleteValues().forSetting(name)));
     if (Value value = athleteAttribute(name, day))
         return value;

@@ -1,11 +1,13 @@
 #include "athlete/document/athleteContents.h"
 #include "athlete/library/folderNames.h"
+#include "athlete/library/myCharts.h"
 #include "core/app/chartLinks.h"
 #include "core/app/PKApp.h"
 #include "core/channelTables.h"
 #include "core/documents/OpenedDocument.h"
 #include "core/documents/PKChartDocument.h"
 #include "core/documents/PKHomeDocumentBase.h"
+#include "core/documents/saveChanged.h"
 #include "core/keys.h"
 
 #include <algorithm>
@@ -24,23 +26,6 @@ std::string listKey(std::string_view kind, std::string_view sportGroup)
 bool isSameName(std::string_view a, std::string_view b)
 {
     return PKApp::current()->comparePaths(a, b) == 0;
-}
-
-std::string libraryPath(std::string_view kind, std::string_view file)
-{
-    auto* home = PKApp::current()->homeBase();
-    return home ? PKApp::current()->joinPath(home->chartLibraryFolder(kind), file) : std::string();
-}
-
-// The definition of a chart in the library; null when there is none.
-std::unique_ptr<PKPanelConfig> libraryDefinition(std::string_view kind, std::string_view file)
-{
-    auto& app = *PKApp::current();
-    const std::string path = libraryPath(kind, file);
-    if (!app.fileExists(path))
-        return nullptr;
-    const OpenedDocument<PKChartDocument> chart(path);
-    return chart && chart->configuration() ? chart->configuration()->clone() : nullptr;
 }
 
 // Those that her views list, and those that only other charts link.
@@ -91,7 +76,7 @@ bool PKAthleteDocument::copyLibraryChart(
     std::string_view kind, std::string_view sportGroup, std::string_view file)
 {
     auto& app = *PKApp::current();
-    const std::string source = libraryPath(kind, file);
+    const std::string source = myChartsPath(kind, file);
     const std::string copy = app.joinPath(chartsFolder(kind, sportGroup), file);
     if (app.fileExists(copy) || !app.fileExists(source))
         return false;
@@ -126,7 +111,7 @@ PKChartDocument* PKAthleteDocument::openChartDocument(
     if (!document)
         return nullptr;
     auto* chart = dynamic_cast<PKChartDocument*>(document);
-    auto original = libraryDefinition(kind, file);
+    auto original = myChartsDefinition(kind, file);
     if (chart && !chart->configuration() && original) {
         chart->setConfiguration(original->clone());
         saveChart(*chart);
@@ -185,7 +170,7 @@ PKChartDocument* PKAthleteDocument::addChartDocument(std::string_view kind, std:
         file = safeChartName(formatString("%s.%s", title, chartExtension));
         if (file.empty())
             return nullptr;
-        if (app.fileExists(libraryPath(kind, file)) || app.fileExists(app.joinPath(folder, file)))
+        if (app.fileExists(myChartsPath(kind, file)) || app.fileExists(app.joinPath(folder, file)))
             file.clear();
     }
 
@@ -289,9 +274,7 @@ bool PKAthleteDocument::renameChart(
     for (const std::string& other : allCharts(*this, kind, sportGroup))
         if (auto* linking = openChartDocument(kind, sportGroup, other); linking && follow(*linking))
             saveChart(*linking);
-    setModified(true);
-    if (!saveDocument(error))
-        app.log("Error saving %s: %s", this->path(), error);
+    saveChanged(*this);
     return true;
 }
 
@@ -321,8 +304,8 @@ void PKAthleteDocument::installDefaultCharts()
           };
     for (const auto kind : { DocumentKind::athlete, DocumentKind::workout }) {
         std::vector<LibraryChart> charts;
-        for (const auto& file : app.listFolder(libraryPath(kind, {}), chartExtension, 0, ListKinds::Files))
-            if (const auto definition = libraryDefinition(kind, file.path)) {
+        for (const auto& file : app.listFolder(myChartsPath(kind, {}), chartExtension, 0, ListKinds::Files))
+            if (const auto definition = myChartsDefinition(kind, file.path)) {
                 const PKTagSet tags = definition->tagSet();
                 charts.push_back({ file.path, tags, tags.contains("Default") });
             }

@@ -1,6 +1,7 @@
 #include "athlete/document/PKAthleteDocument.h"
 #include "athlete/expressions/PKAthleteExpressionParser.h"
 #include "core/channelTables.h"
+#include "core/text/isAmong.h"
 #include "core/text/text.h"
 #include "core/units/PKUnits.h"
 #include "workout/workoutAttributes.h"
@@ -9,11 +10,6 @@
 
 namespace {
 using Value = PKExpressionValue;
-
-template <size_t size> bool contains(const std::string_view (&names)[size], std::string_view name)
-{
-    return std::ranges::find(names, name) != std::end(names);
-}
 
 PKWorkoutAttribute attributeOf(const PKWorkoutCacheItem& workout, PKWorkoutAttributeReader read)
 {
@@ -39,10 +35,10 @@ Value PKAthleteExpressionParser::evaluateSymbol(std::string_view name)
 Value PKAthleteExpressionParser::athleteSymbol(
     const PKAthleteDocument& athlete, std::string_view name, std::string_view sportGroup)
 {
-    if (contains(Metric::all, name) || workoutAttributeReader(name))
+    if (isAmong(name, Metric::all) || workoutAttributeReader(name))
         return symbolOnce(
             std::string(sportGroup) + std::string(name), [&] { return workoutSeries(name, sportGroup); });
-    if (contains(AthleteSetting::dated, name))
+    if (isAmong(name, AthleteSetting::dated))
         return symbolOnce(name, [&] { return settingOverTime(athlete, name); });
     if (Value value = athleteAttribute(name, PKDate::today()))
         return value;
@@ -118,9 +114,8 @@ Value PKAthleteExpressionParser::settingOverTime(const PKAthleteDocument& athlet
 
 bool PKAthleteExpressionParser::isSampled(const PKAthleteDocument& athlete, std::string_view name) const
 {
-    if (contains(Channel::recorded, name) || contains(Channel::derived, name)
-        || contains(Channel::hidden, name) || name == Channel::pace || name == Channel::swimpace
-        || name == Channel::rowpace)
+    if (isAmong(name, Channel::recorded) || isAmong(name, Channel::derived) || isAmong(name, Channel::hidden)
+        || name == Channel::pace || name == Channel::swimpace || name == Channel::rowpace)
         return true;
     // What devices call their own channels only the workouts know.
     return name.starts_with(foreignChannelPrefix)

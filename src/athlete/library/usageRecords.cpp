@@ -1,5 +1,6 @@
 #include "athlete/library/PKHomeDocument.h"
 #include "core/app/PKApp.h"
+#include "core/documents/saveChanged.h"
 #include "core/encoding/PKJson.h"
 #include "core/objects/PKClassRegistry.h"
 
@@ -16,10 +17,7 @@ void PKHomeDocument::addUsageRecord()
         PKUniqueLock lock("PKHomeDocument::addUsageRecord", updateMutex());
         _runRecord = std::move(record);
     }
-    setModified(true);
-    std::string error;
-    if (!saveDocument(error))
-        app.log("Error saving %s: %s", path(), error);
+    saveChanged(*this);
 
     _usageThread.reset(createByName<PKThread>("PKPostUsageThread").release());
     if (_usageThread)

@@ -7,6 +7,7 @@
 #include "chartlibrary/loadChartDefinition.h"
 #include "core/app/PKApp.h"
 #include "core/app/PKNotices.h"
+#include "core/documents/saveChanged.h"
 #include "core/encoding/digest.h"
 #include "widgets/dialogs/PKDialogFrameBase.h"
 #include "widgets/PKPopupMenu.h"
@@ -80,9 +81,7 @@ void clearNewChartCount(std::string_view kind)
             return;
         settings.setNewLibraryChartCount(kind, 0);
     }
-    settings.setModified(true);
-    std::string error;
-    settings.saveDocument(error);
+    saveChanged(settings);
     app.postNotice(Notice::newChartCountChanged);
 }
 

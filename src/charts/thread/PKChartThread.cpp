@@ -1,7 +1,7 @@
 #include "charts/thread/PKChartThread.h"
 
-#include "athlete/library/PKHomeDocument.h"
 #include "charts/contents/PKGraphContent.h"
+#include "charts/widget/chartViewSettings.h"
 #include "widgets/PKMailbox.h"
 
 #include <algorithm>
@@ -23,12 +23,9 @@ std::vector<const PKDataSeriesConfig*> seriesByXUnits(const PKGraphConfig& chart
 std::set<std::string> hiddenSeriesOf(const PKGraphConfig& chart)
 {
     std::set<std::string> hidden;
-    if (PKHomeDocument* home = PKApp::current()->homeDocument())
-        for (const PKDataSeriesConfig& series : chart.series) {
-            const auto settings = home->viewSettings(formatString("%s:%s", chart.name(), series.name()));
-            if (std::strtol(settings.valueForKey("hidden").c_str(), nullptr, 10) != 0)
-                hidden.insert(series.name());
-        }
+    for (const PKDataSeriesConfig& series : chart.series)
+        if (isSeriesHidden(chart.name(), series.name()))
+            hidden.insert(series.name());
     return hidden;
 }
 

@@ -10,11 +10,6 @@
 #include <algorithm>
 
 namespace {
-double shifted(double value, double offset)
-{
-    return isMissingValue(value) ? value : value + offset;
-}
-
 std::vector<PKPlotContent*> visiblePlots(const PKFacetContent& facet)
 {
     std::vector<PKPlotContent*> plots = facet.plots();

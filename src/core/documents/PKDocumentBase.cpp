@@ -6,6 +6,7 @@
 #include "core/documents/PKDocumentHost.h"
 #include "core/documents/PKHomeDocumentBase.h"
 #include "core/documents/PKSettingsDocumentBase.h"
+#include "core/documents/saveChanged.h"
 #include "core/encoding/PKReader.h"
 #include "core/encoding/PKWriter.h"
 #include "core/keys.h"
@@ -421,8 +422,5 @@ void PKDocumentBase::removeChartName(std::string_view type, std::string_view vie
         std::erase_if(*names,
             [&](const std::string& listed) { return PKApp::current()->comparePaths(listed, name) == 0; });
     }
-    setModified(true);
-    std::string error;
-    if (!saveDocument(error))
-        PKApp::current()->log("Error saving %s: %s", path(), error);
+    saveChanged(*this);
 }

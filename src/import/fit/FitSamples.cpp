@@ -2,6 +2,7 @@
 
 #include "core/app/PKApp.h"
 #include "core/keys.h"
+#include "core/text/isAmong.h"
 #include "import/fit/fitChannels.h"
 
 #include <algorithm>
@@ -370,7 +371,7 @@ std::unique_ptr<PKDataFrame> FitSamples::makeFrame()
 
     auto frame = std::make_unique<PKDataFrame>();
     for (Column& column : _columns) {
-        if (std::ranges::find(pedalChannels, column.name) != std::end(pedalChannels) && isFlat(column))
+        if (isAmong(column.name, pedalChannels) && isFlat(column))
             continue;
         if (frame->findVector(column.name))
             continue; // the device's own sensor comes before an app's

@@ -1,6 +1,7 @@
 #include "core/app/PKApp.h"
 #include "core/channelTables.h"
 #include "core/encoding/PKReader.h"
+#include "core/text/isAmong.h"
 #include "core/text/text.h"
 #include "import/formats/fillWorkout.h"
 #include "import/formats/SampleColumns.h"
@@ -65,8 +66,7 @@ Column columnFor(std::string_view header)
         column.channel = known->channel;
         column.factor = known->factor;
     } else {
-        const bool isRecorded = name != Channel::elevation3
-            && std::ranges::find(Channel::recorded, name) != std::end(Channel::recorded);
+        const bool isRecorded = name != Channel::elevation3 && isAmong(name, Channel::recorded);
         column.channel = isRecorded ? name : foreignChannelPrefix + name;
     }
     column.isText = storageForChannel(column.channel).kind == ElementKind::Text;

@@ -1,5 +1,6 @@
 #include "core/app/PKApp.h"
 #include "core/encoding/PKReader.h"
+#include "core/text/isAmong.h"
 #include "import/formats/dateSniffers.h"
 #include "import/formats/fillWorkout.h"
 #include "import/formats/SampleColumns.h"
@@ -77,7 +78,7 @@ std::string channelOf(std::string_view name)
     return foreignChannelPrefix + toLowerCase(name);
 }
 
-constexpr const char* rowingNames[]
+constexpr std::string_view rowingNames[]
     = { "DriveLength", "DriveTime", "StrokeDistance", "RecoveryTime", "PeakDriveForce", "AverageDriveForce" };
 
 // Calls visit(name, element) for every value that a trackpoint's extensions hold.
@@ -91,7 +92,7 @@ template <class Visit> void forEachExtensionValue(const XMLElement& trackpoint, 
             });
         else if (localName(extension) == "ROWX")
             forEachChild(&extension, nullptr, [&](const XMLElement& value) {
-                if (std::ranges::find(rowingNames, localName(value)) != std::end(rowingNames))
+                if (isAmong(localName(value), rowingNames))
                     visit(localName(value), value);
             });
     });

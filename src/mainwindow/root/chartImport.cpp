@@ -1,4 +1,5 @@
 #include "athlete/document/PKAthleteDocument.h"
+#include "athlete/library/myCharts.h"
 #include "athlete/library/PKHomeDocument.h"
 #include "athlete/library/PKSettingsDocument.h"
 #include "core/app/chartLinks.h"
@@ -18,12 +19,6 @@ namespace {
 bool isKindOfChart(std::string_view kind)
 {
     return kind == DocumentKind::athlete || kind == DocumentKind::workout;
-}
-
-std::string myChartsPath(std::string_view kind, std::string_view fileName)
-{
-    const auto& app = *PKApp::current();
-    return app.joinPath(app.homeDocument()->chartLibraryFolder(kind), fileName);
 }
 
 bool refuseChart(std::string_view reason)
@@ -65,16 +60,6 @@ void openCopyBeforeReplacing(
         return true;
     error = formatString("Unable to copy %s to %s. %s", source, target, error);
     return false;
-}
-
-// Null when My Charts has none that opens.
-std::unique_ptr<PKPanelConfig> myChartsDefinition(std::string_view kind, std::string_view fileName)
-{
-    const std::string path = myChartsPath(kind, fileName);
-    if (fileName.empty() || !PKApp::current()->fileExists(path))
-        return nullptr;
-    const OpenedDocument<PKChartDocument> chart(path);
-    return chart && chart->configuration() ? chart->configuration()->clone() : nullptr;
 }
 
 void copyLinkedCloudCharts(std::string_view kind, const PKPanelConfig& definition)

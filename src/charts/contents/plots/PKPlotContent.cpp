@@ -3,11 +3,6 @@
 #include "core/app/PKApp.h"
 
 namespace {
-double shifted(double value, double offset)
-{
-    return isMissingValue(value) ? value : value + offset;
-}
-
 // Of the samples that have both values; place(x, y) says where one lies.
 template <class Place>
 PKPlotContent::Nearest nearestSample(const PKPlotSamples& samples, double toX, double toY, Place place)

@@ -13,6 +13,11 @@ struct PKPlotOffset {
     double y = 0;
 };
 
+inline double shifted(double value, double offset)
+{
+    return isMissingValue(value) ? value : value + offset;
+}
+
 // What every kind of plot is made from.
 struct PKPlotSource {
     std::string seriesName;

@@ -1,5 +1,6 @@
 // Makes settings and a library with one athlete where the program will look for them, as the wizard would.
 // With --season she has trained, and the path of a ride that looks good is printed.
+// With --coach two more athletes join her, one of them with 3,000 rides.
 
 #include "athlete/document/PKAthleteDocument.h"
 #include "athlete/library/PKHomeDocument.h"
@@ -12,27 +13,46 @@
 
 #include <QCoreApplication>
 
-static bool makeLibrary(PKApp& app, bool hasSeason, std::string& error)
+#include <functional>
+
+static bool makeHome(PKApp& app, std::string& error)
 {
     auto* home = app.newDocument(homeExtension);
     const std::string homeHandle = home->addHandle({});
     home->setPath(app.settingsDocument()->homeDocumentPath());
     const bool isMade = home->saveDocumentNow(error) && app.openHomeDocument();
     home->closeDocument(homeHandle);
-    if (!isMade)
-        return false;
+    return isMade;
+}
 
+static bool addAthlete(PKApp& app, const std::string& lastName, const std::string& firstName,
+    std::string& error, const std::function<void(PKAthleteDocument&)>& train)
+{
     std::string handle;
-    auto* athlete = app.homeDocument()->addAthlete("Smith", "Ann", handle);
+    auto* athlete = app.homeDocument()->addAthlete(lastName, firstName, handle);
     if (!athlete) {
         error = handle;
         return false;
     }
-    if (hasSeason)
-        std::puts(makeUpSeason(*athlete).ride.c_str());
+    train(*athlete);
     athlete->closeDocument(handle);
     waitUntilIdle();
     return true;
+}
+
+static bool makeLibrary(PKApp& app, const QStringList& options, std::string& error)
+{
+    const auto trainAnn = [&](PKAthleteDocument& ann) {
+        if (options.contains("--season") || options.contains("--coach"))
+            std::puts(makeUpSeason(ann).ride.c_str());
+    };
+    if (!makeHome(app, error) || !addAthlete(app, "Smith", "Ann", error, trainAnn))
+        return false;
+    if (!options.contains("--coach"))
+        return true;
+    return addAthlete(app, "Novak", "Ben", error, [](PKAthleteDocument& ben) { makeUpSeason(ben, 21); })
+        && addAthlete(
+            app, "Adler", "Cora", error, [](PKAthleteDocument& cora) { makeUpCyclistsYears(cora, 3000); });
 }
 
 int main(int argc, char** argv)
@@ -42,7 +62,7 @@ int main(int argc, char** argv)
     registerRooms();
     PASession session;
     std::string error;
-    if (session.start(error) && makeLibrary(app, qtApp.arguments().contains("--season"), error))
+    if (session.start(error) && makeLibrary(app, qtApp.arguments(), error))
         return 0;
     app.showError(error);
     return 1;

@@ -25,7 +25,7 @@ export QT_QPA_PLATFORM=xcb LC_ALL=C.UTF-8
 mkdir -m 700 "$XDG_RUNTIME_DIR"
 echo '{"mapTiles": ""}' >"$ZEQ_ADDRESSES"
 
-Xvfb -displayfd 1 -screen 0 1600x1000x24 -nolisten tcp -noreset >"$folder/display" 2>/dev/null &
+Xvfb -displayfd 1 -screen 0 1600x1000x24 -fbdir "$folder" -nolisten tcp -noreset >"$folder/display" 2>/dev/null &
 await "the X server" test -s "$folder/display"
 DISPLAY=:$(<"$folder/display")
 export DISPLAY

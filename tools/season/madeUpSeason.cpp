@@ -11,6 +11,7 @@
 
 #include <algorithm>
 #include <future>
+#include <numbers>
 #include <stdexcept>
 
 namespace {
@@ -18,6 +19,7 @@ namespace {
 constexpr unsigned seasonDays = 120;
 constexpr unsigned daysOfABlock = 28;
 constexpr unsigned easyWeek = 2; // of a block's four, counted back from today
+constexpr unsigned daysOfARound = 6; // of the cyclist
 
 struct Session {
     std::string_view sport;
@@ -96,6 +98,33 @@ Session sessionOn(unsigned daysAgo)
     }
 }
 
+// Five rides of one to five hours, then a run or a swim.
+Session cyclistsSessionOn(unsigned daysAgo)
+{
+    const unsigned round = daysAgo / daysOfARound;
+    // Her seasons rise and fall, by up to a quarter.
+    const double volume = 0.875 + 0.125 * std::cos(2 * std::numbers::pi * daysAgo / 365);
+    const auto minutes = [&](double planned) { return 60 * unsigned(std::lround(planned * volume)); };
+    switch (daysAgo % daysOfARound) {
+    case 0:
+        return hardRide(round % 4);
+    case 1:
+        return { Sport::roadBike, "Recovery spin", { { minutes(80), 0.5 } } };
+    case 2:
+        return { Sport::roadBike, "Long ride",
+            { { minutes(120), 0.62 }, { minutes(30), 0.85 }, { minutes(150), 0.6 } } };
+    case 3:
+        return sessionOn(round % 2 ? 1 : 2);
+    case 4:
+        return { Sport::roadBike, "Club ride",
+            { { minutes(70), 0.62 }, { 12, 3.2 }, { minutes(50), 0.72 }, { 60, 1.7 },
+                { minutes(60), 0.6 } } };
+    default:
+        return { Sport::roadBike, "Tempo",
+            { { minutes(45), 0.62 }, { minutes(45), 0.86 }, { minutes(45), 0.6 } } };
+    }
+}
+
 // A coach plans in round numbers.
 PKWorkoutTotals planFor(const Session& session)
 {
@@ -121,10 +150,9 @@ void record(PKWorkoutDocument& workout, const Session& session, unsigned daysAgo
 }
 
 // As a file that is up to date already, so that her scan only has to read it.
-std::string writeWorkout(const PKAthleteDocument& athlete, unsigned daysAgo)
+std::string writeWorkout(const PKAthleteDocument& athlete, const Session& session, unsigned daysAgo)
 {
     auto& app = *PKApp::current();
-    const Session session = sessionOn(daysAgo);
     const PKDateTime start(PKDate::today() - daysAgo, PKTime(7 + daysAgo % 3, 30, 0));
     PKWorkoutDocument workout;
     workout.setStartDateTime(start);
@@ -146,31 +174,29 @@ std::string writeWorkout(const PKAthleteDocument& athlete, unsigned daysAgo)
     return path;
 }
 
-// She sets them anew after each block's test.
-void setThresholds(PKAthleteDocument& athlete, unsigned days)
+void setThresholds(PKAthleteDocument& athlete, unsigned daysAgo)
 {
-    for (unsigned daysAgo = 7 * easyWeek - 1; daysAgo < days + daysOfABlock; daysAgo += daysOfABlock) {
-        PKAthleteValues fitness = fitnessOn(daysAgo);
-        for (const std::string_view key : AthleteSetting::dated)
-            if (const double value = *fitness.forSetting(key); !isMissingValue(value))
-                athlete.setDatedValue(value, key, PKDate::today() - daysAgo);
-    }
+    PKAthleteValues fitness = fitnessOn(daysAgo);
+    for (const std::string_view key : AthleteSetting::dated)
+        if (const double value = *fitness.forSetting(key); !isMissingValue(value))
+            athlete.setDatedValue(value, key, PKDate::today() - daysAgo);
 }
 
-} // namespace
-
-MadeUpSeason makeUpSeason(PKAthleteDocument& athlete, unsigned days)
+// Answers the paths, today's first.
+std::vector<std::string> train(PKAthleteDocument& athlete, unsigned days, Session (*plan)(unsigned daysAgo),
+    const std::vector<unsigned>& thresholdDays)
 {
     std::vector<std::string> paths(std::max(days, 3u));
     {
         const HeldUpdates oneUpdateForAll(athlete);
-        setThresholds(athlete, days);
+        for (unsigned daysAgo : thresholdDays)
+            setThresholds(athlete, daysAgo);
         constexpr unsigned writers = 4;
         std::future<void> written[writers];
         for (unsigned writer = 0; writer < writers; ++writer)
             written[writer] = std::async(std::launch::async, [&, writer] {
                 for (unsigned daysAgo = writer; daysAgo < days; daysAgo += writers)
-                    paths[daysAgo] = writeWorkout(athlete, daysAgo);
+                    paths[daysAgo] = writeWorkout(athlete, plan(daysAgo), daysAgo);
             });
         for (auto& one : written)
             one.get();
@@ -178,5 +204,23 @@ MadeUpSeason makeUpSeason(PKAthleteDocument& athlete, unsigned days)
         athlete.updateWorkoutCache(nullptr, hint);
     }
     waitUntilIdle();
+    return paths;
+}
+
+} // namespace
+
+MadeUpSeason makeUpSeason(PKAthleteDocument& athlete, unsigned days)
+{
+    // She sets her thresholds anew after each block's test.
+    std::vector<unsigned> thresholdDays;
+    for (unsigned daysAgo = 7 * easyWeek - 1; daysAgo < days + daysOfABlock; daysAgo += daysOfABlock)
+        thresholdDays.push_back(daysAgo);
+    const std::vector<std::string> paths = train(athlete, days, sessionOn, thresholdDays);
     return { .ride = paths[0], .run = paths[2], .swim = paths[1] };
+}
+
+void makeUpCyclistsYears(PKAthleteDocument& athlete, unsigned rides)
+{
+    const unsigned days = rides * daysOfARound / (daysOfARound - 1);
+    train(athlete, days, cyclistsSessionOn, { days });
 }

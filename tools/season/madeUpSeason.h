@@ -18,3 +18,8 @@ struct MadeUpSeason {
 // Previews, tests, the gallery and benchmarks all show this season. A test that needs less takes a week or
 // two.
 MadeUpSeason makeUpSeason(PKAthleteDocument&, unsigned days = 120);
+
+// The same for a cyclist who rides one to five hours on five days of six, and runs or swims on the sixth.
+// 3,000 rides are ten years, and take a minute to make. Her thresholds are set once, so that a change reaches
+// all of them.
+void makeUpCyclistsYears(PKAthleteDocument&, unsigned rides);

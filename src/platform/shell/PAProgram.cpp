@@ -9,6 +9,8 @@
 #include <QApplication>
 #include <QIcon>
 
+#include <malloc.h>
+
 namespace {
 
 // Qt would abort, after a page of advice for programmers.
@@ -20,10 +22,23 @@ void endWithoutDisplay(QtMsgType type, const QMessageLogContext&, const QString&
     std::_Exit(1);
 }
 
+// Left to itself, the C library takes the largest block that was ever freed as the measure of what each of
+// its heaps may hoard, and our short-lived threads spread over dozens of heaps.
+void limitHoardedMemory()
+{
+#ifdef __GLIBC__
+    constexpr int megabyte = 1 << 20;
+    mallopt(M_MMAP_THRESHOLD, megabyte);
+    mallopt(M_TRIM_THRESHOLD, 2 * megabyte);
+    mallopt(M_ARENA_MAX, 8);
+#endif
+}
+
 } // namespace
 
 std::unique_ptr<QApplication> makeQtApplication(char** argv)
 {
+    limitHoardedMemory();
     QCoreApplication::setAttribute(Qt::AA_ShareOpenGLContexts); // for pages of the web
     QCoreApplication::setApplicationName("ZEQ4");
     QGuiApplication::setDesktopFileName("com.zeq4.zeq4");

@@ -48,7 +48,10 @@ PKDate PKMetricGridDataSource::shownDay(int row) const
     if (row + 1 < rowCount())
         return day;
     const PKDate firstWorkout = _athlete.firstWorkoutDate();
-    return day == baseValueDay() && firstWorkout < day ? PKDate::today() : std::max(day, firstWorkout);
+    if (day == baseValueDay() && firstWorkout < day)
+        return PKDate::today();
+    // A value that was set before she began has taken over by then.
+    return std::max(day, row > 0 ? std::min(firstWorkout, _rows[row - 1].day - 1) : firstWorkout);
 }
 
 bool PKMetricGridDataSource::isCellEditable(int row, std::string_view column) const

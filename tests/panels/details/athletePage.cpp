@@ -163,6 +163,14 @@ TEST_F(AthletePage, HistoryRefusesWhatCannotBe)
     EXPECT_FALSE(grid().isColumnEditable(2, "date"));
 }
 
+TEST_F(AthletePage, TheBaseValueDoesNotClaimTheDaysOfALaterOne)
+{
+    athlete->setDatedValue(280, "sftp", rideStart.date - 10);
+    showOpen("sftpgroup");
+    EXPECT_EQ(values(), "*280 250 ");
+    EXPECT_EQ(grid().cellText(1, "date"), (rideStart.date - 11).shortDateString());
+}
+
 TEST_F(AthletePage, ValuesAreAddedAndDeletedButNotTheBase)
 {
     athlete->setDatedValue(280, "sftp", PKDate::today());

@@ -1,3 +1,4 @@
+#include "athlete/expressions/LateProgress.h"
 #include "athlete/expressions/PKAthleteExpressionParser.h"
 #include "athlete/expressions/sampledResults.h"
 #include "core/app/PKApp.h"
@@ -9,6 +10,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <span>
 
 namespace {
 using Value = PKExpressionValue;
@@ -114,10 +116,36 @@ uint64_t fingerprint(const PKWorkoutCacheItem& workout, bool withSettings)
     return number;
 }
 
+// The curves of a window that only moves on. Each is unpacked once, and only when a day has to be fitted.
+class CurveWindow {
+public:
+    explicit CurveWindow(std::span<const PackedFrame> results)
+        : _results(results)
+    {
+    }
+
+    std::span<const EffortCurve> moveTo(size_t begin, size_t end)
+    {
+        _curves.erase(_curves.begin(), _curves.begin() + std::min(begin - _begin, _curves.size()));
+        _begin = begin;
+        while (begin + _curves.size() < end)
+            _curves.push_back(readCurve(_results[begin + _curves.size()]));
+        return _curves;
+    }
+
+private:
+    std::span<const PackedFrame> _results;
+    size_t _begin = 0;
+    std::vector<EffortCurve> _curves;
+};
+
 DailyModel fitDay(std::span<const EffortCurve> curves, std::string stamp)
 {
+    BestEfforts best;
+    for (size_t i = 0; i < curves.size(); ++i)
+        addEfforts(best, curves[i], i);
     PKPowerDuration measured;
-    for (const auto& [seconds, effort] : bestEfforts(curves))
+    for (const auto& [seconds, effort] : best)
         measured.setMeanMaxPoint(seconds, effort.value);
     DailyModel day;
     day.stamp = std::move(stamp);
@@ -173,13 +201,12 @@ Value PKAthleteExpressionParser::evaluateRollingPowerDuration(std::string_view f
         }
     const std::string curve = withVariables(std::string(curveSource));
     SampledResults results(*_athlete, curve);
-    std::vector<PKDataFrame> values;
+    std::vector<PackedFrame> values;
     if (std::string error; !results.evaluate(workouts, thread(), values, error)) {
         if (!error.empty())
             fail(error);
         return nullptr;
     }
-    const std::vector<EffortCurve> curves = readCurves(values);
 
     std::string key = formatString("%s,%.0f", curve, windowDays);
     for (const std::string& sport : selection())
@@ -195,12 +222,14 @@ Value PKAthleteExpressionParser::evaluateRollingPowerDuration(std::string_view f
         fingerprints.push_back(fingerprint(*workout, results.dependsOnSettings()));
     const auto dayOf
         = [&](size_t workout) { return double(workouts[workout]->fields.start.date.dayNumber()); };
+    CurveWindow curves(values);
     DailyModels fitted;
     size_t begin = 0;
     size_t end = 0;
     uint64_t sum = 0;
     const bool isPerKilogram = unitsText(powers) == UnitsKey::wattskg;
     std::vector<double> x, y;
+    LateProgress progress("Modeling Power", days.size());
     for (const uint32_t day : days) {
         for (; end < workouts.size() && dayOf(end) <= day; ++end)
             sum += fingerprints[end];
@@ -211,7 +240,8 @@ Value PKAthleteExpressionParser::evaluateRollingPowerDuration(std::string_view f
         const std::string stamp = formatString("%016llx", static_cast<unsigned long long>(sum));
         DailyModel& model = known[day];
         if (model.stamp != stamp)
-            model = fitted[day] = fitDay(std::span(curves).subspan(begin, end - begin), stamp);
+            model = fitted[day] = fitDay(curves.moveTo(begin, end), stamp);
+        progress.step();
         x.push_back(day);
         y.push_back(parameterOf(function, model, isPerKilogram));
     }

@@ -13,7 +13,7 @@ using Workouts = PKWorkouts::Items;
 
 // Brings together what belongs to the same bin, or else to the same x: times in a zone add up, the highest
 // power at a cadence stays the highest.
-void combineBins(std::string_view function, const std::vector<PKDataFrame>& results, PKDataFrame& total)
+void combineBins(std::string_view function, const std::vector<PackedFrame>& results, PKDataFrame& total)
 {
     struct Sum {
         double value = 0;
@@ -24,7 +24,8 @@ void combineBins(std::string_view function, const std::vector<PKDataFrame>& resu
     const bool isMax = isCalled("max"), isMin = isCalled("min"), isAvg = isCalled("avg");
     std::map<std::pair<double, std::string>, Sum> sums;
     bool hasLabels = false;
-    for (const PKDataFrame& result : results) {
+    for (const PackedFrame& packed : results) {
+        const PKDataFrame result = packed.unpacked();
         const PKVector* x = result.findVector("x");
         const PKVector* y = result.findVector("y");
         if (!x || !y || y->isText())
@@ -60,15 +61,19 @@ void combineBins(std::string_view function, const std::vector<PKDataFrame>& resu
 
 // The best of each duration, whichever workout it comes from.
 void combineCurves(
-    const Workouts& workouts, const std::vector<PKDataFrame>& results, bool withLinks, PKDataFrame& total)
+    const Workouts& workouts, const std::vector<PackedFrame>& results, bool withLinks, PKDataFrame& total)
 {
+    BestEfforts best;
+    for (size_t i = 0; i < results.size(); ++i)
+        addEfforts(best, readCurve(results[i]), i);
     std::vector<double> x, y;
     std::vector<std::string> links;
-    for (const auto& [span, effort] : bestEfforts(readCurves(results))) {
+    for (const auto& [span, effort] : best) {
         x.push_back(span);
         y.push_back(effort.value);
         if (withLinks)
-            links.push_back(resultLink(*workouts[effort.curve], results[effort.curve], effort.element));
+            links.push_back(
+                resultLink(*workouts[effort.curve], results[effort.curve].unpacked(), effort.element));
     }
     total.addVector("x", PKVector(std::move(x)));
     total.addVector("y", PKVector(std::move(y)));
@@ -78,8 +83,10 @@ void combineCurves(
 
 // A row for each workout, also for those without an answer.
 void listByDate(
-    const Workouts& workouts, const std::vector<PKDataFrame>& results, bool withLinks, PKDataFrame& total)
+    const Workouts& workouts, const std::vector<PackedFrame>& packed, bool withLinks, PKDataFrame& total)
 {
+    std::vector<PKDataFrame> results(packed.size());
+    std::ranges::transform(packed, results.begin(), &PackedFrame::unpacked);
     const auto hasTexts = [](const PKDataFrame& result) {
         const PKVector* y = result.findVector("y");
         return y && y->isText();
@@ -160,7 +167,7 @@ std::string PKAthleteExpressionParser::withVariables(const std::string& source) 
 Value PKAthleteExpressionParser::evaluateSampledCall(const Call& call, const PKDataFrame& units)
 {
     const Workouts workouts = selectedWorkouts(_rangeItem);
-    std::vector<PKDataFrame> results;
+    std::vector<PackedFrame> results;
     std::string error;
     if (!SampledResults(*_athlete, withVariables(call.source)).evaluate(workouts, thread(), results, error)) {
         if (!error.empty())

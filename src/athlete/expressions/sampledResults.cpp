@@ -1,10 +1,10 @@
 #include "athlete/expressions/sampledResults.h"
 
+#include "athlete/expressions/LateProgress.h"
 #include "athlete/unreadableWorkouts.h"
 #include "core/app/PKApp.h"
 #include "core/channelTables.h"
 #include "core/documents/OpenedDocument.h"
-#include "core/documents/PKExprCacheDocument.h"
 #include "core/text/text.h"
 #include "core/units/PKUnits.h"
 #include "expression/linkText.h"
@@ -175,6 +175,7 @@ std::string SampledResults::keep(
     const auto value = parser.evaluate(_expression, &document, document.entireRange().get());
     if (parser.shouldQuit())
         return {};
+    const PackedFrame result = value && !parser.hasFailed() ? PackedFrame(keptResult(*value)) : PackedFrame();
     PKUniqueLock lock("SampledResults::keep", _cache->updateMutex());
     PKExprCacheItem& item = _cache->itemForKey(workout.path);
     item.dateTime = workout.fields.start;
@@ -183,9 +184,7 @@ std::string SampledResults::keep(
     item.unitSystem = _unitSystem;
     for (const auto& [kept, current] : keptSettings)
         item.*kept = workout.fields.athleteValues.*current;
-    item.result.reset();
-    if (value && !parser.hasFailed())
-        item.result = keptResult(*value);
+    item.result = result;
     lock.release();
     _cache->setModified(true);
     return parser.errorText();
@@ -203,7 +202,7 @@ void SampledResults::forget(const PKWorkoutCacheItem& workout)
 }
 
 bool SampledResults::evaluate(const PKWorkouts::Items& workouts, PKThread* thread,
-    std::vector<PKDataFrame>& results, std::string& error)
+    std::vector<PackedFrame>& results, std::string& error)
 {
     auto& app = *PKApp::current();
     const auto readResults = [&] {
@@ -216,15 +215,13 @@ bool SampledResults::evaluate(const PKWorkouts::Items& workouts, PKThread* threa
             const PKExprCacheItem* item = _cache->findItem(workouts[i]->path);
             if (!isCurrent(item, *workouts[i]))
                 missing.push_back(workouts[i]);
-            else if (item->result)
-                results[i] = *item->result;
+            else
+                results[i] = item->result;
         }
         return missing;
     };
     auto missing = readResults();
-    const auto hasFailed = [&results] {
-        return std::ranges::all_of(results, [](const PKDataFrame& result) { return result.isEmpty(); });
-    };
+    const auto hasFailed = [&results] { return std::ranges::all_of(results, &PackedFrame::isEmpty); };
     // Who asks again for what failed everywhere is told the reason again.
     const auto sampled
         = std::ranges::find_if(workouts, [](const auto& workout) { return !workout->channels.empty(); });
@@ -238,6 +235,7 @@ bool SampledResults::evaluate(const PKWorkouts::Items& workouts, PKThread* threa
     std::atomic<size_t> failures = 0;
     std::mutex errorMutex;
     std::vector<std::string> unreadable;
+    LateProgress progress("Reading Workouts", missing.size());
     // A workout's expression may ask for the other workouts again. Only the outermost one spreads.
     static thread_local unsigned depth = 0;
     const size_t mostHelpers = depth ? 0 : 3;
@@ -251,6 +249,7 @@ bool SampledResults::evaluate(const PKWorkouts::Items& workouts, PKThread* threa
             const std::string path = app.joinPath(_athlete.folderPath(), workout.path);
             const OpenedDocument<PKWorkoutDocument> document(path);
             const std::string reason = document ? keep(*document, workout, thread) : std::string();
+            progress.step();
             std::lock_guard lock(errorMutex);
             if (!document)
                 unreadable.push_back(path);
@@ -280,38 +279,30 @@ bool SampledResults::evaluate(const PKWorkouts::Items& workouts, PKThread* threa
 
 // Reading the results
 
-std::vector<EffortCurve> readCurves(const std::vector<PKDataFrame>& results)
+EffortCurve readCurve(const PackedFrame& result)
 {
-    std::vector<EffortCurve> curves(results.size());
-    for (size_t i = 0; i < results.size(); ++i) {
-        const PKVector* x = results[i].findVector("x");
-        const PKVector* y = results[i].findVector("y");
-        if (x && y && x->count() == y->count())
-            curves[i] = { x->values(), y->values() };
-    }
-    return curves;
+    const PKDataFrame frame = result.unpacked();
+    const PKVector* x = frame.findVector("x");
+    const PKVector* y = frame.findVector("y");
+    return x && y && x->count() == y->count() ? EffortCurve { x->values(), y->values() } : EffortCurve();
 }
 
-std::map<double, BestEffort> bestEfforts(std::span<const EffortCurve> curves)
+void addEfforts(BestEfforts& best, const EffortCurve& efforts, size_t curve)
 {
-    std::map<double, BestEffort> best;
-    for (size_t curve = 0; curve < curves.size(); ++curve) {
-        const auto& [spans, values] = curves[curve];
-        // Nearly all of them have the same durations.
-        auto place = best.begin();
-        for (uint32_t i = 0; i < spans.size(); ++i) {
-            if (isMissingValue(values[i]))
-                continue;
-            while (place != best.end() && place->first < spans[i])
-                ++place;
-            const BestEffort effort { values[i], curve, i };
-            if (place == best.end() || place->first != spans[i])
-                place = best.emplace_hint(place, spans[i], effort);
-            else if (effort.value > place->second.value)
-                place->second = effort;
-        }
+    const auto& [spans, values] = efforts;
+    // Nearly all curves have the same durations.
+    auto place = best.begin();
+    for (uint32_t i = 0; i < spans.size(); ++i) {
+        if (isMissingValue(values[i]))
+            continue;
+        while (place != best.end() && place->first < spans[i])
+            ++place;
+        const BestEffort effort { values[i], curve, i };
+        if (place == best.end() || place->first != spans[i])
+            place = best.emplace_hint(place, spans[i], effort);
+        else if (effort.value > place->second.value)
+            place->second = effort;
     }
-    return best;
 }
 
 std::string resultLink(const PKWorkoutCacheItem& workout, const PKDataFrame& result, uint32_t element)

@@ -1,11 +1,9 @@
 #pragma once
 
 #include "athlete/document/PKAthleteDocument.h"
+#include "core/documents/PKExprCacheDocument.h"
 
 #include <map>
-#include <span>
-
-class PKExprCacheItem;
 
 // What one expression over samples gives for each of an athlete's workouts. It is worked out once, by opening
 // the workout, and then kept in a cache on the disk until the workout's file changes.
@@ -19,7 +17,7 @@ public:
     // A frame for each workout, empty where the expression has no answer. False when the thread was asked to
     // quit, or with a text when there is no answer for any of them.
     [[nodiscard]] bool evaluate(
-        const PKWorkouts::Items&, PKThread*, std::vector<PKDataFrame>& results, std::string& error);
+        const PKWorkouts::Items&, PKThread*, std::vector<PackedFrame>& results, std::string& error);
     // For a workout that is open, whatever was kept of it before: a file that is written twice within a
     // second does not look changed. Answers why there is no result.
     std::string keep(PKWorkoutDocument&, const PKWorkoutCacheItem&, PKThread*);
@@ -50,8 +48,9 @@ struct EffortCurve {
     std::vector<double> spans; // ascending
     std::vector<double> values;
 };
-std::vector<EffortCurve> readCurves(const std::vector<PKDataFrame>& results);
-std::map<double, BestEffort> bestEfforts(std::span<const EffortCurve>);
+using BestEfforts = std::map<double, BestEffort>;
+EffortCurve readCurve(const PackedFrame& result);
+void addEfforts(BestEfforts&, const EffortCurve&, size_t curve);
 
 // Results keep the links of their elements as numbers; "link" is long and the same but for these.
 std::string resultLink(const PKWorkoutCacheItem&, const PKDataFrame& result, uint32_t element);

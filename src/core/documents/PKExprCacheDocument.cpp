@@ -24,16 +24,6 @@ constexpr StoredSetting storedSettings[] = {
     { Field::thresholdSwimPace, &PKExprCacheItem::thresholdSwimPace },
 };
 
-std::optional<PKDataFrame> cloneOf(const std::optional<PKDataFrame>& frame)
-{
-    if (!frame)
-        return {};
-    PKDataFrame copy;
-    for (const auto& [name, vector] : frame->channels())
-        copy.addVector(name, vector.clone());
-    return copy;
-}
-
 // Without the blanks and capitals that mean nothing. Between quotes a blank does.
 std::string normalized(std::string_view expression)
 {
@@ -55,6 +45,26 @@ std::string withExtension(std::string name)
 
 } // namespace
 
+PackedFrame::PackedFrame(const PKDataFrame& frame)
+{
+    PKEncoder encoder(Field::dataFrame);
+    frame.encode(encoder);
+    *this = PackedFrame(encoder.payload());
+}
+
+PackedFrame::PackedFrame(std::string_view bytes)
+    : _bytes(std::make_shared<const std::string>(bytes))
+{
+}
+
+PKDataFrame PackedFrame::unpacked() const
+{
+    PKDataFrame frame;
+    if (!frame.decode(bytes()))
+        frame.clear();
+    return frame;
+}
+
 PKExprCacheItem::PKExprCacheItem(const PKExprCacheItem& other)
     : PKExprCacheItem()
 {
@@ -67,7 +77,7 @@ PKExprCacheItem& PKExprCacheItem::operator=(const PKExprCacheItem& other)
     key = other.key;
     dateTime = other.dateTime;
     universalDateTime = other.universalDateTime;
-    result = cloneOf(other.result);
+    result = other.result;
     unitSystem = other.unitSystem;
     sport = other.sport;
     for (const auto& [field, value] : storedSettings)
@@ -89,14 +99,14 @@ void PKExprCacheItem::encode(PKEncoder& encoder) const
     encoder.encodeVarint(Field::cacheUnitSystem, uint32_t(unitSystem));
     universalDateTime.encode(encoder.addObject(Field::universalTime));
     dateTime.encode(encoder.addObject(Field::startDateTime));
-    if (result)
-        result->encode(encoder.addObject(Field::dataFrame));
+    if (!result.isEmpty())
+        encoder.addObject(Field::dataFrame).writeRawBytes(result.bytes().data(), result.bytes().size());
 }
 
 bool PKExprCacheItem::decode(std::string_view bytes)
 {
     universalDateTime = {};
-    result.reset();
+    result = {};
     unitSystem = 1;
     PKDecoder fields(bytes);
     while (fields.readNext()) {
@@ -117,8 +127,7 @@ bool PKExprCacheItem::decode(std::string_view bytes)
             dateTime.decode(fields.valueSpan());
             break;
         case Field::dataFrame:
-            if (!result.emplace().decode(fields.valueSpan()))
-                result.reset();
+            result = PackedFrame(fields.valueSpan());
             break;
         default:
             for (const auto& [field, value] : storedSettings)

@@ -4,6 +4,22 @@
 #include "core/samples/PKDataFrame.h"
 #include "core/time/PKDateTime.h"
 
+// A frame in the bytes that a file has of it, which take a third of its memory. Of ten years' results a chart
+// mostly reads a few months, so loading and saving a cache leaves them packed. Copies share the bytes.
+class PackedFrame {
+public:
+    PackedFrame() = default;
+    explicit PackedFrame(const PKDataFrame&);
+    explicit PackedFrame(std::string_view bytes);
+
+    std::string_view bytes() const { return _bytes ? *_bytes : std::string_view(); }
+    bool isEmpty() const { return bytes().empty(); }
+    PKDataFrame unpacked() const; // empty when the bytes are those of no frame
+
+private:
+    std::shared_ptr<const std::string> _bytes;
+};
+
 // What an expensive expression gave for one workout, with the athlete's settings that it was worked out for:
 // when these change, so does the result.
 class PKExprCacheItem : public PKObject {
@@ -12,14 +28,13 @@ public:
         : key(key)
     {
     }
-    // Copies have results of their own.
     PKExprCacheItem(const PKExprCacheItem&);
     PKExprCacheItem& operator=(const PKExprCacheItem&);
 
     std::string key; // the workout's path
     PKDateTime dateTime; // local
     PKDateTime universalDateTime;
-    std::optional<PKDataFrame> result;
+    PackedFrame result; // empty when there is none
     int32_t unitSystem = 1;
     std::string sport; // then, after tabs, the values without a date that the expression names
     double weight = 0;

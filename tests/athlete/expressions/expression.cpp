@@ -1,5 +1,6 @@
 #include "athlete/support.h"
 
+#include "athlete/expressions/LateProgress.h"
 #include "athlete/expressions/PKAthleteExpressionParser.h"
 #include "core/app/PKNotices.h"
 #include "core/documents/OpenedDocument.h"
@@ -100,6 +101,17 @@ TEST_F(AthleteExpressions, ACopiedLibraryKeepsItsResults)
     EXPECT_NE(athlete->workouts()[0]->fileTime, before->fileTime);
     EXPECT_EQ(athlete->workouts()[0]->contentTime, before->contentTime);
     ASSERT_TRUE(waitUntil([&] { return isQuiet(); }));
+}
+
+TEST_F(AthleteExpressions, OnlyLongWorkBringsAStatusLineAndTakesItAway)
+{
+    const auto reportsWith = [](LateProgress::Clock::duration patience) {
+        TestApp::takeNotices();
+        LateProgress("Reading", 2, patience).step();
+        return std::ranges::count(TestApp::takeNotices(), std::pair(int(Notice::progress), std::string()));
+    };
+    EXPECT_EQ(reportsWith(std::chrono::hours(1)), 0);
+    EXPECT_EQ(reportsWith({}), 2);
 }
 
 // A chart has asked for a text that takes minutes for one ride.

@@ -54,7 +54,7 @@ TEST(ExprCache, ResultsComeBack)
     item.sport = "Bike";
     item.thresholdSwimPace = 1.25;
     item.dateTime = PKDateTime(2018, 4, 27, 12, 0, 0);
-    item.result = PKDataFrame(300.5);
+    item.result = PackedFrame(PKDataFrame(300.5));
     cache.rollingDataFrame().addVector("y", PKVector::makeRange(1, 3, 1));
     PKMemoryWriter writer;
     ASSERT_TRUE(cache.writeDocument(writer));
@@ -69,20 +69,21 @@ TEST(ExprCache, ResultsComeBack)
     EXPECT_EQ(found->sport, "Bike");
     EXPECT_EQ(found->thresholdSwimPace, 1.25);
     EXPECT_EQ(found->dateTime, item.dateTime);
-    EXPECT_EQ(found->result->findVector("y")->values(), std::vector<double> { 300.5 });
+    EXPECT_EQ(found->result.unpacked().findVector("y")->values(), std::vector<double> { 300.5 });
 
     PKExprCacheItem copy = *found;
-    copy.result->findVector("y")->setValueAt(0, 1);
-    EXPECT_EQ(found->result->findVector("y")->valueAt(0), 300.5);
+    copy.result.unpacked().findVector("y")->setValueAt(0, 1);
+    EXPECT_EQ(found->result.unpacked().findVector("y")->valueAt(0), 300.5);
 }
 
 TEST(ExprCache, DamagedFilesAreRefusedOrReadSafely)
 {
     PKExprCacheDocument cache;
     cache.setVersion(PKExprCacheDocument::currentVersion);
-    PKDataFrame& frame = cache.itemForKey("/Ann/ride.zeq4").result.emplace(300.5);
+    PKDataFrame frame(300.5);
     frame.addVector("unitsy", PKVector(std::vector<std::string> { "WATTS" }));
     frame.createVector("power", 3, 3)->setValues({ 5, 7, 6 });
+    cache.itemForKey("/Ann/ride.zeq4").result = PackedFrame(frame);
     PKMemoryWriter writer;
     ASSERT_TRUE(cache.writeDocument(writer));
     const std::string whole = writer.takeBytes();
@@ -133,7 +134,8 @@ TEST(ExprCache, FilesAreTheSameInEveryLanguage)
     PKExprCacheItem& item = cache.itemForKey("/Zoë/ride.zeq4");
     item.weight = 1234.5;
     item.dateTime = PKDateTime(2018, 4, 27, 12, 0, 0);
-    ASSERT_TRUE(item.result.emplace().decode(std::string_view(frame, sizeof frame - 1)));
+    item.result = PackedFrame(PackedFrame(std::string_view(frame, sizeof frame - 1)).unpacked());
+    ASSERT_FALSE(item.result.isEmpty());
     PKMemoryWriter writer;
     ASSERT_TRUE(cache.writeDocument(writer));
 

@@ -78,7 +78,7 @@ void zoomsToClimbAndBack(Person& she)
 
 void looksAtHerRun(Person& she, const std::string& path)
 {
-    she.drops({ path });
+    imports(she, path);
     she.sees("workoutrangelist", "5:00 min/km");
     she.seesRows("workoutlist", { "18.0 km", "4.0 km" });
     looksAtEveryTab(she);

@@ -104,7 +104,9 @@ TEST_F(Journey, SheSyncsEditsOnBothSidesAndLosesTheServerMidway)
         opensDetailsOf(she, "3.0 km");
         givesWorkoutTitle(she, "Steep hills");
         service.addComment(hills, "Well ridden");
+        service.set(hills, "tssPlanned", "45");
         syncs(she);
+        she.sees("ptss", "45");
         she.sees("notes", "Well ridden");
         EXPECT_EQ(titlesAt(service), Titles({ "Commute", "Steep hills" }));
     });

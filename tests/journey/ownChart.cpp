@@ -83,7 +83,7 @@ void closesChart(Person& she, const std::string& title)
 void picksFromMyCharts(Person& she, const std::string& title)
 {
     she.types("search", title);
-    she.seesRows("charts", { "" });
+    she.seesRows("charts", { "" }); // one row, which draws its texts itself
     she.doubleClicksRow("charts", "");
 }
 
@@ -139,9 +139,9 @@ TEST_F(Journey, AChartOfHerOwnGoesIntoADashboardAndToAnotherLibrary)
     const std::string friendsRide = write("ride.fit", recordRide(1, { { 10, 100 } }));
     run([&](Person& friendOfHers) {
         setsUpLibrary(friendOfHers);
-        friendOfHers.drops({ friendsRide });
+        imports(friendOfHers, friendsRide);
         friendOfHers.sees("workoutrangelist", "Avg 100 W");
-        friendOfHers.drops({ exported });
+        imports(friendOfHers, exported);
         opensTab(friendOfHers, "Board");
         seesHerChartOfARideAt(friendOfHers, 100);
     });

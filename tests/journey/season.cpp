@@ -29,7 +29,7 @@ void importsFor(Person& she, const std::string& name, const Person::Texts& paths
     she.drops(paths);
     she.picks("athlete", name);
     she.clicks("close");
-    she.sees("workoutlist", "km");
+    waitsForBackgroundJobs(she);
     she.sees("athleteinfo", name);
 }
 
@@ -145,7 +145,7 @@ void movesPlanToToday(Person& she, int daysAhead)
 
 void fulfilsPlan(Person& she, const std::string& ride)
 {
-    she.drops({ ride });
+    imports(she, ride);
     she.seesRows("workoutlist", { "12.0 km 21 TSS Tempo", "36.0 km" });
     she.sees("workoutrangelist", "Avg 200 W");
     opensTab(she, "Workout Details");

@@ -10,6 +10,7 @@
 #include "core/app/waitUntilIdle.h"
 #include "mainwindow/root/PKRootWidget.h"
 #include "mainwindow/views/PKViewWidget.h"
+#include "platform/app/PAApp.h"
 #include "platform/controls/PANativePeer.h"
 #include "platform/controls/PATabStrip.h"
 #include "platform/drawing/PADrawingContext.h"
@@ -170,11 +171,22 @@ void setsUpLibrary(Person& she)
     she.clicks("next");
     she.sees("athleteinfo", "Ann Smith");
     she.sees("athleteinfo", "250 sFTP");
+    waitsForBackgroundJobs(she); // an import ends by showing its workout, whatever is open then
 }
 
+// The jobs of the start and of dropped files are queued only when the window is free.
 void waitsForBackgroundJobs(Person& she)
 {
-    she.waitsUntil("the program has done its work", [] { return isProgramIdle(); });
+    const auto areQueued = std::make_shared<bool>(false);
+    PAApp* const app = PAApp::current();
+    app->callLater([=] { app->whenWindowIsFree([=] { *areQueued = true; }); });
+    she.waitsUntil("the program has done its work", [=] { return *areQueued && isProgramIdle(); });
+}
+
+void imports(Person& she, const std::string& path)
+{
+    she.drops({ path });
+    waitsForBackgroundJobs(she);
 }
 
 void goesToAthletes(Person& she)

@@ -9,6 +9,7 @@ class PKPlotContent;
 
 void setsUpLibrary(Person&); // through the wizard: Ann Smith, whose threshold is 250 W
 void waitsForBackgroundJobs(Person&);
+void imports(Person&, const std::string& path); // for the only athlete
 void goesToAthletes(Person&); // from the workouts of one
 void opensTab(Person&, const std::string& title); // and waits until it is drawn
 void opensTabMenu(Person&, const std::string& title);

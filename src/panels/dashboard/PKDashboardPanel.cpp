@@ -19,6 +19,7 @@ namespace {
 constexpr float linesInRow = 18;
 constexpr float linesInTitleBar = 2;
 constexpr float linesInGap = 2;
+constexpr float linesAcrossNarrowestColumn = 18; // below that, names and numbers in a tile would be cut
 constexpr float titleFontPercent = 120;
 
 PKRect inset(const PKRect& rect, PKEdges by)
@@ -250,7 +251,9 @@ void PKDashboardPanel::layoutContent()
     const PKFont& font = *PKApp::current()->font(100, false, false, false);
     const float gap = std::round(linesInGap * font.lineHeight());
     const PKRect area = inset(_lastBounds, font.lineHeight());
-    PKRect cell(area.origin(), { columnWidth(area.width), std::round(linesInRow * font.lineHeight()) });
+    const float half = columnWidth(area.width);
+    const float column = half < linesAcrossNarrowestColumn * font.lineHeight() ? area.width : half;
+    PKRect cell(area.origin(), { column, std::round(linesInRow * font.lineHeight()) });
     PKSize canvas = _tiles.empty() ? _lastBounds.size() : PKSize(); // the message needs room, too
     for (const PKGraphWidgetItem& tile : _tiles) {
         placeTile(tile, inset(cell, gap / 2), font);

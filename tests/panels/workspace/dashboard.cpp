@@ -85,6 +85,18 @@ TEST_F(Dashboard, TilesFillTwoColumnsAndPaintBelowTheFirstScreen)
     EXPECT_EQ(copy.pixelColor(0, copy.height() - 1).alpha(), 255);
 }
 
+TEST_F(Dashboard, ANarrowOneHasASingleColumn)
+{
+    showThreeTiles();
+    board().setFrame({ 0, 0, 480, 400 });
+    board().relayout();
+    const PKRect first = board().tiles()[0].content->frame(), second = board().tiles()[1].content->frame();
+    EXPECT_GT(first.width, 380);
+    EXPECT_EQ(second.x, first.x);
+    EXPECT_GT(second.y, first.bottom());
+    EXPECT_LE(board().contentSize().width, board().size().width);
+}
+
 TEST_F(Dashboard, OneWithoutTilesSaysWhy)
 {
     addChart("A", PKAthleteGraphConfig());

@@ -291,6 +291,12 @@ TEST_F(ChartLibrary, LinkedChartsAreAddedMovedAndRemoved)
     EXPECT_EQ(press("griddown"), "n.zeq4chart a c b at 3");
     EXPECT_FALSE(page.childNamed("griddown")->isEnabled());
     EXPECT_EQ(press("griddelete"), "n.zeq4chart a c at 2");
+
+    put(mine(), "damaged", "no chart");
+    doubleClickFirstChart();
+    EXPECT_EQ(press("gridadd"), "n.zeq4chart a c at 2");
+    EXPECT_THAT(answers.takeAsked(), ElementsAre(HasSubstr("Invalid chart file.")));
+    EXPECT_TRUE(app.isMissing(athlete.chartsFolder(kind, {}) + "/damaged.zeq4chart"));
 }
 
 TEST_F(ChartLibrary, Gallery)

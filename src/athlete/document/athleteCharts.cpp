@@ -78,7 +78,8 @@ bool PKAthleteDocument::copyLibraryChart(
     auto& app = *PKApp::current();
     const std::string source = myChartsPath(kind, file);
     const std::string copy = app.joinPath(chartsFolder(kind, sportGroup), file);
-    if (app.fileExists(copy) || !app.fileExists(source))
+    // The copy of a damaged file would stand in the way of the chart for good.
+    if (app.fileExists(copy) || !myChartsDefinition(kind, file))
         return false;
     std::string error;
     if (app.copyFile(source, copy, error))

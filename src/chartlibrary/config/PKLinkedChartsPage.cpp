@@ -1,6 +1,7 @@
 #include "chartlibrary/config/PKLinkedChartsPage.h"
 
 #include "athlete/document/PKAthleteDocument.h"
+#include "chartlibrary/loadChartDefinition.h"
 #include "core/app/PKNotices.h"
 #include "widgets/dialogs/PKDialogFrameBase.h"
 #include "widgets/dialogs/PKDialogHooks.h"
@@ -112,10 +113,12 @@ bool PKLinkedChartsPage::checkOut(const std::string& libraryPath) const
     const std::string folder
         = chart().athlete()->chartsFolder(chart().document().documentType(), chart().sportGroup());
     const std::string copy = app.joinPath(folder, app.fileName(libraryPath));
-    std::string error;
-    if (app.fileExists(copy) || app.copyFile(libraryPath, copy, error))
+    std::string bytes, error;
+    if (app.fileExists(copy)
+        || (app.readFile(libraryPath, bytes, error) && loadChartDefinition(bytes, libraryPath, error)
+            && app.writeFile(copy, bytes, error)))
         return true;
-    app.showError(error);
+    app.showError(formatString("Unable to link the chart %s. %s", libraryPath, error));
     return false;
 }
 

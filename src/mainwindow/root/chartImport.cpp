@@ -103,6 +103,15 @@ void renewCopy(PKAthleteDocument& athlete, std::string_view kind, std::string_vi
     }
 }
 
+// An archive need not hold a chart of its own name: with no file at all there is nothing to tell.
+void tellWhichDoesNotOpen(const std::string& herPath, const std::string& libraryPath)
+{
+    auto& app = *PKApp::current();
+    const std::string& path = app.fileExists(herPath) ? herPath : libraryPath;
+    if (app.fileExists(path))
+        app.showError(formatString("Unable to open the chart %s.", path));
+}
+
 bool mayOverwriteMyChart(std::string_view fileName)
 {
     return PKApp::current()->alert(
@@ -229,10 +238,13 @@ void PKRootWidget::openChartFile(std::string_view kind, std::string_view givenNa
     // Without one in My Charts, hers is the only copy there is.
     const auto original = myChartsDefinition(kind, fileName);
     const PKChartDocument* const copy = athlete->openChartDocument(kind, group, fileName);
-    if (original && copy && copy->isChartModified() && !objectsEqual(*copy->configuration(), *original)
+    if (!copy)
+        return tellWhichDoesNotOpen(
+            PKApp::current()->joinPath(athlete->chartsFolder(kind, group), fileName), myChartsPath(kind, fileName));
+    if (original && copy->isChartModified() && !objectsEqual(*copy->configuration(), *original)
         && !mayReplaceChangedCopy(fileName))
         return;
-    if (!alive || !copy)
+    if (!alive)
         return;
 
     const bool isInView

@@ -428,6 +428,20 @@ TEST_F(Charts, CheckoutReplacesHerCopyAndAsksOnlyAboutHerOwnChanges)
     EXPECT_EQ(chart("C").configuration()->description(), "hers");
 }
 
+TEST_F(Charts, CheckoutNamesADamagedFileAndKeepsNoCopyOfIt)
+{
+    std::ofstream(libraryFile("D")) << "no chart";
+    root->openChartFile(athleteKind, chartKey("D"));
+    EXPECT_THAT(root.answers.takeAsked(), ElementsAre(HasSubstr(libraryFile("D"))));
+    checkOut("D", chartOf("mended"));
+    EXPECT_THAT(root.tabs(), ElementsAre("A", "B", "C", "D"));
+
+    std::ofstream(herFile("E")) << "no chart";
+    checkOut("E", chartOf("sound"));
+    EXPECT_THAT(root.answers.takeAsked(), ElementsAre(HasSubstr(herFile("E"))));
+    EXPECT_EQ(bytesOf(herFile("E")), "no chart");
+}
+
 TEST_F(Charts, AWorkoutChartGoesToTheSportOfHerLatestWorkout)
 {
     const std::string run = TestRoot::addRide(*ann, 1);

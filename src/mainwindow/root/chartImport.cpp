@@ -239,8 +239,8 @@ void PKRootWidget::openChartFile(std::string_view kind, std::string_view givenNa
     const auto original = myChartsDefinition(kind, fileName);
     const PKChartDocument* const copy = athlete->openChartDocument(kind, group, fileName);
     if (!copy)
-        return tellWhichDoesNotOpen(
-            PKApp::current()->joinPath(athlete->chartsFolder(kind, group), fileName), myChartsPath(kind, fileName));
+        return tellWhichDoesNotOpen(PKApp::current()->joinPath(athlete->chartsFolder(kind, group), fileName),
+            myChartsPath(kind, fileName));
     if (original && copy->isChartModified() && !objectsEqual(*copy->configuration(), *original)
         && !mayReplaceChangedCopy(fileName))
         return;

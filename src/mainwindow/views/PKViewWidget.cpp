@@ -157,6 +157,11 @@ void PKViewWidget::renameChart(const std::string& oldKey, const std::string& new
         if (*key == oldKey)
             *key = newKey;
     }
+    // Charts that link it have changed with it.
+    for (int index = 0; index < _menubar.tabCount(); ++index) {
+        if (const PKChartDocument* const chart = chartDocument(_menubar.keyAt(index)))
+            updateTabLabel(*chart, chart->configuration()->title());
+    }
 }
 
 void PKViewWidget::onUpdate(int noticeFlags, const PKObject* hint)

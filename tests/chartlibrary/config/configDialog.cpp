@@ -220,6 +220,7 @@ TEST_F(ConfigDialog, ATitleRenamesTheFileToAFreeName)
     EXPECT_EQ(text("title"), "Power #3");
     EXPECT_EQ(view().selectedChartKey(), "Power #3.zeq4chart");
     EXPECT_THAT(linking.configuration()->linkedCharts(), ElementsAre("Power #3.zeq4chart"));
+    EXPECT_THAT(root.tabs(), testing::Contains("• Power #2"));
 
     for (const char* title : { "", "  ", ".hidden", "POWER #3", "power" }) {
         type("title", title);

@@ -29,6 +29,7 @@ public:
     explicit PKGraphWidget(PKCustomWidget* parent);
     ~PKGraphWidget() override;
     const PKActionMap& actionMap() const override;
+    void markAsTile() { _isTile = true; } // its actions never reach a view
 
     // Building (building.cpp)
     void onUpdate(int noticeFlags, const PKObject* hint) override;
@@ -148,6 +149,7 @@ private:
     PKReportWidget& _reportWidget;
 
     ChartThread _chartThread;
+    bool _isTile = false;
     bool _rebuildPending = false;
     float _stackedWidth = 0; // for which the rows were last built
     bool _isRenderingImage = false;

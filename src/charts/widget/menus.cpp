@@ -227,8 +227,13 @@ void PKGraphWidget::showMenu(std::string_view name, std::vector<PKMenuItem> item
 {
     if (items.empty())
         return;
+    // All but the ranges' commands are the view's, which does not hear a chart in a tile or on a page.
+    const bool isUnheard = name != rangeMenuName && (_isTile || dialogFrame());
     PKPopupMenu menu(name);
-    for (PKMenuItem& item : items)
+    for (PKMenuItem& item : items) {
+        if (isUnheard)
+            item.flags |= PKMenuItem::disabled;
         menu.addItem(std::move(item));
+    }
     menu.popup(*this, point);
 }

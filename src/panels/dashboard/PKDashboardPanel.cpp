@@ -2,6 +2,7 @@
 
 #include "athlete/document/PKAthleteDocument.h"
 #include "charts/PKChartPane.h"
+#include "charts/widget/PKGraphWidget.h"
 #include "core/app/PKApp.h"
 #include "core/app/PKNotices.h"
 #include "core/channelTables.h"
@@ -170,6 +171,8 @@ void PKDashboardPanel::addTile(const PKChartDocument& chart)
     PKCustomWidget* const panel = definition.createPanel(*this);
     if (!panel)
         return;
+    if (auto* const graph = dynamic_cast<PKGraphWidget*>(panel))
+        graph->markAsTile();
     auto& button = make<PKSplitButtonWidget>(chart.fileName());
     button.setBorderEdges(0);
     button.setFillColorIndex(InterfaceColor::bar);

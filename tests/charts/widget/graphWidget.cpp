@@ -373,6 +373,17 @@ TEST_F(GraphWidget, ItemsShowTheirPlotsAloneAndHaveMenus)
         "Track with cursor|Hide|-|Line style|Line weight|Symbol style|Symbol size|-|Configure power...");
     EXPECT_EQ(pane.actions.back(), "seriespopup clicked lineweightthick");
     EXPECT_EQ(widget.pressedItemName(), "legend|series0|all");
+
+    widget.markAsTile();
+    std::vector<bool> enabled;
+    useMenu([&] { click(widget, middleOf(widget, "legend|series2|all")); }, {},
+        [&] {
+            for (const QAction* action : QApplication::activePopupWidget()->actions()) {
+                if (!action->isSeparator())
+                    enabled.push_back(action->isEnabled());
+            }
+        });
+    EXPECT_EQ(enabled, std::vector(3, false));
 }
 
 TEST_F(GraphWidget, CutCopiesWhatItClearsAlsoAfterARebuild)

@@ -177,6 +177,12 @@ TEST_F(Console, HandsOverWhatWasTypedAfterThePrompt)
     EXPECT_EQ(window.actions.back(), "console command");
 }
 
+TEST_F(Console, IsCopiedAsItsText)
+{
+    window.childNamed("console")->copyImage();
+    EXPECT_EQ(QGuiApplication::clipboard()->text(), "Sum of tss\n# ");
+}
+
 TEST_F(Console, LetsTabLeave)
 {
     QWidget& other = *windowOf(window.make<ConsoleWidget>("other"));

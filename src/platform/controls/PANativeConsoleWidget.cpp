@@ -177,6 +177,12 @@ void PANativeConsoleWidget::copySelection()
         control()->copy();
 }
 
+void PANativeConsoleWidget::copyImageToClipboard(const PKRect&)
+{
+    if (control())
+        PKApp::current()->copyTextToClipboard(control()->toPlainText().toStdString());
+}
+
 void PANativeConsoleWidget::invalidate(const PKRect& rect)
 {
     if (control())

@@ -43,6 +43,7 @@ public:
     void showPrompt() override;
     void clear() override;
     void copySelection() override;
+    void copyImageToClipboard(const PKRect&) override; // all its text, as of a report
     void invalidate(const PKRect&) override;
     bool wake() override { return _waker.wake(); }
 

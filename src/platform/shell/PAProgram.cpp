@@ -22,15 +22,13 @@ void endWithoutDisplay(QtMsgType type, const QMessageLogContext&, const QString&
     std::_Exit(1);
 }
 
-// Left to itself, the C library takes the largest block that was ever freed as the measure of what each of
-// its heaps may hoard, and our short-lived threads spread over dozens of heaps.
+// The C library would spread our short-lived threads over dozens of heaps, and each keeps what was freed in
+// it.
 void limitHoardedMemory()
 {
 #ifdef __GLIBC__
-    constexpr int megabyte = 1 << 20;
-    mallopt(M_MMAP_THRESHOLD, megabyte);
-    mallopt(M_TRIM_THRESHOLD, 2 * megabyte);
-    mallopt(M_ARENA_MAX, 8);
+    constexpr int mostHeaps = 4;
+    mallopt(M_ARENA_MAX, mostHeaps);
 #endif
 }
 

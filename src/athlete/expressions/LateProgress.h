@@ -1,24 +1,23 @@
 #pragma once
 
-#include "core/app/PKNotices.h"
-
 #include <chrono>
-#include <mutex>
 
-// A status line for work that is nearly always over at once, but may have to go through years of workouts. It
-// appears only when the work turns out to be long, and goes with this object.
+// Progress of work that is nearly always over at once, but may have to go through years of workouts. It shows
+// only when the work turns out to be long. All such jobs share one status line, which goes with the last: a
+// dashboard has a job for each tile, and a line for each would bury the list.
 class LateProgress {
 public:
     using Clock = std::chrono::steady_clock;
 
-    LateProgress(
-        std::string_view title, size_t steps, Clock::duration patience = std::chrono::milliseconds(700));
+    explicit LateProgress(size_t steps, Clock::duration patience = std::chrono::milliseconds(700));
     ~LateProgress();
+    LateProgress(const LateProgress&) = delete;
+    LateProgress& operator=(const LateProgress&) = delete;
 
     void step(); // from any thread
 
 private:
-    std::mutex _mutex;
-    PKProgressHint _hint;
-    Clock::time_point _nextReport;
+    size_t _stepsLeft;
+    const Clock::time_point _showAt;
+    bool _isShown = false;
 };

@@ -229,7 +229,7 @@ Value PKAthleteExpressionParser::evaluateRollingPowerDuration(std::string_view f
     uint64_t sum = 0;
     const bool isPerKilogram = unitsText(powers) == UnitsKey::wattskg;
     std::vector<double> x, y;
-    LateProgress progress("Modeling Power", days.size());
+    LateProgress progress(days.size());
     for (const uint32_t day : days) {
         for (; end < workouts.size() && dayOf(end) <= day; ++end)
             sum += fingerprints[end];

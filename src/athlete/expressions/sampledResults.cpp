@@ -235,7 +235,7 @@ bool SampledResults::evaluate(const PKWorkouts::Items& workouts, PKThread* threa
     std::atomic<size_t> failures = 0;
     std::mutex errorMutex;
     std::vector<std::string> unreadable;
-    LateProgress progress("Reading Workouts", missing.size());
+    LateProgress progress(missing.size());
     // A workout's expression may ask for the other workouts again. Only the outermost one spreads.
     static thread_local unsigned depth = 0;
     const size_t mostHelpers = depth ? 0 : 3;

@@ -103,15 +103,23 @@ TEST_F(AthleteExpressions, ACopiedLibraryKeepsItsResults)
     ASSERT_TRUE(waitUntil([&] { return isQuiet(); }));
 }
 
-TEST_F(AthleteExpressions, OnlyLongWorkBringsAStatusLineAndTakesItAway)
+TEST_F(AthleteExpressions, OnlyLongWorkBringsAStatusLineAndTheLastJobTakesItAway)
 {
-    const auto reportsWith = [](LateProgress::Clock::duration patience) {
-        TestApp::takeNotices();
-        LateProgress("Reading", 2, patience).step();
+    const auto reports = [] {
         return std::ranges::count(TestApp::takeNotices(), std::pair(int(Notice::progress), std::string()));
     };
-    EXPECT_EQ(reportsWith(std::chrono::hours(1)), 0);
-    EXPECT_EQ(reportsWith({}), 2);
+    reports();
+    LateProgress(2, std::chrono::hours(1)).step();
+    EXPECT_EQ(reports(), 0);
+
+    std::optional<LateProgress> jobs[2];
+    for (auto& job : jobs)
+        job.emplace(2, std::chrono::seconds(0)).step();
+    EXPECT_GT(reports(), 0);
+    jobs[0].reset();
+    EXPECT_EQ(reports(), 0);
+    jobs[1].reset();
+    EXPECT_EQ(reports(), 1);
 }
 
 // A chart has asked for a text that takes minutes for one ride.

@@ -84,7 +84,7 @@ std::vector<ChartRow> athleteCharts()
                      "model parts from the FTP that is set, it is time to test or to set it anew.",
       .xUnitsKey = "DATE", .series = {
         { "Model FTP", "ftp($P,90)", "WATTS", amber },
-        { "Set FTP",   "sftp",       "",      grey, ThinSteps },
+        { "Set FTP",   "sftp",       "",      blue, ThinSteps },
         { "FRC",       "frc($P,90)", "KJ",    violet, Line, -1 } },
       .isMagnified = true },
 
@@ -178,7 +178,7 @@ std::vector<ChartRow> workoutCharts()
         { "NP",         "np",                                          "" },
         { "Heart rate", "avg(heartrate)",                              "BPM" },
         { "Cadence",    "avg(nozero(cadence))",                        "RPM" },
-        { "Speed",      "avg(bikespeed)",                              "KPH" },
+        { "Speed",      "if(count(runspeed)+count(swimspeed)=0,avg(speed))", "KPH" },
         { "Pace",       "runduration/distance",                        "PACEKM" },
         { "Swim pace",  "(6/metric(avg(nozero(swimspeed))))\"/100m\"", "PACE100M" } },
       .type = GraphType::Report, .rangeMode = RangeMode::Facet, .picture = "report" },
@@ -216,12 +216,13 @@ std::vector<ChartRow> workoutCharts()
         { "90 days",   "athleterange(date-89,date,$R)", "",       grey, Thin },
         { "Threshold", "if(isvalid(max(speed)),tpace)", "",       blue, Level } } },
 
+    // Where the sensor is missing, the distances alone would be drawn, each as an upright line.
     { .title = "Elevation Profile", .set = Beginner, .tags = {},
       .description = "The course by distance, with the heart rate that it cost. A pulse that stays high on the way down "
                      "is a sign of fatigue or heat.",
       .xUnitsKey = "KM", .series = {
-        { "Heart rate", "(elapseddistance,heartrate)",  "BPM",    red, Thin },
-        { "Elevation",  "(elapseddistance,_elevation)", "METERS", grey, Area } } },
+        { "Heart rate", "(if(isvalid(heartrate),elapseddistance),heartrate)",   "BPM",    red, Thin },
+        { "Elevation",  "(if(isvalid(_elevation),elapseddistance),_elevation)", "METERS", grey, Area } } },
 
     { .title = "Swim Lengths", .set = Beginner, .tags = { tab, "Swim" },
       .description = "The pace and the strokes of every length; gaps are rests. More strokes at the same pace show "
@@ -237,7 +238,7 @@ std::vector<ChartRow> workoutCharts()
                      "the left by strength, to the right by leg speed.",
       .xUnitsKey = "RPM", .series = {
         { "At FTP", "(if(isvalid(max(power)),sftp)/(x*cranklength*pi/30000))\"N\"", "N", blue, Dash },
-        { "Force",  "(nozero(cadence),aepf)", "", amber, Dots } } },
+        { "Force",  "(if(isvalid(aepf),nozero(cadence)),aepf)", "", amber, Dots } } },
 
     { .title = "Running Form", .set = Advanced, .tags = { tab, "Run" },
       .description = "Step rate, ground contact and bounce over the run. Fewer steps and longer contact at the same pace "

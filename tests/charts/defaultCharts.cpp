@@ -215,6 +215,22 @@ TEST_F(DefaultCharts, ThePowerCurveKeepsToTheSportFilter)
     EXPECT_EQ(BuiltChart(*chart, *athlete, { .sports = { "Run" } }).facet().title(), noDataMessage);
 }
 
+TEST_F(DefaultCharts, DrawNothingOfSensorsThatARideLacks)
+{
+    PKWorkoutDocument& ride = addWorkout([](PKWorkoutDocument& workout) {
+        auto frame = std::make_unique<PKDataFrame>();
+        frame->addVector(Channel::elapsedtime, PKVector::makeRange(1, 100, 1));
+        frame->addVector(Channel::elapseddistance, PKVector::makeRange(0.01, 1.001, 0.01));
+        frame->addVector(Channel::cadence, PKVector::makeFilled(100, 90));
+        EXPECT_TRUE(workout.addDataFrame(std::move(frame)));
+        workout.setSportType(Sport::roadBike);
+        workout.addEntireWorkoutRange();
+    });
+    for (const std::string title : { "Best Power", "Elevation Profile", "Force and Cadence" })
+        EXPECT_EQ(BuiltChart(*defaultChart("Workout/" + title), ride).facet().title(), noDataMessage)
+            << title;
+}
+
 TEST_F(DefaultCharts, OverRealRecordings)
 {
     const char* folder = std::getenv("ZEQ_RECORDINGS");

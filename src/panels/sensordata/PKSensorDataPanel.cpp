@@ -3,6 +3,7 @@
 #include "charts/PKChartPane.h"
 #include "core/app/PKNotices.h"
 #include "core/channelTables.h"
+#include "core/keys.h"
 #include "panels/panelNotices.h"
 #include "panels/sensordata/PKSensorDataSource.h"
 #include "workout/document/PKWorkoutDocument.h"
@@ -101,12 +102,14 @@ void PKSensorDataPanel::rebuild()
 void PKSensorDataPanel::makeColumns()
 {
     constexpr size_t narrowestColumn = 12; // characters
+    constexpr size_t longitudeColumn = 15; // for "-122.6333000", whose digits are wider than letters
     _grid.commitPending();
     _columns = source().columns();
     _grid.nativeWidget()->removeAllColumns();
     for (const std::string& channel : _columns) {
         const std::string title = channelDisplayName(channel);
-        _grid.addColumn(channel, ColumnKind::Text, title, float(std::max(narrowestColumn, title.size() + 2)));
+        const size_t narrowest = channel == Channel::longitude ? longitudeColumn : narrowestColumn;
+        _grid.addColumn(channel, ColumnKind::Text, title, float(std::max(narrowest, title.size() + 2)));
     }
 }
 

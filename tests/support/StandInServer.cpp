@@ -49,7 +49,7 @@ int portOf(int descriptor, int (*nameOfEnd)(int, sockaddr*, socklen_t*))
     return isKnown && address.sin_family == AF_INET ? ntohs(address.sin_port) : 0;
 }
 
-// The library keeps its sockets to itself, and would wait a second for each idle one when it stops.
+// The library keeps its sockets to itself, and would wait for each idle one when it stops.
 void hangUp(int serverPort, int clientPort = 0)
 {
     for (const auto& entry : std::filesystem::directory_iterator("/proc/self/fd")) {
@@ -136,7 +136,11 @@ private:
     void makeServer()
     {
         _server = std::make_unique<httplib::Server>();
-        _server->set_tcp_nodelay(true).set_keep_alive_max_count(1000000).set_keep_alive_timeout(1);
+        // The client is the one to close an idle connection: a POST that met the server's closing would fail,
+        // as it is never sent twice.
+        constexpr int longestIdleSeconds = 600;
+        _server->set_tcp_nodelay(true).set_keep_alive_max_count(1000000);
+        _server->set_keep_alive_timeout(longestIdleSeconds);
         // Without the library's SO_REUSEPORT, by which a second server would quietly share the port.
         _server->set_socket_options([](int socket) {
             const int yes = 1;

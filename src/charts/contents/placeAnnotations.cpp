@@ -44,9 +44,10 @@ public:
 
         PKRect place = atSide(annotation);
         const float below = level + distanceFromLevel;
-        // Below the lowest levels are the labels of the x axis.
-        const bool above
-            = annotation.position().starts_with("above") || below + place.height > plots.bottom();
+        // Above the highest levels is the legend, below the lowest are the labels of the x axis.
+        const bool hasRoomAbove = level - distanceFromLevel - place.height >= plots.y - place.height / 2;
+        const bool above = (annotation.position().starts_with("above") && hasRoomAbove)
+            || below + place.height > plots.bottom();
         place.y = above ? level - distanceFromLevel - place.height : below;
         while (const PKRect* other = firstInTheWay(place))
             place.x = isOnRight(annotation) ? other->x - 2 * _gap - place.width : other->right() + 2 * _gap;

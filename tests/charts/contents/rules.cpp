@@ -369,8 +369,10 @@ TEST(ChartFacets, AnnotationsStackAndHiddenOnesStayHidden)
     auto& hidden = note("bottomright", none);
     const auto& next = note("bottomright", none);
     const auto& offTheAxis = note("belowleft", -5000);
+    const auto& underTheLegend = note("aboveright", 400);
     hidden.setVisible(false);
     chart.layout({ 600, 400 });
+    EXPECT_GE(underTheLegend.frame().y, chart.facet().plotRect().y);
     EXPECT_EQ(next.frame().bottom(), lowest.frame().y);
     EXPECT_FALSE(hidden.isVisible());
     EXPECT_EQ(offTheAxis.frame(), PKRect());

@@ -149,6 +149,28 @@ TEST_F(IncomingFiles, TheNewestIsShownUnlessTheUserHasGoneElsewhere)
     EXPECT_THAT(errorLines(), ElementsAre());
 }
 
+TEST_F(IncomingFiles, ADamagedWorkoutIsShownAgainWhileABoxTellsOfIt)
+{
+    start();
+    app.openArguments({ ride("a.fit") });
+    ASSERT_TRUE(runUntil([&] { return shownDay() == "2021-09-08"; }));
+    const std::string path = root().document()->path();
+    root().exploreTo({});
+    settle();
+    write(path, "no workout");
+    root().exploreToWorkout(path);
+    settle();
+    ASSERT_FALSE(root().document());
+
+    const auto obstacle = Obstacle::queue();
+    root().openDroppedFiles({ folder / "a.fit" });
+    QWidget box; // the real one is answered too soon
+    box.setWindowModality(Qt::ApplicationModal);
+    box.show();
+    obstacle->requestQuit();
+    EXPECT_TRUE(runUntil([&] { return shownDay() == "2021-09-08"; }));
+}
+
 std::vector<std::string> itemsOf(const PKDialogPageBase& page)
 {
     const auto& box = *dynamic_cast<PKComboWidget&>(*page.childNamed("athlete")).nativeWidget();

@@ -124,7 +124,9 @@ void PKIncomingFiles::takeLastReport(const PKImportReport& report)
 void PKIncomingFiles::showNewestWorkout()
 {
     const std::string workout = std::exchange(_newestWorkout, {});
-    if (!workout.empty() && !PKApp::current()->isDialogOpen() && _root.userMoves() == _movesBefore)
+    // A dialog may be about what is shown. A damaged workout shows nothing, and a box tells of its return.
+    const bool isInUse = PKApp::current()->isDialogOpen() && _root.document();
+    if (!workout.empty() && !isInUse && _root.userMoves() == _movesBefore)
         _root.exploreToWorkout(workout);
 }
 

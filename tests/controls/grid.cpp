@@ -259,6 +259,24 @@ TEST_F(Grid, EditsTheValueAndNotWhatIsShown)
     }
 }
 
+TEST_F(Grid, AnEditThatEndsRightAfterReturnEndsOnce)
+{
+    doubleClick(1, 1);
+    QWidget* const editor = view().indexWidget(view().currentIndex());
+    QTest::keyClicks(editor, "run");
+    window.actions.clear();
+    const QtMessageHandler usual
+        = qInstallMessageHandler([](QtMsgType, const QMessageLogContext&, const QString& text) {
+              ADD_FAILURE() << text.toStdString();
+          });
+    QTest::keyClick(editor, Qt::Key_Return);
+    window.commitPending();
+    QCoreApplication::processEvents();
+    qInstallMessageHandler(usual);
+    EXPECT_EQ(window.actions, Actions { "grid completed" });
+    EXPECT_EQ(grid.cellValue(1, "name"), "run");
+}
+
 // A workout may come in while another one's name is typed.
 TEST_F(Grid, GivesAnEditToTheRowWhereItBegan)
 {

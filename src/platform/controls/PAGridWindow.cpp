@@ -6,6 +6,7 @@
 #include "platform/qtTexts.h"
 #include "widgets/PKVirtualGridWidget.h"
 
+#include <QCoreApplication>
 #include <QDateTimeEdit>
 #include <QHeaderView>
 #include <QLineEdit>
@@ -476,5 +477,7 @@ void PAGridWindow::finishEdit()
 // The next cell may not be one to edit.
 void PAGridWindow::closeEditor(QWidget* editor, QAbstractItemDelegate::EndEditHint)
 {
+    // Return ends the edit by a posted call, which a click can overtake.
+    QCoreApplication::removePostedEvents(itemDelegate(), QEvent::MetaCall);
     QTableView::closeEditor(editor, QAbstractItemDelegate::NoHint);
 }

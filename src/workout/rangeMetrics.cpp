@@ -188,7 +188,9 @@ void putSummaries(Collected& metrics, const Stretch& stretch)
 // Needs the summaries.
 void putIntensity(Collected& metrics, const Stretch& stretch, std::string_view sportGroup)
 {
-    const double power4 = stretch.mean(Channel::rollingPower4);
+    // The rolling mean takes a gap for 0 W, which is no reading for a stretch that is all gap.
+    const double power4
+        = isMissingValue(metrics.mean(Channel::power)) ? missingValue : stretch.mean(Channel::rollingPower4);
     const double normalizedPower
         = metrics.put(Metric::np, isMissingValue(power4) ? missingValue : std::pow(power4, 0.25));
     double speed4 = 0, seconds = 0;

@@ -1,6 +1,7 @@
 #include "import/FitRecording.h"
 
 #include "workout/PKWorkoutExpressionParser.h"
+#include "workout/rangeMetrics.h"
 
 #include <numbers>
 #include <random>
@@ -91,6 +92,18 @@ TEST_F(ShownNumbers, PausesLeaveNormalizedPowerAsItIs)
         load(fit.finish());
         EXPECT_NEAR(shown("np"), 201.4, 0.05) << pause;
     }
+}
+
+TEST_F(ShownNumbers, AStretchWithoutPowerHasNoNormalizedPower)
+{
+    for (int second = 1; second <= 600; ++second)
+        fit.record(second,
+            { { FitRecord::heartRate, UInt8, 140 },
+                { FitRecord::power, UInt16, second <= 300 ? 200. : 0xFFFF } });
+    fit.session(600);
+    load(fit.finish());
+    EXPECT_NEAR(computeRangeMetrics(*workout.frames(), 100, 100, SportGroup::bike).at("np"), 200, 1e-6);
+    EXPECT_FALSE(computeRangeMetrics(*workout.frames(), 400, 100, SportGroup::bike).contains("np"));
 }
 
 TEST_F(ShownNumbers, SmallHillsAreClimbingAndNoiseIsNot)

@@ -2,6 +2,7 @@
 
 #include "charts/contents/PKGraphContent.h"
 #include "charts/widget/chartViewSettings.h"
+#include "core/keys.h"
 #include "widgets/PKMailbox.h"
 
 #include <algorithm>

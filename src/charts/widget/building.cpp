@@ -64,6 +64,9 @@ void PKGraphWidget::onUpdate(int noticeFlags, const PKObject* hint)
     } else if (chart()->rangeMode == RangeMode::Highlight
         && !(noticeFlags & rebuildNotices & ~rangeNotices)) {
         updateSelections();
+    } else if (noticeFlags == Notice::rangeSelectionChanged && hasDragSelection()) {
+        // The list of ranges has selected what is being dragged here. A new chart would end that drag.
+        updateSelections();
     } else {
         startChartThread();
     }

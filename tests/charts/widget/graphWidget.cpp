@@ -298,6 +298,21 @@ TEST_F(GraphWidget, SelectsZoomsAndPans)
     EXPECT_EQ(ride->transientRange()->length(), 3600);
 }
 
+TEST_F(GraphWidget, ADragGoesOnWhenTheListOfRangesSelectsIt)
+{
+    chart.rangeMode = RangeMode::Combine;
+    PKGraphWidget& widget = showChart(pane, chart);
+    sendMouse(widget, QEvent::MouseButtonPress, pointAt(widget, 600), Qt::LeftButton);
+    sendMouse(widget, QEvent::MouseMove, pointAt(widget, 900), Qt::LeftButton);
+    pane.sendNotice(Notice::rangeSelectionChanged);
+    waitForChart(widget);
+    sendMouse(widget, QEvent::MouseMove, pointAt(widget, 1800), Qt::LeftButton);
+    sendMouse(widget, QEvent::MouseButtonRelease, pointAt(widget, 1800), Qt::LeftButton);
+    ASSERT_TRUE(ride->transientRange());
+    EXPECT_EQ(
+        std::pair(ride->transientRange()->start(), ride->transientRange()->length()), AxisRange(599, 1201));
+}
+
 TEST(ZoomHistory, KeepsOnlyLevelsThatStillHoldData)
 {
     const std::pair<double, std::vector<AxisRange>> cases[] = {

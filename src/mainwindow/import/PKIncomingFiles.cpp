@@ -156,7 +156,7 @@ void PKIncomingFiles::lookAtQueue(std::string_view)
 void PKIncomingFiles::endRun()
 {
     for (const std::string& path : std::exchange(_awaited, {}))
-        fail(path, "The log tells why.");
+        fail(path, "The import stopped before it reached this file.");
     for (auto& [name, copy] : _copies)
         copy.isAwaited = false; // they wait in the Import folder for the next run
     _failures.clear();

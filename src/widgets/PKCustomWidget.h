@@ -41,7 +41,6 @@ public:
     virtual void relayout(bool force = false);
     virtual void layoutContent();
     virtual void layoutChildren();
-    bool needsLayout() const { return _needsLayout; }
     bool isInLayout() const { return _layoutDepth > 0; }
 
     void setFrame(const PKRect&) override;
@@ -84,10 +83,8 @@ public:
     void setPanelConfig(const PKPanelConfig*);
 
 protected:
-    // Contents come and go while the pointer rests on them: these forget a content when it is deleted.
+    // Contents come and go while the pointer rests on them: this forgets a content when it is deleted.
     PKContent* hoverContent() const { return _hoverContent.get(); }
-    PKContent* pressedContent() const { return _pressedContent.get(); }
-    void setPressedContent(PKContent* content) { _pressedContent = content; }
     void layoutForImage() override;
     virtual void layoutPasses(); // one layoutContent, or several where it changes the bounds
 

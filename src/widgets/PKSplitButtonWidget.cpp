@@ -61,7 +61,7 @@ void PKSplitButtonWidget::drawContent(PKDrawingContext& context)
     const PKRect area = bounds();
     context.setFillColor(PKApp::current()->paletteColor(_fillColor));
     context.fillRect(area);
-    context.setStrokeColor(PKApp::current()->paletteColor(_strokeColor));
+    context.setStrokeColor(PKApp::current()->paletteColor(InterfaceColor::text));
     const auto width = [this](int edge) { return _borderEdges & edge ? 1.0f : 0.0f; };
     context.strokeEdges(area, width(BorderEdge::left), width(BorderEdge::top), width(BorderEdge::right),
         width(BorderEdge::bottom));

@@ -13,7 +13,6 @@ public:
     PKButtonWidget& primary() const { return _primary; }
     PKButtonWidget& secondary() const { return _secondary; }
     void setBorderEdges(int edges) { _borderEdges = edges; }
-    void setStrokeColorIndex(int index) { _strokeColor = index; }
     void setFillColorIndex(int index) { _fillColor = index; }
     void sizeToFit(float height);
     PKRect arrowFrame() const; // in the parent, where the menu opens
@@ -31,7 +30,6 @@ private:
 
     bool _enabled = true;
     int _borderEdges = BorderEdge::all;
-    int _strokeColor = InterfaceColor::text;
     int _fillColor = InterfaceColor::dialog;
     PKButtonWidget& _primary;
     PKButtonWidget& _secondary;

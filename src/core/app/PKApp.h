@@ -301,9 +301,6 @@ public:
     const PKUnits& unitsByName(std::string_view key) const { return allUnits().unitsForKey(key); }
 
     PKMutex* documentMutex() const { return &_documentMutex; }
-    PKMutex* devicesMutex() const { return &_devicesMutex; }
-    PKMutex* logMutex() const { return &_logMutex; }
-    PKMutex* threadMutex() const { return &_threadMutex; }
 
     const PKActionMap& actionMap() const override;
 

@@ -85,11 +85,6 @@ PKExprCacheItem& PKExprCacheItem::operator=(const PKExprCacheItem& other)
     return *this;
 }
 
-bool operator<(const PKExprCacheItem& a, const PKExprCacheItem& b)
-{
-    return std::tie(a.dateTime, a.key) < std::tie(b.dateTime, b.key);
-}
-
 void PKExprCacheItem::encode(PKEncoder& encoder) const
 {
     encoder.encodeString(Field::path, PKApp::current()->toUniformPath(key));

@@ -49,9 +49,6 @@ public:
     void encode(PKEncoder&) const override;
     bool decode(std::string_view bytes) override; // false without a key
 };
-// In the order of time.
-bool operator<(const PKExprCacheItem&, const PKExprCacheItem&);
-
 // The results of one expression for all workouts of an athlete, kept from one run of the program to the next.
 class PKExprCacheDocument : public PKDocumentBase {
 public:

@@ -29,8 +29,6 @@ public:
     virtual void setDisplayName(std::string_view);
     std::set<std::string, std::less<>> tags() const;
     void addTag(std::string_view);
-    // Stays with copies, so that lists know a range again after an update.
-    int32_t identityNumber() const { return _identityNumber; }
 
 protected:
     PKRangeItemBase(const PKRangeItemBase&);
@@ -46,7 +44,7 @@ protected:
     mutable std::mutex _mutex;
     std::string _displayName;
     std::set<std::string, std::less<>> _tags;
-    int32_t _identityNumber;
+    int32_t _identityNumber; // drawn by chance; copies and files keep it
 };
 
 // By start and then by length, upwards and downwards.

@@ -170,12 +170,6 @@ void PKJsonMember::setInt(int number)
         valueOf(_value)->SetInt(number);
 }
 
-void PKJsonMember::setBool(bool truth)
-{
-    if (_value)
-        valueOf(_value)->SetBool(truth);
-}
-
 void PKJsonMember::setEmptyArray()
 {
     if (_value)

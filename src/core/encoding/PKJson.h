@@ -36,7 +36,6 @@ public:
     void setString(std::string_view);
     void setDouble(double);
     void setInt(int);
-    void setBool(bool);
     void setEmptyArray();
     PKJsonMember member(std::string_view name); // added as null when it is not there
     PKJsonMember append();

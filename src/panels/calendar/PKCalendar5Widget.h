@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/keys.h"
 #include "panels/calendar/PKCalendar5Content.h"
 #include "widgets/PKCustomWidget.h"
 
@@ -10,7 +11,7 @@ class PKAthleteDocument;
 // The weeks, scrolling. A double click opens or adds a workout, a drag moves or copies one.
 class PKCalendar5Widget final : public PKCustomScrollingWidget {
 public:
-    static constexpr std::string_view workoutFormat = "com.orvindale.zeq4.workout"; // its path
+    static constexpr std::string_view workoutFormat = Setting::workoutClipboardFormat; // its path
 
     explicit PKCalendar5Widget(PKCustomWidget* parent);
 

@@ -7,7 +7,6 @@ class PKTableCellContent : public PKContent {
 public:
     using PKContent::PKContent;
     void setEmphasized(bool emphasized) { _emphasized = emphasized; }
-    bool isEmphasized() const { return _emphasized; }
     void refresh() override { updateColors(); }
     void updateColors() override;
 
@@ -68,9 +67,6 @@ public:
     void setFont(const PKFont*) override;
     void setHorizontalAlignment(HorizontalAlignment) override;
     void setSelected(bool) override;
-
-protected:
-    const std::vector<float>& rowHeights() const { return _rowHeights; }
 
 private:
     struct Column {

@@ -148,11 +148,6 @@ void PKWorkoutDocument::setCode(std::string_view code)
     setField(&PKWorkoutFields::code, std::string(code));
 }
 
-void PKWorkoutDocument::setSubsport(std::string_view subsport)
-{
-    setField(&PKWorkoutFields::subsport, std::string(subsport));
-}
-
 void PKWorkoutDocument::setDevice(std::string_view make, std::string_view model)
 {
     setField(&PKWorkoutFields::deviceMake, std::string(make));

@@ -7,10 +7,10 @@
 
 inline float lineHeights(float count)
 {
-    return count * PKApp::current()->font(100, false, false, false)->lineHeight();
+    return count * PKApp::current()->standardFont()->lineHeight();
 }
 
 inline float characterWidths(float count)
 {
-    return count * PKApp::current()->font(100, false, false, false)->averageCharacterWidth();
+    return count * PKApp::current()->standardFont()->averageCharacterWidth();
 }

@@ -8,7 +8,7 @@ PKButtonWidget::PKButtonWidget(PKCustomWidget* parent)
     : PKWidgetBase("PANativeButtonWidget", parent)
 {
     if (auto* peer = nativeWidget()) {
-        peer->setFont(PKApp::current()->font(100, false, false, false));
+        peer->setFont(PKApp::current()->standardFont());
         peer->setBorderEdges(BorderEdge::all);
     }
     refresh();

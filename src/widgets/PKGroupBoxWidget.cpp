@@ -33,7 +33,7 @@ void PKGroupBoxWidget::setImage(int column, std::string_view name)
     PKImageContent& picture = _titles.setCellImage(0, column, name);
     _imageNames[column] = name;
     const PKEdges beside = _titles.cell(0, 1).insets();
-    const float space = 1.5f * PKApp::current()->font(100, false, false, false)->averageCharacterWidth();
+    const float space = 1.5f * PKApp::current()->standardFont()->averageCharacterWidth();
     picture.setInsets({ space, beside.top, space, beside.bottom });
     if (const PKImage* image = picture.image(); image && image->height() > 0) {
         const float height = picture.font()->lineHeight();

@@ -42,7 +42,7 @@ void PKSplitButtonWidget::layoutContent()
 
     const PKImage* image = arrow->image();
     if (image && image->height() > 0) {
-        const float height = PKApp::current()->font(100, false, false, false)->lineHeight();
+        const float height = PKApp::current()->standardFont()->lineHeight();
         arrow->setImageSize({ height * image->width() / image->height(), height });
     }
     _secondary.sizeToFit(area.height);

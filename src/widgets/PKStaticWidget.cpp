@@ -82,7 +82,7 @@ void PKStaticWidget::cropImageToEllipse(PKSize size)
 
 void PKStaticWidget::sizeToContent()
 {
-    const PKFont* const font = PKApp::current()->font(100, false, false, false);
+    const PKFont* const font = PKApp::current()->standardFont();
     const PKSize content = rootContent()->frame().size();
     PKRect fitted(frame().origin(), {});
     fitted.setWidth(std::ceil(content.width + 2 * std::round(font->averageCharacterWidth() / 2)));

@@ -19,7 +19,7 @@ PKGridButtonBarWidget::PKGridButtonBarWidget(PKCustomWidget* parent)
 PKVirtualGridWidget::PKVirtualGridWidget(PKCustomWidget* parent)
     : PKWidgetBase("PANativeGridWidget", parent)
     , _dataSource(std::make_unique<PKGridDefaultDataSource>())
-    , _font(PKApp::current()->font(100, false, false, false))
+    , _font(PKApp::current()->standardFont())
 {
     if (auto* peer = nativeWidget())
         peer->setFont(_font);

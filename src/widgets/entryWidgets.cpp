@@ -18,7 +18,7 @@ PKColor interfaceColor(int index)
 template <class Peer> void setStandardFont(Peer* peer)
 {
     if (peer)
-        peer->setFont(PKApp::current()->font(100, false, false, false));
+        peer->setFont(PKApp::current()->standardFont());
 }
 
 template <class Peer> std::string textOf(const Peer* peer)

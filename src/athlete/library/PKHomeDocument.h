@@ -162,6 +162,11 @@ private:
     PKDocumentUpdates _updates { *this };
 };
 
+// The view settings of the open library. Without one nothing is stored.
+std::string storedViewSetting(std::string_view group, std::string_view key);
+// Only a new value makes the library be saved.
+void storeViewSetting(std::string_view group, std::string_view key, std::string_view value);
+
 std::string trashFolderForDocument(const PKDocumentBase&); // made when missing; empty when that fails
 
 // Called at start-up, so that the document store can open libraries.

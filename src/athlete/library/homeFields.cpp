@@ -216,3 +216,18 @@ PKStringPairs PKViewSettings::copy() const
     PKSharedLock lock("PKViewSettings::copy", _mutex);
     return _pairs;
 }
+
+std::string storedViewSetting(std::string_view group, std::string_view key)
+{
+    PKHomeDocument* const home = PKApp::current()->homeDocument();
+    return home ? home->viewSettings(group).valueForKey(key) : std::string();
+}
+
+void storeViewSetting(std::string_view group, std::string_view key, std::string_view value)
+{
+    PKHomeDocument* const home = PKApp::current()->homeDocument();
+    if (!home || storedViewSetting(group, key) == value)
+        return;
+    home->viewSettings(group).setValueForKey(key, value);
+    home->setModified(true);
+}

@@ -202,7 +202,7 @@ void PKChartMainPage::layoutContent()
 {
     if (PKChartPage* const page = selectedPage()) {
         const PKSize size = page->frame().size();
-        const float line = PKApp::current()->font(100, false, false, false)->lineHeight();
+        const float line = PKApp::current()->standardFont()->lineHeight();
         PKRect list = _list->frame();
         list.setHeight(std::max(size.height, std::round(fewestListLines * line)));
         _list->setFrame(list);

@@ -56,7 +56,7 @@ void PKChartPage::setCheckedForName(std::string_view name, bool isChecked)
 void PKChartPage::fitHeightToContent(std::string_view name, int mostLines)
 {
     const PKWidgetBase& entry = control(name);
-    const float line = PKApp::current()->font(100, false, false, false)->lineHeight();
+    const float line = PKApp::current()->standardFont()->lineHeight();
     const float needed = entry.nativeWidget()->contentSize().height;
     const float height = std::round(std::clamp(needed, line, float(mostLines) * line));
     if (height == entry.frame().height)

@@ -166,8 +166,7 @@ bool PKChartPickerDialog::showsCloud() const
 
 std::string PKChartPickerDialog::sortKey() const
 {
-    const std::string stored
-        = PKApp::current()->homeDocument()->viewSettings(pickerName).valueForKey(_source);
+    const std::string stored = storedViewSetting(pickerName, _source);
     return stored.empty() ? std::string(showsCloud() ? ChartSortKey::newAndUpdated : ChartSortKey::title)
                           : stored;
 }
@@ -278,12 +277,9 @@ void PKChartPickerDialog::onChartMenu(std::string_view)
 
 void PKChartPickerDialog::onSortChosen(std::string_view key)
 {
-    PKHomeDocument& home = *PKApp::current()->homeDocument();
-    PKViewSettings sortKeys = home.viewSettings(pickerName);
-    if (sortKeys.valueForKey(_source) == key)
+    if (storedViewSetting(pickerName, _source) == key)
         return;
-    sortKeys.setValueForKey(_source, key);
-    home.setModified(true);
+    storeViewSetting(pickerName, _source, key);
     updateCharts(_grid->selectedPath());
 }
 

@@ -14,7 +14,7 @@ namespace {
 // The margins are the same whatever the size of the chart's own font.
 const PKFont& marginFont()
 {
-    return *PKApp::current()->font(100, false, false, false);
+    return *PKApp::current()->standardFont();
 }
 
 void takeFromTop(PKRect& area, float height)

@@ -43,8 +43,7 @@ void PKWorkoutChartThread::buildPanels(const PKChartRanges& ranges)
         return;
 
     // What the y axes of the first row leave of the width is what every row shows.
-    _graphContent->setFacetHeight(
-        linesInRow * PKApp::current()->font(100, false, false, false)->lineHeight());
+    _graphContent->setFacetHeight(linesInRow * PKApp::current()->standardFont()->lineHeight());
     PKXAxisGraphContent* axis = &addRow(series, range);
     axis->setRange(0, length);
     PKFacetContent& firstRow = *_graphContent->facets().front();

@@ -9,20 +9,6 @@ namespace {
 constexpr std::string_view trackSetting = "track";
 constexpr std::string_view hiddenSetting = "hidden";
 
-std::string viewSetting(std::string_view group, std::string_view key)
-{
-    PKHomeDocument* const home = PKApp::current()->homeDocument();
-    return home ? home->viewSettings(group).valueForKey(key) : std::string();
-}
-
-void setViewSetting(std::string_view group, std::string_view key, std::string_view value)
-{
-    if (PKHomeDocument* const home = PKApp::current()->homeDocument()) {
-        home->viewSettings(group).setValueForKey(key, value);
-        home->setModified(true);
-    }
-}
-
 std::string seriesGroup(std::string_view chartName, std::string_view seriesName)
 {
     return formatString("%s:%s", chartName, seriesName);
@@ -31,23 +17,23 @@ std::string seriesGroup(std::string_view chartName, std::string_view seriesName)
 
 bool isSeriesHidden(std::string_view chartName, std::string_view seriesName)
 {
-    return std::atoi(viewSetting(seriesGroup(chartName, seriesName), hiddenSetting).c_str()) != 0;
+    return std::atoi(storedViewSetting(seriesGroup(chartName, seriesName), hiddenSetting).c_str()) != 0;
 }
 
 void toggleSeriesHidden(std::string_view chartName, std::string_view seriesName)
 {
-    setViewSetting(
+    storeViewSetting(
         seriesGroup(chartName, seriesName), hiddenSetting, isSeriesHidden(chartName, seriesName) ? "0" : "1");
 }
 
 std::string trackedPlot(std::string_view chartName)
 {
-    return viewSetting(chartName, trackSetting);
+    return storedViewSetting(chartName, trackSetting);
 }
 
 void toggleTrackedPlot(std::string_view chartName, std::string_view plotKey)
 {
-    setViewSetting(chartName, trackSetting, trackedPlot(chartName) == plotKey ? "" : plotKey);
+    storeViewSetting(chartName, trackSetting, trackedPlot(chartName) == plotKey ? "" : plotKey);
 }
 
 void forgetTrackedPlot(std::string_view chartName)

@@ -109,6 +109,7 @@ public:
     {
         return nullptr;
     }
+    const PKFont* standardFont() const { return font(100, false, false, false); }
     virtual void showNativeColors() { }
 
     // Documents, by path and handle (documents.cpp; the store is the platform's)

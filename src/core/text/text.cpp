@@ -141,6 +141,13 @@ void trimText(std::string& text)
     trimTextLeft(text);
 }
 
+std::string trimmedText(std::string_view text)
+{
+    std::string trimmed(text);
+    trimText(trimmed);
+    return trimmed;
+}
+
 void replaceAll(std::string& text, std::string_view searched, std::string_view replacement)
 {
     size_t hit = searched.empty() ? text.npos : text.find(searched);

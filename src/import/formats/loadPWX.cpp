@@ -38,13 +38,6 @@ double numberBelow(double limit, double value)
     return value < limit ? value : missingValue;
 }
 
-std::string trimmedText(const XMLElement& element)
-{
-    std::string text(elementText(&element));
-    trimText(text);
-    return text;
-}
-
 bool readStart(const XMLElement& element, PKDateTime& start)
 {
     constexpr size_t shortest = std::string_view("2018-04-27T10:30:00").size();
@@ -314,15 +307,16 @@ bool PwxWorkout::dispatch(const XMLElement& element)
     } else if (isNamed(element, "sporttype")) {
         _document.setSportType(pwxSportFromText(elementText(&element)));
     } else if (isNamed(element, "cmt")) {
-        if (const std::string text = trimmedText(element); !text.empty())
+        if (const std::string text = trimmedText(elementText(&element)); !text.empty())
             _document.addNotesFromText(text);
     } else if (isNamed(element, "goal")) {
         const std::string description = _document.description();
-        _document.setDescription(description + (description.empty() ? "" : "\n") + trimmedText(element));
+        _document.setDescription(
+            description + (description.empty() ? "" : "\n") + trimmedText(elementText(&element)));
     } else if (isNamed(element, "title")) {
-        _document.setTitle(trimmedText(element));
+        _document.setTitle(trimmedText(elementText(&element)));
     } else if (isNamed(element, "code")) {
-        _document.setCode(trimmedText(element));
+        _document.setCode(trimmedText(elementText(&element)));
     } else if (isNamed(element, "device")) {
         _document.setDevice(
             elementText(element.FirstChildElement("make")), elementText(element.FirstChildElement("model")));

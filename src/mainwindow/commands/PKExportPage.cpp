@@ -1,8 +1,9 @@
 #include "mainwindow/commands/PKExportPage.h"
 
+#include "athlete/library/PKHomeDocument.h"
+#include "core/app/PKApp.h"
 #include "core/text/text.h"
 #include "mainwindow/root/PKRootWidget.h"
-#include "mainwindow/viewSettings.h"
 #include "widgets/dialogs/PKDialogFrameBase.h"
 #include "widgets/PKPullDownWidget.h"
 

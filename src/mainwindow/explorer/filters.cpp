@@ -1,11 +1,11 @@
 #include "mainwindow/explorer/PKExplorerWidget.h"
 
 #include "athlete/library/PKHomeDocument.h"
+#include "core/app/PKApp.h"
 #include "mainwindow/explorer/PKSportFilterWidget.h"
 #include "mainwindow/lists/PKAthleteListWidget.h"
 #include "mainwindow/lists/PKAthleteRangeListWidget.h"
 #include "mainwindow/lists/rangeFilter.h"
-#include "mainwindow/viewSettings.h"
 #include "widgets/PKComboWidget.h"
 
 #include <algorithm>

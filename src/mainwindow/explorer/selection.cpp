@@ -2,10 +2,10 @@
 
 #include "athlete/library/PKHomeDocument.h"
 #include "athlete/library/PKSettingsDocument.h"
+#include "core/app/PKApp.h"
 #include "mainwindow/lists/PKAthleteListWidget.h"
 #include "mainwindow/lists/PKAthleteRangeListWidget.h"
 #include "mainwindow/lists/PKWorkoutListWidget.h"
-#include "mainwindow/viewSettings.h"
 
 #include <algorithm>
 

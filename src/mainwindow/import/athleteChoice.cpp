@@ -61,12 +61,10 @@ OpenedDocument<PKAthleteDocument> openChosenAthlete(std::string_view uniqueName)
 
 std::string lastChosenAthlete()
 {
-    return PKApp::current()->homeDocument()->viewSettings(importSettings).valueForKey(lastAthleteKey);
+    return storedViewSetting(importSettings, lastAthleteKey);
 }
 
 void rememberChosenAthlete(std::string_view uniqueName)
 {
-    PKHomeDocument& home = *PKApp::current()->homeDocument();
-    home.viewSettings(importSettings).setValueForKey(lastAthleteKey, uniqueName);
-    home.setModified(true);
+    storeViewSetting(importSettings, lastAthleteKey, uniqueName);
 }

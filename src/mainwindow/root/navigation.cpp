@@ -1,10 +1,11 @@
 #include "athlete/document/PKAthleteDocument.h"
+#include "athlete/library/PKHomeDocument.h"
 #include "athlete/library/PKSettingsDocument.h"
+#include "core/app/PKApp.h"
 #include "core/app/PKNotices.h"
 #include "mainwindow/explorer/PKExplorerWidget.h"
 #include "mainwindow/mainbar/PKMainBarWidget.h"
 #include "mainwindow/root/PKRootWidget.h"
-#include "mainwindow/viewSettings.h"
 #include "workout/document/PKWorkoutDocument.h"
 
 #include <algorithm>

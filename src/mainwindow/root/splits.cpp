@@ -1,3 +1,5 @@
+#include "athlete/library/PKHomeDocument.h"
+#include "core/app/PKApp.h"
 #include "mainwindow/explorer/PKExplorerWidget.h"
 #include "mainwindow/lineHeights.h"
 #include "mainwindow/mainbar/PKMainBarWidget.h"
@@ -5,7 +7,6 @@
 #include "mainwindow/root/PKRootWidget.h"
 #include "mainwindow/root/PKTwoUpWidget.h"
 #include "mainwindow/views/PKViewWidget.h"
-#include "mainwindow/viewSettings.h"
 #include "widgets/PKStaticWidget.h"
 
 namespace {

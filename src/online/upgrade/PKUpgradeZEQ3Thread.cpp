@@ -30,12 +30,6 @@ std::string zeqAthleteEntryName(const PKAthleteCacheItem& entry)
     return entry.firstName.empty() ? entry.lastName : entry.lastName + ' ' + entry.firstName;
 }
 
-std::string withoutOuterBlanks(std::string text)
-{
-    trimText(text);
-    return text;
-}
-
 bool isOneFileName(const std::string& name)
 {
     return !name.empty() && safeFileName(name) == name;
@@ -86,8 +80,8 @@ private:
     {
         auto& app = *PKApp::current();
         PKUniqueLock lock("PKUpgradeZEQ3Thread::doUpgradeAthlete", app.documentMutex());
-        const std::string name = _home.assignUniqueAthleteDirectory(
-            withoutOuterBlanks(entry.lastName), withoutOuterBlanks(entry.firstName));
+        const std::string name
+            = _home.assignUniqueAthleteDirectory(trimmedText(entry.lastName), trimmedText(entry.firstName));
         if (!name.empty())
             _athlete->setPath(app.joinPath(
                 app.joinPath(_home.folderPath(), name), formatString("%s.%s", name, athleteExtension)));
@@ -201,7 +195,7 @@ PKUpgradeZEQ3Thread::OlderAthlete PKUpgradeZEQ3Thread::findFiles(
 {
     const auto& app = *PKApp::current();
     const std::string name = zeqAthleteEntryName(*entry);
-    OlderAthlete athlete { std::move(entry), withoutOuterBlanks(name) };
+    OlderAthlete athlete { std::move(entry), trimmedText(name) };
     if (!isOneFileName(name) || !isOneFileName(athlete.name))
         return athlete;
     athlete.file = app.joinPath(_olderFolder, name + ".dat");
@@ -234,8 +228,8 @@ void PKUpgradeZEQ3Thread::upgradeAllAthletes(PKHomeDocument& home)
         const size_t doneAfterHer = _filesDone + athlete.workouts.size();
         if (!doUpgradeAthlete(home, athlete, error)) {
             app.log("[UPGRADE] Unable to upgrade the athlete %s. %s", athlete.name, error);
-            _failures.athletes.push_back(withoutOuterBlanks(
-                withoutOuterBlanks(athlete.entry->firstName) + ' ' + athlete.entry->lastName));
+            _failures.athletes.push_back(
+                trimmedText(trimmedText(athlete.entry->firstName) + ' ' + athlete.entry->lastName));
             setFilesDone(doneAfterHer);
         }
     }

@@ -1,5 +1,6 @@
 #include "panels/athletepage/PKAthleteSettingsPage.h"
 
+#include "athlete/library/PKHomeDocument.h"
 #include "core/app/PKNotices.h"
 #include "widgets/PKGroupBoxWidget.h"
 
@@ -98,7 +99,7 @@ void PKAthleteSettingsPage::prepareGroup(const std::string& name)
     group.setTitle(valueColumn, {});
     group.setColumnWidth(0, 25 * _columnUnit);
     group.setColumnWidth(1, 2 * _columnUnit);
-    setGroupExpanded(name, parseDouble(viewSetting(name, groupSettingKey())) != 0);
+    setGroupExpanded(name, parseDouble(storedViewSetting(name, groupSettingKey())) != 0);
 }
 
 void PKAthleteSettingsPage::showDetails()

@@ -251,7 +251,7 @@ float PKDashboardPanel::columnWidth(float width) const
 
 void PKDashboardPanel::layoutContent()
 {
-    const PKFont& font = *PKApp::current()->font(100, false, false, false);
+    const PKFont& font = *PKApp::current()->standardFont();
     const float gap = std::round(linesInGap * font.lineHeight());
     const PKRect area = inset(_lastBounds, font.lineHeight());
     const float half = columnWidth(area.width);

@@ -34,12 +34,6 @@ std::string PKDetailsPage::paneDocumentPath(const PKWidgetBase& widget)
     return pane && pane->document() ? pane->document()->path() : std::string();
 }
 
-std::string PKDetailsPage::viewSetting(std::string_view group, std::string_view key)
-{
-    PKHomeDocument* const home = PKApp::current()->homeDocument();
-    return home ? home->viewSettings(group).valueForKey(key) : std::string();
-}
-
 void PKDetailsPage::setViewSetting(std::string_view group, std::string_view key, std::string_view value)
 {
     if (PKHomeDocument* const home = PKApp::current()->homeDocument())

@@ -46,7 +46,6 @@ protected:
     void refreshFromDocument();
     const std::vector<PKAthleteMetric>& metricRows() const { return _metricRows; }
     static std::string paneDocumentPath(const PKWidgetBase&); // empty outside a pane
-    static std::string viewSetting(std::string_view group, std::string_view key);
     static void setViewSetting(std::string_view group, std::string_view key, std::string_view value);
     // One of those that the layout has.
     template <class Widget> Widget& widgetNamed(std::string_view name) const

@@ -26,7 +26,7 @@ bool isGroup(const PKDialogItem& item)
 void PKDetailsPage::sizeToContent(std::string_view name, Lines lines)
 {
     auto& widget = widgetNamed<PKWidgetBase>(name);
-    const float line = PKApp::current()->font(100, false, false, false)->lineHeight();
+    const float line = PKApp::current()->standardFont()->lineHeight();
     const float needed = widget.nativeWidget()->contentSize().height;
     const float height = std::max(std::round(std::clamp(needed, lines.fewest * line, lines.most * line)),
         PKApp::current()->standardControlHeight());

@@ -55,14 +55,14 @@ void PKDetailsPage::showLevelsSchemes()
             list.addItem(scheme, trainingLevelSchemeName(scheme));
     }
     list.addItem(noLevels, "Hide Training Levels");
-    list.selectValue(viewSetting(levelsSettings, key)); // else the first one stays selected
+    list.selectValue(storedViewSetting(levelsSettings, key)); // else the first one stays selected
     chooseLevelsScheme(list.text());
 }
 
 void PKDetailsPage::chooseLevelsScheme(std::string_view scheme)
 {
     PKHomeDocument* const home = PKApp::current()->homeDocument();
-    if (home && scheme != viewSetting(levelsSettings, _listedSchemesKey)) {
+    if (home && scheme != storedViewSetting(levelsSettings, _listedSchemesKey)) {
         setViewSetting(levelsSettings, _listedSchemesKey, scheme);
         home->setModified(true);
     }

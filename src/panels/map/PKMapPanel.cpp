@@ -189,7 +189,7 @@ void PKMapPanel::layoutContent()
 
 void PKMapPanel::placeButtons()
 {
-    const float line = PKApp::current()->font(100, false, false, false)->lineHeight();
+    const float line = PKApp::current()->standardFont()->lineHeight();
     float top = line;
     for (const auto& button : zoomButtons) {
         if (PKWidgetBase* const widget = childNamed(button.name))

@@ -1,5 +1,6 @@
 #include "panels/workoutpage/PKWorkoutSettingsPage.h"
 
+#include "athlete/library/PKHomeDocument.h"
 #include "widgets/PKButtonWidget.h"
 #include "widgets/PKStaticWidget.h"
 #include "widgets/PKTextEditWidget.h"
@@ -155,7 +156,7 @@ void PKWorkoutSettingsPage::showDetails()
     // Another pane may have closed one, which is no reason to end an edit in this one.
     for (const std::string edit : { "desc", "notes" }) {
         if (!hasPendingEdit(edit))
-            setGroupExpanded(edit + "group", viewSetting(edit + "group", groupSettingKey()) != "0");
+            setGroupExpanded(edit + "group", storedViewSetting(edit + "group", groupSettingKey()) != "0");
     }
 }
 

@@ -74,7 +74,7 @@ const PKFont* PAApp::headingFont(std::string_view style) const
         if (heading.name == style)
             return font(heading.percent, heading.bold, false, false);
     }
-    return font(100, false, false, false);
+    return standardFont();
 }
 
 void PAApp::loadColorScheme(int scheme)

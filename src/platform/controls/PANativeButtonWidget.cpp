@@ -66,7 +66,7 @@ PAButtonWindow* PANativeButtonWidget::makeWindow(QWidget& parent)
     auto* const window = new PAButtonWindow(*this, &parent);
     window->resize(10, 10);
     QObject::connect(window, &QAbstractButton::clicked, context(), [this] { sendClicked(); });
-    _font = PKApp::current()->font(100, false, false, false);
+    _font = PKApp::current()->standardFont();
     return window;
 }
 

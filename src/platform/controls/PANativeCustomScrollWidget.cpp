@@ -99,7 +99,7 @@ void PAScrollWindow::wheelEvent(QWheelEvent* event)
         return event->ignore();
     const QPoint turned = event->angleDelta();
     const int delta = vertical || turned.x() == 0 ? turned.y() : turned.x();
-    const float lineHeight = PKApp::current()->font(100, false, false, false)->lineHeight();
+    const float lineHeight = PKApp::current()->standardFont()->lineHeight();
     _wheelRest += delta * textLinesInNotch * double(lineHeight) / notch;
     const int pixels = int(_wheelRest);
     _wheelRest -= pixels;

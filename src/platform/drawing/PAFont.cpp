@@ -37,7 +37,7 @@ const PAFont::Typeface& PAFont::typeface() const
 const PAFont& platformFont(const PKFont* font)
 {
     if (!font)
-        font = PKApp::current()->font(100, false, false, false);
+        font = PKApp::current()->standardFont();
     return static_cast<const PAFont&>(*font);
 }
 

@@ -18,14 +18,10 @@ void joinArea(PKRect& area, const PKRect& part)
         area = part;
 }
 
-const PKFont* standardFont()
-{
-    return PKApp::current()->font(100, false, false, false);
-}
 } // namespace
 
 PKContent::PKContent(PKContent* parent)
-    : _font(standardFont())
+    : _font(PKApp::current()->standardFont())
 {
     if (parent)
         parent->addChild(*this);
@@ -286,7 +282,7 @@ void PKContent::setInsets(const PKEdges& insets)
 
 void PKContent::setDefaultInsets()
 {
-    const PKFont* const font = standardFont();
+    const PKFont* const font = PKApp::current()->standardFont();
     const float beside = std::round(font->averageCharacterWidth() / 2);
     const float above = std::round(font->lineHeight() * 0.15f);
     const PKEdges& border = margins();

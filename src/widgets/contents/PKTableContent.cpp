@@ -232,7 +232,7 @@ void PKTableContent::layout()
             rightWidth += _columnWidths[column];
     }
     // The right columns end at the table's edge, but keep a distance to the left ones.
-    const float gap = 2 * PKApp::current()->font(100, false, false, false)->averageCharacterWidth();
+    const float gap = 2 * PKApp::current()->standardFont()->averageCharacterWidth();
     const float rightStart = std::max(leftWidth + gap, frame().width - rightWidth);
 
     PKRect area;

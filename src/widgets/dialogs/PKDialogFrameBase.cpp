@@ -251,7 +251,7 @@ void PKDialogFrameBase::layoutContent()
 
 void PKDialogFrameBase::layoutSteps(PKSize pageSize)
 {
-    const PKFont& font = *PKApp::current()->font(100, false, false, false);
+    const PKFont& font = *PKApp::current()->standardFont();
     const float column = font.averageCharacterWidth();
     const float line = font.lineHeight();
 

@@ -1,6 +1,7 @@
 #include "widgets/dialogs/PKDialogPageBase.h"
 
 #include "core/app/PKApp.h"
+#include "core/text/text.h"
 #include "widgets/contents/PKFont.h"
 #include "widgets/dialogs/dialogWidgets.h"
 #include "widgets/dialogs/PKDialogFrameBase.h"
@@ -34,12 +35,6 @@ float extentWithMargin(
     return last > first ? last + first : otherwise;
 }
 
-std::string withoutOuterBlanks(std::string text)
-{
-    PKApp::current()->trimLeft(text);
-    PKApp::current()->trimRight(text);
-    return text;
-}
 } // namespace
 
 PKDialogPageBase::PKDialogPageBase(PKCustomWidget* parent, std::string_view layoutText, int pageNumber)
@@ -71,7 +66,7 @@ void PKDialogPageBase::buildWidgets()
 {
     _isBuilding = true;
     deleteChildren();
-    const PKFont& font = *PKApp::current()->font(100, false, false, false);
+    const PKFont& font = *PKApp::current()->standardFont();
     _columnUnit = font.averageCharacterWidth();
     _rowUnit = 2 * float(roundToUnsigned((font.lineHeight() + 4) / 2));
     setFrame({ 0, 0, std::round(_columnUnit * extentWithMargin(_items, &PKRect::x, &PKRect::width, 10)),
@@ -103,7 +98,7 @@ const PKDialogItem* PKDialogPageBase::findItem(std::string_view name) const
 std::string PKDialogPageBase::textForName(std::string_view name) const
 {
     const PKWidgetBase* const widget = childNamed(name);
-    return widget ? withoutOuterBlanks(widget->text()) : std::string();
+    return widget ? trimmedText(widget->text()) : std::string();
 }
 
 // Nobody has edited what the page fills in: completing that would store a value as it is shown, rounded.
@@ -158,7 +153,7 @@ void PKDialogPageBase::refillText(std::string_view name, std::string_view text)
 {
     std::string plain = withoutEscapes(std::string(text));
     replaceAll(plain, "\r\n", "\n"); // as an edit has them
-    if (!hasPendingEdit(name) && textForName(name) != withoutOuterBlanks(plain))
+    if (!hasPendingEdit(name) && textForName(name) != trimmedText(plain))
         setTextForName(name, plain);
 }
 

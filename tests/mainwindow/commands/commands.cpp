@@ -1,3 +1,5 @@
+#include "athlete/library/PKHomeDocument.h"
+#include "core/app/PKApp.h"
 #include "core/app/PKNotices.h"
 #include "import/intake/PKCopyFilesThread.h"
 #include "mainwindow/commands/PKAthleteRangePage.h"
@@ -7,7 +9,6 @@
 #include "mainwindow/root/PKLeftWidget.h"
 #include "mainwindow/root/PKStatusWidget.h"
 #include "mainwindow/views/PKViewWidget.h"
-#include "mainwindow/viewSettings.h"
 #include "online/sync/SyncTest.h"
 #include "platform/controls/PANativePeer.h"
 #include "support/soakRounds.h"

@@ -1,9 +1,10 @@
+#include "athlete/library/PKHomeDocument.h"
+#include "core/app/PKApp.h"
 #include "core/encoding/PKReader.h"
 #include "core/encoding/PKWriter.h"
 #include "mainwindow/explorer/PKSportFilterWidget.h"
 #include "mainwindow/explorer/rangeMenu.h"
 #include "mainwindow/TestExplorer.h"
-#include "mainwindow/viewSettings.h"
 
 #include <QAbstractButton>
 

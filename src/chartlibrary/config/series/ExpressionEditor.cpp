@@ -29,16 +29,12 @@ constexpr std::string_view coloringSetting = "syntax";
 
 bool isSyntaxColoringOn()
 {
-    return PKApp::current()->homeDocument()->viewSettings(coloringSetting).valueForKey(coloringSetting)
-        != "no";
+    return storedViewSetting(coloringSetting, coloringSetting) != "no";
 }
 
 void toggleSyntaxColoring()
 {
-    PKHomeDocument& home = *PKApp::current()->homeDocument();
-    const std::string_view value = isSyntaxColoringOn() ? "no" : "yes";
-    home.viewSettings(coloringSetting).setValueForKey(coloringSetting, value);
-    home.setModified(true);
+    storeViewSetting(coloringSetting, coloringSetting, isSyntaxColoringOn() ? "no" : "yes");
 }
 
 ExpressionEditor::ExpressionEditor(PKTextEditWidget& edit, PKDocumentBase* document)

@@ -32,13 +32,6 @@ DescriptionParts splitAt(std::string_view text, size_t seam)
 
 } // namespace
 
-std::string trimmedText(std::string_view text)
-{
-    std::string trimmed(text);
-    trimText(trimmed);
-    return trimmed;
-}
-
 std::string DescriptionParts::joined() const
 {
     return description + (description.empty() || coachComments.empty() ? "" : "\n\n") + coachComments;

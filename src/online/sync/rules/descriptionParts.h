@@ -12,8 +12,6 @@ struct DescriptionParts {
     bool operator==(const DescriptionParts&) const = default;
 };
 
-std::string trimmedText(std::string_view);
-
 // Finds the seam by the two texts as they were last synchronised. Both parts come trimmed.
 DescriptionParts splitDescription(
     std::string_view text, const DescriptionParts& snapshot, std::string_view serviceCoachComments);

@@ -2,6 +2,7 @@
 
 #include "core/channelTables.h"
 #include "core/text/formatString.h"
+#include "core/text/text.h"
 #include "online/sync/rules/descriptionParts.h"
 #include "online/sync/rules/serviceRecord.h"
 

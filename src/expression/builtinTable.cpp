@@ -6,35 +6,35 @@
 namespace {
 // Whoever adds a family of functions puts it on this list, beside the file that has its rows.
 const std::vector<const std::span<const Builtin>*> families = {
-    // expression/arithmetic.cpp
+    // expression/builtins/arithmetic.cpp
     &operatorBuiltins,
-    // expression/elementwise.cpp
+    // expression/builtins/elementwise.cpp
     &mathBuiltins,
-    // expression/calendar.cpp
+    // expression/builtins/calendar.cpp
     &calendarBuiltins,
-    // expression/unitsAndLinks.cpp
+    // expression/builtins/unitsAndLinks.cpp
     &unitsAndLinkBuiltins,
-    // metrics/aggregateBuiltins.cpp
+    // metrics/builtins/aggregateBuiltins.cpp
     &aggregateBuiltins,
-    // metrics/meanMaxBuiltins.cpp
+    // metrics/builtins/meanMaxBuiltins.cpp
     &meanMaxBuiltins,
-    // metrics/powerDurationBuiltins.cpp
+    // metrics/builtins/powerDurationBuiltins.cpp
     &powerDurationBuiltins,
-    // metrics/targetBuiltins.cpp
+    // metrics/builtins/targetBuiltins.cpp
     &targetBuiltins,
-    // metrics/trainingLoadBuiltins.cpp
+    // metrics/builtins/trainingLoadBuiltins.cpp
     &trainingLoadBuiltins,
-    // metrics/levelBuiltins.cpp
+    // metrics/builtins/levelBuiltins.cpp
     &levelBuiltins,
-    // metrics/seriesBuiltins.cpp
+    // metrics/builtins/seriesBuiltins.cpp
     &seriesBuiltins,
-    // metrics/regressionBuiltins.cpp
+    // metrics/builtins/regressionBuiltins.cpp
     &regressionBuiltins,
-    // metrics/smoothingBuiltins.cpp
+    // metrics/builtins/smoothingBuiltins.cpp
     &smoothingBuiltins,
-    // metrics/intervalBuiltins.cpp
+    // metrics/builtins/intervalBuiltins.cpp
     &intervalBuiltins,
-    // metrics/linkBuiltins.cpp
+    // metrics/builtins/linkBuiltins.cpp
     &linkBuiltins,
 };
 } // namespace

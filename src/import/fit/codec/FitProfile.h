@@ -45,8 +45,7 @@ inline constexpr uint8_t fitTimestamp = 253; // in every message
 inline constexpr uint8_t fitMessageIndex = 254;
 
 namespace FitFileId {
-inline constexpr uint8_t type = 0, manufacturer = 1, product = 2, serialNumber = 3, timeCreated = 4,
-                         productName = 8;
+inline constexpr uint8_t type = 0, manufacturer = 1, product = 2, serialNumber = 3, productName = 8;
 }
 namespace FitZonesTarget {
 inline constexpr uint8_t thresholdPower = 3;
@@ -69,12 +68,12 @@ inline constexpr uint8_t event = 0, eventType = 1, data16 = 2, data = 3, frontGe
 }
 namespace FitRecord {
 inline constexpr uint8_t latitude = 0, longitude = 1, altitude = 2, heartRate = 3, cadence = 4, distance = 5,
-                         speed = 6, power = 7, compressedSpeedDistance = 8, temperature = 13, speed1s = 17,
-                         balance = 30, verticalOscillation = 39, stanceTimePercent = 40, stanceTime = 41,
+                         speed = 6, power = 7, compressedSpeedDistance = 8, temperature = 13, balance = 30,
+                         verticalOscillation = 39, stanceTimePercent = 40, stanceTime = 41,
                          leftEffectiveness = 43, rightEffectiveness = 44, leftSmoothness = 45,
-                         rightSmoothness = 46, smoothness = 47, time128 = 48, strokeType = 49,
-                         cadence256 = 52, fractionalCadence = 53, saturatedHemoglobin = 57, leftPco = 67,
-                         rightPco = 68, enhancedSpeed = 73, enhancedAltitude = 78;
+                         rightSmoothness = 46, smoothness = 47, time128 = 48, cadence256 = 52,
+                         fractionalCadence = 53, saturatedHemoglobin = 57, leftPco = 67, rightPco = 68,
+                         enhancedSpeed = 73, enhancedAltitude = 78;
 }
 namespace FitDeviceInfo {
 inline constexpr uint8_t deviceType = 1, manufacturer = 2, serialNumber = 3, product = 4;

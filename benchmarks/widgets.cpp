@@ -1,7 +1,7 @@
 #include "harness.h"
 
 #include "support/TestWindowApp.h"
-#include "widgets/PKVirtualGridWidget.h"
+#include "widgets/grids/PKVirtualGridWidget.h"
 
 namespace {
 

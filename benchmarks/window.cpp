@@ -8,7 +8,7 @@
 #include "support/makeFitRide.h"
 #include "support/TestRoot.h"
 #include "support/waitUntil.h"
-#include "widgets/PKComboWidget.h"
+#include "widgets/entries/PKComboWidget.h"
 
 #include <QCoreApplication>
 #include <QDeadlineTimer>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "widgets/PKMenuItem.h"
+#include "widgets/menus/PKMenuItem.h"
 
 class PKAthleteDocument;
 class PKChartDocument;

@@ -5,7 +5,7 @@
 #include "core/graphics/PKRect.h"
 #include "core/time/PKDateTime.h"
 #include "widgets/contents/PKImage.h"
-#include "widgets/PKMenuItem.h"
+#include "widgets/menus/PKMenuItem.h"
 
 #include <memory>
 #include <optional>

@@ -1,7 +1,7 @@
 #include "platform/controls/PANativePeer.h"
 #include "support/TestWindowApp.h"
+#include "widgets/entries/PKColorPickerWidget.h"
 #include "widgets/PKButtonWidget.h"
-#include "widgets/PKColorPickerWidget.h"
 
 #include <gtest/gtest.h>
 #include <QColorDialog>

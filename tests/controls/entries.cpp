@@ -1,11 +1,11 @@
 #include "platform/controls/PANativePeer.h"
 #include "support/TestWindowApp.h"
-#include "widgets/PKComboWidget.h"
-#include "widgets/PKDateTimeWidget.h"
-#include "widgets/PKSliderWidget.h"
-#include "widgets/PKTextEditWidget.h"
-#include "widgets/PKTextFieldWidget.h"
-#include "widgets/PKTokenFieldWidget.h"
+#include "widgets/entries/PKComboWidget.h"
+#include "widgets/entries/PKDateTimeWidget.h"
+#include "widgets/entries/PKSliderWidget.h"
+#include "widgets/entries/PKTextEditWidget.h"
+#include "widgets/entries/PKTextFieldWidget.h"
+#include "widgets/entries/PKTokenFieldWidget.h"
 
 #include <gtest/gtest.h>
 #include <QAbstractItemView>

@@ -1,11 +1,11 @@
 #include "support/TestWindowApp.h"
+#include "widgets/entries/PKColorPickerWidget.h"
+#include "widgets/entries/PKComboWidget.h"
+#include "widgets/entries/PKDateTimeWidget.h"
+#include "widgets/entries/PKPullDownWidget.h"
+#include "widgets/entries/PKSegmentedWidget.h"
 #include "widgets/PKButtonWidget.h"
-#include "widgets/PKColorPickerWidget.h"
-#include "widgets/PKComboWidget.h"
-#include "widgets/PKDateTimeWidget.h"
 #include "widgets/PKProgressWidget.h"
-#include "widgets/PKPullDownWidget.h"
-#include "widgets/PKSegmentedWidget.h"
 #include "widgets/PKSplitButtonWidget.h"
 
 #include <gtest/gtest.h>

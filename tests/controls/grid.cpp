@@ -1,7 +1,7 @@
 #include "platform/controls/PANativePeer.h"
 #include "support/TestWindowApp.h"
 #include "widgets/contents/PKDrawingContext.h"
-#include "widgets/PKVirtualGridWidget.h"
+#include "widgets/grids/PKVirtualGridWidget.h"
 
 #include <gtest/gtest.h>
 #include <QDateTimeEdit>

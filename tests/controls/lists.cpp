@@ -1,8 +1,8 @@
 #include "platform/controls/PANativePeer.h"
 #include "support/TestWindowApp.h"
-#include "widgets/PKComboWidget.h"
-#include "widgets/PKPopupMenu.h"
-#include "widgets/PKPullDownWidget.h"
+#include "widgets/entries/PKComboWidget.h"
+#include "widgets/entries/PKPullDownWidget.h"
+#include "widgets/menus/PKPopupMenu.h"
 
 #include <gtest/gtest.h>
 #include <QAbstractItemView>

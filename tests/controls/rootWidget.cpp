@@ -1,8 +1,8 @@
 #include "platform/controls/PANativeRootWidget.h"
 #include "support/TestDocuments.h"
 #include "support/TestWindowApp.h"
+#include "widgets/entries/PKTextFieldWidget.h"
 #include "widgets/PKRootWidgetBase.h"
-#include "widgets/PKTextFieldWidget.h"
 
 #include <gtest/gtest.h>
 #include <QTest>

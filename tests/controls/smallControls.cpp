@@ -1,8 +1,8 @@
+#include "platform/controls/menus/PATabStrip.h"
 #include "platform/controls/PANativePeer.h"
-#include "platform/controls/PATabStrip.h"
 #include "support/TestWindowApp.h"
 #include "widgets/dialogs/PKDialogPageBase.h"
-#include "widgets/PKDateTimeWidget.h"
+#include "widgets/entries/PKDateTimeWidget.h"
 #include "widgets/PKProgressWidget.h"
 
 #include <gtest/gtest.h>

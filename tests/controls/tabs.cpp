@@ -1,9 +1,9 @@
+#include "platform/controls/menus/PATabLabel.h"
 #include "platform/controls/PANativePeer.h"
-#include "platform/controls/PATabLabel.h"
 #include "platform/qtTexts.h"
 #include "support/TestWindowApp.h"
-#include "widgets/PKMenubarWidget.h"
-#include "widgets/PKPopupMenu.h"
+#include "widgets/menus/PKMenubarWidget.h"
+#include "widgets/menus/PKPopupMenu.h"
 #include "widgets/PKSplitButtonWidget.h"
 
 #include <gtest/gtest.h>

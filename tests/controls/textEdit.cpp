@@ -1,7 +1,7 @@
 #include "platform/controls/PANativePeer.h"
 #include "support/TestWindowApp.h"
-#include "widgets/PKTextEditWidget.h"
-#include "widgets/PKTextFieldWidget.h"
+#include "widgets/entries/PKTextEditWidget.h"
+#include "widgets/entries/PKTextFieldWidget.h"
 
 #include <gtest/gtest.h>
 #include <QClipboard>

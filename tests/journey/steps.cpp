@@ -11,10 +11,10 @@
 #include "mainwindow/root/PKRootWidget.h"
 #include "mainwindow/views/PKViewWidget.h"
 #include "platform/app/PAApp.h"
+#include "platform/controls/menus/PATabStrip.h"
 #include "platform/controls/PANativePeer.h"
-#include "platform/controls/PATabStrip.h"
 #include "platform/drawing/PADrawingContext.h"
-#include "widgets/PKMenubarWidget.h"
+#include "widgets/menus/PKMenubarWidget.h"
 
 #include <algorithm>
 

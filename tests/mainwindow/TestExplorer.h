@@ -6,7 +6,7 @@
 #include "support/TestLibrary.h"
 #include "support/TestWindowApp.h"
 #include "support/waitUntil.h"
-#include "widgets/PKComboWidget.h"
+#include "widgets/entries/PKComboWidget.h"
 
 #include <gtest/gtest.h>
 #include <QLineEdit>

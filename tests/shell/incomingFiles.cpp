@@ -6,7 +6,7 @@
 #include "mainwindow/root/PKStatusWidget.h"
 #include "shell/RunningProgram.h"
 #include "support/StandInServer.h"
-#include "widgets/PKComboWidget.h"
+#include "widgets/entries/PKComboWidget.h"
 #include "widgets/PKStaticWidget.h"
 #include "workout/document/PKWorkoutDocument.h"
 

@@ -5,7 +5,7 @@
 #include "platform/window/PAWindowState.h"
 #include "shell/RunningProgram.h"
 #include "support/StandInServer.h"
-#include "widgets/PKTextFieldWidget.h"
+#include "widgets/entries/PKTextFieldWidget.h"
 
 #include <filesystem>
 #include <future>

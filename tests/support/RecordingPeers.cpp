@@ -2,7 +2,7 @@
 
 #include "support/RecordingDrawing.h"
 
-#include "widgets/PKVirtualGridWidget.h"
+#include "widgets/grids/PKVirtualGridWidget.h"
 
 #include <QEventLoop>
 

@@ -6,7 +6,7 @@
 #include "platform/controls/PANativePeer.h"
 #include "season/madeUpWorkouts.h"
 #include "support/waitUntil.h"
-#include "widgets/PKMenubarWidget.h"
+#include "widgets/menus/PKMenubarWidget.h"
 #include "workout/document/PKWorkoutDocument.h"
 
 #include <gtest/gtest.h>

@@ -2,11 +2,11 @@
 
 #include "support/TestApp.h"
 #include "support/TestDocuments.h"
-#include "widgets/PKMenubarWidget.h"
-#include "widgets/PKPopupMenu.h"
+#include "widgets/grids/PKVirtualGridWidget.h"
+#include "widgets/menus/PKMenubarWidget.h"
+#include "widgets/menus/PKPopupMenu.h"
 #include "widgets/PKSplitButtonWidget.h"
 #include "widgets/PKSplitterWidget.h"
-#include "widgets/PKVirtualGridWidget.h"
 
 #include <gmock/gmock.h>
 

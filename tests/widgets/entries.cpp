@@ -1,13 +1,13 @@
 #include "widgets/TestWindow.h"
 
 #include "support/RecordingDrawing.h"
-#include "widgets/PKComboWidget.h"
+#include "widgets/entries/PKComboWidget.h"
+#include "widgets/entries/PKPullDownWidget.h"
+#include "widgets/entries/PKSegmentedWidget.h"
+#include "widgets/entries/PKTextFieldWidget.h"
+#include "widgets/entries/PKTokenFieldWidget.h"
 #include "widgets/PKGroupBoxWidget.h"
-#include "widgets/PKPullDownWidget.h"
-#include "widgets/PKSegmentedWidget.h"
 #include "widgets/PKStaticWidget.h"
-#include "widgets/PKTextFieldWidget.h"
-#include "widgets/PKTokenFieldWidget.h"
 
 #include <gmock/gmock.h>
 

@@ -7,8 +7,8 @@
 #include "core/app/PKNotices.h"
 #include "core/keys.h"
 #include "core/units/parseEntry.h"
+#include "widgets/entries/PKTextFieldWidget.h"
 #include "widgets/interfaceColors.h"
-#include "widgets/PKTextFieldWidget.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "widgets/PKGridDataSource.h"
+#include "widgets/grids/PKGridDataSource.h"
 
 class ConfiguredChart;
 

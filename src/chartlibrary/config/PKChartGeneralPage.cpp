@@ -4,8 +4,8 @@
 #include "charts/definitions/PKGraphConfig.h"
 #include "core/app/chartLinks.h"
 #include "core/app/PKNotices.h"
-#include "widgets/PKSliderWidget.h"
-#include "widgets/PKTokenFieldWidget.h"
+#include "widgets/entries/PKSliderWidget.h"
+#include "widgets/entries/PKTokenFieldWidget.h"
 
 #include <algorithm>
 

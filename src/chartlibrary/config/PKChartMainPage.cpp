@@ -10,7 +10,7 @@
 #include "core/app/PKNotices.h"
 #include "core/keys.h"
 #include "widgets/contents/PKFont.h"
-#include "widgets/PKVirtualGridWidget.h"
+#include "widgets/grids/PKVirtualGridWidget.h"
 
 #include <algorithm>
 #include <cmath>

@@ -5,7 +5,7 @@
 #include "core/app/PKNotices.h"
 #include "widgets/dialogs/PKDialogFrameBase.h"
 #include "widgets/dialogs/PKDialogHooks.h"
-#include "widgets/PKVirtualGridWidget.h"
+#include "widgets/grids/PKVirtualGridWidget.h"
 
 #include <algorithm>
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "chartlibrary/library/PKChartLibraryItemEx.h"
-#include "widgets/PKGridDataSource.h"
+#include "widgets/grids/PKGridDataSource.h"
 
 // The rows of the chart library; a row's tag is its chart's path. Entries outlast the rows, so that searching
 // and sorting read no file again.

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "chartlibrary/library/PKChartGridSource.h"
-#include "widgets/PKVirtualGridWidget.h"
+#include "widgets/grids/PKVirtualGridWidget.h"
 
 // Charts as pictures, each with its title, author and description, and with a ribbon while it is news.
 class PKChartGridWidget : public PKVirtualGridWidget {

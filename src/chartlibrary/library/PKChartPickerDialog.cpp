@@ -10,9 +10,9 @@
 #include "core/documents/saveChanged.h"
 #include "core/encoding/digest.h"
 #include "widgets/dialogs/PKDialogFrameBase.h"
-#include "widgets/PKPopupMenu.h"
-#include "widgets/PKSegmentedWidget.h"
-#include "widgets/PKTextFieldWidget.h"
+#include "widgets/entries/PKSegmentedWidget.h"
+#include "widgets/entries/PKTextFieldWidget.h"
+#include "widgets/menus/PKPopupMenu.h"
 
 #include <algorithm>
 

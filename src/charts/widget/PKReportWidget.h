@@ -1,7 +1,7 @@
 #pragma once
 
 #include "charts/report/PKReport.h"
-#include "widgets/PKTextEditWidget.h"
+#include "widgets/entries/PKTextEditWidget.h"
 
 // Tables to read and to copy, in the colours of a chart. Long lines scroll.
 class PKReportWidget : public PKTextEditWidget {

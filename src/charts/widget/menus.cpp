@@ -10,7 +10,7 @@
 #include "core/app/PKApp.h"
 #include "core/app/PKNotices.h"
 #include "core/channelTables.h"
-#include "widgets/PKPopupMenu.h"
+#include "widgets/menus/PKPopupMenu.h"
 #include "workout/document/PKWorkoutDocument.h"
 
 #include <algorithm>

@@ -5,7 +5,7 @@
 #include "core/text/text.h"
 #include "mainwindow/root/PKRootWidget.h"
 #include "widgets/dialogs/PKDialogFrameBase.h"
-#include "widgets/PKPullDownWidget.h"
+#include "widgets/entries/PKPullDownWidget.h"
 
 #include <cstdlib>
 

@@ -5,8 +5,8 @@
 #include "core/documents/PKRangeItemBase.h"
 #include "core/documents/saveChanged.h"
 #include "core/keys.h"
+#include "widgets/entries/PKTextFieldWidget.h"
 #include "widgets/interfaceColors.h"
-#include "widgets/PKTextFieldWidget.h"
 
 namespace {
 std::string rangeFieldRow(std::string_view name, float y, std::string_view flags, std::string_view caption)

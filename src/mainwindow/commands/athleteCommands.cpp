@@ -4,7 +4,7 @@
 #include "mainwindow/explorer/PKExplorerWidget.h"
 #include "mainwindow/mainbar/PKMainBarWidget.h"
 #include "mainwindow/root/PKRootWidget.h"
-#include "widgets/PKPopupMenu.h"
+#include "widgets/menus/PKPopupMenu.h"
 
 #include <algorithm>
 

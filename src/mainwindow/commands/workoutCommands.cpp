@@ -4,7 +4,7 @@
 #include "mainwindow/commands/saveWorkoutAs.h"
 #include "mainwindow/explorer/PKExplorerWidget.h"
 #include "mainwindow/root/PKRootWidget.h"
-#include "widgets/PKPopupMenu.h"
+#include "widgets/menus/PKPopupMenu.h"
 #include "workout/document/PKWorkoutDocument.h"
 
 #include <algorithm>

@@ -9,7 +9,7 @@
 #include "mainwindow/lists/PKAthleteRangeListWidget.h"
 #include "mainwindow/lists/PKWorkoutListWidget.h"
 #include "mainwindow/lists/PKWorkoutRangeListWidget.h"
-#include "widgets/PKComboWidget.h"
+#include "widgets/entries/PKComboWidget.h"
 
 #include <algorithm>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "widgets/PKSegmentedWidget.h"
+#include "widgets/entries/PKSegmentedWidget.h"
 
 // A toggle for each of an athlete's sports, after one for all that is checked exactly when they all are.
 // Raises "changed" with the name of the one clicked.

@@ -6,7 +6,7 @@
 #include "mainwindow/lists/PKAthleteListWidget.h"
 #include "mainwindow/lists/PKAthleteRangeListWidget.h"
 #include "mainwindow/lists/rangeFilter.h"
-#include "widgets/PKComboWidget.h"
+#include "widgets/entries/PKComboWidget.h"
 
 #include <algorithm>
 

@@ -3,7 +3,7 @@
 #include "core/channelTables.h"
 #include "mainwindow/explorer/PKExplorerWidget.h"
 #include "mainwindow/root/PKRootWidget.h"
-#include "widgets/PKPopupMenu.h"
+#include "widgets/menus/PKPopupMenu.h"
 #include "workout/document/PKWorkoutDocument.h"
 
 #include <algorithm>

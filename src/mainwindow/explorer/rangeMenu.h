@@ -1,6 +1,6 @@
 #pragma once
 
-#include "widgets/PKMenuItem.h"
+#include "widgets/menus/PKMenuItem.h"
 
 #include <optional>
 #include <set>

@@ -5,7 +5,7 @@
 #include "import/intake/PKCopyFilesThread.h"
 #include "mainwindow/root/PKRootWidget.h"
 #include "widgets/dialogs/PKDialogFrameBase.h"
-#include "widgets/PKComboWidget.h"
+#include "widgets/entries/PKComboWidget.h"
 
 #include <algorithm>
 

@@ -7,7 +7,7 @@
 #include "mainwindow/import/athleteChoice.h"
 #include "mainwindow/root/PKRootWidget.h"
 #include "widgets/dialogs/PKDialogFrameBase.h"
-#include "widgets/PKPullDownWidget.h"
+#include "widgets/entries/PKPullDownWidget.h"
 
 #include <algorithm>
 

@@ -4,7 +4,7 @@
 #include "athlete/library/PKHomeDocument.h"
 #include "core/text/text.h"
 #include "widgets/dialogs/PKDialogPageBase.h"
-#include "widgets/PKPullDownWidget.h"
+#include "widgets/entries/PKPullDownWidget.h"
 
 namespace {
 constexpr std::string_view importSettings = "importfiles";

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "mainwindow/lists/PKExplorerListItem.h"
-#include "widgets/PKVirtualGridWidget.h"
+#include "widgets/grids/PKVirtualGridWidget.h"
 
 #include <map>
 #include <optional>

@@ -2,7 +2,7 @@
 #include "mainwindow/mainbar/PKMainBarWidget.h"
 #include "mainwindow/root/PKRootWidget.h"
 #include "widgets/dialogs/PKDialogHooks.h"
-#include "widgets/PKPopupMenu.h"
+#include "widgets/menus/PKPopupMenu.h"
 
 void PKRootWidget::onBurgerButtonClicked(std::string_view argument)
 {

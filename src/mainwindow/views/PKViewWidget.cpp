@@ -6,7 +6,7 @@
 #include "mainwindow/lineHeights.h"
 #include "mainwindow/root/PKRootWidget.h"
 #include "panels/chartCommands.h"
-#include "widgets/PKMenubarWidget.h"
+#include "widgets/menus/PKMenubarWidget.h"
 #include "widgets/PKStaticWidget.h"
 
 namespace {

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "widgets/menus/PKPopupMenu.h"
 #include "widgets/PKCustomWidget.h"
-#include "widgets/PKPopupMenu.h"
 
 #include <functional>
 #include <map>

@@ -8,7 +8,7 @@
 #include "mainwindow/views/PKViewWidget.h"
 #include "panels/chartCommands.h"
 #include "widgets/dialogs/PKDialogHooks.h"
-#include "widgets/PKMenubarWidget.h"
+#include "widgets/menus/PKMenubarWidget.h"
 
 #include <algorithm>
 

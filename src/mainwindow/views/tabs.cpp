@@ -6,7 +6,7 @@
 #include "core/documents/PKChartDocument.h"
 #include "core/documents/saveChanged.h"
 #include "mainwindow/views/PKViewWidget.h"
-#include "widgets/PKMenubarWidget.h"
+#include "widgets/menus/PKMenubarWidget.h"
 #include "widgets/PKStaticWidget.h"
 
 #include <algorithm>

@@ -6,7 +6,7 @@
 #include "online/dialogs/preferenceChoices.h"
 #include "online/service/accountTypes.h"
 #include "widgets/dialogs/PKDialogFrameBase.h"
-#include "widgets/PKPullDownWidget.h"
+#include "widgets/entries/PKPullDownWidget.h"
 
 #include <algorithm>
 #include <cstdlib>

@@ -3,7 +3,7 @@
 #include "athlete/library/PKSettingsDocument.h"
 #include "core/app/PKApp.h"
 #include "widgets/dialogs/PKDialogPageBase.h"
-#include "widgets/PKSegmentedWidget.h"
+#include "widgets/entries/PKSegmentedWidget.h"
 
 #include <algorithm>
 #include <cstdlib>

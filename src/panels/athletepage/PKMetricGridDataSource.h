@@ -1,7 +1,7 @@
 #pragma once
 
 #include "panels/details/PKAthleteMetric.h"
-#include "widgets/PKGridDataSource.h"
+#include "widgets/grids/PKGridDataSource.h"
 
 class PKAthleteDocument;
 

@@ -1,6 +1,6 @@
 #include "panels/athletepage/PKAthleteSettingsPage.h"
+#include "widgets/grids/PKVirtualGridWidget.h"
 #include "widgets/PKGroupBoxWidget.h"
-#include "widgets/PKVirtualGridWidget.h"
 
 namespace {
 std::string deviceText(const PKDevice& device)

@@ -2,8 +2,8 @@
 #include "core/app/PKNotices.h"
 #include "panels/athletepage/PKAthleteSettingsPage.h"
 #include "panels/athletepage/PKMetricGridDataSource.h"
+#include "widgets/grids/PKVirtualGridWidget.h"
 #include "widgets/PKGroupBoxWidget.h"
-#include "widgets/PKVirtualGridWidget.h"
 
 #include <algorithm>
 

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "widgets/menus/PKPopupMenu.h"
 #include "widgets/PKCustomWidget.h"
-#include "widgets/PKPopupMenu.h"
 
 class PKAthleteDocument;
 class PKChartDocument;

@@ -4,7 +4,7 @@
 #include "charts/PKChartPane.h"
 #include "core/app/PKApp.h"
 #include "core/app/PKNotices.h"
-#include "widgets/PKTokenFieldWidget.h"
+#include "widgets/entries/PKTokenFieldWidget.h"
 
 #include <algorithm>
 

@@ -4,9 +4,9 @@
 #include "core/app/PKApp.h"
 #include "metrics/PKTrainingLevelCalculatorBase.h"
 #include "panels/details/PKDetailsPage.h"
+#include "widgets/entries/PKPullDownWidget.h"
+#include "widgets/entries/PKTextEditWidget.h"
 #include "widgets/PKMailbox.h"
-#include "widgets/PKPullDownWidget.h"
-#include "widgets/PKTextEditWidget.h"
 
 #include <algorithm>
 

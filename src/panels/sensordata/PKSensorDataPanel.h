@@ -1,6 +1,6 @@
 #pragma once
 
-#include "widgets/PKVirtualGridWidget.h"
+#include "widgets/grids/PKVirtualGridWidget.h"
 
 class PKSensorDataSource;
 

@@ -2,7 +2,7 @@
 
 #include "core/documents/OpenedDocument.h"
 #include "core/samples/PKVector.h"
-#include "widgets/PKGridDataSource.h"
+#include "widgets/grids/PKGridDataSource.h"
 
 class PKWorkoutDocument;
 

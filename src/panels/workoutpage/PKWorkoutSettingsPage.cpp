@@ -1,9 +1,9 @@
 #include "panels/workoutpage/PKWorkoutSettingsPage.h"
 
 #include "athlete/library/PKHomeDocument.h"
+#include "widgets/entries/PKTextEditWidget.h"
 #include "widgets/PKButtonWidget.h"
 #include "widgets/PKStaticWidget.h"
-#include "widgets/PKTextEditWidget.h"
 
 namespace {
 // A group comes after what it holds, so that it lies below and leaves them their clicks.

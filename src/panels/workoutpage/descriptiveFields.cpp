@@ -1,8 +1,8 @@
 #include "athlete/document/PKAthleteDocument.h"
 #include "panels/sportImages.h"
 #include "panels/workoutpage/PKWorkoutSettingsPage.h"
+#include "widgets/menus/PKPopupMenu.h"
 #include "widgets/PKButtonWidget.h"
-#include "widgets/PKPopupMenu.h"
 #include "widgets/PKStaticWidget.h"
 
 namespace {

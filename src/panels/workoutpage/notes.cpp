@@ -1,6 +1,6 @@
 #include "athlete/document/PKAthleteDocument.h"
 #include "panels/workoutpage/PKWorkoutSettingsPage.h"
-#include "widgets/PKTextEditWidget.h"
+#include "widgets/entries/PKTextEditWidget.h"
 
 #include <algorithm>
 

@@ -1,7 +1,7 @@
 #include "core/app/PKNotices.h"
 #include "core/units/parseEntry.h"
 #include "panels/workoutpage/PKWorkoutSettingsPage.h"
-#include "widgets/PKTextFieldWidget.h"
+#include "widgets/entries/PKTextFieldWidget.h"
 
 #include <algorithm>
 

@@ -1,7 +1,7 @@
 #include "platform/controls/PANativeConsoleWidget.h"
 
 #include "core/app/PKApp.h"
-#include "platform/controls/PATabStrip.h"
+#include "platform/controls/menus/PATabStrip.h"
 #include "platform/drawing/PAFont.h"
 #include "platform/qtTexts.h"
 #include "widgets/PKWidgetBase.h"

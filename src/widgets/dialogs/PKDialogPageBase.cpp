@@ -5,12 +5,12 @@
 #include "widgets/contents/PKFont.h"
 #include "widgets/dialogs/dialogWidgets.h"
 #include "widgets/dialogs/PKDialogFrameBase.h"
+#include "widgets/entries/PKDateTimeWidget.h"
+#include "widgets/entries/PKTextEditWidget.h"
+#include "widgets/entries/PKTextFieldWidget.h"
+#include "widgets/entries/PKTokenFieldWidget.h"
 #include "widgets/PKButtonWidget.h"
-#include "widgets/PKDateTimeWidget.h"
 #include "widgets/PKStaticWidget.h"
-#include "widgets/PKTextEditWidget.h"
-#include "widgets/PKTextFieldWidget.h"
-#include "widgets/PKTokenFieldWidget.h"
 
 #include <algorithm>
 #include <cmath>

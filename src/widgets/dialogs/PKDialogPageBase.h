@@ -3,8 +3,8 @@
 #include "core/documents/PKPanelConfig.h"
 #include "core/time/PKDateTime.h"
 #include "widgets/dialogs/PKDialogItem.h"
+#include "widgets/entries/PKEntryWidget.h"
 #include "widgets/PKCustomWidget.h"
-#include "widgets/PKEntryWidget.h"
 
 // A page of a dialog or of a panel: builds its widgets from a layout table and reaches them by name. Made
 // hidden; its frame shows it. Entries complete their edit when the user pauses, too, and what he typed last

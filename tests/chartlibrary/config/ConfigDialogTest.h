@@ -8,7 +8,7 @@
 #include "support/ChartedRide.h"
 #include "support/TestRoot.h"
 #include "widgets/dialogs/PKDialogFrameBase.h"
-#include "widgets/PKVirtualGridWidget.h"
+#include "widgets/grids/PKVirtualGridWidget.h"
 
 #include <gmock/gmock.h>
 #include <QMenu>

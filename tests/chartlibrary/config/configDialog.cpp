@@ -13,7 +13,7 @@
 #include "platform/drawing/PAImage.h"
 #include "support/soakRounds.h"
 #include "widgets/dialogs/PKDialogHooks.h"
-#include "widgets/PKColorPickerWidget.h"
+#include "widgets/entries/PKColorPickerWidget.h"
 
 #include <QAbstractItemView>
 #include <QComboBox>

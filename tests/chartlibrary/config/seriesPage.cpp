@@ -3,7 +3,7 @@
 #include "chartlibrary/config/series/expressionPresets.h"
 #include "charts/definitions/PKRideGraphConfig.h"
 #include "widgets/contents/PKFont.h"
-#include "widgets/PKTextEditWidget.h"
+#include "widgets/entries/PKTextEditWidget.h"
 #include "workout/PKWorkoutExpressionParser.h"
 
 #include <QClipboard>

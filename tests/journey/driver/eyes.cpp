@@ -2,9 +2,9 @@
 
 #include "core/text/formatString.h"
 #include "mainwindow/lists/PKExplorerListWidget.h"
-#include "platform/controls/PAGridWindow.h"
+#include "platform/controls/grids/PAGridWindow.h"
+#include "platform/controls/menus/PATabStrip.h"
 #include "platform/controls/PANativeCustomWidget.h"
-#include "platform/controls/PATabStrip.h"
 #include "platform/qtTexts.h"
 
 #include <QApplication>

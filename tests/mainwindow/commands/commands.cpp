@@ -16,7 +16,7 @@
 #include "support/TestWindowApp.h"
 #include "support/waitUntil.h"
 #include "widgets/dialogs/PKDialogFrameBase.h"
-#include "widgets/PKMenubarWidget.h"
+#include "widgets/menus/PKMenubarWidget.h"
 
 #include <QClipboard>
 #include <QLineEdit>

@@ -8,7 +8,7 @@
 #include "support/TestRoot.h"
 #include "support/waitUntil.h"
 #include "widgets/dialogs/PKDialogHooks.h"
-#include "widgets/PKMenubarWidget.h"
+#include "widgets/menus/PKMenubarWidget.h"
 #include "workout/document/PKWorkoutDocument.h"
 
 #include <gmock/gmock.h>

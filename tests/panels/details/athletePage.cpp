@@ -2,10 +2,10 @@
 #include "DetailsPageTest.h"
 #include "panels/athletepage/serviceLinkText.h"
 #include "support/soakRounds.h"
+#include "widgets/entries/PKPullDownWidget.h"
+#include "widgets/grids/PKVirtualGridWidget.h"
 #include "widgets/PKGroupBoxWidget.h"
-#include "widgets/PKPullDownWidget.h"
 #include "widgets/PKStaticWidget.h"
-#include "widgets/PKVirtualGridWidget.h"
 
 #include <QAbstractButton>
 #include <QMessageBox>

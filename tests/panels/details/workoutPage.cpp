@@ -1,10 +1,10 @@
 #include "core/app/PKNotices.h"
 #include "DetailsPageTest.h"
 #include "support/soakRounds.h"
-#include "widgets/PKPullDownWidget.h"
+#include "widgets/entries/PKPullDownWidget.h"
+#include "widgets/entries/PKTextEditWidget.h"
+#include "widgets/entries/PKTextFieldWidget.h"
 #include "widgets/PKStaticWidget.h"
-#include "widgets/PKTextEditWidget.h"
-#include "widgets/PKTextFieldWidget.h"
 
 #include <QMenu>
 #include <QTextEdit>

@@ -3,8 +3,8 @@
 #include "support/TestApp.h"
 #include "widgets/dialogs/PKDialogFrameBase.h"
 #include "widgets/dialogs/PKNativeColorPage.h"
+#include "widgets/entries/PKTextFieldWidget.h"
 #include "widgets/PKStaticWidget.h"
-#include "widgets/PKTextFieldWidget.h"
 
 #include <QTimer>
 

@@ -3,9 +3,9 @@
 #include "support/TestApp.h"
 #include "widgets/dialogs/dialogWidgets.h"
 #include "widgets/dialogs/PKDialogFrameBase.h"
-#include "widgets/PKDateTimeWidget.h"
-#include "widgets/PKPullDownWidget.h"
-#include "widgets/PKSegmentedWidget.h"
+#include "widgets/entries/PKDateTimeWidget.h"
+#include "widgets/entries/PKPullDownWidget.h"
+#include "widgets/entries/PKSegmentedWidget.h"
 #include "widgets/PKStaticWidget.h"
 
 #include <gmock/gmock.h>

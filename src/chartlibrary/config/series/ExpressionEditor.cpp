@@ -3,8 +3,8 @@
 #include "athlete/library/PKHomeDocument.h"
 #include "athlete/library/PKSettingsDocument.h"
 #include "core/app/PKApp.h"
+#include "widgets/entries/PKTextEditWidget.h"
 #include "widgets/interfaceColors.h"
-#include "widgets/PKTextEditWidget.h"
 
 namespace {
 

@@ -6,12 +6,12 @@
 #include "core/app/PKNotices.h"
 #include "core/keys.h"
 #include "core/units/unitsLabels.h"
-#include "widgets/PKColorPickerWidget.h"
-#include "widgets/PKComboWidget.h"
-#include "widgets/PKPopupMenu.h"
-#include "widgets/PKSegmentedWidget.h"
+#include "widgets/entries/PKColorPickerWidget.h"
+#include "widgets/entries/PKComboWidget.h"
+#include "widgets/entries/PKSegmentedWidget.h"
+#include "widgets/entries/PKTextEditWidget.h"
+#include "widgets/menus/PKPopupMenu.h"
 #include "widgets/PKStaticWidget.h"
-#include "widgets/PKTextEditWidget.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "widgets/PKMenuItem.h"
+#include "widgets/menus/PKMenuItem.h"
 
 inline constexpr std::string_view syntaxColoringKey = "syntax";
 inline constexpr std::string_view presetKeyPrefix = "expr|"; // before the expression to insert

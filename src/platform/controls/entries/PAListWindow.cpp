@@ -1,0 +1,72 @@
+#include "platform/controls/entries/PAListWindow.h"
+
+#include "platform/controls/PANativePeer.h"
+
+#include <QAbstractItemView>
+#include <QKeyEvent>
+#include <QPainter>
+#include <QScreen>
+#include <QStyleOptionComboBox>
+
+#include <algorithm>
+#include <utility>
+
+PAListWindow::PAListWindow(QWidget* parent)
+    : QComboBox(parent)
+{
+    setFocusPolicy(Qt::StrongFocus);
+    leaveWheelToPage(*this);
+    view()->installEventFilter(this);
+}
+
+// Qt closes the list while it asks who wants Escape, and then the dialog takes the key and ends.
+bool PAListWindow::eventFilter(QObject* watched, QEvent* event)
+{
+    if (event->type() != QEvent::ShortcutOverride || static_cast<QKeyEvent*>(event)->key() != Qt::Key_Escape)
+        return QComboBox::eventFilter(watched, event);
+    event->accept();
+    return true;
+}
+
+void PAListWindow::showPopup()
+{
+    // The list of an editable box is only as wide as the box, however long its texts are.
+    if (isEditable()) {
+        view()->setFrameStyle(QFrame::Box | QFrame::Plain); // a filter's has the colour of the rows under it
+        view()->setLineWidth(1);
+        const int needed = view()->sizeHintForColumn(0)
+            + style()->pixelMetric(QStyle::PM_ScrollBarExtent, nullptr, view());
+        const int room = screen()->availableGeometry().right() - mapToGlobal(QPoint()).x();
+        view()->setMinimumWidth(std::clamp(needed, 0, std::max(room, 0)));
+    }
+    QComboBox::showPopup();
+}
+
+void PAListWindow::paintEvent(QPaintEvent*)
+{
+    QStyleOptionComboBox option;
+    initStyleOption(&option);
+    const auto place = [&](QStyle::SubControl part) {
+        return style()->subControlRect(QStyle::CC_ComboBox, &option, part, this);
+    };
+    QPainter painter(this);
+    painter.fillRect(rect(), palette().base());
+
+    const QColor color = palette().color(QPalette::Text);
+    if (std::exchange(_arrowColor, color) != color)
+        _arrow.loadNamedImage("PullDown", PKColor(color.redF(), color.greenF(), color.blueF(), 1));
+    QRect arrow({}, QSizeF(_arrow.width(), _arrow.height()).toSize());
+    arrow.moveCenter(place(QStyle::SC_ComboBoxArrow).center());
+    painter.drawImage(arrow, _arrow.pixels(arrow.size() * devicePixelRatioF()));
+
+    if (!isEditable()) {
+        const QRect text = place(QStyle::SC_ComboBoxEditField).adjusted(2, 0, 0, 0);
+        painter.setPen(color);
+        painter.drawText(
+            text, Qt::AlignVCenter, fontMetrics().elidedText(currentText(), Qt::ElideRight, text.width()));
+        if (hasFocus()) {
+            painter.setPen(palette().color(QPalette::Highlight));
+            painter.drawRect(rect().adjusted(0, 0, -1, -1));
+        }
+    }
+}

@@ -1,0 +1,181 @@
+#include "platform/controls/entries/PANativeTextFieldWidget.h"
+
+#include "core/app/PKApp.h"
+#include "platform/drawing/PAFont.h"
+#include "platform/qtTexts.h"
+#include "widgets/PKWidgetBase.h"
+
+#include <QKeyEvent>
+
+#include <algorithm>
+#include <utility>
+
+namespace {
+constexpr int lengthWithoutLimit = 32767;
+
+// Operators get in too, but nobody works them out: whoever reads the field refuses "2*45".
+QString charactersOf(InputFilter filter)
+{
+    const PKApp& app = *PKApp::current();
+    QString characters = "0123456789()+-*/^" + toQString(app.thousandsSeparator());
+    if (filter == InputFilter::NonNegative || filter == InputFilter::Real)
+        characters += toQString(app.decimalPoint());
+    if (filter == InputFilter::Time)
+        characters += ':';
+    return characters;
+}
+
+// A number that has gone wrong takes nothing more until it is mended.
+bool isBroken(InputFilter filter, const QString& text)
+{
+    const bool isSigned = filter == InputFilter::Integer || filter == InputFilter::Real;
+    const bool hasFraction = filter == InputFilter::NonNegative || filter == InputFilter::Real;
+    return (isSigned && text.lastIndexOf('-') > 0)
+        || (hasFraction && text.count(toQString(PKApp::current()->decimalPoint())) > 1)
+        || (filter == InputFilter::Time && text.count(':') > 2);
+}
+} // namespace
+
+PATextFieldWindow::PATextFieldWindow(QWidget* parent)
+    : QLineEdit(parent)
+{
+    setFrame(false);
+    setTextMargins(2, 0, 2, 0);
+    keepToOneLine(*this);
+}
+
+bool PATextFieldWindow::accepts(const QString& typed) const
+{
+    const auto isOneOf
+        = [](const QString& characters) { return [&](QChar typed) { return characters.contains(typed); }; };
+    if (filter == InputFilter::None)
+        return true;
+    if (filter == InputFilter::FileName)
+        return std::ranges::none_of(typed, isOneOf("<>:\"\\/|?*`"));
+    QString staying = text();
+    if (hasSelectedText())
+        staying.remove(selectionStart(), selectionLength());
+    return std::ranges::all_of(typed, isOneOf(charactersOf(filter))) && !isBroken(filter, staying);
+}
+
+void PATextFieldWindow::keyPressEvent(QKeyEvent* event)
+{
+    const QString typed = event->text();
+    if (typed.isEmpty() || !typed.front().isPrint() || accepts(typed))
+        QLineEdit::keyPressEvent(event);
+}
+
+void PATextFieldWindow::inputMethodEvent(QInputMethodEvent* event)
+{
+    QInputMethodEvent nothing;
+    QLineEdit::inputMethodEvent(accepts(event->commitString()) ? event : &nothing);
+}
+
+PATextFieldWindow* PANativeTextFieldWidget::makeWindow(QWidget& parent)
+{
+    auto* const window = new PATextFieldWindow(&parent);
+    QObject::connect(window, &QLineEdit::textEdited, context(), [this] { _isEdited = true; });
+    QObject::connect(window, &QLineEdit::textChanged, context(), [this] { reportChange(); });
+    QObject::connect(window, &QLineEdit::returnPressed, context(), [this] { reportCompleted(); });
+    QObject::connect(window, &QLineEdit::editingFinished, context(), [this] { commitPending(); });
+    return window;
+}
+
+void PANativeTextFieldWidget::reportChange()
+{
+    const PAPeerPointer alive(*this);
+    const bool isByUser = _isEdited;
+    owner()->raise("changed", text());
+    if (alive)
+        _isEdited = isByUser; // also when somebody has tidied the text up meanwhile
+}
+
+void PANativeTextFieldWidget::reportCompleted()
+{
+    _isEdited = false;
+    owner()->raise("completed");
+}
+
+// Leaving a field that nobody has edited completes nothing: its text may be a rounded value.
+void PANativeTextFieldWidget::commitPending()
+{
+    if (_isEdited)
+        reportCompleted();
+}
+
+void PANativeTextFieldWidget::setLengthLimit(int limit)
+{
+    _lengthLimit = std::max(limit, 0);
+    // What is there already is never cut off, only what the user adds.
+    if (control())
+        control()->setMaxLength(
+            _lengthLimit ? std::max(_lengthLimit, int(control()->text().size())) : lengthWithoutLimit);
+}
+
+void PANativeTextFieldWidget::setInputFilter(InputFilter filter)
+{
+    if (control())
+        control()->filter = filter;
+}
+
+std::string PANativeTextFieldWidget::text() const
+{
+    return control() ? control()->text().toStdString() : std::string();
+}
+
+void PANativeTextFieldWidget::setText(std::string_view text)
+{
+    if (!control())
+        return;
+    _isEdited = false;
+    const PAPeerPointer alive(*this);
+    control()->setMaxLength(lengthWithoutLimit);
+    control()->setText(toQString(text));
+    if (alive)
+        setLengthLimit(_lengthLimit);
+}
+
+std::string PANativeTextFieldWidget::placeholder() const
+{
+    return control() ? control()->placeholderText().toStdString() : std::string();
+}
+
+void PANativeTextFieldWidget::setPlaceholder(std::string_view text)
+{
+    if (control())
+        control()->setPlaceholderText(toQString(text));
+}
+
+void PANativeTextFieldWidget::setFont(const PKFont* font)
+{
+    if (control())
+        control()->setFont(qtFont(font));
+}
+
+void PANativeTextFieldWidget::setTextColor(const PKColor& color)
+{
+    setWindowColor(control(), QPalette::Text, color);
+}
+
+void PANativeTextFieldWidget::setBackgroundColor(const PKColor& color)
+{
+    setWindowColor(control(), QPalette::Base, color);
+}
+
+void PANativeTextFieldWidget::setPlaceholderColor(const PKColor& color)
+{
+    setWindowColor(control(), QPalette::PlaceholderText, color);
+}
+
+void PANativeTextFieldWidget::setEnabled(bool enabled)
+{
+    if (control())
+        control()->setReadOnly(!enabled);
+}
+
+PATextFieldWindow* PANativeSecureTextWidget::makeWindow(QWidget& parent)
+{
+    auto* const window = PANativeTextFieldWidget::makeWindow(parent);
+    window->setEchoMode(QLineEdit::Password);
+    return window;
+}

@@ -1,0 +1,284 @@
+#include "platform/controls/entries/PATextEditWindow.h"
+
+#include "core/app/PKApp.h"
+#include "platform/controls/entries/PANativeTextEditWidget.h"
+#include "platform/qtTexts.h"
+
+#include <QFontMetricsF>
+#include <QKeyEvent>
+#include <QScopedValueRollback>
+#include <QScrollBar>
+#include <QSignalBlocker>
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+#include <unordered_map>
+
+namespace {
+using Tab = QTextOption::Tab;
+
+// Columns move closer together where that saves scrolling sideways.
+double columnGap(const std::vector<double>& widths, double characterWidth, double room)
+{
+    const double usual = std::ceil(characterWidth * 6);
+    // The last column gets one too: its heading may be bold, and so wider than measured.
+    const double fitting
+        = std::floor((room - std::reduce(widths.begin(), widths.end())) / double(widths.size()));
+    return fitting >= characterWidth * 2 ? std::min(fitting, usual) : usual;
+}
+
+// Where the cells behind the tabs of each line begin or, in columns that line up on the right, end.
+QList<Tab> tabStops(
+    const QString& text, const QFontMetricsF& metrics, const std::vector<int>& alignments, double room)
+{
+    std::vector<double> widths;
+    std::unordered_map<QStringView, double> measured; // a long report repeats most of its cells
+    for (const QStringView line : QStringView(text).split('\n')) {
+        const QList<QStringView> cells = line.split('\t');
+        if (cells.size() < 2)
+            continue;
+        widths.resize(std::max(widths.size(), size_t(cells.size())));
+        for (qsizetype i = 0; i < cells.size(); ++i) {
+            const auto [known, isNew] = measured.try_emplace(cells[i]);
+            if (isNew)
+                known->second = std::ceil(metrics.horizontalAdvance(cells[i].toString()));
+            widths[i] = std::max(widths[i], known->second);
+        }
+    }
+    if (widths.empty())
+        return {};
+
+    const double gap = columnGap(widths, metrics.averageCharWidth(), room);
+    const QString decimalPoint = toQString(PKApp::current()->decimalPoint());
+    QList<Tab> tabs;
+    double left = 0;
+    for (size_t i = 1; i < widths.size(); ++i) {
+        left += widths[i - 1] + gap;
+        switch (i <= alignments.size() ? alignments[i - 1] : 0) {
+        case 1:
+            tabs.append(Tab(left + widths[i], QTextOption::RightTab));
+            break;
+        case 2:
+            tabs.append(Tab(left + widths[i] / 2, QTextOption::CenterTab));
+            break;
+        case 3:
+            tabs.append(Tab(left + widths[i], QTextOption::DelimiterTab, decimalPoint.front()));
+            break;
+        default:
+            tabs.append(Tab(left, QTextOption::LeftTab));
+        }
+    }
+    return tabs;
+}
+} // namespace
+
+PATextEditWindow::PATextEditWindow(PANativeTextEditWidget& peer, QWidget* parent)
+    : QTextEdit(parent)
+    , _peer(peer)
+{
+    setFrameShape(QFrame::NoFrame);
+    setAcceptRichText(false);
+    setTabChangesFocus(true);
+    setAcceptDrops(false); // files that are dropped here are meant for the window around
+    connect(this, &QTextEdit::cursorPositionChanged, this, &PATextEditWindow::updateEditable);
+    connect(this, &QTextEdit::selectionChanged, this, &PATextEditWindow::updateEditable);
+    // Before the look is asked for: that reads the runs.
+    connect(document(), &QTextDocument::contentsChange, this, &PATextEditWindow::follow);
+    _look = new Look(*this);
+}
+
+QString PATextEditWindow::text() const
+{
+    QString text = document()->toRawText(); // keeps blanks that don't break
+    for (const QChar lineEnd : { QChar::ParagraphSeparator, QChar::LineSeparator })
+        text.replace(lineEnd, '\n');
+    return text;
+}
+
+template <class Operation> void PATextEditWindow::change(Operation operation)
+{
+    const QSignalBlocker notByUser(this);
+    const auto before = selection();
+    const QScopedValueRollback byUser(_isChanged); // and perhaps not reported yet
+    operation();
+    if (selection() != before)
+        _selection = selection();
+    updateEditable();
+}
+
+void PATextEditWindow::clearText()
+{
+    change([this] {
+        _runs.clear();
+        _rangeFormats.clear();
+        clear();
+    });
+}
+
+void PATextEditWindow::appendMarkup(std::string_view markup, const std::vector<int>& columnAlignments)
+{
+    change([&] {
+        QTextCursor end(document());
+        end.movePosition(QTextCursor::End);
+        const int start = end.position();
+        const QString text = _runs.append(markup, start);
+        const QScopedValueRollback runsAreRight(_isAppending, true);
+        end.beginEditBlock(); // or every line is laid out twice, first without its tab stops
+        end.insertText(text);
+
+        QTextBlockFormat format;
+        const double room = width() - 2 * document()->documentMargin();
+        format.setTabPositions(tabStops(text, QFontMetricsF(font()), columnAlignments, room));
+        end.setPosition(start, QTextCursor::KeepAnchor);
+        end.mergeBlockFormat(format);
+        end.endEditBlock();
+        document()->clearUndoRedoStacks();
+        end.movePosition(QTextCursor::End);
+        const int scrolled = verticalScrollBar()->value(); // a report is read from its beginning
+        setTextCursor(end);
+        verticalScrollBar()->setValue(scrolled);
+    });
+}
+
+void PATextEditWindow::insertText(const QString& text)
+{
+    if (!isProtected(textCursor()))
+        change([&] { textCursor().insertText(text); });
+}
+
+void PATextEditWindow::select(int start, int length)
+{
+    change([&] {
+        const int end = document()->characterCount() - 1;
+        QTextCursor cursor = textCursor();
+        cursor.setPosition(std::clamp(start, 0, end));
+        cursor.setPosition(std::clamp(start + length, 0, end), QTextCursor::KeepAnchor);
+        setTextCursor(cursor);
+    });
+}
+
+void PATextEditWindow::setStyle(char style, const QTextCharFormat& format)
+{
+    _styles[style] = format;
+    change([this] { _look->rehighlight(); });
+}
+
+void PATextEditWindow::setRangeFormat(int start, int last, const QTextCharFormat& format)
+{
+    const PATextSpan span { std::max(start, 0), std::min(last + 1, document()->characterCount() - 1) };
+    if (span.end <= span.start)
+        return;
+    const int property = format.properties().firstKey();
+    std::erase_if(_rangeFormats, [&](const RangeFormat& old) {
+        return old.property == property && span.start <= old.span.start && old.span.end <= span.end;
+    });
+    _rangeFormats.push_back({ span, property, format });
+    // An expression is coloured in hundreds of steps.
+    if (!std::exchange(_isLookPending, true))
+        QMetaObject::invokeMethod(
+            this,
+            [this] {
+                _isLookPending = false;
+                change([this] { _look->rehighlight(); });
+            },
+            Qt::QueuedConnection);
+}
+
+void PATextEditWindow::Look::highlightBlock(const QString& text)
+{
+    const int start = currentBlock().position();
+    const int end = start + int(text.size());
+    for (auto run = _window._runs.from(start); run != _window._runs.end() && run->span.start < end; ++run) {
+        const auto style = _window._styles.find(run->style);
+        if (style == _window._styles.end())
+            continue;
+        QTextCharFormat look = style->second;
+        if (!_window.isEnabled())
+            look.clearForeground(); // or headings stand out from the text, which has gone pale
+        setFormat(std::max(run->span.start - start, 0), run->span.overlap(start, end), look);
+    }
+    for (const RangeFormat& range : _window._rangeFormats) {
+        for (int i = std::max(range.span.start, start); i < std::min(range.span.end, end); ++i) {
+            QTextCharFormat look = format(i - start);
+            look.merge(range.format);
+            setFormat(i - start, 1, look);
+        }
+    }
+}
+
+void PATextEditWindow::follow(int position, int removed, int added)
+{
+    if (_isAppending || (removed == 0 && added == 0))
+        return;
+    // When a whole text is replaced, the end of its last paragraph is counted too.
+    const int excess = std::max(0, position + added - (document()->characterCount() - 1));
+    const PATextChange change { position, removed - excess, added - excess };
+    _runs.follow(change);
+    for (RangeFormat& range : _rangeFormats)
+        range.span.follow(change, false);
+    _isChanged = true;
+}
+
+bool PATextEditWindow::isProtected(const QTextCursor& cursor) const
+{
+    return _runs.isProtected(cursor.selectionStart(), cursor.selectionEnd());
+}
+
+void PATextEditWindow::setEditable(bool editable)
+{
+    _isEditable = editable;
+    updateEditable();
+}
+
+// Where the selection touches protected text, nothing at all can be edited.
+void PATextEditWindow::updateEditable()
+{
+    setTextInteractionFlags(_isEditable && !isProtected(textCursor())
+            ? Qt::TextEditorInteraction
+            : Qt::TextSelectableByMouse | Qt::TextSelectableByKeyboard);
+}
+
+void PATextEditWindow::keyPressEvent(QKeyEvent* event)
+{
+    if (!wantsReturn && (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter))
+        return event->ignore();
+
+    // These reach beyond the caret.
+    const bool byWord = event->modifiers() & Qt::ControlModifier;
+    QTextCursor reach = textCursor();
+    auto target = QTextCursor::NoMove;
+    if (event->key() == Qt::Key_Backspace)
+        target = byWord ? QTextCursor::PreviousWord : QTextCursor::PreviousCharacter;
+    else if (event->key() == Qt::Key_Delete)
+        target = byWord ? QTextCursor::NextWord : QTextCursor::NextCharacter;
+    else if (event->matches(QKeySequence::DeleteEndOfLine))
+        target = reach.atBlockEnd() ? QTextCursor::NextCharacter : QTextCursor::EndOfBlock;
+    if (target != QTextCursor::NoMove && !reach.hasSelection()) {
+        reach.movePosition(target, QTextCursor::KeepAnchor);
+        if (isProtected(reach))
+            return;
+    }
+    QTextEdit::keyPressEvent(event);
+}
+
+void PATextEditWindow::changeEvent(QEvent* event)
+{
+    QTextEdit::changeEvent(event);
+    if (event->type() == QEvent::EnabledChange)
+        change([this] { _look->rehighlight(); });
+}
+
+void PATextEditWindow::focusOutEvent(QFocusEvent* event)
+{
+    QTextEdit::focusOutEvent(event);
+    if (_peer && event->reason() != Qt::PopupFocusReason)
+        _peer->commitPending();
+}
+
+// The middle button pastes where it is pressed, before the caret is known to be there.
+void PATextEditWindow::insertFromMimeData(const QMimeData* data)
+{
+    if (!isProtected(textCursor()))
+        QTextEdit::insertFromMimeData(data);
+}

@@ -14,7 +14,7 @@ PKAthleteDocument& athlete()
 }
 
 const Benchmark start({
-    .name = "library-open",
+    .name = "athlete-open",
     .what = "the library and an athlete with 5,000 workouts",
     .measured = [] { largeLibrary().open(); },
     .prepare = [] { largeLibrary().close(); },

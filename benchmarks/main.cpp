@@ -8,6 +8,8 @@
 #include <limits>
 #include <malloc.h>
 #include <map>
+#include <sys/wait.h>
+#include <unistd.h>
 #include <utility>
 #include <vector>
 
@@ -147,8 +149,27 @@ bool report(const Measurement& measurement)
         limit.empty() ? ""
             : over    ? ") over"
                       : ")");
-    std::fflush(stdout);
     return !over;
+}
+
+// In a process of its own: the application has one library and one window, and each benchmark brings its own.
+bool reportAlone(const Measurement& measurement, int argc, char** argv)
+{
+    std::fflush(stdout);
+    const pid_t child = fork();
+    if (child == 0) {
+        const auto run = [&] {
+            const TestWindowApp app(argc, argv);
+            return report(measurement);
+        };
+        std::exit(run() ? 0 : 1);
+    }
+    int status = 0;
+    if (child < 0 || waitpid(child, &status, 0) < 0 || !WIFEXITED(status)) {
+        std::printf("%s: crashed\n", measurement.name);
+        return false;
+    }
+    return WEXITSTATUS(status) == 0;
 }
 
 } // namespace
@@ -160,7 +181,6 @@ Benchmark::Benchmark(Measurement measurement)
 
 int main(int argc, char** argv)
 {
-    TestWindowApp app(argc, argv);
     const std::string_view wanted = argc > 1 ? argv[1] : "";
     int interleaved = 2;
     char interleave[] = "--benchmark_enable_random_interleaving=true";
@@ -174,7 +194,7 @@ int main(int argc, char** argv)
         if (std::string_view(measurement.name).find(wanted) == std::string_view::npos)
             continue;
         any = true;
-        isFastEnough &= report(measurement);
+        isFastEnough &= reportAlone(measurement, argc, argv);
     }
     if (!any)
         std::printf("No benchmark's name contains \"%s\".\n", argc > 1 ? argv[1] : "");

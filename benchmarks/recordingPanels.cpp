@@ -64,6 +64,7 @@ template <class Definition> PKCustomWidget& shownPanel()
         return *shown;
     pane.deleteChildren();
     PKCustomWidget& panel = *pane.show(Definition());
+    QCoreApplication::processEvents(); // a window that is not exposed yet paints nothing
     pane.nativeWidget()->updateNow();
     return panel;
 }

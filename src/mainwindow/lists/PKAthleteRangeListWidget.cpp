@@ -1,5 +1,6 @@
 #include "mainwindow/lists/PKAthleteRangeListWidget.h"
 
+#include "core/text/text.h"
 #include "core/units/PKUnits.h"
 #include "mainwindow/lists/rangeFilter.h"
 #include "mainwindow/lists/RowCard.h"
@@ -45,7 +46,11 @@ void PKAthleteRangeListItem::fillCard(RowCard& card) const
     addTotals(card, _totals, ownPrecision);
     card.addSpace(4);
     const RowCard::Column next { h3, 0.75f * RowCard::characterWidth(default_) };
-    card.addTable({ { h3 }, next, next }, { dateRangeTexts(_dates) });
+    RowCard::Texts texts = dateRangeTexts(_dates);
+    const bool hasBothEnds = texts.size() == 3;
+    if (hasBothEnds && !card.hasRoomFor(h3, joinStrings(" ", texts))) // its dialog has the times, too
+        texts = { _dates.start().date.shortDateString(), "to", _dates.end().date.shortDateString() };
+    card.addTable({ { h3 }, next, next }, { texts });
 }
 
 } // namespace

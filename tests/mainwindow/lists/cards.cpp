@@ -144,6 +144,22 @@ TEST_F(Cards, OfDatesAddUpTheChosenSports)
             (PKDate::today() - 6).shortDateString(), PKDate::today().shortDateString()));
 }
 
+TEST_F(Cards, OfDatesGiveUpTheirTimesBeforeTheyAreCut)
+{
+    PKDateRange camp;
+    camp.setRange(PKDateTime(2018, 12, 21, 10, 30, 0), PKDateTime(2018, 12, 25, 10, 30, 0));
+    ann.deleteAllRanges();
+    const auto range = std::make_shared<PKAthleteRangeItem>("Camp", ann.newRangeId(), camp, true);
+    range->setShown(true);
+    ASSERT_TRUE(ann.addAthleteRange(range));
+    for (const float width : { 400.f, 200.f }) {
+        const TestExplorer explorer(Kind::Ranges, { width, 600 });
+        explorer->setDocument(ann.path());
+        EXPECT_THAT(cardText(explorer, 0), testing::HasSubstr("12/25/2018"));
+        EXPECT_EQ(cardText(explorer, 0).find("10:30") != std::string::npos, width == 400);
+    }
+}
+
 TEST(DateRangeTexts, LeaveOutTimesThatSayNothing)
 {
     const PKDateTime midnight(2018, 3, 1, 0, 0, 0), morning(2018, 3, 1, 6, 0, 0);

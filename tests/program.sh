@@ -82,6 +82,8 @@ kill -STOP $program
 "${command[@]}" 2>"$folder/output" && fail "Two of them ran at once:"
 grep -q "already running" "$folder/output" || fail "It does not say that another one runs:"
 kill -CONT $program
+# Awake first: else any thread may take the signal, and under the thread sanitizer one that sleeps keeps it.
+"${command[@]}" || fail "It does not answer again:"
 end
 
 for pause in 0 0.02 0.05 0.1 0.2; do

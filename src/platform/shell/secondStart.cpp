@@ -95,7 +95,8 @@ PAFirstStartServer::PAFirstStartServer(std::function<void(const HandedMessage&)>
 void PAFirstStartServer::readMessages(QLocalSocket& socket)
 {
     MessageHeader header;
-    while (socket.peek(reinterpret_cast<char*>(&header), sizeof header) == sizeof header) {
+    // An answer to a start that has given up closes the socket.
+    while (socket.isOpen() && socket.peek(reinterpret_cast<char*>(&header), sizeof header) == sizeof header) {
         if (header.length > HandedMessage::longestText) {
             socket.abort();
             return;

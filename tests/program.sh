@@ -41,10 +41,12 @@ await() { # COUNT PATTERN: until so many lines of the log match
         sleep 0.02
     done
 }
+# Any thread may get the signal, and the thread sanitizer holds it back in one that sleeps: so it is repeated.
 end() {
     kill -TERM $program
-    for ((tries = 0; tries < 250; ++tries)); do
+    for ((tries = 1; tries <= 250; ++tries)); do
         isRunning $program || break
+        ((tries % 50)) || kill -TERM $program 2>/dev/null || true
         sleep 0.02
     done
     ! isRunning $program || fail "It does not end:"
@@ -82,7 +84,6 @@ kill -STOP $program
 "${command[@]}" 2>"$folder/output" && fail "Two of them ran at once:"
 grep -q "already running" "$folder/output" || fail "It does not say that another one runs:"
 kill -CONT $program
-# Awake first: else any thread may take the signal, and under the thread sanitizer one that sleeps keeps it.
 "${command[@]}" || fail "It does not answer again:"
 end
 

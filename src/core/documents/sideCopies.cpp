@@ -2,6 +2,8 @@
 
 #include "core/app/PKApp.h"
 
+#include <algorithm>
+
 std::string backupPath(const std::string& file, int generation)
 {
     return file + '.' + std::to_string(generation);
@@ -13,6 +15,16 @@ bool hasBackup(const std::string& file)
         if (PKApp::current()->fileExists(backupPath(file, generation)))
             return true;
     return false;
+}
+
+bool holdsLibrary(std::string_view folder)
+{
+    const auto& app = *PKApp::current();
+    const std::string home = app.joinPath(folder, homeFileName);
+    if (!app.isMissing(home) || hasBackup(home))
+        return true;
+    return std::ranges::any_of(app.listFolder(folder, athleteExtension, 1, ListKinds::Files),
+        [&](const PKFileAttributes& file) { return !app.parentFolder(file.path).empty(); });
 }
 
 std::string freeFilePath(const std::string& start, const std::string& end)

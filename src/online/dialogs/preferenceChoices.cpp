@@ -2,6 +2,7 @@
 
 #include "athlete/library/PKSettingsDocument.h"
 #include "core/app/PKApp.h"
+#include "core/documents/sideCopies.h"
 #include "widgets/dialogs/PKDialogPageBase.h"
 #include "widgets/entries/PKSegmentedWidget.h"
 
@@ -66,7 +67,7 @@ LocationVerdict judgeNewLibraryLocation(std::string_view folder)
     const bool makesItsParent = folder == app.newLibraryFolder() && !app.fileExists(app.parentFolder(folder));
     if (const auto fault = faultOfParentFolder(folder); fault && !makesItsParent)
         return *fault;
-    if (app.fileExists(app.joinPath(folder, homeFileName)))
+    if (holdsLibrary(folder))
         return { false, libraryInTheWayText };
     if (!app.listFolder(folder, {}, 0, ListKinds::Both).empty())
         return { false, "That directory already contains some files. Please choose a different directory." };
@@ -75,11 +76,9 @@ LocationVerdict judgeNewLibraryLocation(std::string_view folder)
 
 LocationVerdict judgeExistingLibraryLocation(std::string_view folder)
 {
-    const auto& app = *PKApp::current();
     if (const auto fault = faultOfParentFolder(folder))
         return *fault;
-    PKFileAttributes file;
-    if (!app.fileAttributes(app.joinPath(folder, homeFileName), file) || file.isFolder())
+    if (!holdsLibrary(folder))
         return { false, "The above location is not a valid ZEQ4 data store." };
     return { true, "The above location is a valid ZEQ4 data store." };
 }

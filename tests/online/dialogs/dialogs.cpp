@@ -138,13 +138,15 @@ TEST_F(Wizard, EndsInAWindowWithTheNewAthlete)
 
 TEST_F(Wizard, TakesOnlyAFolderThatIsNewOrEmpty)
 {
-    for (const char* name : { "empty", "used", "library" })
+    for (const char* name : { "empty", "used", "library", "restored", "restored/Ann" })
         std::filesystem::create_directory(folder / name);
+    std::ofstream(folder / "restored/Ann/Ann.zeq4athlete") << "x";
     std::ofstream(folder / "used/notes.txt") << "x";
     std::ofstream(folder / "library/ZEQ4.zeq4home") << "x";
     const std::tuple<const char*, bool, const char*> cases[]
         = { { "new", true, "is valid" }, { "empty", true, "is valid" },
               { "used", false, "contains some files" }, { "library", false, "Another ZEQ4 data store" },
+              { "restored", false, "Another ZEQ4 data store" }, { "restored/Ann", false, "some files" },
               { "gone/new", false, "not found" }, { "used/notes.txt/new", false, "Not a directory" } };
     for (const auto& [name, isValid, text] : cases) {
         const LocationVerdict verdict = judgeNewLibraryLocation(folder / name);

@@ -13,6 +13,9 @@ struct PKWorkoutTotals;
 
 inline constexpr double longestPause = 21600; // s; the service's formats shorten longer ones to it
 
+inline constexpr std::string_view severalWorkoutsError
+    = "The file holds several workouts. Export each into a file of its own.";
+
 // A number from outside: what is not finite, or larger than any measurement, counts as absent.
 double outsideNumber(double);
 double outsideNumber(std::string_view text);

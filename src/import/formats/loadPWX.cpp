@@ -382,6 +382,10 @@ bool PKWorkoutDocument::loadPWX(PKReader& reader, std::string& error)
         PwxWorkout part(*this);
         if (!part.read(*workout))
             return false;
+        if (hasSamples && part.hasSamples()) {
+            error = severalWorkoutsError;
+            return false;
+        }
         hasSamples |= part.hasSamples();
         if (hasSamples) {
             addEntireWorkoutRange();

@@ -28,8 +28,34 @@ struct Trackpoint {
 
 struct Lap {
     std::optional<PKDateTime> start;
+    double totalTime = 0;
+    bool beginsLaterActivity = false; // than the first
     std::vector<Trackpoint> trackpoints;
 };
+
+struct Activity {
+    std::optional<PKDateTime> start; // universal
+    std::vector<Lap> laps;
+    bool hasRunCadence = false;
+};
+
+double seconds(const PKDateTime& time)
+{
+    return double(time.millisecondsSinceStart()) / 1000;
+}
+
+// In seconds. Of a lap without samples its total tells.
+double endOf(const Activity& activity)
+{
+    double end = 0;
+    for (const Lap& lap : activity.laps) {
+        if (lap.start)
+            end = std::max(end, seconds(*lap.start) + lap.totalTime);
+        if (!lap.trackpoints.empty())
+            end = std::max(end, seconds(lap.trackpoints.back().time));
+    }
+    return end;
+}
 
 template <class Visit> void forEachChild(const XMLElement* parent, const char* name, Visit visit)
 {
@@ -98,22 +124,26 @@ template <class Visit> void forEachExtensionValue(const XMLElement& trackpoint, 
     });
 }
 
-// One activity of the file on its way into the workout.
-class Activity {
+// The activities of a file on their way into the workout: one recording with pauses in between.
+class Session {
 public:
-    explicit Activity(PKWorkoutDocument& document)
+    explicit Session(PKWorkoutDocument& document)
         : _document(document)
     {
     }
-    void read(const XMLElement&);
+    void read(const XMLElement& activity);
+    [[nodiscard]] bool putInOrder(); // false for several workouts
+    void write();
 
 private:
-    void readLap(const XMLElement&);
+    void readLap(const XMLElement&, Activity&);
     void survey();
+    void surveyNames(const XMLElement& trackpoint, Activity&);
     void createColumns();
     void useTotals();
+    bool beginLap(const Lap&, double& previousEnd);
     bool writeLaps();
-    void write(const Trackpoint&);
+    void write(const Trackpoint&, const Activity&);
     void writeDistance(double metres, double time);
     double elapsed(const PKDateTime& time) const
     {
@@ -129,7 +159,7 @@ private:
 
     PKWorkoutDocument& _document;
     std::optional<PKDateTime> _start; // universal
-    std::vector<Lap> _laps;
+    std::vector<Activity> _activities;
     double _totalTime = 0;
     double _totalMetres = 0;
 
@@ -141,27 +171,28 @@ private:
     SampleColumns _columns;
     SampleColumns::Column* _time = nullptr;
     SampleColumns::Column* _distance = nullptr;
-    SampleColumns::Column* _runCadence = nullptr;
+    SampleColumns::Column* _cadence = nullptr;
     double _timeShift = 0;
     double _distanceShift = 0;
     double _lastDistance = 0;
 };
 
-void Activity::readLap(const XMLElement& element)
+void Session::readLap(const XMLElement& element, Activity& activity)
 {
     Lap lap;
     PKDateTime start;
     const char* startText = element.Attribute("StartTime");
     if (startText && start.parseISO8601Utc(startText)) {
         lap.start = start;
-        if (!_start || *_start > start)
-            _start = start;
+        if (!activity.start || *activity.start > start)
+            activity.start = start;
     }
     const auto total = [&](const char* name) {
         const double value = numberOf(child(element, name));
         return isMissingValue(value) ? 0 : std::max(0.0, value);
     };
-    _totalTime += total("TotalTimeSeconds");
+    lap.totalTime = total("TotalTimeSeconds");
+    _totalTime += lap.totalTime;
     _totalMetres += total("DistanceMeters");
     forEachChild(&element, "Track", [&](const XMLElement& track) {
         forEachChild(&track, "Trackpoint", [&](const XMLElement& point) {
@@ -176,38 +207,62 @@ void Activity::readLap(const XMLElement& element)
     _trackpointCount += lap.trackpoints.size();
     std::ranges::stable_sort(
         lap.trackpoints, {}, [](const Trackpoint& point) { return std::pair(point.time, point.distance); });
-    _laps.push_back(std::move(lap));
+    activity.laps.push_back(std::move(lap));
 }
 
-void Activity::survey()
+bool Session::putInOrder()
 {
-    constexpr const char* plainNames[]
-        = { "Time", "AltitudeMeters", "DistanceMeters", "HeartRateBpm", "Cadence" };
-    double previous = 0;
-    bool isFirst = true;
-    for (const Lap& lap : _laps)
-        for (const Trackpoint& point : lap.trackpoints) {
-            if (!_start || (isFirst && point.time < *_start))
-                _start = point.time;
-            isFirst = false;
-            const double time = elapsed(point.time);
-            if (time >= 0)
-                _steps.add(time - previous);
-            previous = time;
-
-            for (const char* name : plainNames)
-                if (child(*point.element, name))
-                    _names.emplace(name);
-            if (const XMLElement* position = child(*point.element, "Position"))
-                for (const char* name : { "LatitudeDegrees", "LongitudeDegrees" })
-                    if (child(*position, name))
-                        _names.emplace(name);
-            forEachExtensionValue(
-                *point.element, [&](std::string_view name, const XMLElement&) { _names.emplace(name); });
+    // What has no time has only its totals to give.
+    std::erase_if(_activities, [](const Activity& activity) { return !activity.start; });
+    std::ranges::stable_sort(_activities, {}, &Activity::start);
+    double end = 0;
+    for (Activity& activity : _activities) {
+        if (!_start) {
+            _start = activity.start;
+        } else if (!activity.laps.empty()) {
+            Lap& first = activity.laps.front();
+            first.beginsLaterActivity = true;
+            if (!first.start)
+                first.start = activity.start;
+            if (seconds(*first.start) - end > longestPause)
+                return false;
         }
+        end = std::max(end, endOf(activity));
+    }
+    return true;
 }
 
-void Activity::createColumns()
+void Session::survey()
+{
+    for (Activity& activity : _activities) {
+        double previous = elapsed(*activity.start);
+        for (const Lap& lap : activity.laps)
+            for (const Trackpoint& point : lap.trackpoints) {
+                const double time = elapsed(point.time);
+                if (time >= 0)
+                    _steps.add(time - previous);
+                previous = time;
+                surveyNames(*point.element, activity);
+            }
+    }
+}
+
+void Session::surveyNames(const XMLElement& point, Activity& activity)
+{
+    for (const char* name : { "Time", "AltitudeMeters", "DistanceMeters", "HeartRateBpm", "Cadence" })
+        if (child(point, name))
+            _names.emplace(name);
+    if (const XMLElement* position = child(point, "Position"))
+        for (const char* name : { "LatitudeDegrees", "LongitudeDegrees" })
+            if (child(*position, name))
+                _names.emplace(name);
+    forEachExtensionValue(point, [&](std::string_view name, const XMLElement&) {
+        _names.emplace(name);
+        activity.hasRunCadence |= name == "RunCadence";
+    });
+}
+
+void Session::createColumns()
 {
     const size_t expectedRows = _trackpointCount + _trackpointCount / 5;
     size_t freeColumns = std::min(mostColumns, mostCells / std::max<size_t>(expectedRows, 1));
@@ -224,20 +279,20 @@ void Activity::createColumns()
     }
     _time = _columns.find("Time");
     _distance = _columns.find("DistanceMeters");
-    _runCadence = _columns.find("RunCadence");
+    _cadence = _columns.find(_names.contains("RunCadence") ? "RunCadence" : "Cadence");
 }
 
-void Activity::useTotals()
+void Session::useTotals()
 {
-    PKWorkoutTotals totals = _document.completedTotals();
+    PKWorkoutTotals totals;
     if (_totalTime > 0)
         totals.duration = toMilliseconds(_totalTime);
     if (_totalMetres > 0)
         totals.distance = toMilliseconds(_totalMetres / 1000);
-    setTotalsWithoutSamples(_document, totals);
+    _document.setCompletedTotals(totals);
 }
 
-void Activity::writeDistance(double metres, double time)
+void Session::writeDistance(double metres, double time)
 {
     if (isMissingValue(metres))
         return;
@@ -252,7 +307,7 @@ void Activity::writeDistance(double metres, double time)
     _lastDistance = distance;
 }
 
-void Activity::write(const Trackpoint& point)
+void Session::write(const Trackpoint& point, const Activity& activity)
 {
     double time = elapsed(point.time);
     if (!_columns.rowCount() || !nearlyEqual(SampleColumns::last(_time), time)) {
@@ -275,8 +330,10 @@ void Activity::write(const Trackpoint& point)
     };
     forEachChild(point.element, nullptr, [&](const XMLElement& value) {
         const std::string_view name = value.Name();
-        if (name == "AltitudeMeters" || name == "HeartRateBpm" || (name == "Cadence" && !_runCadence))
+        if (name == "AltitudeMeters" || name == "HeartRateBpm")
             store(name, valueOf(&value));
+        else if (name == "Cadence" && !activity.hasRunCadence)
+            SampleColumns::setLast(_cadence, valueOf(&value));
         else if (name == "DistanceMeters")
             writeDistance(valueOf(&value), time);
         else if (name == "Position")
@@ -291,35 +348,54 @@ void Activity::write(const Trackpoint& point)
     });
 }
 
+// Writes what lies between the last row and the lap. False when the times make no workout.
+bool Session::beginLap(const Lap& lap, double& previousEnd)
+{
+    if (!lap.start)
+        return true;
+    double start = elapsed(*lap.start);
+    if (nearlyEqual(start, previousEnd))
+        return true;
+    if (start < previousEnd) {
+        _timeShift += previousEnd - start;
+        return true;
+    }
+    if (start - previousEnd > oneDay) {
+        const double days = std::ceil((start - previousEnd) / oneDay) - 1;
+        _timeShift -= days * oneDay;
+        start -= days * oneDay;
+    }
+    if (start > longestWorkout)
+        return false;
+    if (!lap.beginsLaterActivity) {
+        appendRow(start);
+        return true;
+    }
+    // The first sample of an activity must not last as long as the pause before it.
+    constexpr double firstSample = 1;
+    if (start - firstSample > previousEnd)
+        appendRow(start - firstSample);
+    previousEnd = start;
+    return true;
+}
+
 // False when the times make no workout.
-bool Activity::writeLaps()
+bool Session::writeLaps()
 {
     double previousEnd = 0;
     unsigned number = 0;
-    for (const Lap& lap : _laps) {
-        if (lap.start) {
-            double start = elapsed(*lap.start);
-            if (start < previousEnd && !nearlyEqual(start, previousEnd)) {
-                _timeShift += previousEnd - start;
-            } else if (!nearlyEqual(start, previousEnd)) {
-                if (start - previousEnd > oneDay) {
-                    const double days = std::ceil((start - previousEnd) / oneDay) - 1;
-                    _timeShift -= days * oneDay;
-                    start -= days * oneDay;
-                }
-                if (start > longestWorkout)
-                    return false;
-                appendRow(start);
+    for (const Activity& activity : _activities)
+        for (const Lap& lap : activity.laps) {
+            if (!beginLap(lap, previousEnd))
+                return false;
+            for (const Trackpoint& point : lap.trackpoints)
+                write(point, activity);
+            const double end = _columns.rowCount() ? SampleColumns::last(_time) : 0;
+            if (end > previousEnd) {
+                addLap(_document, formatString("Lap %u", ++number), previousEnd, end - previousEnd, end);
+                previousEnd = end;
             }
         }
-        for (const Trackpoint& point : lap.trackpoints)
-            write(point);
-        const double end = _columns.rowCount() ? SampleColumns::last(_time) : 0;
-        if (end > previousEnd) {
-            addLap(_document, formatString("Lap %u", ++number), previousEnd, end - previousEnd, end);
-            previousEnd = end;
-        }
-    }
     return true;
 }
 
@@ -330,16 +406,15 @@ std::string_view sportOfActivity(const XMLElement& activity)
                                                  : Sport::other;
 }
 
-void Activity::read(const XMLElement& element)
+void Session::read(const XMLElement& element)
 {
-    _document.setSportType(sportOfActivity(element));
-
+    Activity activity;
     forEachChild(&element, nullptr, [&](const XMLElement& part) {
         const std::string_view name = part.Name();
         if (name == "Id") {
             PKDateTime start;
             if (start.parseISO8601Utc(trimmedElementText(&part)))
-                _start = start;
+                activity.start = start;
             else
                 PKApp::current()->log("Invalid workout date/time %s", elementText(&part));
         } else if (name == "Notes") {
@@ -348,11 +423,22 @@ void Activity::read(const XMLElement& element)
                 description += '\n';
             _document.setDescription(description.append(elementText(&part)));
         } else if (name == "Lap") {
-            readLap(part);
+            readLap(part, activity);
         }
     });
-    survey();
+    const auto recorded
+        = std::ranges::find_if(activity.laps, [](const Lap& lap) { return !lap.trackpoints.empty(); });
+    if (recorded != activity.laps.end()) {
+        const PKDateTime& first = recorded->trackpoints.front().time;
+        if (!activity.start || first < *activity.start)
+            activity.start = first;
+    }
+    _activities.push_back(std::move(activity));
+}
 
+void Session::write()
+{
+    survey();
     const double interval = _steps.dominant(0.9, _steps.count());
     _document.setRecordingInterval(interval);
     if (!isMissingValue(interval))
@@ -373,7 +459,7 @@ void Activity::read(const XMLElement& element)
     }
     if (_start)
         _document.setStartDateTime(_start->toLocalTime());
-    if (const std::string type = _document.sportType(); type.empty() || type == Sport::other)
+    if (_document.sportType() == Sport::other)
         _document.setSportType(_document.guessSportType());
 }
 
@@ -417,11 +503,18 @@ bool PKWorkoutDocument::loadTCX(PKReader& reader, std::string& error)
         return false;
     }
     setDevice("TCX", "TCX");
+    Session session(*this);
     SessionSports sports;
     forEachActivity(*root, [&](const XMLElement& activity) {
-        Activity(*this).read(activity);
+        setSportType(sportOfActivity(activity));
         sports.add(sportOfActivity(activity));
+        session.read(activity);
     });
+    if (!session.putInOrder()) {
+        error = severalWorkoutsError;
+        return false;
+    }
+    session.write();
     if (sports.areMixed())
         setSportType(Sport::other);
     addEntireWorkoutRange();
@@ -445,8 +538,6 @@ bool tcxWorkoutDateTime(PKReader& reader, PKDateTime& start)
     };
     if (root)
         forEachActivity(*root, [&](const XMLElement& activity) {
-            if (first)
-                return;
             begin(trimmedElementText(child(activity, "Id")));
             forEachChild(&activity, "Lap", [&](const XMLElement& lap) {
                 if (const char* lapStart = lap.Attribute("StartTime"))

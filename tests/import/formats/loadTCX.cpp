@@ -1,3 +1,4 @@
+#include "import/FitRecording.h"
 #include "import/LoadedWorkout.h"
 
 #include "import/formats/dateSniffers.h"
@@ -130,7 +131,8 @@ TEST(LoadTCX, SeveralSportsOfOneSession)
         point(3600, "<Cadence>80</Cadence>"), point(3601, "<Cadence>81</Cadence>"));
     const Loaded race(session);
     ASSERT_TRUE(race.succeeded) << race.error;
-    EXPECT_EQ(race.channel("cadence"), (std::vector<double> { 80, 81 }));
+    EXPECT_EQ(race.channel("elapsedtime"), (std::vector<double> { 599, 600, 601 }));
+    EXPECT_EQ(race.channel("cadence"), (std::vector<double> { missingValue, 80, 81 }));
     EXPECT_TRUE(isMissingValue(race.document.completedTotals().duration)); // the swim's is not the race's
 
     // The road into the library needs the date.
@@ -138,6 +140,44 @@ TEST(LoadTCX, SeveralSportsOfOneSession)
     PKDateTime start;
     ASSERT_TRUE(tcxWorkoutDateTime(reader, start));
     EXPECT_EQ(start.isoString(), "2021-10-31T00:50:00");
+}
+
+TEST(LoadTCX, SeveralActivitiesAreOneRecording)
+{
+    const auto part = [](const char* sport, int start, const char* cadence) {
+        std::string track;
+        for (int second = 0; second < 3; ++second)
+            track += point(start + second,
+                formatString("<DistanceMeters>%d</DistanceMeters>%s", 10 + second * 5, cadence));
+        return formatString("<Activity Sport=\"%s\"><Lap StartTime=\"2021-10-31T%02d:%02d:%02dZ\"><Track>%s"
+                            "</Track></Lap></Activity>",
+            sport, start / 3600, start / 60 % 60, start % 60, track);
+    };
+    const auto file = [&](int runStart) {
+        return "<TrainingCenterDatabase><Activities>"
+            + part("Running", runStart,
+                "<Cadence>1</Cadence><Extensions><TPX><RunCadence>85</RunCadence></TPX></Extensions>")
+            + part("Biking", 3000, "<Cadence>90</Cadence>") + "</Activities></TrainingCenterDatabase>";
+    };
+    const std::string session = file(3600);
+    const Loaded duathlon(session);
+    ASSERT_TRUE(duathlon.succeeded) << duathlon.error;
+    EXPECT_EQ(duathlon.channel("elapsedtime"), (std::vector<double> { 0, 1, 2, 599, 600, 601, 602 }));
+    EXPECT_EQ(duathlon.channel("cadence"), (std::vector<double> { 90, 90, 90, missingValue, 85, 85, 85 }));
+    EXPECT_DOUBLE_EQ(duathlon.channel("elapseddistance").back(), 0.03);
+    EXPECT_EQ(
+        lapsOf(duathlon.document), (std::vector<NamedRange> { { "Lap 1", 0, 2 }, { "Lap 2", 600, 2 } }));
+
+    PKMemoryReader reader(session);
+    PKDateTime start;
+    ASSERT_TRUE(tcxWorkoutDateTime(reader, start));
+    EXPECT_EQ(start.isoString(), "2021-10-31T00:50:00");
+    EXPECT_EQ(start, duathlon.document.startDateTime());
+
+    const int sixHoursLater = 3002 + 6 * 3600;
+    EXPECT_TRUE(Loaded(file(sixHoursLater)).succeeded);
+    EXPECT_EQ(Loaded(file(sixHoursLater + 1)).error,
+        "The file holds several workouts. Export each into a file of its own.");
 }
 
 TEST(LoadTCX, WithoutSamplesTheTotalsCount)

@@ -195,4 +195,6 @@ TEST(PWX, APartWithoutSamplesHidesNothing)
         EXPECT_EQ(both.channel("heartrate"), (std::vector<double> { 100, missingValue }));
         EXPECT_TRUE(isMissingValue(both.document.completedTotals().duration));
     }
+    EXPECT_EQ(Loaded("<pwx>" + ridden + ridden + "</pwx>").error,
+        "The file holds several workouts. Export each into a file of its own.");
 }

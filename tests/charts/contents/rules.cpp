@@ -263,12 +263,60 @@ TEST(ChartPlots, BetweenItsSamplesASteppedLineTellsTheStepThatIsDrawn)
         double x;
         uint32_t sample;
     } cases[] = { { "DATE", 5, noIndex }, { "DATE", 10, 0 }, { "DATE", 49, 0 }, { "DATE", 50, 1 },
-        { "DATE", 90, 1 }, { "HHMMSS", 10, 0 }, { "HHMMSS", 11, 1 }, { "HHMMSS", 90, 1 } };
+        { "DATE", 90, 1 }, { "HHMMSS", 10, 0 }, { "HHMMSS", 11, 1 }, { "HHMMSS", 90, noIndex } };
     for (const auto& [xUnits, x, sample] : cases) {
         SketchedChart chart(xUnits);
         const auto& steps
             = chart.add({ .x = numbers({ 10, 50 }), .y = numbers({ 242, 249 }), .type = "squareline" });
         EXPECT_EQ(steps.indexForX(x, xUnits), sample) << xUnits << ' ' << x;
+    }
+}
+
+TEST(ChartPlots, TellNothingWhereTheyShowNothing)
+{
+    const PKLineLook dots { .lineStyle = "none", .symbol = "circle" };
+    const struct {
+        const char *type, *xUnits;
+        std::vector<double> x;
+        double cursor;
+        uint32_t sample;
+        PKLineLook look = {};
+    } cases[] = {
+        { "line", "DATE", { 10, 11, 12 }, 10.75, 0 }, // a workout at 18:00
+        { "line", "DATE", { 10, 11, 12 }, 12.75, 2 },
+        { "line", "DATE", { 10, 11, 12 }, 13, noIndex },
+        { "line", "DATE", { 10, 14 }, 12.9, 1 }, // the line runs on
+        { "line", "DATE", { 10.3, 10.8, 14 }, 11, noIndex, dots },
+        { "line", "DATE", { 10.3, 10.8, 14 }, 10.1, 0, dots },
+        { "bar", "WEEK", { 5, 7 }, 6, noIndex },
+        { "bar", "WEEK", { 5, 7 }, 7 - 1e-13, 1 }, // the trace of an offset
+        { "line", "MONTH", { 5, 7 }, 6, noIndex },
+        { "line", "HMSSHORT", { 1, 60, 3600 }, 7200, noIndex },
+        { "line", "HMSSHORT", { 1, 60, 3600 }, 50, 1 },
+        { "bar", "NONE", { 0, 4 }, 0.5, 0 },
+        { "bar", "NONE", { 0, 4 }, 1, noIndex },
+    };
+    for (const auto& [type, xUnits, x, cursor, sample, look] : cases) {
+        SketchedChart chart(xUnits);
+        const auto& plot = chart.add(
+            { .x = numbers(x), .y = numbers(std::vector<double>(x.size(), 7)), .type = type, .look = look });
+        EXPECT_EQ(plot.indexForX(cursor, xUnits), sample) << type << ' ' << xUnits << ' ' << cursor;
+    }
+
+    // Of two workouts on a day the nearer was a run, and has no power.
+    SketchedChart days("DATE");
+    const auto& power = days.add({ .x = numbers({ 10.3, 10.7 }), .y = numbers({ 200, none }), .look = dots });
+    EXPECT_EQ(power.indexForX(10.7, "DATE"), 0u);
+
+    // In a lap the first sample stands for the time since the last one of the lap before.
+    PKVector seconds = numbers({ 604, 605 });
+    seconds.setPreviousValue(600);
+    SketchedChart lap;
+    for (const char* type : { "line", "squareline" }) {
+        const auto& plot = lap.add({ .x = seconds, .y = numbers({ 1, 2 }), .type = type });
+        EXPECT_EQ(plot.indexForX(601, "HHMMSS"), 0u);
+        EXPECT_EQ(plot.indexForX(600, "HHMMSS"), noIndex);
+        EXPECT_EQ(plot.indexForValues({ 600, "HHMMSS", none, "" }), noIndex);
     }
 }
 

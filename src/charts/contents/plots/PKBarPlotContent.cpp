@@ -17,6 +17,14 @@ double PKBarPlotContent::maxY() const
     return std::max(PKPlotContent::maxY(), 0.0);
 }
 
+uint32_t PKBarPlotContent::sampleShownAt(double x) const
+{
+    constexpr double halfABar = 0.5;
+    const uint32_t index = PKPlotContent::sampleShownAt(x);
+    const bool isOnBar = countsPeriods() || std::fabs(samples()->x.at(index) - x) <= halfABar + traceAt(x);
+    return isOnBar ? index : noIndex;
+}
+
 float PKBarPlotContent::barWidth() const
 {
     constexpr float narrowestWithGap = 3;

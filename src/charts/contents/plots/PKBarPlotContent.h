@@ -16,6 +16,7 @@ public:
     void draw(PKDrawingContext&) override;
 
 private:
+    uint32_t sampleShownAt(double x) const override;
     float barWidth() const;
     void addBar(float left, float right, float fromPixel, float toPixel);
 

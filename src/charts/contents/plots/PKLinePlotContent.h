@@ -31,6 +31,8 @@ protected:
     virtual bool breaksAtMissingX() const { return false; }
 
 private:
+    bool hasLine() const override { return _lineStyle != LineStyle::None; }
+
     enum class Symbol { None, Circle, Square, Triangle };
 
     void layoutLine();

@@ -1,6 +1,7 @@
 #include "charts/contents/plots/PKPlotContent.h"
 
 #include "core/app/PKApp.h"
+#include "core/keys.h"
 
 namespace {
 // Of the samples that have both values; place(x, y) says where one lies.
@@ -135,6 +136,33 @@ PKPlotContent::Nearest PKPlotContent::nearestAlongX(PKPoint point, uint32_t hint
     return { std::fabs(x.at(hint) - value) <= distance ? hint : index, distance };
 }
 
+bool PKPlotContent::countsPeriods() const
+{
+    constexpr std::string_view periods[]
+        = { UnitsKey::date, UnitsKey::week, UnitsKey::month, UnitsKey::year };
+    return std::ranges::count(periods, xAxis()->unitsOf().key());
+}
+
+bool PKPlotContent::reaches(double x) const
+{
+    const PKPlotSamples::Column& own = samples()->x;
+    if (isMissingValue(own.minimum))
+        return false;
+    if (countsPeriods())
+        return periodOf(x) >= periodOf(own.minimum) && periodOf(x) <= periodOf(own.maximum);
+    const double trace = traceAt(x);
+    return (x >= own.minimum - trace || x > own.previous + trace) && x <= own.maximum + trace;
+}
+
+uint32_t PKPlotContent::sampleShownAt(double x) const
+{
+    if (!countsPeriods())
+        return samples()->nearestToX(x);
+    const uint32_t own = samples()->nearestInPeriod(x);
+    const bool runsOn = hasLine() && xAxis()->unitsOf().hasKey(UnitsKey::date);
+    return own == noIndex && runsOn ? samples()->nearestToX(x) : own;
+}
+
 uint32_t PKPlotContent::indexForValues(const PKPlotValue& place) const
 {
     if (!xAxis())
@@ -155,10 +183,10 @@ uint32_t PKPlotContent::indexForValues(const PKPlotValue& place) const
     const PKPlotSamples::Column& x = samples()->x;
     if (x.isText)
         return roundToUnsigned(place.x) < x.count() ? roundToUnsigned(place.x) : noIndex;
-    // An offset that was added and taken away again leaves a trace in the last digits.
-    const double tolerance = 1e-9 * std::max(1.0, std::fabs(place.x));
-    const bool isWithin = place.x >= x.minimum - tolerance && place.x <= x.maximum + tolerance;
-    return isWithin ? samples()->nearestToX(place.x) : noIndex;
+    if (!reaches(place.x))
+        return noIndex;
+    const uint32_t own = countsPeriods() ? samples()->nearestInPeriod(place.x) : noIndex;
+    return own == noIndex ? samples()->nearestToX(place.x) : own;
 }
 
 uint32_t PKPlotContent::indexForX(double value, std::string_view xUnitsKey) const
@@ -170,7 +198,7 @@ uint32_t PKPlotContent::indexForX(double value, std::string_view xUnitsKey) cons
     if (samples()->x.isText)
         return roundToUnsigned(value) < samples()->x.count() ? roundToUnsigned(value) : noIndex;
     if (!isUnsorted())
-        return sampleShownAt(value);
+        return reaches(value) ? sampleShownAt(value) : noIndex;
     const std::vector<double>& x = samples()->x.values;
     const auto found = std::ranges::find_if(x, [=](double own) { return nearlyEqual(own, value); });
     return found == x.end() ? noIndex : uint32_t(found - x.begin());

@@ -80,8 +80,12 @@ protected:
     {
         return samples()->x.isText ? 0 : _source.offset.x;
     } // categories stay where they are
-    // The sample whose value the plot shows there. Its x are numbers and ascend.
-    virtual uint32_t sampleShownAt(double x) const { return samples()->nearestToX(x); }
+    // These two need axes, and x that are numbers and ascend. Each sample of a day, week, month or year tells
+    // of the whole of it, and the first of a recording of the time since the one before.
+    virtual bool reaches(double x) const;
+    virtual uint32_t sampleShownAt(double x) const; // the one whose value the plot shows there
+    virtual bool hasLine() const { return false; } // which runs on through days without a sample
+    bool countsPeriods() const; // the x axis is one of days, weeks, months or years
     double xAt(uint32_t index) const; // with the offset, or missing
     double yAt(uint32_t index) const;
     std::pair<uint32_t, uint32_t> shownIndexes() const; // needs the x axis

@@ -96,3 +96,20 @@ uint32_t PKPlotSamples::nearestToX(double value) const
     }
     return nearest;
 }
+
+uint32_t PKPlotSamples::nearestInPeriod(double value) const
+{
+    const double period = periodOf(value);
+    const auto [first, end] = indexesAround(period, period + 1);
+    uint32_t nearest = noIndex;
+    std::pair best(true, missingValue); // lacks a y, distance
+    for (uint32_t i = first; i < end; ++i) {
+        if (isMissingValue(x.values[i]) || periodOf(x.values[i]) != period)
+            continue;
+        if (const std::pair own(isMissingValue(y.values[i]), std::fabs(x.values[i] - value)); own <= best) {
+            best = own;
+            nearest = i;
+        }
+    }
+    return nearest;
+}

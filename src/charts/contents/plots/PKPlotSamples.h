@@ -10,6 +10,18 @@ struct PKStackTotals {
     std::map<double, double> negative;
 };
 
+// An offset that was added and taken away again leaves a trace in the last digits.
+inline double traceAt(double x)
+{
+    return 1e-11 * std::max(1.0, std::fabs(x));
+}
+
+// The whole day, week, month or year that holds a moment of an axis of those.
+inline double periodOf(double x)
+{
+    return std::floor(x + traceAt(x));
+}
+
 // The samples of a series as plain numbers, with their extents. They are read once, on the thread that builds
 // the chart, and never change: any number of plots can share them.
 class PKPlotSamples {
@@ -41,7 +53,9 @@ public:
     // The samples from the last one before the span to the first one after it, as [first, end). All of them
     // where x does not ascend.
     std::pair<uint32_t, uint32_t> indexesAround(double from, double to) const;
-    uint32_t nearestToX(double) const; // noIndex when there is none
+    // Both answer noIndex when there is none.
+    uint32_t nearestToX(double) const;
+    uint32_t nearestInPeriod(double x) const; // rather one that has a y
 
     Column x;
     Column y;

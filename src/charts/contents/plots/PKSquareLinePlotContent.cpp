@@ -24,6 +24,11 @@ void PKSquareLinePlotContent::addEnd(PolylineBuilder& line, PKPoint last) const
         line.add({ std::round(xAxis()->valueToPixel(xAxis()->maximum())), last.y });
 }
 
+bool PKSquareLinePlotContent::reaches(double x) const
+{
+    return (_lastHolds && x > samples()->x.minimum) || PKLinePlotContent::reaches(x);
+}
+
 // The nearest sample may be a step that is not reached yet, such as next week's threshold.
 uint32_t PKSquareLinePlotContent::sampleShownAt(double x) const
 {

@@ -77,7 +77,8 @@ private:
     const std::vector<std::string> _rangeNames;
     const std::vector<std::string> _selection;
     std::set<std::string> _hiddenSeries;
-    std::map<std::string, PKStackTotals> _stacks; // of each range that is moved, and one for all others
+    // In each facet: of each range that is moved, and one for all others
+    std::map<std::pair<const PKFacetContent*, std::string>, PKStackTotals> _stacks;
     unsigned _facetCount = 0;
     PKReport _report;
     std::string _blankMessage;

@@ -87,7 +87,8 @@ PKPlotContent* PKChartThread::newPlot(PKFacetContent& facet, const PKDataSeriesC
     // On top of a range that is then moved elsewhere, bars would hang in the air.
     const bool isMoved = _chart.rangeMode == RangeMode::Overlap
         && RangeAlignment(document()).moves(PKApp::current()->unitsByName(series.unitsX()));
-    PKPlotContent* const plot = makePlot(facet, series, source, _stacks[isMoved ? range.name() : ""]);
+    PKPlotContent* const plot
+        = makePlot(facet, series, source, _stacks[{ &facet, isMoved ? range.name() : "" }]);
     if (!plot)
         return nullptr;
     plot->setVisible(!_hiddenSeries.contains(series.name()));

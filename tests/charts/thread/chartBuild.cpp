@@ -98,6 +98,27 @@ TEST_F(ChartBuild, RangesThatAreMovedStackTheirBarsEachOnItsOwn)
 }
 
 TEST_F(ChartBuild, RangesCombineInEveryOrder)
+TEST_F(ChartBuild, BarsStackInTheirOwnPanel)
+{
+    addSeries("cadence", "HHMMSS", "RPM").chartType = "stackedbar";
+    addSeries("cadence", "HHMMSS", "RPM").chartType = "stackedbar";
+    const std::vector ranges { addRange(100, 20), addRange(110, 20) };
+    const std::tuple<RangeMode, SeriesLayout, std::multiset<double>> cases[] = {
+        { RangeMode::Facet, SeriesLayout::Overlap, { 7, 7, 14, 14 } },
+        { RangeMode::Facet, SeriesLayout::Facet, { 7, 7, 7, 7 } },
+        { RangeMode::Highlight, SeriesLayout::Facet, { 7, 7 } },
+    };
+    for (const auto& [mode, layout, expected] : cases) {
+        chart.rangeMode = mode;
+        chart.seriesLayout = layout;
+        const BuiltChart built(chart, *ride, { .ranges = ranges });
+        std::multiset<double> tops;
+        for (const PKPlotContent* plot : built.plots())
+            tops.insert(plot->samples()->y.maximum);
+        EXPECT_EQ(tops, expected) << int(mode) << int(layout);
+    }
+}
+
 {
     chart.rangeMode = RangeMode::Combine;
     std::vector names { addRange(0, 10), addRange(20, 10), addRange(5, 20) };

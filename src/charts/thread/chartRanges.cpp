@@ -22,27 +22,25 @@ void sortRanges(PKChartRanges& ranges, bool (*isBefore)(const PKRangeItemBase&, 
     std::ranges::stable_sort(ranges, [&](const auto& a, const auto& b) { return isBefore(*a, *b); });
 }
 
-// Ranges that share a whole second or day become one.
+// Ranges that overlap become one. Those that only touch stay apart.
 PKChartRanges combineRanges(PKChartRanges ranges)
 {
-    const auto firstOf = [](const PKRangeItemBase& range) { return roundToUnsigned(range.start()); };
-    const auto lastOf
-        = [](const PKRangeItemBase& range) { return roundToUnsigned(range.start() + range.length() - 1); };
+    const auto endOf = [](const PKRangeItemBase& range) { return range.start() + range.length(); };
     std::erase_if(ranges,
         [](const auto& range) { return isMissingValue(range->start()) || isMissingValue(range->length()); });
     sortRanges(ranges, rangeStartsBefore);
     PKChartRanges combined;
     for (auto& range : ranges) {
-        if (combined.empty() || firstOf(*range) > lastOf(*combined.back())) {
+        const double start = range->start();
+        if (combined.empty() || start > endOf(*combined.back())
+            || nearlyEqual(start, endOf(*combined.back()))) {
             range->setName("combined");
             range->setDisplayName("Combined");
             combined.push_back(std::move(range));
             continue;
         }
         PKRangeItemBase& merged = *combined.back();
-        const double first = firstOf(merged), last = std::max(lastOf(merged), lastOf(*range));
-        merged.setStart(first);
-        merged.setLength(last - first + 1);
+        merged.setLength(std::max(endOf(merged), endOf(*range)) - merged.start());
     }
     return combined;
 }

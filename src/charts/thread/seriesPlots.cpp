@@ -82,7 +82,9 @@ PKFacetContent& PKChartThread::newFacet()
 PKPlotContent* PKChartThread::newPlot(PKFacetContent& facet, const PKDataSeriesConfig& series,
     const PKRangeItemBase& range, PKPlotSamples::Shared samples, int rangeIndex)
 {
-    const PKPlotSource source { series.name(), range.name(), shadeForRange(series.color, rangeIndex),
+    // Combined ranges that lie apart are still one entry in the legend.
+    const int shade = _chart.rangeMode == RangeMode::Combine ? 0 : rangeIndex;
+    const PKPlotSource source { series.name(), range.name(), shadeForRange(series.color, shade),
         std::move(samples) };
     // On top of a range that is then moved elsewhere, bars would hang in the air.
     const bool isMoved = _chart.rangeMode == RangeMode::Overlap

@@ -28,6 +28,20 @@ template <class Axis> Axis* masterOf(Axis& axis)
     return axis.linkedMaster() ? static_cast<Axis*>(axis.linkedMaster()) : &axis;
 }
 
+// Of the plots that share an item, the first that has a value there tells it.
+std::map<PKLegendItem*, double> legendValues(const PKFacetContent& facet, const FacetCursor& cursor)
+{
+    std::map<PKLegendItem*, double> values;
+    for (const PKPlotContent* plot : facet.plots()) {
+        if (!plot->legendItem())
+            continue;
+        double& value = values.try_emplace(plot->legendItem(), missingValue).first->second;
+        if (isMissingValue(value))
+            value = cursor.valueOf(*plot);
+    }
+    return values;
+}
+
 // Facets share axes, so one without a cursor must not take the label of another away.
 class AxisLabels {
 public:
@@ -92,12 +106,9 @@ void PKGraphWidget::updateCursor()
         placeCursorLine(facet->name() + 'X', cursor.verticalLine());
         placeCursorLine(facet->name() + 'Y', cursor.horizontalLine());
         labels.add(*facet, cursor);
-        for (const PKPlotContent* plot : facet->plots()) {
-            PKLegendItem* const item = plot->legendItem();
-            if (!item)
-                continue;
+        for (const auto& [item, value] : legendValues(*facet, cursor)) {
             const std::string before = item->text();
-            item->setValue(cursor.valueOf(*plot));
+            item->setValue(value);
             if (item->text() != before)
                 invalidateContent(item);
         }

@@ -427,14 +427,18 @@ TEST(ChartFacets, AnnotationsStackAndHiddenOnesStayHidden)
     EXPECT_EQ(chart.graph.frame().height, 400);
 }
 
-TEST(ChartLegend, AnItemTakesThePlaceOfTheOnlyOne)
+TEST(ChartLegend, PlotsWithTheSameKeysShareAnItemWithRoomForBoth)
 {
     SketchedChart chart;
-    const SketchedChart::Series series { "100% Power", "WATTS", numbers({ 0, 9 }), numbers({ 0, 400 }) };
-    const auto& replaced = chart.add(series);
+    SketchedChart::Series series { "100% Power", "WATTS", numbers({ 0, 9 }), numbers({ 0, 12345 }) };
+    const auto& wide = chart.add(series);
+    chart.layout({ 600, 400 });
+    const float width = wide.legendItem()->frame().width;
+    series.y = numbers({ 0, 9 });
     const auto& plot = chart.add(series);
     chart.layout({ 600, 400 });
-    EXPECT_FALSE(replaced.legendItem());
+    EXPECT_EQ(wide.legendItem(), plot.legendItem());
+    EXPECT_EQ(plot.legendItem()->frame().width, width);
     plot.legendItem()->setValue(251.4);
     EXPECT_EQ(plot.legendItem()->text(), "100% Power   Ride   251 W");
 }

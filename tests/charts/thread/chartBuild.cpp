@@ -132,6 +132,12 @@ TEST_F(ChartBuild, BarsStackInTheirOwnPanel)
     } while (std::ranges::next_permutation(names).found);
 
     addSeries("power");
+    // The start of a range may lie within a second or, for an athlete, after noon.
+    const PKChartRanges late = rangesToChart(chart, *ride, { addRange(40.6, 10), addRange(45, 10) });
+    ASSERT_EQ(late.size(), 1u);
+    EXPECT_EQ(Ends(late[0]->start(), late[0]->start() + late[0]->length()), Ends(40.6, 55));
+    EXPECT_EQ(rangesToChart(chart, *ride, { addRange(60, 10.5), addRange(70.5, 5) }).size(), 2u);
+
     const BuiltChart disjoint(chart, *ride, { .ranges = { addRange(100, 50), addRange(400, 50) } });
     EXPECT_EQ(disjoint.plots().size(), 2u);
     EXPECT_TRUE(disjoint.graph->descendantNamed("legend|series0|combined"));

@@ -202,6 +202,18 @@ TEST_F(GraphWidget, OverlappedRangesHaveOneCursorInAllFacets)
     EXPECT_EQ(ride->transientRange()->start(), 600) << "not from the start of the ride";
 }
 
+TEST_F(GraphWidget, TheLegendFollowsEachOfTheCombinedRanges)
+{
+    chart.rangeMode = RangeMode::Combine;
+    pane.ranges = { lap(2), lap(4) };
+    PKGraphWidget& widget = showChart(pane, chart);
+    const PKLegendItem& item = *facetOf(widget).plots().front()->legendItem();
+    for (const double seconds : { 700, 2000 }) {
+        moveMouse(widget, pointAt(widget, seconds));
+        EXPECT_TRUE(item.text().ends_with(formatString("%g W", seconds / 10))) << item.text();
+    }
+}
+
 TEST_F(GraphWidget, ScatteredSamplesAreFoundInThePlane)
 {
     chart = {};

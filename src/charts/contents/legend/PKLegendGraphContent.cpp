@@ -47,10 +47,13 @@ void PKLegendGraphContent::addItem(PKPlotContent& plot, const PKUnits& units, in
         series.items.resize(_ranges.size());
 
     PKWeakPointer<PKLegendItem>& cell = _series[row].items[column];
-    const std::unique_ptr<PKContent> replaced(cell.get());
-    cell = &make<PKLegendItem>(*this, plot, rowKey, columnKey, units, places);
-    cell->setFontRecursive(font());
-    cell->updateColors();
+    if (cell) {
+        cell->addPlot(plot);
+    } else {
+        cell = &make<PKLegendItem>(*this, plot, rowKey, columnKey, units, places);
+        cell->setFontRecursive(font());
+        cell->updateColors();
+    }
     plot._legendItem = cell;
 }
 

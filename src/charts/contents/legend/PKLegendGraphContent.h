@@ -11,7 +11,7 @@ class PKLegendGraphContent : public PKTableContent {
 public:
     using PKTableContent::PKTableContent;
 
-    // Takes the place of an item with the same two keys.
+    // Plots with the same two keys share an item.
     void addItem(PKPlotContent&, const PKUnits&, int places, std::string_view rowName,
         std::string_view rowKey, std::string_view columnText, std::string_view columnKey);
 

@@ -14,12 +14,17 @@ PKLegendItem::PKLegendItem(PKContent* parent, PKPlotContent& plot, std::string_v
     , _text(make<PKContent>(*this))
     , _units(units)
     , _places(places)
-    , _plot(&plot)
 {
     setName(formatString("legend|%s|%s", rowKey, columnKey));
     _swatch.setFillColor({ plot.color().red(), plot.color().green(), plot.color().blue(), 1 });
     _text.setVerticalAlignment(VerticalAlignment::Middle);
     _text.setTextWrap(TextWrap::Ellipsis);
+    addPlot(plot);
+}
+
+void PKLegendItem::addPlot(PKPlotContent& plot)
+{
+    _plots.emplace_back(&plot);
 }
 
 void PKLegendItem::setText(std::string_view valueText)
@@ -38,18 +43,30 @@ void PKLegendItem::setFormat(std::string before, std::string after)
     _after = std::move(after);
 }
 
-// A third beyond the extremes has every decimal that the precision shows.
+float PKLegendItem::widthOf(double value) const
+{
+    return _text.measureText(unlimitedSize, _before + _units.format(value, _places) + _after).width;
+}
+
 float PKLegendItem::widestText() const
 {
-    const auto widthOf = [this](double value) {
-        return _text.measureText(unlimitedSize, _before + _units.format(value, _places) + _after).width;
-    };
+    float widest = widthOf(missingValue);
+    for (const auto& plot : _plots) {
+        if (plot)
+            widest = std::max(widest, widestTextOf(*plot.get()));
+    }
+    return widest;
+}
+
+// A third beyond the extremes has every decimal that the precision shows.
+float PKLegendItem::widestTextOf(const PKPlotContent& plot) const
+{
     constexpr double third = 0.3333333333;
     // Not the plot's extents: a formula of x has none, so that it stretches no axis.
-    const PKPlotSamples::Column* const y = _plot ? &_plot->samples()->y : nullptr;
-    if (!y || y->isText || isMissingValue(y->maximum))
-        return widthOf(missingValue);
-    return std::max({ widthOf(y->maximum + third), widthOf(y->minimum - third), widthOf(missingValue) });
+    const PKPlotSamples::Column& y = plot.samples()->y;
+    return y.isText || isMissingValue(y.maximum)
+        ? 0
+        : std::max(widthOf(y.maximum + third), widthOf(y.minimum - third));
 }
 
 void PKLegendItem::layout()

@@ -5,12 +5,15 @@
 class PKPlotContent;
 class PKUnits;
 
-// The value of one plot under the cursor, underlined in the plot's colour and named "legend|" series "|"
-// range. It is as wide as the widest value that the plot has, so that the legend stands still.
+// The value under the cursor, underlined in the plot's colour and named "legend|" series "|" range. Ranges
+// that were combined and lie apart have a plot each, and share one item. It is as wide as the widest value
+// that they have, so that the legend stands still.
 class PKLegendItem : public PKSelectableGraphContent {
 public:
     PKLegendItem(PKContent* parent, PKPlotContent&, std::string_view rowKey, std::string_view columnKey,
         const PKUnits&, int places);
+
+    void addPlot(PKPlotContent&);
 
     std::string text() const { return _text.title(); }
     void setText(std::string_view valueText);
@@ -23,6 +26,8 @@ public:
 
 private:
     float widestText() const;
+    float widestTextOf(const PKPlotContent&) const;
+    float widthOf(double value) const;
 
     PKContent& _swatch;
     PKContent& _text;
@@ -30,5 +35,5 @@ private:
     std::string _after;
     const PKUnits& _units;
     int _places;
-    PKWeakPointer<PKPlotContent> _plot;
+    std::vector<PKWeakPointer<PKPlotContent>> _plots;
 };

@@ -488,6 +488,20 @@ TEST(ChartLegend, ManySeriesTakeMoreLinesOnlyInAHighChart)
     EXPECT_EQ(chart.facet().legend()->rows().size(), 2u);
 }
 
+TEST(ChartLegend, TakesAnotherLineBeforeItCutsNamesInSeveral)
+{
+    SketchedChart chart;
+    for (const char* title : { "Left Effectiveness", "Right Effectiveness", "Left Smoothness",
+             "Right Smoothness", "Heart Rate", "Cadence" })
+        chart.add({ title, "PERCENT", numbers({ 0, 9 }), numbers({ 0, 1 }) });
+    chart.layout({ 420, 700 });
+    for (const PKPlotContent* plot : chart.facet().plots()) {
+        if (const PKLegendItem* item = plot->legendItem()) {
+            EXPECT_EQ(item->text(), plot->seriesName() + "  --");
+        }
+    }
+}
+
 TEST(ChartLegend, NamesGetShorterAndComeBack)
 {
     SketchedChart chart;

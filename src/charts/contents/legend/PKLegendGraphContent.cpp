@@ -86,14 +86,18 @@ void PKLegendGraphContent::shortenToFit(float width)
         { .gap = gap, .showsUnits = false, .showsOnlyRange = false },
         { .gap = gap, .letters = stillAName, .showsOnlyRange = false },
         { .gap = gap, .letters = stillAName, .showsUnits = false, .showsOnlyRange = false },
-        { .gap = gap, .letters = stillAName, .showsOnlyRange = false, .lines = 2 },
     };
-    for (size_t lines = 2; lines <= mostLines(); ++lines)
-        fromFullToBrief.push_back({ .gap = gap,
-            .letters = stillAName,
-            .showsUnits = false,
-            .showsOnlyRange = false,
-            .lines = lines });
+    const auto addLines = [&](unsigned letters) {
+        for (size_t lines = 2; lines <= mostLines(); ++lines)
+            fromFullToBrief.push_back({ .gap = gap,
+                .letters = letters,
+                .showsUnits = false,
+                .showsOnlyRange = false,
+                .lines = lines });
+    };
+    addLines(noLimit);
+    fromFullToBrief.push_back({ .gap = gap, .letters = stillAName, .showsOnlyRange = false, .lines = 2 });
+    addLines(stillAName);
     fromFullToBrief.push_back(fromFullToBrief.back());
     fromFullToBrief.back().letters = 1;
     Brevity brevity = *std::find_if(fromFullToBrief.begin(), fromFullToBrief.end() - 1,

@@ -61,8 +61,7 @@ private:
     void addPair(const PKDataSeriesConfig&, int rangeIndex);
     PKFacetContent& facetFor(const PKUnits& xUnits);
     PKXAxisGraphContent& xAxisFor(const PKUnits&, std::string_view rangeName, PKFacetContent&);
-    void addAnnotation(
-        const PKPlotContent&, const PKDataSeriesConfig&, const PKRangeItemBase&, const PKVector& y);
+    void addAnnotation(PKPlotContent&, const PKDataSeriesConfig&, const PKRangeItemBase&, const PKVector& y);
     void alignRanges(const PKXAxisGraphContent&);
     void plotAsFunctionOfX(const EmptyPlot&);
 
@@ -181,8 +180,8 @@ PKXAxisGraphContent& PKChartThread::ChartBuild::xAxisFor(
     return axis;
 }
 
-void PKChartThread::ChartBuild::addAnnotation(const PKPlotContent& plot, const PKDataSeriesConfig& series,
-    const PKRangeItemBase& range, const PKVector& y)
+void PKChartThread::ChartBuild::addAnnotation(
+    PKPlotContent& plot, const PKDataSeriesConfig& series, const PKRangeItemBase& range, const PKVector& y)
 {
     std::string label = series.title;
     if (_chart.rangeMode != RangeMode::Facet && _thread._rangeNames.size() > 1)
@@ -192,7 +191,7 @@ void PKChartThread::ChartBuild::addAnnotation(const PKPlotContent& plot, const P
         appendToLabel(
             label, PKApp::current()->unitsByName(series.unitsY()).formatWithLabel(value, series.rounding));
     PKContent::make<PKAnnotationContent>(
-        *_facet, series.annotation, label, plot.color(), value, series.unitsY())
+        *plot.parent(), series.annotation, label, plot.color(), value, series.unitsY())
         .setVisible(plot.isVisible());
 }
 
@@ -204,7 +203,8 @@ void PKChartThread::ChartBuild::alignRanges(const PKXAxisGraphContent& axis)
 }
 
 // A formula of x has values only once the axis says which x there are. It stretches no axis that other series
-// have filled: a hyperbola would leave no room for them.
+// have filled: a hyperbola would leave no room for them. Nor is it moved with its range, whose samples the
+// axis shows in their place already.
 void PKChartThread::ChartBuild::plotAsFunctionOfX(const EmptyPlot& empty)
 {
     PKXAxisGraphContent& axis = *empty.plot->xAxis();
@@ -218,7 +218,11 @@ void PKChartThread::ChartBuild::plotAsFunctionOfX(const EmptyPlot& empty)
     parser->setXRange(axis.minimum(), axis.maximum());
     const auto result
         = parser->evaluate(empty.series->expression, &_thread.document(), empty.range, _thread._selection);
-    empty.plot->setSamples(SeriesValues(parser->hasFailed() ? nullptr : result.get()).samples());
+    const SeriesValues values(parser->hasFailed() ? nullptr : result.get());
+    empty.plot->setOffset({});
+    empty.plot->setSamples(values.samples());
     if (isAxisUnused)
-        empty.plot->setOffset(empty.plot->offset());
+        empty.plot->setOffset({});
+    if (empty.series->annotation != "none" && hasValue(values.y))
+        addAnnotation(*empty.plot, *empty.series, *empty.range, values.y);
 }

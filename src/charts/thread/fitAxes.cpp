@@ -1,5 +1,6 @@
 #include "charts/thread/fitAxes.h"
 
+#include "charts/contents/axes/ticks.h"
 #include "charts/contents/PKFacetContent.h"
 #include "charts/contents/plots/PKPlotContent.h"
 
@@ -14,6 +15,11 @@ std::pair<double, double> widenedAround(double value, bool isLogarithmic)
     const double below = std::floor(std::log10(value)), above = std::ceil(std::log10(value));
     const double more = below == above ? 1 : 0;
     return { std::pow(10, below - more), std::pow(10, above + more) };
+}
+
+double lowered(double value, double room)
+{
+    return value < 0 ? value - room : std::max(0.0, value - room);
 }
 
 void fitYAxis(PKYAxisGraphContent& axis)
@@ -33,11 +39,22 @@ void fitYAxis(PKYAxisGraphContent& axis)
     const bool isOrdered = !isMissingValue(low) && low <= high;
     // The fitness of a ride years ago never quite reaches 0, and would fill the chart.
     constexpr double nextToNothing = 1e-5;
+    // Nor may the noise of a steady value.
+    constexpr double fewestSteps = 5;
+    const double leastSpan = fewestSteps * finestYStep(axis.unitsOf());
+    const double rounding = 1e-6 * leastSpan;
+    const double roomAroundOne
+        = axis.unitsOf().precision() == automaticPrecision ? roomAroundOneValue : leastSpan;
     if (!isOrdered || nearlyEqual(low, high) || std::max(std::fabs(low), std::fabs(high)) < nextToNothing) {
         if (!hasMinimum)
-            low = isOrdered ? low - roomAroundOneValue : 0;
+            low = isOrdered ? lowered(low, roomAroundOne) : 0;
         if (!hasMaximum)
-            high = low + 2 * roomAroundOneValue;
+            high = low + 2 * roomAroundOne;
+    } else if (const double room = leastSpan - (high - low); room > rounding) {
+        if (!hasMinimum)
+            low = lowered(low, hasMaximum ? room : room / 2);
+        if (!hasMaximum)
+            high = low + leastSpan;
     }
     axis.setRange(low, high);
 }

@@ -115,15 +115,17 @@ PKYAxisGraphContent& PKChartThread::yAxisFor(
     const std::string_view key = units.name().empty() ? UnitsKey::none : units.name();
     if (PKYAxisGraphContent* own = facet.findYAxis(key))
         return *own;
-    if (PKYAxisGraphContent* master = _graphContent->masterYAxis(key))
-        return PKContent::make<PKYAxisGraphContent>(facet, *master);
-
-    PKYAxisGraphContent& axis = _graphContent->createYAxis(facet, units);
     const PKAxisConfig& definition = _chart.yAxis(key);
-    setUpAxis(axis, definition);
-    axis.setColor(series.colorsAxis ? series.color : definition.color);
+    PKYAxisGraphContent* axis = _graphContent->masterYAxis(key);
+    if (axis) {
+        axis = &PKContent::make<PKYAxisGraphContent>(facet, *axis);
+    } else {
+        axis = &_graphContent->createYAxis(facet, units);
+        setUpAxis(*axis, definition);
+        axis->setColor(series.colorsAxis ? series.color : definition.color);
+    }
     auto& gridLines = PKContent::make<PKGridlinePlotContent>(facet);
     gridLines.setVisible(definition.showsGridLines);
-    axis.registerPlot(gridLines);
-    return axis;
+    axis->registerPlot(gridLines);
+    return *axis;
 }

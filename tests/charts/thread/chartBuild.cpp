@@ -1,5 +1,6 @@
 #include "charts/contents/childrenOfType.h"
 #include "charts/contents/PKAnnotationContent.h"
+#include "charts/contents/plots/PKGridlinePlotContent.h"
 #include "charts/thread/PKChartThread.h"
 #include "expression/PKExpressionParser.h"
 #include "support/BuiltChart.h"
@@ -97,7 +98,6 @@ TEST_F(ChartBuild, RangesThatAreMovedStackTheirBarsEachOnItsOwn)
     EXPECT_THAT(tops, ElementsAre(7, 7, 14, 14));
 }
 
-TEST_F(ChartBuild, RangesCombineInEveryOrder)
 TEST_F(ChartBuild, BarsStackInTheirOwnPanel)
 {
     addSeries("cadence", "HHMMSS", "RPM").chartType = "stackedbar";
@@ -119,6 +119,7 @@ TEST_F(ChartBuild, BarsStackInTheirOwnPanel)
     }
 }
 
+TEST_F(ChartBuild, RangesCombineInEveryOrder)
 {
     chart.rangeMode = RangeMode::Combine;
     std::vector names { addRange(0, 10), addRange(20, 10), addRange(5, 20) };
@@ -131,13 +132,13 @@ TEST_F(ChartBuild, BarsStackInTheirOwnPanel)
         EXPECT_EQ(ranges[0]->displayName(), "Combined");
     } while (std::ranges::next_permutation(names).found);
 
-    addSeries("power");
     // The start of a range may lie within a second or, for an athlete, after noon.
     const PKChartRanges late = rangesToChart(chart, *ride, { addRange(40.6, 10), addRange(45, 10) });
     ASSERT_EQ(late.size(), 1u);
     EXPECT_EQ(Ends(late[0]->start(), late[0]->start() + late[0]->length()), Ends(40.6, 55));
     EXPECT_EQ(rangesToChart(chart, *ride, { addRange(60, 10.5), addRange(70.5, 5) }).size(), 2u);
 
+    addSeries("power");
     const BuiltChart disjoint(chart, *ride, { .ranges = { addRange(100, 50), addRange(400, 50) } });
     EXPECT_EQ(disjoint.plots().size(), 2u);
     EXPECT_TRUE(disjoint.graph->descendantNamed("legend|series0|combined"));
@@ -201,6 +202,63 @@ TEST_F(ChartBuild, AxesFitWhatThereIs)
     const BuiltChart built(chart, *ride);
     EXPECT_EQ(built.plots()[0]->samples()->y.maximum, 500);
     EXPECT_THAT(endsOf(built.facet().yAxes().at(0)), testing::Pair(DoubleNear(1, 1e-5), 6));
+}
+
+TEST_F(ChartBuild, AYAxisIsNotFilledByTheNoiseOfASteadyValue)
+{
+    const std::tuple<const char*, const char*, Ends> cases[] = {
+        { "({1,2},{329.4,330})", "WATTS", { 327.2, 332.2 } },
+        { "({1,2},{0.4,1})", "WATTS", { 0, 5 } },
+        { "({1,2},{-0.4,1})", "WATTS", { -2.2, 2.8 } },
+        { "({1,2},{300/60,301/60})", "PACEKM", { 298 / 60., 303 / 60. } },
+        { "({1,2},{0.5,0.51})", "BALANCE", { 0.48, 0.53 } },
+        { "({1,2},{0.5,0.5})", "BALANCE", { 0.45, 0.55 } },
+        { "({1,2},{1.23,1.24})", "NONE", { 1.23, 1.24 } },
+    };
+    for (const auto& [expression, units, expected] : cases) {
+        chart.series.clear();
+        addSeries(expression, "NONE", units);
+        chart.yAxis(units).minimum = missingValue;
+        const Ends ends = endsOf(BuiltChart(chart, *ride).facet().yAxes().at(0));
+        EXPECT_THAT(ends, testing::Pair(DoubleNear(expected.first, 1e-9), DoubleNear(expected.second, 1e-9)))
+            << expression;
+    }
+    chart.series.clear();
+    addSeries("({1,2},{329.4,330})", "NONE");
+    chart.yAxis("WATTS").maximum = 331;
+    EXPECT_EQ(endsOf(BuiltChart(chart, *ride).facet().yAxes().at(0)), Ends(326, 331));
+}
+
+TEST_F(ChartBuild, EveryPanelHasTheGridLinesOfItsAxis)
+{
+    chart.rangeMode = RangeMode::Facet;
+    addSeries("power");
+    addSeries("power/2");
+    chart.yAxis("WATTS").showsGridLines = true;
+    const BuiltChart built(chart, *ride, { .ranges = { addRange(0, 100), addRange(200, 100) } });
+    ASSERT_EQ(built.graph->facets().size(), 2u);
+    for (const PKFacetContent* facet : built.graph->facets()) {
+        const auto gridLines = childrenOfType<PKGridlinePlotContent>(*facet);
+        ASSERT_EQ(gridLines.size(), 1u);
+        EXPECT_TRUE(gridLines[0]->isVisible() && gridLines[0]->yAxis() == built.facet().yAxes().at(0));
+    }
+}
+
+TEST_F(ChartBuild, FormulasOfXStayInPlaceAndAreAnnotatedInTheirPanel)
+{
+    addSeries("x*2").annotation = "aboveright";
+    addSeries("power");
+    addSeries("power", "KM"); // begins another panel
+    const BuiltChart built(chart, *ride, { .ranges = { addRange(600, 300), addRange(1800, 300) } });
+    ASSERT_EQ(built.plots()[0]->seriesName(), "series0");
+    for (const size_t formula : { 0, 1 }) {
+        EXPECT_EQ(built.plots()[formula]->offset().x, 0);
+        EXPECT_EQ(built.plots()[formula]->samples()->x.minimum, 601);
+    }
+    const auto annotations = childrenOfType<PKAnnotationContent>(built.facet(0));
+    ASSERT_EQ(annotations.size(), 2u);
+    EXPECT_THAT(annotations[0]->title(), HasSubstr("1,800"));
+    EXPECT_TRUE(childrenOfType<PKAnnotationContent>(built.facet(1)).empty());
 }
 
 TEST_F(ChartBuild, ValuesWithAnEmptyXAreNoLevels)

@@ -18,6 +18,8 @@ std::vector<double> multiplesBetween(double minimum, double maximum, double step
 std::string tickText(const PKUnits&, double value);
 float labelWidth(const PKFont&, std::string_view text);
 
+double finestYStep(const PKUnits&); // in display values: a watt, a second of a pace, a percent
+
 // Ascending. None when the axis is too short for two.
 std::vector<double> yTickValues(
     const PKUnits&, double minimum, double maximum, float height, float lineHeight);

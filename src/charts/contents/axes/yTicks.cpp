@@ -68,6 +68,12 @@ std::vector<double> roundedEnds(const StepLadder& ladder, double minimum, double
 
 } // namespace
 
+double finestYStep(const PKUnits& units)
+{
+    const StepLadder ladder(units);
+    return ladder.finest() / ladder.countsPerUnit();
+}
+
 std::vector<double> yTickValues(
     const PKUnits& units, double minimum, double maximum, float height, float lineHeight)
 {

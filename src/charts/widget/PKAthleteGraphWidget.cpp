@@ -21,7 +21,10 @@ bool PKAthleteGraphWidget::setTransientRange(double start, double length)
     auto* const athlete = dynamic_cast<PKAthleteDocument*>(document());
     if (!athlete)
         return false;
-    athlete->setTransientRange(start, length);
+    constexpr double trace = 1e-9; // that the difference of two days leaves in their sum
+    const double first = std::floor(start);
+    const double last = std::floor(start + length + trace);
+    athlete->setTransientRange(first, last - first + 1);
     const auto range = std::dynamic_pointer_cast<PKAthleteRangeItem>(athlete->transientRange());
     if (range)
         athlete->calculateRangeMetrics(*range);

@@ -462,7 +462,7 @@ TEST_F(GraphWidget, OfAnAthleteShowsNewRidesLinksThemAndSavesDates)
         "Save Selection|Zoom Selection|Zoom Previous|Zoom Fit All");
     const auto saved = athlete->findRange(athletePane.ranges.back());
     EXPECT_EQ(std::floor(saved->start()), today - 20);
-    EXPECT_NEAR(saved->length(), 19, 0.001);
+    EXPECT_NEAR(saved->length(), 20, 0.001);
     EXPECT_TRUE(clickItem(widget, "range|" + saved->name()).starts_with("Edit " + saved->displayName()));
 }
 

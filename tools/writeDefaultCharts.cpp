@@ -24,25 +24,26 @@ std::vector<ChartRow> athleteCharts()
 
     { .title = "Weekly Hours", .set = Beginner, .tags = {},
       .description = "Each bar is one week of training, split by sport. Look for steady steps up, and for a lighter week "
-                     "after every two or three.",
+                     "after every two or three. The first bar counts only the days inside the range.",
       .xUnitsKey = "WEEK", .series = {
         { "Bike",  "sum(bikeduration,$W)", "HHMMSS", amber, StackedBars },
         { "Run",   "sum(runduration,$W)",  "",       green, StackedBars },
         { "Swim",  "sum(swimduration,$W)", "",       blue, StackedBars },
         { "Other", "sum(if(isvalid(bikeduration)+isvalid(runduration)+isvalid(swimduration)=0,duration),$W)",
-                                           "",       grey, StackedBars } } },
+                                           "",       grey, StackedBars } },
+      .rangeMode = RangeMode::Facet },
 
     { .title = "Power Curve", .set = Beginner, .tags = {},
       .description = "The best power on the bike for every duration, with the model that fits it and the best of the last "
                      "year. Where the curve sags below the model, that duration has not been ridden all out for a while.",
       .xUnitsKey = "HMSSHORT", .series = {
-        { "Best",     "$P",                               "WATTS",  amber },
-        { "Model",    "pdcurve($P)",                      "",       red, ThinDash },
-        { "365 days", "athleterange(today-364,today,$P)", "",       grey, Thin },
-        { "FTP",      "ftp($P)",                          "",       blue, Level },
-        { "Pmax",     "pmax($P)",                         "",       grey, Note },
-        { "FRC",      "frc($P)",                          "KJ",     grey, Note, -1 },
-        { "TTE",      "tte($P)",                          "HHMMSS", grey, Note } } },
+        { "Best",      "$P",                               "WATTS",  amber },
+        { "Model",     "pdcurve($P)",                      "",       red, ThinDash },
+        { "365 days",  "athleterange(today-364,today,$P)", "",       grey, Thin },
+        { "Model FTP", "ftp($P)",                          "",       blue, Level },
+        { "Pmax",      "pmax($P)",                         "",       grey, Note },
+        { "FRC",       "frc($P)",                          "KJ",     grey, Note, -1 },
+        { "TTE",       "tte($P)",                          "HHMMSS", grey, Note } } },
 
     { .title = "Run Pace Curve", .set = Beginner, .tags = {},
       .description = "The fastest running pace for every duration; higher is faster. Where it meets the grey line, the "
@@ -62,14 +63,17 @@ std::vector<ChartRow> athleteCharts()
       .description = "The time of all selected sports in each heart rate level. In a base phase most of it belongs in the "
                      "two lowest levels.",
       .xUnitsKey = "NONE", .series = {
-        { "Time", "bin(heartrate,\"vantrelhr\")", "HHMMSS", red, Bars } } },
+        { "Time", "bin(heartrate,\"vantrelhr\")", "HHMMSS", red, Bars } },
+      .rangeMode = RangeMode::Facet },
 
     { .title = "Weekly Load", .set = Advanced, .tags = {},
       .description = "The bars are the training stress done in each week, the points what was planned. A gap in the same "
-                     "direction week after week says that the plan does not fit the athlete.",
+                     "direction week after week says that the plan does not fit the athlete. The first bar counts only "
+                     "the days inside the range.",
       .xUnitsKey = "WEEK", .series = {
         { "Planned", "sum(plannedtss,$W)", "TSS", amber, Points },
-        { "Done",    "sum(tss,$W)",        "",    blue, Bars } } },
+        { "Done",    "sum(tss,$W)",        "",    blue, Bars } },
+      .rangeMode = RangeMode::Facet },
 
     { .title = "Ramp Rate", .set = Advanced, .tags = {},
       .description = "How much fitness has grown per week, beside fitness itself. Few athletes can keep up a ramp above "
@@ -77,7 +81,8 @@ std::vector<ChartRow> athleteCharts()
       .xUnitsKey = "DATE", .series = {
         { "Fitness", "$F", "TSSPERDAY", blue },
         { "Ramp",    "(($F-shift($F,rampconstant))/(rampconstant/7))\"TSS/day/week\"",
-                           "TSSPERDAYPERWEEK", green, Area, -1 } } },
+                           "TSSPERDAYPERWEEK", green, Bars, -1 } },
+      .rangeMode = RangeMode::Facet },
 
     { .title = "Power Model History", .set = Advanced, .tags = {},
       .description = "Threshold power and the reserve above it, modelled for each day from the 90 days before. When the "
@@ -122,7 +127,7 @@ std::vector<ChartRow> athleteCharts()
         { "Target",   "targetname({0:5})",        "NONE" },
         { "Duration", "targetduration({0:5},$P)", "HHMMSS" },
         { "Power",    "targetpower({0:5},$P)",    "WATTS" } },
-      .type = GraphType::Report, .picture = "report" },
+      .type = GraphType::Report, .rangeMode = RangeMode::Facet, .picture = "report" },
 
     { .title = "Monthly Totals", .set = Advanced, .tags = {},
       .description = "Workouts, time, load, distances and climbing, month by month. The first and the last month count "
@@ -135,7 +140,7 @@ std::vector<ChartRow> athleteCharts()
         { "Run",      "sum(rundistance,$M)",       "" },
         { "Swim",     "sum(swimdistance,$M)",      "" },
         { "Climbing", "sum(climbing,$M)",          "METERS" } },
-      .type = GraphType::Report, .picture = "report" },
+      .type = GraphType::Report, .rangeMode = RangeMode::Facet, .picture = "report" },
 
     { .title = "Athlete Dashboard", .set = Beginner, .tags = { tab },
       .description = "Load, hours, best efforts and intensity at a glance. Choose another range on the right and every "
@@ -187,18 +192,21 @@ std::vector<ChartRow> workoutCharts()
       .description = "The time in each heart rate level. The heart lags behind, so short efforts look easier here than "
                      "they were.",
       .xUnitsKey = "NONE", .series = {
-        { "Time", "bin(heartrate,\"vantrelhr\")", "HHMMSS", red, Bars } } },
+        { "Time", "bin(heartrate,\"vantrelhr\")", "HHMMSS", red, Bars } },
+      .rangeMode = RangeMode::Facet },
 
     { .title = "Power Levels", .set = Beginner, .tags = { "Bike" },
       .description = "The time in each power level, by the FTP of that day. Coasting counts towards the lowest.",
       .xUnitsKey = "NONE", .series = {
-        { "Time", "bin(bikepower,\"vantrelclassic\")", "HHMMSS", amber, Bars } } },
+        { "Time", "bin(bikepower,\"vantrelclassic\")", "HHMMSS", amber, Bars } },
+      .rangeMode = RangeMode::Facet },
 
     { .title = "Pace Levels", .set = Beginner, .tags = { "Run" },
       .description = "The time in each pace level, by the threshold pace of that day. Hills are not allowed for, so a "
                      "hard climb may count as easy.",
       .xUnitsKey = "NONE", .series = {
-        { "Time", "bin(runpace,\"kesbypace\")", "HHMMSS", green, Bars } } },
+        { "Time", "bin(runpace,\"kesbypace\")", "HHMMSS", green, Bars } },
+      .rangeMode = RangeMode::Facet },
 
     { .title = "Best Power", .set = Beginner, .tags = { "Bike" },
       .description = "This ride's best power for every duration, over the best of the 90 days up to it. Where the line "

@@ -215,6 +215,32 @@ TEST_F(DefaultCharts, ThePowerCurveKeepsToTheSportFilter)
     EXPECT_EQ(BuiltChart(*chart, *athlete, { .sports = { "Run" } }).facet().title(), noDataMessage);
 }
 
+// Laid over each other, the bars of one range would hide those of another.
+TEST_F(DefaultCharts, GiveEachRangeItsOwnBarsAndMonths)
+{
+    forEachChart(3, [&](const std::string&, PKGraphConfig& chart, PKDocumentBase&) {
+        for (const PKDataSeriesConfig& series : chart.series)
+            EXPECT_TRUE(!series.chartType.ends_with("bar") || chart.rangeMode == RangeMode::Facet);
+    });
+
+    std::vector<std::string> ranges;
+    for (const unsigned month : { 3, 8 }) {
+        addWorkout([&](PKWorkoutDocument& workout) {
+            workout.setStartDateTime({ PKDate(2025, month, 10), PKTime(10, 0, 0) });
+            workout.setCompletedTotals({ .stress = 100, .duration = 3600 });
+        });
+        PKDateRange dates;
+        dates.setDates(PKDate(2025, month, 1), PKDate(2025, month, 31));
+        ranges.push_back(formatString("range%u", month));
+        athlete->addAthleteRange(std::make_shared<PKAthleteRangeItem>("", ranges.back(), dates, true));
+    }
+    const BuiltChart totals(*defaultChart("Athlete/Monthly Totals"), *athlete, { .ranges = ranges });
+    std::string text;
+    for (const PKReportGroup& group : totals.report)
+        text += group.text;
+    EXPECT_THAT(text, testing::AllOf(HasSubstr("March 2025"), HasSubstr("August 2025")));
+}
+
 TEST_F(DefaultCharts, DrawNothingOfSensorsThatARideLacks)
 {
     PKWorkoutDocument& ride = addWorkout([](PKWorkoutDocument& workout) {

@@ -1,8 +1,7 @@
 #include "support/SketchedChart.h"
 
 #include "charts/contents/plots/PKGridlinePlotContent.h"
-#include "charts/contents/plots/PKSquareLinePlotContent.h"
-#include "charts/contents/plots/PKStackedBarPlotContent.h"
+#include "charts/contents/plots/seriesTypes.h"
 #include "core/app/PKApp.h"
 #include "platform/drawing/PADrawingContext.h"
 
@@ -33,13 +32,7 @@ PKPlotContent& SketchedChart::makePlot(const Series& series)
 {
     const PKPlotSource source { series.title, series.range, series.color,
         PKPlotSamples::make(series.x, series.y) };
-    if (series.type == "bar")
-        return PKContent::make<PKBarPlotContent>(facet(), source);
-    if (series.type == "stackedbar")
-        return PKContent::make<PKStackedBarPlotContent>(facet(), source, _totals);
-    if (series.type == "squareline")
-        return PKContent::make<PKSquareLinePlotContent>(facet(), source, series.look, _xUnits.name());
-    return PKContent::make<PKLinePlotContent>(facet(), source, series.look, series.type == "area");
+    return findSeriesType(series.type)->makePlot(facet(), source, series.look, _xUnits.name(), _totals);
 }
 
 PKYAxisGraphContent& SketchedChart::yAxisFor(const Series& series)

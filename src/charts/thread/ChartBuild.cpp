@@ -1,7 +1,7 @@
 #include "charts/contents/PKAnnotationContent.h"
 #include "charts/contents/PKFacetContent.h"
 #include "charts/contents/PKGraphContent.h"
-#include "charts/contents/plots/PKPlotContent.h"
+#include "charts/contents/plots/seriesTypes.h"
 #include "charts/thread/fitAxes.h"
 #include "charts/thread/PKChartThread.h"
 #include "charts/thread/rangeAlignment.h"
@@ -139,15 +139,16 @@ void PKChartThread::ChartBuild::addPair(const PKDataSeriesConfig& series, int ra
     PKPlotContent* const plot = _thread.newPlot(facet, series, range, values.samples(), rangeIndex);
     if (!plot)
         return;
+    const PKSeriesType& type = *findSeriesType(series.chartType);
     // A series that draws nothing is there for its annotation, and must not stretch an axis.
-    if (series.lineStyle != "none" || series.symbol != "none") {
+    if (!type.hasLine || series.lineStyle != "none" || series.symbol != "none") {
         _thread.yAxisFor(app.unitsByName(series.unitsY()), series, facet).registerPlot(*plot);
         PKXAxisGraphContent& xAxis = xAxisFor(xUnits, range.name(), facet);
         xAxis.registerPlot(*plot);
         if (values.x.isText())
             xAxis.setCategories(values.x.texts());
         // Bars that came later would have no place in their stack.
-        if (values.isEmpty() && series.chartType != "stackedbar")
+        if (values.isEmpty() && !type.isStacked)
             _emptyPlots.push_back({ plot, &series, &range });
     }
     // "Pmax" alone says nothing where there is no model. Without an expression, the title is all that is

@@ -1,8 +1,7 @@
 #include "charts/contents/PKFacetContent.h"
 #include "charts/contents/PKGraphContent.h"
 #include "charts/contents/plots/PKGridlinePlotContent.h"
-#include "charts/contents/plots/PKSquareLinePlotContent.h"
-#include "charts/contents/plots/PKStackedBarPlotContent.h"
+#include "charts/contents/plots/seriesTypes.h"
 #include "charts/thread/PKChartThread.h"
 #include "charts/thread/rangeAlignment.h"
 #include "expression/PKExpressionParser.h"
@@ -30,21 +29,6 @@ PKColor shadeForRange(const PKColor& color, int rangeIndex)
         return color;
     const float hue = std::fmod(color.hue() + float(rangeIndex) * hueStep, 1.f);
     return PKColor::fromHSV(hue, color.saturation(), color.value(), color.alpha());
-}
-
-PKPlotContent* makePlot(PKFacetContent& facet, const PKDataSeriesConfig& series, const PKPlotSource& source,
-    PKStackTotals& stacks)
-{
-    const PKLineLook look { series.lineStyle, series.lineWeight, series.symbol, series.symbolSize };
-    if (series.chartType == "line" || series.chartType == "area")
-        return &PKContent::make<PKLinePlotContent>(facet, source, look, series.chartType == "area");
-    if (series.chartType == "squareline")
-        return &PKContent::make<PKSquareLinePlotContent>(facet, source, look, series.unitsX());
-    if (series.chartType == "bar")
-        return &PKContent::make<PKBarPlotContent>(facet, source);
-    if (series.chartType == "stackedbar")
-        return &PKContent::make<PKStackedBarPlotContent>(facet, source, stacks);
-    return nullptr;
 }
 
 } // namespace
@@ -82,6 +66,9 @@ PKFacetContent& PKChartThread::newFacet()
 PKPlotContent* PKChartThread::newPlot(PKFacetContent& facet, const PKDataSeriesConfig& series,
     const PKRangeItemBase& range, PKPlotSamples::Shared samples, int rangeIndex)
 {
+    const PKSeriesType* const type = findSeriesType(series.chartType);
+    if (!type)
+        return nullptr;
     // Combined ranges that lie apart are still one entry in the legend.
     const int shade = _chart.rangeMode == RangeMode::Combine ? 0 : rangeIndex;
     const PKPlotSource source { series.name(), range.name(), shadeForRange(series.color, shade),
@@ -89,15 +76,14 @@ PKPlotContent* PKChartThread::newPlot(PKFacetContent& facet, const PKDataSeriesC
     // On top of a range that is then moved elsewhere, bars would hang in the air.
     const bool isMoved = _chart.rangeMode == RangeMode::Overlap
         && RangeAlignment(document()).moves(PKApp::current()->unitsByName(series.unitsX()));
-    PKPlotContent* const plot
-        = makePlot(facet, series, source, _stacks[{ &facet, isMoved ? range.name() : "" }]);
-    if (!plot)
-        return nullptr;
-    plot->setVisible(!_hiddenSeries.contains(series.name()));
+    PKPlotContent& plot = type->makePlot(facet, source,
+        { series.lineStyle, series.lineWeight, series.symbol, series.symbolSize }, series.unitsX(),
+        _stacks[{ &facet, isMoved ? range.name() : "" }]);
+    plot.setVisible(!_hiddenSeries.contains(series.name()));
     if (series.showsInLegend)
-        facet.addLegendItem(*plot, PKApp::current()->unitsByName(series.unitsY()), series.rounding,
+        facet.addLegendItem(plot, PKApp::current()->unitsByName(series.unitsY()), series.rounding,
             series.title, series.name(), range.displayName(), range.name());
-    return plot;
+    return &plot;
 }
 
 void PKChartThread::setUpAxis(PKAxisGraphContent& axis, const PKAxisConfig& definition)

@@ -2,7 +2,7 @@
 
 #include "charts/contents/PKFacetContent.h"
 #include "charts/contents/PKSelectableGraphContent.h"
-#include "charts/contents/plots/PKPlotContent.h"
+#include "charts/contents/plots/seriesTypes.h"
 #include "charts/definitions/PKGraphConfig.h"
 #include "charts/widget/ChartItem.h"
 #include "charts/widget/chartViewSettings.h"
@@ -120,7 +120,7 @@ std::vector<PKMenuItem> seriesMenu(const ChartItem& item, const PKGraphConfig& c
         menu.add("trackitem", "Track with cursor", checkedIf(isTracked));
         menu.add("hideitem", "Hide", checkedIf(isSeriesHidden(chart.name(), item.seriesName)));
     }
-    if (series->chartType == "line" || series->chartType == "squareline" || series->chartType == "area")
+    if (const PKSeriesType* const type = findSeriesType(series->chartType); type && type->hasLine)
         addStyleChoices(menu, *series);
     menu.beginSection();
     menu.add("configure", "Configure " + series->title + "...");

@@ -119,6 +119,20 @@ TEST_F(ChartBuild, BarsStackInTheirOwnPanel)
     }
 }
 
+TEST_F(ChartBuild, BarsNeedNeitherALineNorSymbols)
+{
+    for (const char* type : { "line", "area", "squareline", "bar", "stackedbar" }) {
+        PKDataSeriesConfig& series = addSeries("power");
+        series.chartType = type;
+        series.lineStyle = series.symbol = "none";
+    }
+    const BuiltChart built(chart, *ride);
+    std::vector<bool> drawn;
+    for (const PKPlotContent* plot : built.plots())
+        drawn.push_back(plot->xAxis() && plot->yAxis());
+    EXPECT_THAT(drawn, ElementsAre(false, false, false, true, true));
+}
+
 TEST_F(ChartBuild, RangesCombineInEveryOrder)
 {
     chart.rangeMode = RangeMode::Combine;

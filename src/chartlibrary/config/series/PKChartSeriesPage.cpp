@@ -2,6 +2,7 @@
 
 #include "chartlibrary/config/PKChartDialogDataSource.h"
 #include "chartlibrary/config/series/expressionPresets.h"
+#include "charts/contents/plots/seriesTypes.h"
 #include "charts/definitions/PKGraphConfig.h"
 #include "core/app/PKNotices.h"
 #include "core/keys.h"
@@ -21,7 +22,7 @@ constexpr std::string_view seriesLayout
 titlelabel, PKStaticTextFieldWidget, 0, 2, 12, 1, right|middle, "Name"
 title, PKTextFieldWidget, 13, 2, 57, 1, limit(50)
 charttypelabel, PKStaticTextFieldWidget, 0, 3.5, 12, 1, right|middle, "Chart Type"
-charttype, PKSegmentedWidget, 13, 3.5, 57, 1, left, "line|Line|area|Area|squareline|Square Line|bar|Bar|stackedbar|Stacked Bar"
+charttype, PKSegmentedWidget, 13, 3.5, 57, 1, left, "%s"
 linestylelabel, PKStaticTextFieldWidget, 0, 5, 12, 1, right|middle, "Line Style"
 linestyle, PKSegmentedWidget, 13, 5, 57, 1, left, "none|None|solid|Solid|dot|Dot|dash|Dash"
 lineweightlabel, PKStaticTextFieldWidget, 0, 6.5, 12, 1, right|middle, "Line Weight"
@@ -58,6 +59,14 @@ constexpr std::pair<std::string_view, std::string PKDataSeriesConfig::*> styleCh
 };
 constexpr int mostExpressionLines = 10;
 
+std::string typeChoices()
+{
+    std::string choices;
+    for (const PKSeriesType& type : seriesTypes())
+        choices += formatString("%s%s|%s", choices.empty() ? "" : "|", type.word, type.caption);
+    return choices;
+}
+
 const std::string& labelOfUnits(std::string_view key)
 {
     return PKApp::current()->unitsByName(key).label();
@@ -72,7 +81,7 @@ const std::string& unitsWithLabel(std::string_view label)
 } // namespace
 
 PKChartSeriesPage::PKChartSeriesPage(PKCustomWidget* parent, ConfiguredChart& chart)
-    : PKChartPage(parent, chart, seriesLayout)
+    : PKChartPage(parent, chart, formatString(seriesLayout, typeChoices()))
 {
 }
 
@@ -191,8 +200,8 @@ void PKChartSeriesPage::listUnits(const PKGraphConfig& graph)
 
 void PKChartSeriesPage::lockFixedSeries()
 {
-    for (const char* type : { "squareline", "bar", "stackedbar" })
-        control<PKSegmentedWidget>("charttype").setSegmentEnabled(type, false);
+    for (const PKSeriesType& type : seriesTypes())
+        control<PKSegmentedWidget>("charttype").setSegmentEnabled(type.word, type.suitsChannels);
     for (const std::string name : { "expr", "unitsy", "unitsx", "annotation" }) {
         control(name).setEnabled(false);
         control(name + "label").setEnabled(false);
@@ -224,7 +233,8 @@ void PKChartSeriesPage::showRows(std::string_view)
 {
     const auto* const graph = dynamic_cast<const PKGraphConfig*>(chart().document().configuration());
     const bool isDrawn = graph && graph->type != GraphType::Report;
-    const bool hasLine = isDrawn && !textForName("charttype").ends_with("bar");
+    const PKSeriesType* const type = findSeriesType(textForName("charttype"));
+    const bool hasLine = isDrawn && type && type->hasLine;
     showRow("charttype", isDrawn);
     showRow("linestyle", hasLine);
     showRow("lineweight", hasLine && textForName("linestyle") != "none");

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "charts/contents/plots/PKLinePlotContent.h"
+
+#include <span>
+
+// One way to draw a series. Whoever has to know more of a series' type than its word asks here.
+struct PKSeriesType {
+    std::string_view word; // in files
+    std::string_view caption;
+    bool hasLine; // and symbols; without either of them there is nothing to see
+    bool isStacked;
+    bool suitsChannels; // whose series a workout's layout adds
+    PKPlotContent& (*makePlot)(
+        PKContent& facet, const PKPlotSource&, const PKLineLook&, std::string_view xUnitsKey, PKStackTotals&);
+};
+
+std::span<const PKSeriesType> seriesTypes(); // in the order of the dialog
+const PKSeriesType* findSeriesType(std::string_view word); // null for one of old files, which draws nothing

@@ -24,6 +24,7 @@ installPackages() {
         exit 1
     fi
     rm "$log"
+    rm -f "$root"/build/*/build.ninja # configured without them
 }
 
 # build PRESET [TARGET]

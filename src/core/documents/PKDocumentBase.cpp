@@ -3,6 +3,7 @@
 #include "core/app/PKApp.h"
 #include "core/app/PKNotices.h"
 #include "core/documents/DocumentFile.h"
+#include "core/documents/OpenedDocument.h"
 #include "core/documents/PKDocumentHost.h"
 #include "core/documents/PKHomeDocumentBase.h"
 #include "core/documents/PKSettingsDocumentBase.h"
@@ -347,12 +348,9 @@ bool PKDocumentBase::deferUpdate()
 
 void PKDocumentBase::updateFromChildPath(std::string_view relativePath)
 {
-    auto& app = *PKApp::current();
-    std::string handle;
-    if (auto* child = app.openDocument(app.joinPath(folderPath(), relativePath), handle)) {
+    const OpenedDocument<PKDocumentBase> child(PKApp::current()->joinPath(folderPath(), relativePath));
+    if (child)
         updateFromChildDocument(*child);
-        child->closeDocument(handle);
-    }
 }
 
 void PKDocumentBase::sendDocumentChanged()

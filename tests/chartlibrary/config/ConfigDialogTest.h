@@ -24,6 +24,7 @@ struct ConfigDialogTest : testing::Test {
         ride = root.addRide(*ann, 1, 1800);
         root.open();
         root.showWorkout(ride);
+        lastWindow.show();
     }
 
     static PKWorkoutGraphConfig chartOf(std::string_view expression, std::string_view x, std::string_view y)
@@ -153,6 +154,7 @@ struct ConfigDialogTest : testing::Test {
         });
     }
 
+    QWidget lastWindow; // a dialog that closes when no other window is open ends the program
     TestRoot root;
     PKAthleteDocument* ann;
     std::string ride;

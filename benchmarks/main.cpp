@@ -181,6 +181,11 @@ Benchmark::Benchmark(Measurement measurement)
 
 int main(int argc, char** argv)
 {
+    static const QtMessageHandler toLog = qInstallMessageHandler(
+        [](QtMsgType type, const QMessageLogContext& context, const QString& message) {
+            if (!isOfInvisibleScreen(message))
+                toLog(type, context, message);
+        });
     const std::string_view wanted = argc > 1 ? argv[1] : "";
     int interleaved = 2;
     char interleave[] = "--benchmark_enable_random_interleaving=true";

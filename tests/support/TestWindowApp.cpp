@@ -30,6 +30,11 @@ int runWindowTests(int argc, char** argv)
     return RUN_ALL_TESTS();
 }
 
+bool isOfInvisibleScreen(const QString& message)
+{
+    return message.startsWith("This plugin does not support");
+}
+
 ShownWindow::ShownWindow(PKSize size)
     : PKCustomWidget("PANativeModelessDialogWidget", nullptr)
 {
@@ -105,6 +110,15 @@ std::string colorAt(const PKWidgetBase& widget, PKPoint point)
     return window->window()->grab().toImage().pixelColor(place).name().toStdString();
 }
 
+static bool hasOneColor(const QImage& picture)
+{
+    for (int y = 0; y < picture.height(); ++y)
+        for (int x = 0; x < picture.width(); ++x)
+            if (picture.pixel(x, y) != picture.pixel(0, 0))
+                return false;
+    return true;
+}
+
 void writeGalleryPicture(const std::string& name, const std::function<QPixmap()>& show)
 {
     PKApp& app = *PKApp::current();
@@ -112,6 +126,8 @@ void writeGalleryPicture(const std::string& name, const std::function<QPixmap()>
     const QPixmap light = show();
     app.loadColorScheme(0);
     const QPixmap dark = show();
+    for (const QPixmap& picture : { dark, light })
+        EXPECT_FALSE(hasOneColor(picture.toImage())) << name << " shows nothing";
     QImage both(dark.width() + light.width(), std::max(dark.height(), light.height()), QImage::Format_RGB32);
     both.fill(Qt::white);
     QPainter painter(&both);

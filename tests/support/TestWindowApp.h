@@ -27,6 +27,9 @@ private:
 
 int runWindowTests(int argc, char** argv);
 
+// Qt's invisible screen says at every step what it can't do.
+bool isOfInvisibleScreen(const QString& message);
+
 // A window on that screen, for the widgets under test. It keeps every action that reaches it: "ok clicked",
 // "name changed Ann".
 class ShownWindow : public PKCustomWidget {
@@ -47,7 +50,8 @@ void checkPageLayouts(const std::function<void(ShownWindow&)>& makePages);
 // What is painted at that point of the widget, as "#rrggbb".
 std::string colorAt(const PKWidgetBase&, PKPoint);
 
-// Writes how something looks in the dark and in the light appearance to gallery/NAME.png in the build folder.
+// Writes how something looks in the dark and in the light appearance to gallery/NAME.png in the build folder,
+// and fails where that is nothing.
 void writeGalleryPicture(const std::string& name, const std::function<QPixmap()>& show);
 void writeGalleryPicture(
     const std::string& name, PKSize, const std::function<void(ShownWindow&)>& placeWidgets);

@@ -4,6 +4,7 @@
 #include "platform/qtTexts.h"
 #include "platform/shell/PAProgram.h"
 #include "registerRooms.h"
+#include "support/TestWindowApp.h"
 
 #include <QApplication>
 #include <QFile>
@@ -15,8 +16,7 @@ namespace {
 
 void failOnWarning(QtMsgType type, const QMessageLogContext&, const QString& message)
 {
-    const bool isOfInvisibleScreen = message.startsWith("This plugin does not support");
-    if (type != QtDebugMsg && type != QtInfoMsg && !isOfInvisibleScreen)
+    if (type != QtDebugMsg && type != QtInfoMsg && !isOfInvisibleScreen(message))
         ADD_FAILURE() << "Qt warns: " << message.toStdString();
 }
 

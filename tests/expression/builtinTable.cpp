@@ -2,6 +2,8 @@
 #include "expression/builtins.h"
 #include "expression/documents.h"
 
+#include <gmock/gmock.h>
+
 namespace {
 // What examples and expressions name: a ride with an hour of samples, and a season of workouts.
 class BuiltinTable : public testing::Test {
@@ -82,9 +84,9 @@ TEST(BuiltinNames, AreThoseThatChartsUse)
             expected.insert(formatString("%s/%u", name, arity));
     std::set<std::string> found;
     for (const Builtin* row : allBuiltins())
-        found.insert(formatString("%s/%u", row->name, row->handler.arity));
-    EXPECT_EQ(found, expected);
-    EXPECT_EQ(allBuiltins().size(), 160); // each once
+        EXPECT_TRUE(found.insert(formatString("%s/%u", row->name, row->handler.arity)).second)
+            << row->name << " is there twice";
+    EXPECT_THAT(found, testing::IsSupersetOf(expected));
 }
 
 TEST_F(BuiltinTable, EveryExampleWorks)

@@ -1,6 +1,7 @@
 #include "widgets/PKNativeWidgets.h"
 
 #include "widgets/PKCustomWidget.h"
+#include "widgets/untakenClicks.h"
 
 void PKNativeButtonWidget::sendClicked()
 {
@@ -22,5 +23,7 @@ void PKNativeButtonWidget::sendClicked()
         setChecked(true);
         break;
     }
-    owner()->raise("clicked");
+    const std::string name = owner()->name(); // the handler may delete the button
+    if (!owner()->raise("clicked"))
+        reportUntakenClick(name);
 }

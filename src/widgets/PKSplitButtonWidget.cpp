@@ -26,10 +26,8 @@ PKButtonWidget& PKSplitButtonWidget::makeButton(std::string_view name)
 bool PKSplitButtonWidget::sendAction(
     std::string_view sender, std::string_view action, std::string_view argument)
 {
-    if (action == "clicked" && sender != name() && descendantNamed(sender)) {
-        raise(sender == _primary.name() ? "clicked" : "altclicked");
-        return true;
-    }
+    if (action == "clicked" && sender != name() && descendantNamed(sender))
+        return raise(sender == _primary.name() ? "clicked" : "altclicked");
     return PKCustomWidget::sendAction(sender, action, argument);
 }
 

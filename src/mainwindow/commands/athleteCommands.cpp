@@ -5,6 +5,7 @@
 #include "mainwindow/mainbar/PKMainBarWidget.h"
 #include "mainwindow/root/PKRootWidget.h"
 #include "widgets/menus/PKPopupMenu.h"
+#include "widgets/untakenClicks.h"
 
 #include <algorithm>
 
@@ -122,7 +123,9 @@ void PKRootWidget::showAthleteMenu(std::string_view)
 
 void PKRootWidget::onAthletemenuClicked(std::string_view key)
 {
-    if (key != "defaultranges" || !currentAthleteDocument())
+    if (key != "defaultranges")
+        return reportUntakenClick("athletemenu", key);
+    if (!currentAthleteDocument())
         return;
     const OpenedDocument<PKAthleteDocument> athlete(currentAthleteDocument()->path());
     if (!athlete || !mayResetRanges(athlete->athleteName()))

@@ -8,6 +8,7 @@
 #include "mainwindow/explorer/PKExplorerWidget.h"
 #include "mainwindow/root/PKRootWidget.h"
 #include "mainwindow/views/PKViewWidget.h"
+#include "widgets/untakenClicks.h"
 #include "workout/document/PKWorkoutDocument.h"
 
 #include <algorithm>
@@ -187,7 +188,7 @@ void PKRootWidget::onRangePopup(std::string_view key)
 
     const size_t bar = key.find('_');
     if (bar == key.npos || bar + 1 == key.size())
-        return;
+        return reportUntakenClick("rangepopup_rhe", key);
     const std::string_view command = key.substr(0, bar), channel = key.substr(bar + 1);
     if (command == "copyrange")
         copyRangeSamples(channel);

@@ -5,6 +5,7 @@
 #include "mainwindow/explorer/PKExplorerWidget.h"
 #include "mainwindow/root/PKRootWidget.h"
 #include "widgets/menus/PKPopupMenu.h"
+#include "widgets/untakenClicks.h"
 #include "workout/document/PKWorkoutDocument.h"
 
 #include <algorithm>
@@ -148,4 +149,6 @@ void PKRootWidget::onWorkoutmenuClicked(std::string_view key)
         saveWorkoutAs(*this, *workout);
     else if (key == "saveoriginalas" && workout)
         saveOriginalAs(*this, *workout);
+    else
+        reportUntakenClick("workoutmenu", key);
 }

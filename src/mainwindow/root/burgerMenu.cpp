@@ -3,6 +3,7 @@
 #include "mainwindow/root/PKRootWidget.h"
 #include "widgets/dialogs/PKDialogHooks.h"
 #include "widgets/menus/PKPopupMenu.h"
+#include "widgets/untakenClicks.h"
 
 void PKRootWidget::onBurgerButtonClicked(std::string_view argument)
 {
@@ -32,7 +33,8 @@ void PKRootWidget::onBurgerMenuClicked(std::string_view key)
         dialogHooks().runPreferencesDialog(this);
         if (alive)
             restartSyncTimer();
-    }
+    } else
+        reportUntakenClick("burgermenu", key);
 }
 
 void PKRootWidget::onProductButtonClicked(std::string_view)

@@ -38,7 +38,7 @@ bool PKDashboardPanel::sendAction(std::string_view sender, std::string_view acti
         showChartMenu(name);
     else if (action == Action::clicked)
         performChartCommand(commandKey(openCommand, name));
-    return false;
+    return true;
 }
 
 void PKDashboardPanel::showChartMenu(std::string_view chartFileName)

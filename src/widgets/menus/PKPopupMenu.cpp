@@ -2,6 +2,7 @@
 
 #include "core/objects/PKClassRegistry.h"
 #include "widgets/PKButtonWidget.h"
+#include "widgets/untakenClicks.h"
 
 void PKPopupMenu::addItem(std::string_view key, std::string_view title, int flags)
 {
@@ -21,6 +22,6 @@ void PKPopupMenu::popup(PKWidgetBase& widget, PKPoint point, MenuAlignment align
     const std::string sender = name();
     const std::vector<PKMenuItem> items = _items;
     const auto chosen = peer->popup(widget, point, alignment == MenuAlignment::Right, items);
-    if (chosen && target)
-        target->sendAction(sender, "clicked", *chosen);
+    if (chosen && target && !target->sendAction(sender, "clicked", *chosen))
+        reportUntakenClick(sender, *chosen);
 }

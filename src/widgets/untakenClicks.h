@@ -1,0 +1,6 @@
+#pragma once
+
+#include <string_view>
+
+// A mistyped key of a button or of a menu's item would do nothing and say nothing. A debug build logs an error.
+void reportUntakenClick(std::string_view sender, std::string_view key = {});

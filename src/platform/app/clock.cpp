@@ -20,8 +20,26 @@ std::tm toCalendar(const PKDateTime& moment)
     calendar.tm_hour = int(moment.time.hour());
     calendar.tm_min = int(moment.time.minute());
     calendar.tm_sec = int(moment.time.second());
-    calendar.tm_isdst = -1;
     return calendar;
+}
+
+// By how much the local clock is ahead at that moment.
+std::time_t localOffset(std::time_t universal)
+{
+    std::tm calendar;
+    return localtime_r(&universal, &calendar) ? calendar.tm_gmtoff : 0;
+}
+
+// Where a change of the clock repeats an hour, the first of the two; where it skips one, as if it had not
+// been changed yet.
+std::time_t universalTime(std::time_t local)
+{
+    constexpr std::time_t day = 24 * 60 * 60;
+    const std::time_t before = localOffset(local - day), after = localOffset(local + day);
+    for (const std::time_t offset : { before, after })
+        if (localOffset(local - offset) == offset)
+            return local - offset;
+    return local - before;
 }
 
 // What the other clock shows. No date stays no date, and so does one that the other clock puts outside the
@@ -39,6 +57,7 @@ template <class Convert> PKDateTime onOtherClock(const PKDateTime& moment, Conve
 
 PKDateTime PACoreApp::now() const
 {
+    tzset(); // here and below: else the time zone stays the one in which the program was started
     const std::time_t seconds = std::time(nullptr);
     std::tm calendar;
     return localtime_r(&seconds, &calendar) ? fromCalendar(calendar) : PKDateTime();
@@ -53,6 +72,7 @@ PKDateTime PACoreApp::utcNow() const
 
 PKDateTime PACoreApp::utcToLocal(const PKDateTime& moment) const
 {
+    tzset();
     return onOtherClock(moment, [](std::tm& calendar) {
         const std::time_t seconds = timegm(&calendar);
         return localtime_r(&seconds, &calendar);
@@ -61,8 +81,9 @@ PKDateTime PACoreApp::utcToLocal(const PKDateTime& moment) const
 
 PKDateTime PACoreApp::localToUtc(const PKDateTime& moment) const
 {
+    tzset();
     return onOtherClock(moment, [](std::tm& calendar) {
-        const std::time_t seconds = mktime(&calendar);
+        const std::time_t seconds = universalTime(timegm(&calendar));
         return gmtime_r(&seconds, &calendar);
     });
 }

@@ -221,7 +221,6 @@ TEST_F(Navigation, NoticesANewDayHoweverItCame)
     EXPECT_EQ(daysAfterAMinute(), 0);
     ASSERT_TRUE(waitUntil([&] { return app.stopDocumentThreads(); })); // none may read the zone meanwhile
     qputenv("TZ", "UTC-12");
-    tzset();
     EXPECT_EQ(daysAfterAMinute(), 1);
     EXPECT_TRUE(waitUntil([&] { return ann.metricsDay() == app.now().date; }));
     EXPECT_EQ(daysAfterAMinute(), 1);

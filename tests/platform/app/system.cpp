@@ -39,6 +39,21 @@ TEST(System, ClocksFollowTheTimeZoneOfThatDay)
     EXPECT_LE(std::abs(app().now().toUniversalTime().millisecondsBetween(app().utcNow())), 1000);
 }
 
+TEST(System, AnHourThatTheClockRepeatsOrSkipsIsAlwaysTheSame)
+{
+    if (!inPlace("C.UTF-8", "Europe/Berlin"))
+        return;
+    const PKDateTime repeated(2021, 10, 31, 2, 30, 0), skipped(2021, 3, 28, 2, 30, 0);
+    // Whatever was converted before: the C library goes by its last answer.
+    for (const PKDateTime& before : { PKDateTime(2021, 7, 1, 12, 0, 0), PKDateTime(2021, 12, 1, 12, 0, 0) }) {
+        (void)before.toUniversalTime();
+        EXPECT_EQ(repeated.toUniversalTime(), PKDateTime(2021, 10, 31, 0, 30, 0));
+        EXPECT_EQ(skipped.toUniversalTime(), PKDateTime(2021, 3, 28, 1, 30, 0));
+    }
+    EXPECT_EQ(PKDateTime(2021, 10, 31, 3, 0, 0).toUniversalTime(), PKDateTime(2021, 10, 31, 2, 0, 0));
+    EXPECT_EQ(PKDateTime(2021, 3, 28, 3, 0, 0).toUniversalTime(), PKDateTime(2021, 3, 28, 1, 0, 0));
+}
+
 TEST(System, ChanceDigestsAndIdentifiers)
 {
     std::set<int> numbers;

@@ -383,7 +383,8 @@ void PKHomeDocument::updateDocument(PKThread* thread)
     for (const auto& listed : athletes()) {
         if (shouldQuit())
             return;
-        if (listed->metricsDay >= PKDate::today())
+        // A day to come is that of a clock that once ran ahead.
+        if (listed->metricsDay == PKDate::today())
             continue;
         const OpenedDocument<PKAthleteDocument> athlete(app.joinPath(folderPath(), listed->relativePath));
         if (!athlete)

@@ -158,17 +158,21 @@ TEST_F(LibraryTest, WhatCannotBeMovedToTheTrashStaysInTheList)
     EXPECT_TRUE(app.fileExists(library.path("Ann_Smith/Ann_Smith.zeq4athlete")));
 }
 
-TEST_F(LibraryTest, MetricsOfYesterdayAreBroughtUpToDate)
+// Also those of a day to come, from a clock that once ran ahead
+TEST_F(LibraryTest, MetricsOfAnotherDayAreBroughtUpToDate)
 {
-    std::string handle;
-    home.addAthlete("Smith", "Ann", handle)->closeDocument(handle);
-    ASSERT_TRUE(waitUntil([&] { return app.stopDocumentThreads(); }));
-    PKAthleteCacheItem stale = *home.findAthleteByPath("Ann_Smith");
-    stale.metricsDay = PKDate::today() - 1;
-    ASSERT_TRUE(home.setAthlete(stale));
-    home.startUpdateDocument();
-    EXPECT_TRUE(becomes(
-        "Ann_Smith", [](const PKAthleteCacheItem& ann) { return ann.metricsDay == PKDate::today(); }));
+    for (const auto& [name, days] : { std::pair { "Ann", -1 }, { "Bea", 1 } }) {
+        std::string handle;
+        home.addAthlete("", name, handle)->closeDocument(handle);
+        ASSERT_TRUE(waitUntil([&] { return app.stopDocumentThreads(); }));
+        PKAthleteCacheItem stale = *home.findAthleteByPath(name);
+        stale.metricsDay = PKDate::today() + days;
+        ASSERT_TRUE(home.setAthlete(stale));
+        home.startUpdateDocument();
+        EXPECT_TRUE(becomes(name, [](const PKAthleteCacheItem& athlete) {
+            return athlete.metricsDay == PKDate::today();
+        })) << name;
+    }
 }
 
 TEST_F(LibraryTest, UnitsFollowTheChosenSystem)

@@ -86,6 +86,7 @@ VolumeWatcher::VolumeWatcher(std::vector<std::string> mounted, Report report)
     for (const char* change : { "Mounted", "Unmounted" })
         QDBusConnection::sessionBus().connect(
             {}, "/org/gtk/vfs/mounttracker", "org.gtk.vfs.MountTracker", change, this, SLOT(compare()));
+    compare(); // one may have come or gone since the list was made
 }
 
 void VolumeWatcher::compare()

@@ -41,7 +41,7 @@ TEST(Volumes, ChangesAreReportedOneAfterTheOther)
         isBusy = false;
         reports.push_back((isMounted ? "+" : "-") + app.fileName(path));
     });
-    watcher.compare();
+    // At once: a drive may come while the start still asks about another.
     EXPECT_TRUE(QTest::qWaitFor([&] { return reports.size() == 3; }));
     EXPECT_THAT(reports, ElementsAre("-old", "+Internal Storage", "+smb:server"));
 

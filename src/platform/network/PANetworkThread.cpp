@@ -30,7 +30,22 @@ class ProxyByScheme : public QNetworkProxyFactory {
         const auto& server = query.url().scheme() == "https" ? settings.https : settings.http;
         if (!server.enabled)
             return { QNetworkProxy::NoProxy };
-        return { QNetworkProxy(QNetworkProxy::HttpProxy, toQString(server.host), quint16(server.port)) };
+        QNetworkProxy proxy(QNetworkProxy::HttpProxy, toQString(server.host), quint16(server.port));
+        addLogin(proxy, query.url().scheme());
+        return { proxy };
+    }
+
+    // The program's own settings have none.
+    static void addLogin(QNetworkProxy& proxy, const QString& scheme)
+    {
+        const QNetworkProxyQuery query(QUrl(scheme + "://example.com"));
+        for (const QNetworkProxy& known : systemProxyForQuery(query)) {
+            if (known.hostName() != proxy.hostName() || known.port() != proxy.port())
+                continue;
+            proxy.setUser(known.user());
+            proxy.setPassword(known.password());
+            return;
+        }
     }
 };
 
@@ -80,6 +95,8 @@ QNetworkRequest requestFor(const Transfer& transfer)
     setHeader("User-Agent", transfer.userAgent);
     request.setAttribute(QNetworkRequest::CookieLoadControlAttribute, QNetworkRequest::Manual);
     request.setAttribute(QNetworkRequest::CookieSaveControlAttribute, QNetworkRequest::Manual);
+    // Once a server has announced the end of an HTTP/2 connection, Qt leaves the next request waiting on it.
+    request.setAttribute(QNetworkRequest::Http2AllowedAttribute, false);
     // Qt would hand the token, or a form with a password, to whichever server a redirect names.
     if (!transfer.authorization.empty() || transfer.method != "GET")
         request.setAttribute(

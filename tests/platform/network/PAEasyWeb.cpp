@@ -11,6 +11,8 @@
 #include <QFile>
 #include <QSslKey>
 #include <QSslServer>
+#include <QTcpServer>
+#include <QTcpSocket>
 #include <QTest>
 
 #include <set>
@@ -155,6 +157,34 @@ TEST_F(EasyWeb, AQuitRequestEndsARequestThatStalls)
     fetcher.requestQuit();
     EXPECT_TRUE(waitUntil([&] { return fetcher.isFinished(); }));
     EXPECT_EQ(fetcher.answer, R"({"error":"Cancelled."})");
+}
+
+TEST_F(EasyWeb, AProxyGetsTheLoginOfItsAddress)
+{
+    server.route("GET", "http://zeq.example/", [](const auto& request) {
+        // "ann:secret"
+        if (request.header("proxy-authorization") == "Basic YW5uOnNlY3JldA==")
+            return Answer { .body = "passed on" };
+        return Answer { .status = 407, .headers = { { "Proxy-Authenticate", "Basic realm=\"office\"" } } };
+    });
+    setenv("http_proxy", formatString("http://ann:secret@127.0.0.1:%d", server.port()).c_str(), 1);
+    EXPECT_EQ(web.get("http://zeq.example/"), "passed on");
+    unsetenv("http_proxy");
+}
+
+TEST_F(EasyWeb, OffersNoHttp2)
+{
+    QTcpServer listener;
+    ASSERT_TRUE(listener.listen(QHostAddress::LocalHost));
+    Fetcher fetcher(formatString("https://127.0.0.1:%d/", listener.serverPort()));
+    fetcher.start();
+    ASSERT_TRUE(listener.waitForNewConnection(10'000));
+    QTcpSocket& connection = *listener.nextPendingConnection();
+    ASSERT_TRUE(connection.waitForReadyRead(10'000));
+    const std::string greeting = connection.readAll().toStdString();
+    EXPECT_THAT(greeting, testing::Not(HasSubstr("\x02h2")));
+    connection.close();
+    fetcher.quitAndWait();
 }
 
 TEST_F(EasyWeb, RefusesACertificateThatNobodyVouchesFor)

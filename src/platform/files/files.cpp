@@ -209,7 +209,7 @@ bool PACoreApp::makeFolder(std::string_view path, std::string& error) const
 
 bool PACoreApp::copyFile(std::string_view from, std::string_view to, std::string& error) const
 {
-    return copyToNewFile(existingPath(from), existingPath(to), error);
+    return copyToNewFile(existingPath(from), std::string(to), error);
 }
 
 bool PACoreApp::moveFile(std::string_view from, std::string_view to, std::string& error) const

@@ -48,8 +48,15 @@ public:
     bool isOpen() const { return _descriptor >= 0; }
     int descriptor() const { return _descriptor; }
 
-    // Some file systems know no modes, some no syncing: neither is a reason to lose the contents.
+    // Some file systems know no owners and modes, some no syncing: neither is a reason to lose the contents.
     void setMode(mode_t mode) { (void)!fchmod(_descriptor, mode); }
+    // Before the mode, of which a new owner costs a part. People who share a library share it as a group, and
+    // only the administrator may give files away.
+    void setOwner(uid_t user, gid_t group)
+    {
+        if (fchown(_descriptor, user, group) != 0)
+            (void)!fchown(_descriptor, uid_t(-1), group);
+    }
     bool sync() { return fsync(_descriptor) == 0 || errno == EINVAL || errno == ENOTSUP; }
 
     bool moveTo(const fs::path& target, Existing existing)
@@ -175,8 +182,8 @@ bool writeAll(int descriptor, std::string_view bytes)
     return true;
 }
 
-static bool writeWholeFile(
-    std::string_view path, const FileContents& write, Existing existing, std::string& error)
+static bool writeWholeFile(std::string_view path, const FileContents& write, Existing existing,
+    std::string& error, mode_t modeOfNew = onlyForOwner)
 {
     const fs::path target = resolvedPath(path);
     struct stat old;
@@ -191,7 +198,9 @@ static bool writeWholeFile(
     for (const auto naming : { NewFile::Late, NewFile::AtOnce }) {
         NewFile file(target.parent_path(), naming);
         if (file.isOpen() && exists)
-            file.setMode(old.st_mode & 07777);
+            file.setOwner(old.st_uid, old.st_gid);
+        if (file.isOpen())
+            file.setMode(exists ? old.st_mode & 07777 : modeOfNew);
         if (file.isOpen() && write(file.descriptor()) && file.sync() && file.moveTo(target, existing)) {
             syncFolder(target.parent_path());
             return true;
@@ -204,10 +213,10 @@ static bool writeWholeFile(
     return false;
 }
 
-bool replaceFile(std::string_view path, std::string_view bytes, std::string& error)
+bool replaceFile(std::string_view path, std::string_view bytes, std::string& error, mode_t modeOfNew)
 {
     return writeWholeFile(
-        path, [bytes](int file) { return writeAll(file, bytes); }, Existing::Goes, error);
+        path, [bytes](int file) { return writeAll(file, bytes); }, Existing::Goes, error, modeOfNew);
 }
 
 bool writeNewFile(std::string_view path, std::string_view bytes, std::string& error)

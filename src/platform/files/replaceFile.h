@@ -1,5 +1,7 @@
 #pragma once
 
+#include <sys/types.h>
+
 #include <functional>
 #include <string>
 #include <string_view>
@@ -9,8 +11,10 @@ std::string resolvedPath(std::string_view path);
 
 // Writes a whole file. Whatever happens meanwhile (a full disk, a crash, a power cut), afterwards the file
 // holds either all of its old bytes or all of the new ones. A link stays a link, and a replaced file keeps
-// its mode.
-[[nodiscard]] bool replaceFile(std::string_view path, std::string_view bytes, std::string& error);
+// its mode and, where the system allows it, its owner and group.
+inline constexpr mode_t onlyForOwner = 0600;
+[[nodiscard]] bool replaceFile(
+    std::string_view path, std::string_view bytes, std::string& error, mode_t modeOfNew = onlyForOwner);
 
 // The same for a file that must not be there yet, also when somebody makes one of that name meanwhile.
 [[nodiscard]] bool writeNewFile(std::string_view path, std::string_view bytes, std::string& error);

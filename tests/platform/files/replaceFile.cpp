@@ -8,6 +8,7 @@
 
 #include <fcntl.h>
 #include <sys/resource.h>
+#include <sys/stat.h>
 #include <sys/syscall.h>
 #include <unistd.h>
 
@@ -59,11 +60,14 @@ protected:
 
 } // namespace
 
-TEST_F(ReplaceFile, KeepsLinksAndModes)
+TEST_F(ReplaceFile, KeepsLinksOwnersAndModes)
 {
     ASSERT_TRUE(replaceFile((folder / "file").string(), "first", error)) << error;
     EXPECT_EQ(fs::status(folder / "file").permissions(), fs::perms(0600));
+    struct stat before, after;
+    (void)!chown((folder / "file").c_str(), 1234, 2345); // only the administrator may
     fs::permissions(folder / "file", fs::perms(0640));
+    ASSERT_EQ(stat((folder / "file").c_str(), &before), 0);
     fs::create_symlink("file", folder / "link");
     fs::create_symlink("later", folder / "dangling");
 
@@ -71,7 +75,9 @@ TEST_F(ReplaceFile, KeepsLinksAndModes)
     EXPECT_TRUE(replaceFile((folder / "dangling").string(), "third", error)) << error;
     EXPECT_EQ(contents(folder / "file"), "second");
     EXPECT_EQ(contents(folder / "later"), "third");
-    EXPECT_EQ(fs::status(folder / "file").permissions(), fs::perms(0640));
+    ASSERT_EQ(stat((folder / "file").c_str(), &after), 0);
+    EXPECT_EQ(after.st_mode & 07777, 0640u);
+    EXPECT_EQ(std::pair(after.st_uid, after.st_gid), std::pair(before.st_uid, before.st_gid));
     EXPECT_TRUE(fs::is_symlink(folder / "link") && fs::is_symlink(folder / "dangling"));
     EXPECT_EQ(entries(), 4u);
 }

@@ -87,13 +87,34 @@ bool PKDocumentBase::removeHandle(std::string_view handle)
     return true;
 }
 
+// The last changes may never have reached the file. Then the document has them again, and saves them.
+static void restoreContents(PKDocumentBase& document, const std::string& contents)
+{
+    const std::string path = document.path();
+    PKMemoryWriter onDisk(path);
+    if (contents.empty() || !document.writeDocument(onDisk) || onDisk.bytes() == contents)
+        return;
+    PKMemoryReader reader(contents, path);
+    std::string error;
+    if (!document.loadDocument(reader, PKApp::current()->fileExtension(path), error))
+        PKApp::current()->log("ERROR: The last changes of %s are lost. %s", path, error);
+    else
+        document.setModified(true);
+}
+
 // Whoever closes a document is not ready for a message box, so that comes later.
-static void takeBackFromTrash(PKDocumentBase* parent, const std::string& file, const std::string& reason)
+static void takeBackFromTrash(
+    PKDocumentBase* parent, const std::string& file, const std::string& contents, const std::string& reason)
 {
     auto& app = *PKApp::current();
     app.log("ERROR: Failed to trash %s. %s", file, reason);
-    if (parent)
-        parent->updateFromChildPath(app.relativePath(file, parent->folderPath()));
+    std::string handle;
+    if (auto* document = app.openDocument(file, handle)) {
+        restoreContents(*document, contents);
+        if (parent)
+            parent->updateFromChildDocument(*document);
+        document->closeDocument(handle);
+    }
     app.callLater([text = formatString("Unable to move %s to the trash. %s", file, reason)] {
         PKApp::current()->showError(text);
     });
@@ -141,9 +162,11 @@ void PKDocumentBase::closeDocument(std::string_view handleToClose, const PKOpene
         if (disposition == "delete" && !app.deleteFile(file, error))
             app.log("ERROR: Failed to delete %s. %s", file, error);
         const bool staysBehind = disposition == "trash" && !app.trashFile(file, error);
+        PKMemoryWriter contents(file);
+        const bool isWhole = staysBehind && leaving->writeDocument(contents);
         leaving.reset(); // from here on this object is gone
         if (staysBehind)
-            takeBackFromTrash(parent, file, error);
+            takeBackFromTrash(parent, file, isWhole ? contents.takeBytes() : std::string(), error);
     }
     if (parent)
         parent->closeDocument(handle);

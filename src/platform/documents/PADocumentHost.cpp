@@ -195,13 +195,13 @@ void PADocumentHost::runSaves(const std::string& handle)
 
     // The next save may get through, and end the document, before this one has told of its failure.
     const std::string path = document.path();
-    // What could not be written stays open until it can, unless its user threw it away or another save got
-    // through meanwhile.
+    // What could not be written stays open until it can, unless nobody misses it or another save got through
+    // meanwhile.
     std::vector<std::string> finished;
     bool staysOpen;
     {
         PKUniqueLock tree("PADocumentHost::runSaves", PKApp::current()->documentMutex());
-        const bool isUnwanted = !document.disposition().empty();
+        const bool isUnwanted = _kind.isRecomputable || !document.disposition().empty();
         if (!written && isUnwanted)
             document.setModified(false);
         staysOpen = !written && document.isModified();
@@ -212,7 +212,7 @@ void PADocumentHost::runSaves(const std::string& handle)
     }
     if (staysOpen)
         store.tellFailure(path, error);
-    else
+    else if (written)
         store.retryFailedSaves();
     for (const std::string& last : finished)
         if (!last.empty())

@@ -314,6 +314,44 @@ TEST_F(DocumentThreads, WhatCannotBeSavedWaitsAndIsRescuedAtTheEnd)
     EXPECT_FALSE(app.findOpenDocument(path));
 }
 
+// Nobody misses a cache, and its message would be the only one that a full disk gets.
+TEST_F(DocumentThreads, ACacheThatCannotBeSavedIsGivenUp)
+{
+    const std::string path = store.path("Cache/np.zeq4cache");
+    auto* cache = app.newDocument(cacheExtension);
+    handle = cache->addHandle({});
+    cache->setPath(path);
+    fs::create_directories(path); // no file can take its place
+    testing::internal::CaptureStderr();
+    cache->closeDocument(handle);
+    while (app.hasPendingSaves())
+        app.sleepSeconds(0.001f);
+    app.waitSeconds(0);
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
+    EXPECT_FALSE(app.findOpenDocument(path));
+}
+
+TEST_F(DocumentThreads, WhatTheTrashRefusesKeepsItsLastChanges)
+{
+    const std::string path = store.addWorkout("kept.zeq4", "old");
+    auto* workout = openAs<TestWorkout>(path, handle);
+    workout->setText("new");
+    fs::remove_all(store.path("Ann/Trash"));
+    overwrite(store.path("Ann/Trash"), "no folder");
+    rlimit before;
+    getrlimit(RLIMIT_FSIZE, &before);
+    const rlimit full { 1, before.rlim_max };
+    setrlimit(RLIMIT_FSIZE, &full);
+    workout->trashDocument(handle);
+    while (app.hasPendingSaves())
+        app.sleepSeconds(0.001f);
+    setrlimit(RLIMIT_FSIZE, &before);
+    EXPECT_EQ(textIn(path), "old");
+    app.finishSaves();
+    EXPECT_EQ(textIn(path), "new");
+    fs::remove(store.path("Ann/Trash"));
+}
+
 TEST_F(DocumentThreads, WhatIsRescuedAgainIsNoNews)
 {
     const std::string path = store.addWorkout("changing.zeq4", "old");

@@ -112,14 +112,17 @@ TEST_F(IncomingFiles, ADropShowsItsRideAndNamesTheRest)
     EXPECT_THAT(logText(), HasSubstr(folder / "GOOD.FIT: imported as " + library.path("Ann_Smith/2021/")));
 }
 
-TEST_F(IncomingFiles, OnlyThreeFailuresAreNamedAndWhatFailedMayBeTriedAgain)
+TEST_F(IncomingFiles, OnlyThreeFailuresAreNamedAndWhatFailedOrWasDeletedMayBeTriedAgain)
 {
     const std::string failed = library.path("Import/fail/second try.fit");
+    const std::string deleted = library.path("Ann_Smith/Trash/2021/old.fit");
     std::string error;
     ASSERT_TRUE(
         app.makeFolder(app.parentFolder(failed), error) && app.copyFile(ride("a.fit"), failed, error));
-    app.openArguments(
-        { folder / "1.fit", ann->path(), failed, folder / "3.fit", folder / "4.fit", folder / "5.fit" });
+    ASSERT_TRUE(
+        app.makeFolder(app.parentFolder(deleted), error) && app.copyFile(ride("b.fit", 1), deleted, error));
+    app.openArguments({ folder / "1.fit", ann->path(), failed, deleted, folder / "3.fit", folder / "4.fit",
+        folder / "5.fit" });
     start(); // they have waited for the window
     settle();
     EXPECT_THAT(errorLines(),
@@ -127,7 +130,8 @@ TEST_F(IncomingFiles, OnlyThreeFailuresAreNamedAndWhatFailedMayBeTriedAgain)
             "1.fit: There is no such file.\n\nAnn_Smith.zeq4athlete: It lies inside the library already.\n\n"
             "3.fit: There is no such file.\n\n... and 2 more. See Help > Locations > Log File."));
     EXPECT_THAT(logText(), HasSubstr("5.fit: not imported. There is no such file."));
-    EXPECT_EQ(ann->workouts().size(), 1u);
+    EXPECT_EQ(ann->workouts().size(), 2u);
+    EXPECT_TRUE(app.fileExists(deleted));
 }
 
 TEST_F(IncomingFiles, TheNewestIsShownUnlessTheUserHasGoneElsewhere)

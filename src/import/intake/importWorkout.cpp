@@ -11,11 +11,25 @@
 #include "workout/serviceLink.h"
 #include "workout/workoutFileNames.h"
 
+#include <algorithm>
+
 namespace {
 
 bool hasSamples(const PKWorkoutDocument& workout)
 {
     return workout.findDataFrame(Channel::elapsedtime) != nullptr;
+}
+
+// A workout's file may be a copy, or come back from the trash long after its record has gone. Of one that was
+// deleted here the sync knows what became of the record.
+void unlinkCopy(PKWorkoutDocument& workout, const PKAthleteDocument& athlete)
+{
+    const int id = workout.serviceWorkoutId();
+    if (id != 0 && std::ranges::count(athlete.fields().deletedServiceWorkoutIds, id) == 0)
+        workout.editFieldsAndNotes([](PKWorkoutFields& fields, auto& notes) {
+            unlinkFromService(fields, notes);
+            return true;
+        });
 }
 
 // What the athlete had planned for that day in that sport, and has not done yet.
@@ -151,6 +165,8 @@ std::optional<PKImportReport> PKImportFilesThread::importWorkoutFile(
         ~Unmodified() { workout.setModified(false); }
     } const unmodified { *workout };
 
+    if (equalsIgnoreCase(app.fileExtension(name), workoutExtension))
+        unlinkCopy(*workout, athlete);
     applySideFile(importPath, *workout);
     std::string owner;
     PKDateTime start;

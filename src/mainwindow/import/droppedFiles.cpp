@@ -36,12 +36,16 @@ std::string adviceForCsv(std::string_view path, const PKAthleteDocument* shown)
         path, app.homeDocument()->importFolder(), athlete);
 }
 
-// What failed lies inside too, and dropping it is how the user tries again.
+// What failed or was deleted lies inside, too, and dropping it is how the user tries again or takes it back.
 bool isInLibrary(std::string_view path)
 {
     const PKApp& app = *PKApp::current();
+    const auto folders
+        = app.pathComponents(app.relativePath(app.parentFolder(path), app.homeDocument()->folderPath()));
     return app.settingsDocument()->isInDataStore(path)
-        && !app.isPathInFolder(path, app.joinPath(app.homeDocument()->importFolder(), "fail"));
+        && !app.isPathInFolder(path, app.joinPath(app.homeDocument()->importFolder(), "fail"))
+        && std::ranges::none_of(
+            folders, [](std::string_view folder) { return equalsIgnoreCase(folder, "Trash"); });
 }
 
 DroppedFiles sortDroppedFiles(const std::vector<std::string>& paths, const PKAthleteDocument* shown)

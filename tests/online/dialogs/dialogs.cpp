@@ -248,6 +248,7 @@ TEST_F(OnlineDialogs, ALinkFromTheOlderProductWaitsForALoginThatFindsHerByName)
         fields.serviceFirstName = "Ann";
         fields.serviceLastName = "Smith";
     });
+    app.storePassword("coach", "wrong"); // this process may know the right one from an earlier test
     start();
     for (const auto& [password, athleteId] : { std::pair("wrong", -1), { "coach", StandInService::ann } }) {
         inNextDialog = [password = password](PKDialogPageBase& page) {

@@ -58,11 +58,21 @@ static bool makeLibrary(PKApp& app, const QStringList& options, std::string& err
 int main(int argc, char** argv)
 {
     QCoreApplication qtApp(argc, argv);
+    const QStringList options = qtApp.arguments().sliced(1);
+    for (const QString& option : options)
+        if (option != "--season" && option != "--coach") {
+            std::fputs("usage: makeLibrary [--season | --coach]\n"
+                       "Makes a library with one athlete, where ZEQ4 will look for it. With --season she has "
+                       "trained, "
+                       "with --coach two more athletes join her.\n",
+                stderr);
+            return 2;
+        }
     PACoreApp app;
     registerRooms();
     PASession session;
     std::string error;
-    if (session.start(error) && makeLibrary(app, qtApp.arguments(), error))
+    if (session.start(error) && makeLibrary(app, options, error))
         return 0;
     app.showError(error);
     return 1;

@@ -24,6 +24,7 @@ struct PKAthleteDocument::Contents {
     PKTagSet announcedSports;
     uint64_t rangesStamp = 0; // the content stamp that the ranges' metrics are of
     PKDate rangesDay;
+    int rangesWeekStart = 0;
 
     // Guarded by the application's document mutex.
     struct KeptDocument {

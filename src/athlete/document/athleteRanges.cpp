@@ -1,4 +1,5 @@
 #include "athlete/document/athleteContents.h"
+#include "athlete/library/PKHomeDocument.h"
 #include "core/app/PKApp.h"
 #include "core/keys.h"
 #include "core/text/text.h"
@@ -193,12 +194,15 @@ void PKAthleteDocument::refreshRanges()
 {
     const uint64_t stamp = contentStamp();
     const PKDate today = PKDate::today();
+    const PKHomeDocument* const home = PKApp::current()->homeDocument();
+    const int weekStart = home ? home->weekStart() : 0;
     PKUniqueLock lock("PKAthleteDocument::refreshRanges", updateMutex());
     const bool isNew = std::exchange(_contents->rangesStamp, stamp) != stamp;
     const bool isNextDay = std::exchange(_contents->rangesDay, today) != today;
+    const bool isOtherWeek = std::exchange(_contents->rangesWeekStart, weekStart) != weekStart;
     lock.release();
     for (const auto& range : ranges())
-        if (isNew || isNextDay || range->isStale()) {
+        if (isNew || isNextDay || isOtherWeek || range->isStale()) {
             range->evaluateFromText(*this);
             range->evaluateToText(*this);
             calculateRangeMetrics(*range);

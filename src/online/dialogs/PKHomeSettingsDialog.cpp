@@ -26,6 +26,15 @@ constexpr std::string_view preferencesLayout
     browse, PKButtonWidget, 95, 8.5, 3, 1, , ...
     status, PKStaticTextFieldWidget, 34, 9.7, 64, 1
     close, PKButtonWidget, 46, 12, 10, 1, , Close)";
+
+void updateOpenAthletes()
+{
+    auto& app = *PKApp::current();
+    PKUniqueLock lock("updateOpenAthletes", app.documentMutex());
+    for (PKDocumentBase* const document : app.openDocuments())
+        if (document->documentType() == DocumentKind::athlete)
+            document->startUpdateDocument();
+}
 } // namespace
 
 PKHomeSettingsDialog::PKHomeSettingsDialog(PKCustomWidget* frame)
@@ -92,6 +101,7 @@ void PKHomeSettingsDialog::onWeekStartChanged(std::string_view)
     if (const int day = chosenWeekStart(*this); day != home.weekStart()) {
         home.setWeekStart(day);
         saveChanged(home);
+        updateOpenAthletes(); // their ranges may begin with a week
         app.broadcastNotification(Notice::unitsChanged, nullptr); // whatever counts in weeks is out of date
     }
 }

@@ -277,6 +277,24 @@ TEST_F(OnlineDialogs, ClosingDoesNotWaitForALogin)
     EXPECT_EQ(ann->fields().serviceAthleteId, 0);
 }
 
+TEST_F(OnlineDialogs, ARangeOfThisWeekFollowsTheStartOfTheWeek)
+{
+    const PKDate today = PKDate::today();
+    const auto week = std::make_shared<PKAthleteRangeItem>("Week", ann->newRangeId(), PKDateRange(), true);
+    week->setFromText("startofweek(today)");
+    week->setToText("today");
+    ASSERT_TRUE(ann->addAthleteRange(week));
+    start();
+    PKModelessDialog dialog("", nullptr);
+    auto& page = dialog.make<PKHomeSettingsDialog>("page");
+    dialog.prepare();
+    for (const unsigned daysAgo : { 2, 0, 6 }) {
+        page.setTextForName("weekstart", std::to_string((today - daysAgo).weekday()));
+        page.sendAction("weekstart", "changed", {});
+        EXPECT_TRUE(runUntil([&] { return week->dateRange().start().date == today - daysAgo; })) << daysAgo;
+    }
+}
+
 TEST_F(OnlineDialogs, AnotherLibraryWaitsForTheNextStart)
 {
     const TestFolder other;

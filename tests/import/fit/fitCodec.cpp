@@ -95,6 +95,7 @@ TEST(FitCodec, KeepsToTheFraming)
         { "wrong checksum", wrongChecksum, false, { 100, 101 } },
         { "cut off", good.substr(0, good.size() - 3), true, { 100 } },
         { "no size", noSize, true, { 100, 101 } },
+        { "without its checksum's last byte", good.substr(0, good.size() - 1), true, { 100, 101 } },
         { "no definition", fitFileOfRecords("\1\x64"sv), false, {} },
         { "big-endian", fitFileOfRecords(bigEndian), true, { 258 } },
         { "an unknown type is skipped", fitFileOfRecords(unknownType), true, { NAN } },
@@ -112,6 +113,30 @@ TEST(FitCodec, KeepsToTheFraming)
 
     EXPECT_TRUE(hasFitHeader(good));
     EXPECT_FALSE(hasFitHeader(good.substr(0, 11)));
+}
+
+// Nothing but the messages themselves tells a file that lacks bytes from one that ends too early.
+TEST(FitCodec, MissesBytesThatAreGoneFromTheMiddle)
+{
+    const std::pair<std::string, bool> cases[] = {
+        { "\0\x65"s, true },
+        { "\0"s, true },
+        { "\x90\x65"s, true }, // a compressed time uses all bits
+        { "\x10\x65"s, false },
+        { "\x20\x65"s, false },
+        { "\x50\0\0\x14\0\1\3\1\2"s, false },
+        { "\1\x65"s, false },
+    };
+    for (const auto& [rest, isGood] : cases) {
+        std::string file = fitFileOfRecords(twoRecords + rest);
+        file.resize(file.size() - 2);
+        for (const int promised : { 200, 0 }) {
+            file[4] = char(promised);
+            const Decoded decoded = decode(file);
+            EXPECT_EQ(decoded.isGood, isGood || !promised) << testing::PrintToString(rest);
+            EXPECT_GE(decoded.values.size(), 2);
+        }
+    }
 }
 
 TEST(FitCodec, CompressedTimesCountFromTheLastOne)

@@ -170,18 +170,23 @@ bool FitDecoder::decode(const std::function<bool(const FitMessage&)>& receive)
     }
     // Devices chain the files of one session one after the other.
     for (; header.size; header = readHeader(rest)) {
-        const std::string_view records = rest.substr(header.size);
+        std::string_view records = rest.substr(header.size);
         // A device that ran out of battery never wrote the size and the checksum.
-        const bool isComplete = header.dataSize && header.dataSize + checksumSize <= records.size();
-        const Outcome outcome
-            = decodeRecords(isComplete ? records.substr(0, header.dataSize) : records, receive);
-        if (outcome == Outcome::Stopped || !isComplete)
+        const bool hasSize = header.dataSize;
+        const bool isComplete = hasSize && header.dataSize + checksumSize <= records.size();
+        if (hasSize)
+            records = records.substr(0, header.dataSize);
+        const Outcome outcome = decodeRecords(records, hasSize && !isComplete, receive);
+        if (outcome == Outcome::Stopped)
             return true;
-        const size_t end = header.size + header.dataSize;
-        if (outcome == Outcome::Undefined) {
-            _error = "A message has no definition.";
+        if (outcome == Outcome::Undefined && hasSize) {
+            _error = isComplete ? "A message has no definition."
+                                : "Bytes are missing in the middle of the file.";
             return false;
         }
+        if (!isComplete)
+            return true;
+        const size_t end = header.size + header.dataSize;
         // Where the checksum fits, a last message that is cut off was written so: all before it counts.
         if (fitChecksum(rest.substr(0, end)) != numberFromBytes<uint16_t>(rest.data() + end)) {
             _error = "The checksum does not match.";
@@ -193,7 +198,7 @@ bool FitDecoder::decode(const std::function<bool(const FitMessage&)>& receive)
 }
 
 FitDecoder::Outcome FitDecoder::decodeRecords(
-    std::string_view records, const std::function<bool(const FitMessage&)>& receive)
+    std::string_view records, bool mayLackBytes, const std::function<bool(const FitMessage&)>& receive)
 {
     std::array<const FitDefinition*, 16> slots {};
     _knownDefinitions.clear();
@@ -203,6 +208,10 @@ FitDecoder::Outcome FitDecoder::decodeRecords(
     while (cursor.remaining()) {
         const auto head = cursor.readNumber<uint8_t>();
         const bool hasTimeOffset = head & 0x80;
+        // No checksum tells whether the bytes still are where they belong, but no device sets these bits.
+        const int reservedBits = hasTimeOffset ? 0 : head & 0x40 ? 0x10 : 0x30;
+        if (mayLackBytes && head & reservedBits)
+            return Outcome::Undefined;
         if (!hasTimeOffset && head & 0x40) {
             const FitDefinition* definition = readDefinition(cursor, head & 0x20);
             if (!definition)

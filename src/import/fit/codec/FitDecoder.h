@@ -80,7 +80,8 @@ public:
 private:
     enum class Outcome { Complete, Stopped, Undefined };
 
-    Outcome decodeRecords(std::string_view records, const std::function<bool(const FitMessage&)>& receive);
+    Outcome decodeRecords(
+        std::string_view records, bool mayLackBytes, const std::function<bool(const FitMessage&)>& receive);
     const FitDefinition* readDefinition(class ByteCursor&, bool hasDeveloperFields);
     void describeField(const FitMessage&);
 

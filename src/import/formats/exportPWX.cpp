@@ -37,6 +37,20 @@ void addSummary(XMLElement& parent, const PKWorkoutRangeItem& range)
         addNumber(summary, "dist", distance * 1000);
 }
 
+// What the owner of a workout without samples says of it. A plan that nobody has done has no summary.
+void addTypedSummary(XMLElement& parent, const PKWorkoutTotals& totals)
+{
+    const bool hasDuration = !isMissingValue(totals.duration), hasDistance = !isMissingValue(totals.distance);
+    if (!hasDuration && !hasDistance)
+        return;
+    XMLElement& summary = *parent.InsertNewChildElement("summarydata");
+    addNumber(summary, "beginning", 0);
+    if (hasDuration)
+        addNumber(summary, "duration", totals.duration);
+    if (hasDistance)
+        addNumber(summary, "dist", totals.distance * 1000);
+}
+
 // A channel and how far its samples have been written.
 struct Track {
     const PwxValue* value;
@@ -152,8 +166,10 @@ bool PKWorkoutDocument::exportPWX(PKWriter& writer) const
     addText(device, "make", fields.deviceMake);
     addText(device, "model", fields.deviceModel);
     addText(workout, "time", fields.start.isoString());
-    if (const auto all = entireRange();
-        all && !isMissingValue(all->length()) && !nearlyEqual(all->length(), 0))
+    if (isMissingValue(recordedLength()))
+        addTypedSummary(workout, fields.completed);
+    else if (const auto all = entireRange();
+             all && !isMissingValue(all->length()) && !nearlyEqual(all->length(), 0))
         addSummary(workout, *all);
     for (const auto& range : ranges()) {
         const bool isKept = range->hasTag(RangeTag::user) || range->hasTag(RangeTag::device);

@@ -32,10 +32,10 @@ double childNumber(const XMLElement& parent, const char* name)
     return child && !elementText(child).empty() ? numberOf(child) : missingValue;
 }
 
-// Some files tell nothing by a number beyond all reason.
-double numberBelow(double limit, double value)
+// Some files tell nothing by a number beyond all reason, and plans that nobody has done by a 0.
+double totalBelow(double limit, double value)
 {
-    return value < limit ? value : missingValue;
+    return value > 0 && value < limit ? value : missingValue;
 }
 
 bool readStart(const XMLElement& element, PKDateTime& start)
@@ -107,10 +107,10 @@ void PwxWorkout::readSummary(const XMLElement& summary)
     const double beginning = childNumber(summary, "beginning");
     if (!isMissingValue(beginning) && -beginning < longestShift)
         _timeShift = -beginning;
-    _totals.duration = numberBelow(longestShift, toMilliseconds(childNumber(summary, "duration")));
-    if (const double metres = numberBelow(largest, childNumber(summary, "dist")); !isMissingValue(metres))
+    _totals.duration = totalBelow(longestShift, toMilliseconds(childNumber(summary, "duration")));
+    if (const double metres = totalBelow(largest, childNumber(summary, "dist")); !isMissingValue(metres))
         _totals.distance = metres / 1000;
-    _totals.work = numberBelow(largest, childNumber(summary, "work"));
+    _totals.work = totalBelow(largest, childNumber(summary, "work"));
 }
 
 std::vector<PwxWorkout::Entry> PwxWorkout::sortedElements(const XMLElement& workout) const
@@ -159,11 +159,12 @@ void PwxWorkout::survey(const std::vector<Entry>& entries)
     if (!isMissingValue(_interval))
         _gapThreshold = _interval;
     _document.setRecordingInterval(_interval);
-    if (isMissingValue(_totals.duration) || _totals.duration < largest)
-        _totals.duration = largest + (isMissingValue(_interval) ? 0 : _interval);
-    _totals.duration = std::max(_totals.duration, segmentEnd);
     if (_names.size() >= 2 && _names.contains("timeoffset"))
         createColumns(sampleCount);
+    if (hasSamples() && (isMissingValue(_totals.duration) || _totals.duration < largest))
+        _totals.duration = largest + (isMissingValue(_interval) ? 0 : _interval);
+    if (segmentEnd > 0 && (isMissingValue(_totals.duration) || _totals.duration < segmentEnd))
+        _totals.duration = segmentEnd;
 }
 
 void PwxWorkout::createColumns(size_t sampleCount)

@@ -162,11 +162,31 @@ TEST(PWX, DistancesNeverFall)
 
 TEST(PWX, WithoutSamplesTheTotalsCount)
 {
-    const Loaded ride(workout("<summarydata><beginning>0</beginning><duration>3600</duration><dist>40000</"
-                              "dist><work>900</work></summarydata>"));
-    ASSERT_TRUE(ride.succeeded);
-    EXPECT_EQ(ride.document.completedTotals().duration, 3600);
-    EXPECT_EQ(ride.document.completedTotals().distance, 40);
+    struct Case {
+        std::string elements;
+        double duration, distance;
+    };
+    const Case cases[] = {
+        { "<summarydata><beginning>0</beginning><duration>3600</duration><dist>40000</dist></summarydata>",
+            3600, 40 },
+        { "<summarydata><dist>40000</dist></summarydata>", missingValue, 40 },
+        { "<segment><summarydata><beginning>60</beginning><duration>600</duration></summarydata></segment>",
+            660, missingValue },
+        { "<title>A plan</title>", missingValue, missingValue },
+        { "<summarydata><duration>0</duration><dist>0</dist><work>0</work></summarydata>", missingValue,
+            missingValue },
+    };
+    for (const Case& test : cases) {
+        SCOPED_TRACE(test.elements);
+        Loaded ride(workout(test.elements));
+        ASSERT_TRUE(ride.succeeded);
+        const PKWorkoutTotals totals { missingValue, test.duration, test.distance, missingValue };
+        EXPECT_EQ(ride.document.completedTotals(), totals);
+        PKMemoryWriter writer;
+        ASSERT_TRUE(ride.document.exportPWX(writer));
+        EXPECT_EQ(Loaded(writer.bytes()).document.completedTotals(), totals);
+        EXPECT_EQ(writer.bytes().find("summarydata") != std::string::npos, totals != PKWorkoutTotals());
+    }
 }
 
 TEST(PWX, TextsOfOlderProgramsKeepTheirLetters)

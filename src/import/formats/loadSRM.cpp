@@ -79,8 +79,8 @@ std::vector<Block> readBlocks(ByteCursor& cursor, unsigned blockCount, uint32_t&
     return blocks;
 }
 
-// Fills a row for each record, and one for the pause before each later block. Answers when each record begins
-// and, at the end, when the last one is over.
+// Fills a row for each record, and one for the pause before each later block. Answers when each record
+// begins.
 std::vector<double> readRecords(ByteCursor& cursor, unsigned recordCount, double interval,
     const std::vector<Block>& blocks, SampleColumns& columns)
 {
@@ -122,7 +122,6 @@ std::vector<double> readRecords(ByteCursor& cursor, unsigned recordCount, double
         for (size_t i = 0; i < std::size(values); ++i)
             vectors[i]->back() = values[i];
     }
-    starts.push_back(time);
     return starts;
 }
 
@@ -169,11 +168,12 @@ bool PKWorkoutDocument::loadSRM(PKReader& reader, std::string& error)
     addRecording(*this, columns.makeFrame());
 
     for (const Marker& marker : markers) {
-        if (!marker.first || marker.first > marker.last || marker.last >= starts.size())
+        if (!marker.first || marker.first > marker.last || marker.last > starts.size())
             continue;
         const double start = starts[marker.first - 1];
+        const double end = starts[marker.last - 1] + interval; // without the pause behind a block
         auto range = std::make_shared<PKWorkoutRangeItem>(
-            marker.name, newRangeId(), PKWorkoutRangeItem::Kind::User, start, starts[marker.last] - start);
+            marker.name, newRangeId(), PKWorkoutRangeItem::Kind::User, start, end - start);
         range->addTag(RangeTag::user);
         addRange(std::move(range));
     }

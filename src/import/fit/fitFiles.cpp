@@ -3,10 +3,11 @@
 #include "core/app/PKApp.h"
 #include "core/encoding/PKReader.h"
 #include "core/text/text.h"
-#include "import/fit/codec/FitDecoder.h"
 #include "import/fit/fitNames.h"
+#include "import/fit/fitTimes.h"
 
 #include <charconv>
+#include <cmath>
 
 PKDateTime dateTimeFromFitTime(int64_t seconds)
 {
@@ -41,17 +42,38 @@ bool dateTimeFromDeviceFileName(std::string_view path, PKDateTime& dateTime)
     return true;
 }
 
+// The time zone in which local time is that far ahead of universal time, in seconds.
+static std::optional<int> timeZoneAhead(int64_t seconds, int64_t tolerance = 0)
+{
+    constexpr int64_t earliest = -12 * 3600, latest = 14 * 3600, quarterHour = 900;
+    const int64_t zone = std::llround(double(seconds) / quarterHour) * quarterHour;
+    if (zone < earliest || zone > latest || std::abs(seconds - zone) > tolerance)
+        return {};
+    return int(zone);
+}
+
 std::optional<int> fitLocalTimeOffset(const FitMessage& activity)
 {
-    constexpr int64_t earliest = -12 * 3600, latest = 14 * 3600,
-                      quarterHour = 900; // the time zones of the world
     const uint32_t local = activity.time(FitActivity::localTimestamp);
     if (local == noFitTime || !local || activity.timestamp == noFitTime || !activity.timestamp)
         return {};
-    const int64_t offset = int64_t(local) - activity.timestamp;
-    if (offset < earliest || offset > latest || offset % quarterHour)
-        return {};
-    return int(offset);
+    return timeZoneAhead(int64_t(local) - activity.timestamp);
+}
+
+// The device knows its own zone best, then its file's name, unless somebody gave it another one. The computer
+// may have been elsewhere.
+static PKDateTime localStart(uint32_t first, std::optional<int> localOffset, std::string_view path)
+{
+    constexpr int64_t tolerance = 60; // between the start and the first time in the file
+    if (localOffset)
+        return dateTimeFromFitTime(int64_t(first) + *localOffset);
+    const PKDateTime universal = dateTimeFromFitTime(first);
+    PKDateTime named;
+    if (dateTimeFromDeviceFileName(path, named)
+        && timeZoneAhead(
+            (named.millisecondsSinceStart() - universal.millisecondsSinceStart()) / 1000, tolerance))
+        return named;
+    return universal.toLocalTime();
 }
 
 static void logDamage(std::string_view path, const FitDecoder& decoder)
@@ -66,27 +88,27 @@ bool garminWorkoutDateTime(PKReader& reader, PKDateTime& dateTime)
         return false;
     std::string bytes;
     reader.readAll(bytes);
-    uint32_t first = noFitTime;
-    const auto begin = [&](uint32_t time) {
-        if (first == noFitTime)
-            first = time;
-    };
+    FitStart start;
     std::optional<int> localOffset;
     FitDecoder decoder(bytes);
     const bool isDecoded = decoder.decode([&](const FitMessage& message) {
         switch (message.definition->message) {
         case FitMessageNumber::record:
+            start.addSample(message.timestamp);
+            break;
         case FitMessageNumber::event:
-            begin(message.timestamp);
+            // Other events may come long before it, when the watch finds its sensors.
+            if (fitTimerChange(message) == FitTimerChange::Start)
+                start.begin(message.timestamp);
             break;
         // The time of these is their end, and some devices write the session before its samples.
         case FitMessageNumber::length:
-            begin(message.time(FitLength::startTime));
-            begin(message.timestamp);
+            start.addSample(message.time(FitLength::startTime));
+            start.begin(message.timestamp);
             break;
         case FitMessageNumber::session:
-            begin(message.time(FitSession::startTime));
-            begin(message.timestamp);
+            start.begin(message.time(FitSession::startTime));
+            start.begin(message.timestamp);
             break;
         case FitMessageNumber::activity:
             if (!localOffset)
@@ -97,10 +119,9 @@ bool garminWorkoutDateTime(PKReader& reader, PKDateTime& dateTime)
     });
     if (!isDecoded)
         logDamage(reader.path(), decoder);
-    if (!isDecoded || first == noFitTime)
+    if (!isDecoded || start.time() == noFitTime)
         return false;
-    dateTime = localOffset ? dateTimeFromFitTime(int64_t(first) + *localOffset)
-                           : dateTimeFromFitTime(first).toLocalTime();
+    dateTime = localStart(start.time(), localOffset, reader.path());
     return true;
 }
 

@@ -2,6 +2,7 @@
 #include "core/keys.h"
 #include "import/fit/fitData.h"
 #include "import/fit/FitSamples.h"
+#include "import/fit/fitTimes.h"
 #include "import/formats/fillWorkout.h"
 #include "workout/document/PKWorkoutDocument.h"
 
@@ -26,19 +27,6 @@ double secondsOr(double value, double otherwise)
 // Head units that do not do what the others do.
 namespace Maker {
 constexpr uint16_t saris = 9, quarq = 7, timex = 16;
-}
-
-enum class TimerChange { None, Start, Stop };
-
-TimerChange timerChange(const FitMessage& message)
-{
-    constexpr double timer = 0, start = 0, stop = 1, stopAll = 4;
-    if (message.definition->message != FitMessageNumber::event || message.value(FitEvent::event) != timer)
-        return TimerChange::None;
-    const double type = message.value(FitEvent::eventType);
-    return type == start                  ? TimerChange::Start
-        : type == stop || type == stopAll ? TimerChange::Stop
-                                          : TimerChange::None;
 }
 
 bool isRecord(const FitMessage& message)
@@ -78,7 +66,7 @@ private:
     void convertSamples();
     double correctedTime(const FitMessage& source, size_t index);
     void setClockBack(double& time, size_t index);
-    void cutJump(double& time);
+    void cutJump(double& time, double remaining);
     void addRecord(const FitMessage&, double time);
     void addLapRanges();
 
@@ -102,7 +90,7 @@ void FitConversion::findBaseTime()
 {
     for (const FitMessage& message : _data.messages) {
         uint32_t time = noFitTime;
-        if (isRecord(message) || timerChange(message) == TimerChange::Start)
+        if (isRecord(message) || fitTimerChange(message) == FitTimerChange::Start)
             time = message.timestamp;
         else if (message.definition->message == FitMessageNumber::lap)
             time = message.time(FitLap::startTime);
@@ -134,8 +122,8 @@ bool FitConversion::survey()
     FitRiderState rider;
     for (const FitMessage& message : _data.messages) {
         if (message.definition->message == FitMessageNumber::event) {
-            const TimerChange change = timerChange(message);
-            if (change == (isRunning ? TimerChange::Stop : TimerChange::Start)) {
+            const FitTimerChange change = fitTimerChange(message);
+            if (change == (isRunning ? FitTimerChange::Stop : FitTimerChange::Start)) {
                 isRunning = !isRunning;
                 if (message.timestamp != noFitTime)
                     last = message.timestamp;
@@ -230,10 +218,10 @@ void FitConversion::setClockBack(double& time, size_t index)
     time += shift;
 }
 
-// Nobody rides on for more than a day without a record: the clock was set while it ran.
-void FitConversion::cutJump(double& time)
+// The clock was set while it ran: so many seconds are left of the step.
+void FitConversion::cutJump(double& time, double remaining)
 {
-    const double shift = time - _lastTime - secondsPerDay;
+    const double shift = time - _lastTime - remaining;
     for (FitLapEntry& lap : _laps)
         if (lap.start > _lastTime)
             lap.start = std::max(lap.start - shift, _lastTime);
@@ -263,8 +251,14 @@ double FitConversion::correctedTime(const FitMessage& source, size_t index)
             setClockBack(time, index);
         else
             time = _lastTime;
+    } else if (isClockSetting(_base, _lastTime, time)) {
+        // The start is counted back from the first record behind it, so an event must not take its place.
+        if (isOfRecord)
+            cutJump(time, stepOfClockSetting);
+        else
+            time = _lastTime;
     } else if (_lastTime >= _base && time - _lastTime > secondsPerDay) {
-        cutJump(time);
+        cutJump(time, secondsPerDay); // nobody rides on for longer without a record
     }
     return time;
 }
@@ -298,9 +292,9 @@ void FitConversion::convertSamples()
         if (isRecord(message)) {
             if (isSet(_timerStart) || isSet(_interval))
                 addRecord(message, time);
-        } else if (const TimerChange change = timerChange(message); change == TimerChange::Stop) {
+        } else if (const FitTimerChange change = fitTimerChange(message); change == FitTimerChange::Stop) {
             _timerStart = notSet;
-        } else if (change == TimerChange::Start && !isSet(_timerStart)) {
+        } else if (change == FitTimerChange::Start && !isSet(_timerStart)) {
             _timerStart = time;
         }
     }
@@ -339,6 +333,8 @@ void FitConversion::addLapRanges()
 {
     unsigned number = 0;
     for (const FitLapEntry& lap : _laps) {
+        if (lap.start >= _lastTime)
+            continue;
         double start = toMilliseconds(lap.start - _base);
         double length = toMilliseconds(lap.duration);
         if (start < 0) {

@@ -4,6 +4,7 @@
 #include "import/fit/fitData.h"
 #include "import/fit/fitFiles.h"
 #include "import/fit/fitNames.h"
+#include "import/fit/fitTimes.h"
 #include "workout/document/PKWorkoutDocument.h"
 
 #include <algorithm>
@@ -20,17 +21,15 @@ std::string makeAndModel(std::string_view make, std::string_view model)
 
 PKDateTime startOf(const FitData& data, std::string_view path)
 {
-    uint32_t first = noFitTime;
-    for (const FitMessage& message : data.messages) {
+    FitStart start;
+    for (const FitMessage& message : data.messages)
         if (message.definition->message == FitMessageNumber::record)
-            first = message.timestamp;
+            start.addSample(message.timestamp);
         else if (message.definition->message == FitMessageNumber::length)
-            first = message.time(FitLength::startTime);
-        if (first != noFitTime)
-            break;
-    }
-    if (first == noFitTime)
-        return data.sessionStartTime == noFitTime ? PKApp::current()->now()
+            start.addSample(message.time(FitLength::startTime));
+    const uint32_t first = start.time();
+    if (first == noFitTime) // whoever imports it may know more
+        return data.sessionStartTime == noFitTime ? PKDateTime()
                                                   : dateTimeFromFitTime(data.sessionStartTime).toLocalTime();
     // The device knows its own zone best, then its file's name; the computer may have been elsewhere.
     if (data.localTimeOffset)

@@ -51,9 +51,14 @@ TEST(FitFiles, TheStartIsInTheTimeOfTheDevice)
         { 3601, "ride.fit", "2021-09-08T03:46:40", "2021-09-08T03:46:41" }, // no time zone
         { 15 * 3600, "ride.fit", "2021-09-08T03:46:40", "2021-09-08T03:46:41" },
         { 3601, "2017-06-03-08-15-00.fit", "2021-09-08T03:46:40", "2017-06-03T08:15:00" },
+        // the name is of New York, a little late; then of nowhere
+        { 3601, "2021-09-07-21-47-20.fit", "2021-09-07T21:47:20", "2021-09-07T21:47:20" },
+        { 3601, "2021-09-07-21-52-00.fit", "2021-09-08T03:46:40", "2021-09-07T21:52:00" },
+        { 3600, "2021-09-07-21-46-40.fit", "2021-09-08T02:46:40", "2021-09-08T02:46:41" },
     };
     for (const Case& test : cases) {
         FitRecording ride;
+        ride.event(-600, 38, 3, 1); // the battery's level
         ride.timer(0, 0);
         ride.heartRates(1, 3);
         ride.activity(test.localOffset);

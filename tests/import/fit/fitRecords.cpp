@@ -1,6 +1,7 @@
 #include "import/FitRecording.h"
 
 #include "import/fit/fitChannels.h"
+#include "import/fit/fitFiles.h"
 #include "support/TestApp.h"
 
 #include <filesystem>
@@ -73,22 +74,38 @@ TEST(FitRecords, AClockThatIsSetMovesSamplesAndLapsTogether)
     EXPECT_EQ(valuesOf(workout, Channel::elapsedtime), wholeSeconds(1, 100));
     EXPECT_THAT(lapsOf(workout), ElementsAre(NamedRange { "Lap 1", 0, 50 }, NamedRange { "Lap 2", 50, 50 }));
 
-    // Without a satellite the watch begins at its epoch. At most one day of the jump stays.
     constexpr int jump = 900'000'000, day = 86400;
-    FitRecording forward;
-    forward.start = 1000;
-    forward.timer(0, 0);
-    forward.heartRates(1, 40);
-    forward.lap(0, 40);
-    forward.heartRates(jump + 41, jump + 80);
-    forward.lap(jump + 40, 40);
-    ASSERT_TRUE(loadFit(workout, forward.finish()));
+    const auto setForward = [&](double start) {
+        FitRecording ride;
+        ride.start = start;
+        ride.timer(0, 0);
+        ride.heartRates(1, 40);
+        ride.lap(0, 40);
+        ride.event(jump + 40, 38, 3, 1);
+        ride.heartRates(jump + 41, jump + 80);
+        ride.lap(jump + 40, 40);
+        return ride.finish();
+    };
+    // Without a satellite the watch begins at its epoch: it rode on, and began when it was in truth.
+    const std::string fromEpoch = setForward(1000);
+    ASSERT_TRUE(loadFit(workout, fromEpoch));
+    EXPECT_EQ(valuesOf(workout, Channel::elapsedtime), wholeSeconds(1, 80));
+    EXPECT_THAT(lapsOf(workout), ElementsAre(NamedRange { "Lap 1", 0, 40 }, NamedRange { "Lap 2", 40, 40 }));
+    EXPECT_EQ(workout.startDateTime(), dateTimeFromFitTime(jump + 1001));
+    PKMemoryReader reader(fromEpoch);
+    PKDateTime sniffed;
+    EXPECT_TRUE(garminWorkoutDateTime(reader, sniffed));
+    EXPECT_EQ(sniffed, dateTimeFromFitTime(jump + 1000));
+
+    // Of any other jump at most a day stays.
+    ASSERT_TRUE(loadFit(workout, setForward(day)));
     auto seconds = wholeSeconds(1, 40);
     for (const double second : wholeSeconds(day + 39, day + 79))
         seconds.push_back(second);
     EXPECT_EQ(valuesOf(workout, Channel::elapsedtime), seconds);
     EXPECT_THAT(
         lapsOf(workout), ElementsAre(NamedRange { "Lap 1", 0, 40 }, NamedRange { "Lap 2", day + 39, 40 }));
+    EXPECT_EQ(workout.startDateTime(), dateTimeFromFitTime(day + 1));
 }
 
 TEST(FitRecords, LapsMeetAndCoverTheSession)
@@ -107,6 +124,8 @@ TEST(FitRecords, LapsMeetAndCoverTheSession)
             { { "Lap 1", 0, 40 }, { "Lap 2", 40, 50 }, { "Lap 3", 90, 10 } } },
         { "with a pause between them", { { 0, 40 }, { 60, 30 } },
             { { "Lap 1", 0, 40 }, { "Lap 2", 60, 30 } } },
+        { "one behind the last sample is none", { { 0, 40 }, { 40, 60 }, { 100, 5 } },
+            { { "Lap 1", 0, 40 }, { "Lap 2", 40, 60 } } },
     };
     for (const Case& test : cases) {
         FitRecording ride;

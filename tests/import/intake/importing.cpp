@@ -293,7 +293,10 @@ TEST_F(Importing, ItsNameAndItsSideFileTellOfARecording)
     putIntoImport("Rider_One_2019_04_27_10_30.fit", fitRide(1, 40));
     putIntoImport("Rider_One_2019_04_27_10_30.fit.meta",
         R"({"dateTime":"2019-05-01T07:00:01","cobaltMeadowsId":12,"cobaltMeadowsAthleteId":"","tssOverride":55.5})");
-    ASSERT_EQ(import(), std::vector(2, Result::Imported));
+    FitRecording timeless;
+    timeless.add(FitMessageNumber::lap, { { FitLap::totalElapsedTime, UInt32, 60000 } });
+    putIntoImport("Rider_One_2018_04_26_10_30.fit", timeless.finish());
+    ASSERT_EQ(import(), std::vector(3, Result::Imported));
     withWorkout(reports[0].path, [](const PKWorkoutDocument& workout) {
         EXPECT_EQ(workout.startDateTime().isoString(), "2019-05-01T07:00:01");
         EXPECT_EQ(workout.serviceWorkoutId(), 12);
@@ -302,6 +305,9 @@ TEST_F(Importing, ItsNameAndItsSideFileTellOfARecording)
     });
     withWorkout(reports[1].path, [](const PKWorkoutDocument& workout) {
         EXPECT_EQ(workout.startDateTime().isoString(), "2018-04-27T10:30:00");
+    });
+    withWorkout(reports[2].path, [](const PKWorkoutDocument& workout) {
+        EXPECT_EQ(workout.startDateTime().isoString(), "2018-04-26T10:30:00");
     });
     EXPECT_EQ(filesInImport(), 0u);
 }

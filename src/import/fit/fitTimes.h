@@ -1,0 +1,25 @@
+#pragma once
+
+#include "import/fit/codec/FitDecoder.h"
+
+// What the times in a FIT file mean for its reader and for who asks only when it began.
+
+enum class FitTimerChange { None, Start, Stop };
+FitTimerChange fitTimerChange(const FitMessage&);
+
+// Without a satellite a watch counts from the epoch of its kind until it learns the time. Nobody knows how
+// long that step took, so the sample behind it stands a second after the one before.
+inline constexpr double stepOfClockSetting = 1; // s
+bool isClockSetting(double firstTime, double before, double after);
+
+// When a recording began, of what its messages say in file order.
+class FitStart {
+public:
+    void begin(uint32_t time); // counts only for the first one
+    void addSample(uint32_t time);
+    uint32_t time() const { return _first; }
+
+private:
+    uint32_t _first = noFitTime;
+    uint32_t _last = noFitTime;
+};

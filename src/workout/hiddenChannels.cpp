@@ -2,6 +2,7 @@
 
 #include "core/channelTables.h"
 #include "core/keys.h"
+#include "workout/levelledHeights.h"
 #include "workout/rows.h"
 
 #include <algorithm>
@@ -81,7 +82,7 @@ std::vector<double> smoothedElevation(const PKDataFrame& frame, std::string_view
 {
     constexpr double reach = 15;
     const auto time = frame.findVector(Channel::elapsedtime)->values();
-    const auto heights = frame.findVector(source)->values();
+    const auto heights = levelledHeights(time, frame.findVector(source)->values());
     std::vector<double> smoothed(heights.size(), missingValue);
     double sum = 0;
     size_t number = 0, first = 0, end = 0;

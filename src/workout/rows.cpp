@@ -52,11 +52,53 @@ static std::vector<double> speedsFromDistance(const PKDataFrame& frame)
     return speeds;
 }
 
+// Some watches write speed 0 for half an hour while they count on the way. Nobody stands still at walking
+// pace: the speeds there are those of the distance.
+static void mendFalseStops(PKDataFrame& frame)
+{
+    constexpr double shortest = 60; // s
+    constexpr double slowest = 3; // km/h
+    if (!frame.findVector(Channel::elapsedtime) || !frame.findVector(Channel::elapseddistance))
+        return;
+    auto speeds = frame.findVector(Channel::speed)->values();
+    std::vector<double> durations, ofDistance; // rarely needed
+    bool isMended = false;
+    for (size_t row = 0; row < speeds.size(); ++row) {
+        const size_t first = row;
+        while (row < speeds.size() && speeds[row] == 0)
+            ++row;
+        if (row == first)
+            continue;
+        if (durations.empty())
+            durations = rowDurations(frame);
+        double seconds = 0, way = 0;
+        for (size_t i = first; i < row; ++i)
+            seconds += durations[i];
+        if (seconds < shortest)
+            continue;
+        if (ofDistance.empty())
+            ofDistance = speedsFromDistance(frame);
+        for (size_t i = first; i < row; ++i)
+            way += isMissingValue(ofDistance[i]) ? 0 : ofDistance[i] * durations[i];
+        if (way < slowest * seconds)
+            continue;
+        std::copy(ofDistance.begin() + first, ofDistance.begin() + row, speeds.begin() + first);
+        isMended = true;
+    }
+    if (!isMended)
+        return;
+    frame.deleteVector(Channel::speed);
+    frame.addVector(Channel::speed, PKVector(std::move(speeds)));
+}
+
 PKDataFrameList withSpeed(const PKDataFrameList& recordings)
 {
     PKDataFrameList frames(recordings);
-    PKDataFrame* frame
-        = findRecorded(frames, Channel::speed) ? nullptr : findRecorded(frames, Channel::elapseddistance);
+    if (PKDataFrame* recorded = findRecorded(frames, Channel::speed)) {
+        mendFalseStops(*recorded);
+        return frames;
+    }
+    PKDataFrame* frame = findRecorded(frames, Channel::elapseddistance);
     if (!frame || !frame->findVector(Channel::elapsedtime))
         return frames;
     auto speeds = speedsFromDistance(*frame);

@@ -13,8 +13,8 @@ PKDataFrame* findRecorded(const PKDataFrameList&, std::string_view channel);
 // Whether a frame holds more than time and distance. Heart beats, which come with a row each, do not count.
 bool hasSensorSamples(const PKDataFrame&);
 
-// The recordings as all that is computed sees them: where no speed has a value, it follows from the steps of
-// distance and time. That one is never stored.
+// The recordings as all that is computed sees them: where no speed has a value, or stands at 0 while the
+// distance grows, it follows from the steps of distance and time. That one is never stored.
 PKDataFrameList withSpeed(const PKDataFrameList&);
 
 // Goes up when the same samples come to give other metrics. Stored workouts are then measured again.

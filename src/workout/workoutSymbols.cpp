@@ -5,7 +5,6 @@
 #include "workout/derivedChannels.h"
 #include "workout/document/PKWorkoutDocument.h"
 #include "workout/PKWorkoutExpressionParser.h"
-#include "workout/rows.h"
 #include "workout/workoutAttributes.h"
 
 #include <algorithm>
@@ -45,7 +44,7 @@ std::optional<PKDataFrame> recording(const PKWorkoutDocument& workout, std::stri
 {
     const auto frame = workout.findDataFrame(name);
     const PKVector* time = frame ? frame->findVector(Channel::elapsedtime) : nullptr;
-    if (!time || (name == Channel::speed && !findRecorded(*workout.frames(), name)))
+    if (!time || name == Channel::speed)
         return deriveChannel(workout, name);
     PKDataFrame pair;
     pair.addVector(Channel::elapsedtime, *time);

@@ -3,6 +3,8 @@
 #include "core/encoding/compression.h"
 #include "core/encoding/PKWriter.h"
 #include "workout/derivedChannels.h"
+#include "workout/levelledHeights.h"
+#include "workout/PKWorkoutExpressionParser.h"
 
 #include <algorithm>
 #include <cmath>
@@ -76,6 +78,81 @@ TEST(Recordings, RunningUphillCountsAsRunningFaster)
     workout.setSportType(Sport::roadBike);
     workout.updateDocument(nullptr);
     EXPECT_TRUE(valuesOf(workout, Channel::rollingGradedPace).empty());
+}
+
+// Each row is 10 s.
+TEST(Recordings, HeightsKeepTheirClimbsAndLoseTheirJumps)
+{
+    const auto flat = [](size_t rows, double height) { return std::vector<double>(rows, height); };
+    const auto joined = [](std::initializer_list<std::vector<double>> parts) {
+        std::vector<double> all;
+        for (const auto& part : parts)
+            all.insert(all.end(), part.begin(), part.end());
+        return all;
+    };
+    struct Case {
+        const char* what;
+        std::vector<double> recorded, levelled;
+    };
+    const Case cases[] = {
+        { "a cable car is no jump", { 1000, 1100, 1200, none, 1400 }, { 1000, 1100, 1200, none, 1400 } },
+        { "no place at first", joined({ { 0 }, flat(20, 1139) }), joined({ { none }, flat(20, 1139) }) },
+        { "none for a while", joined({ flat(9, 800), { 0, 0, none, 0 }, flat(9, 810) }),
+            joined({ flat(9, 800), flat(4, none), flat(9, 810) }) },
+        { "the place is lost again and again", { 800, 801, 0, 802, 803, 0, 804, 805, 0, 806, 807 },
+            { 800, 801, none, 802, 803, none, 804, 805, none, 806, 807 } },
+        { "the sensor was set twice",
+            joined({ { 100, 110 }, flat(8, 120), flat(11, 500), flat(7, 900), { 910 } }),
+            joined({ { 480, 490 }, flat(8, 500), flat(11, 500), flat(7, 500), { 510 } }) },
+        { "shorter than a minute, but the longest", { 0, 500, 500, 500, 0 }, { none, 500, 500, 500, none } },
+    };
+    for (const Case& test : cases) {
+        std::vector<double> times(test.recorded.size());
+        for (size_t row = 0; row < times.size(); ++row)
+            times[row] = 10 * double(row + 1);
+        expectNear(levelledHeights(times, test.recorded), test.levelled, test.what);
+    }
+}
+
+// 10 s a row, 12 km/h by its distance.
+TEST(Recordings, AStopEndsWhereTheDistanceGrows)
+{
+    constexpr double step = 10 * 12.0 / 3600; // km
+    struct Case {
+        const char* what;
+        size_t zeros; // from the third row on
+        size_t standing; // how many of them truly stand
+        double speed; // of the first of them
+    };
+    const Case cases[] = {
+        { "too short to tell", 5, 0, 0 },
+        { "a minute", 6, 0, 12 },
+        { "a traffic light on the way", 12, 6, 12 },
+        { "a rest", 12, 12, 0 },
+        { "a rest and a little way", 12, 10, 0 },
+    };
+    for (const Case& test : cases) {
+        std::vector<double> speed(20, 12), distance(20);
+        double way = 0;
+        for (size_t row = 0; row < 20; ++row) {
+            const bool isZero = row >= 2 && row < 2 + test.zeros;
+            if (isZero)
+                speed[row] = 0;
+            distance[row] = way += isZero && row >= 2 + test.zeros - test.standing ? 0 : step;
+        }
+        PKWorkoutDocument workout;
+        ASSERT_TRUE(workout.addDataFrame(
+            makeFrame({ { Channel::speed, speed }, { Channel::elapseddistance, distance } }, 10)));
+        workout.updateDocument(nullptr);
+        EXPECT_EQ(valuesOf(workout, Channel::speed), speed) << test.what; // as recorded
+        PKWorkoutExpressionParser parser;
+        const auto pace = parser.evaluate("speed", &workout, workout.entireRange().get());
+        ASSERT_TRUE(pace) << parser.errorText();
+        EXPECT_NEAR(pace->findVector("y")->valueAt(2), test.speed, 0.05) << test.what;
+        EXPECT_NEAR(workout.entireRange()->metricValue(Metric::movingduration),
+            test.speed ? 200 - 10. * double(test.standing) : 200 - 10. * double(test.zeros), 1e-6)
+            << test.what;
+    }
 }
 
 TEST(Recordings, DerivedChannels)

@@ -9,6 +9,7 @@
 #include "core/objects/PKThread.h"
 #include "core/text/text.h"
 #include "core/units/timeUnits.h"
+#include "workout/computedRanges.h"
 #include "workout/document/PKWorkoutDocument.h"
 #include "workout/evaluation.h"
 #include "workout/rangeMetrics.h"
@@ -249,7 +250,8 @@ bool PKWorkoutRangeItem::updateMetrics(const PKWorkoutDocument& workout)
             return false;
     }
 
-    PKMetricMap metrics = computeRangeMetrics(*frames, start, length, sportGroup(sport));
+    PKMetricMap metrics
+        = computeRangeMetrics(*frames, start, length, sportGroup(sport), channelOfPeak(name()));
     const auto load = computeLoad(
         [&](std::string_view name) {
             const auto found = metrics.find(name);

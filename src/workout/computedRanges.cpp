@@ -77,6 +77,14 @@ PKWorkoutDocument::Ranges findComputedRanges(
     return ranges;
 }
 
+std::string_view channelOfPeak(std::string_view rangeId)
+{
+    if (!rangeId.starts_with(peakPrefix))
+        return {};
+    rangeId.remove_prefix(peakPrefix.size());
+    return rangeId.substr(0, rangeId.rfind('_'));
+}
+
 bool isComputedRange(const PKWorkoutRangeItem& range)
 {
     return range.name().starts_with(peakPrefix) || range.name().starts_with(intervalPrefix);

@@ -5,5 +5,7 @@
 // The ranges that the program finds by itself: the best efforts over some lengths of time, and the intervals
 // of a ride.
 PKWorkoutDocument::Ranges findComputedRanges(PKWorkoutDocument&, const PKDataFrameList&, PKThread*);
+// The channel in which a range is the best effort; empty for all others.
+std::string_view channelOfPeak(std::string_view rangeId);
 // Whether a range was found that way.
 bool isComputedRange(const PKWorkoutRangeItem&);

@@ -2,6 +2,7 @@
 
 #include "core/channelTables.h"
 #include "core/keys.h"
+#include "metrics/PKMeanMaxSweep.h"
 #include "workout/rows.h"
 
 #include <algorithm>
@@ -172,7 +173,17 @@ double putDistance(Collected& metrics, const Stretch& stretch)
     return metrics.put(Metric::distance, distance);
 }
 
-void putSummaries(Collected& metrics, const Stretch& stretch)
+// As the mean-maximal curve has it: in gaps nobody did anything, unless they are short.
+double peakMean(const PKDataFrame& frame, std::string_view channel, double length)
+{
+    const PKVector& time = *frame.findVector(Channel::elapsedtime);
+    std::vector<PKMeanMaxEntry> whole { PKMeanMaxEntry(length) };
+    return computeMeanMaxWindows(time, *frame.findVector(channel), time, GapMode::CountsAsZero, whole)
+        ? whole.front().bestMean
+        : missingValue;
+}
+
+void putSummaries(Collected& metrics, const Stretch& stretch, double length, std::string_view peakChannel)
 {
     for (const auto channel : { Channel::power, Channel::heartrate, Channel::cadence, Channel::speed }) {
         const PKDataFrame frame = stretch.cut(channel);
@@ -181,7 +192,9 @@ void putSummaries(Collected& metrics, const Stretch& stretch)
         const std::string name(channel);
         metrics.put(name + ":min", frame.minimumOfChannel(channel).valueAt(0));
         metrics.put(name + ":max", frame.maximumOfChannel(channel).valueAt(0));
-        metrics.put(name + ":avg", frame.timeWeightedMean(channel).valueAt(0));
+        metrics.put(name + ":avg",
+            channel == peakChannel ? peakMean(frame, channel, length)
+                                   : frame.timeWeightedMean(channel).valueAt(0));
     }
 }
 
@@ -227,8 +240,8 @@ void putClimbing(Collected& metrics, const Stretch& stretch, double distance, do
 
 } // namespace
 
-PKMetricMap computeRangeMetrics(
-    const PKDataFrameList& frames, double start, double length, std::string_view sportGroup)
+PKMetricMap computeRangeMetrics(const PKDataFrameList& frames, double start, double length,
+    std::string_view sportGroup, std::string_view peakChannel)
 {
     const PKDataFrameList moving = withSpeed(frames);
     const Stretch stretch(moving, start, length);
@@ -245,7 +258,7 @@ PKMetricMap computeRangeMetrics(
         Metric::pedalingduration, isMissingValue(turning) ? stretch.timeAbove(Channel::power, 0) : turning);
     const double distance = putDistance(metrics, stretch);
     metrics.put(Metric::work, stretch.integral(Channel::power));
-    putSummaries(metrics, stretch);
+    putSummaries(metrics, stretch, length, peakChannel);
     putIntensity(metrics, stretch, sportGroup);
     putClimbing(metrics, stretch, distance, length);
     return metrics.take();

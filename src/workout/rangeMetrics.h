@@ -4,9 +4,10 @@
 
 using PKMetricMap = std::map<std::string, double, std::less<>>;
 
-// Everything that the samples alone say of a stretch, in stored units. What cannot be computed is left out.
-PKMetricMap computeRangeMetrics(
-    const PKDataFrameList&, double start, double length, std::string_view sportGroup);
+// Everything that the samples alone say of a stretch, in stored units. What cannot be computed is left out. A
+// peak has the mean by which it was found in its channel.
+PKMetricMap computeRangeMetrics(const PKDataFrameList&, double start, double length,
+    std::string_view sportGroup, std::string_view peakChannel = {});
 
 // Intensity and load under the thresholds of a day. A set override is the training stress itself.
 struct PKThresholds {

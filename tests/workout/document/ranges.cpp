@@ -186,6 +186,29 @@ TEST(WorkoutRanges, BestEffortsFollowTheRecording)
     EXPECT_FALSE(workout->findRange("best_power_60"));
 }
 
+// The curve takes a gap for 0, unless it is short.
+TEST(WorkoutRanges, APeakHasTheMeanThatFoundIt)
+{
+    struct Case {
+        size_t gap; // s, in the middle of 300 s at 200 W
+        double peak, lap;
+    };
+    for (const Case& test : { Case { 6, 200, 200 }, Case { 30, 180, 200 } }) {
+        std::vector<double> power(300, 200);
+        std::fill_n(power.begin() + 150, test.gap, missingValue);
+        PKWorkoutDocument workout;
+        workout.setSportType(Sport::roadBike);
+        ASSERT_TRUE(workout.addDataFrame(makeFrame({ { Channel::power, power } })));
+        workout.addRange(std::make_shared<PKWorkoutRangeItem>("Lap", "range20", Kind::Device, 0, 300));
+        workout.updateDocument(nullptr);
+        const auto peak = workout.findRange("best_power_300");
+        ASSERT_TRUE(peak);
+        EXPECT_NEAR(peak->metricValue("power:avg"), test.peak, 1e-9);
+        EXPECT_NEAR(peak->metricValue(Metric::vi), peak->metricValue(Metric::np) / test.peak, 1e-9);
+        EXPECT_NEAR(workout.findRange("range20")->metricValue("power:avg"), test.lap, 1e-9);
+    }
+}
+
 TEST(WorkoutRanges, WithoutSamplesTheWorkoutIsWhatItsOwnerSays)
 {
     PKWorkoutDocument workout;

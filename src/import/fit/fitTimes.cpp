@@ -1,5 +1,7 @@
 #include "import/fit/fitTimes.h"
 
+#include "import/formats/fillWorkout.h"
+
 FitTimerChange fitTimerChange(const FitMessage& message)
 {
     constexpr double timer = 0, start = 0, stop = 1, stopAll = 4;
@@ -9,12 +11,6 @@ FitTimerChange fitTimerChange(const FitMessage& message)
     return type == start                  ? FitTimerChange::Start
         : type == stop || type == stopAll ? FitTimerChange::Stop
                                           : FitTimerChange::None;
-}
-
-bool isClockSetting(double firstTime, double before, double after)
-{
-    constexpr double day = 86400, longestPause = 30 * day;
-    return firstTime < day && after - before > longestPause;
 }
 
 void FitStart::begin(uint32_t time)

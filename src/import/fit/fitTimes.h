@@ -7,11 +7,6 @@
 enum class FitTimerChange { None, Start, Stop };
 FitTimerChange fitTimerChange(const FitMessage&);
 
-// Without a satellite a watch counts from the epoch of its kind until it learns the time. Nobody knows how
-// long that step took, so the sample behind it stands a second after the one before.
-inline constexpr double stepOfClockSetting = 1; // s
-bool isClockSetting(double firstTime, double before, double after);
-
 // When a recording began, of what its messages say in file order.
 class FitStart {
 public:

@@ -47,6 +47,12 @@ double SampleSteps::dominant(double share, size_t ofSteps) const
     return missingValue;
 }
 
+bool isClockSetting(double firstTime, double before, double after)
+{
+    constexpr double day = 86400, longestPause = 30 * day;
+    return firstTime >= 0 && firstTime < day && after - before > longestPause;
+}
+
 void addRecording(PKWorkoutDocument& document, std::unique_ptr<PKDataFrame> recording)
 {
     document.editFrames([&](PKDataFrameList& frames) {

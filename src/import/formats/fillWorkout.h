@@ -48,6 +48,12 @@ void addRecording(PKWorkoutDocument&, std::unique_ptr<PKDataFrame>);
 // Totals stand in for samples. Those of one sport must not hide what was measured in the others.
 void setTotalsWithoutSamples(PKWorkoutDocument&, const PKWorkoutTotals&);
 
+// Without a satellite devices count from the end of 1989 until they learn the time. Nobody knows how long
+// that step took, so the sample behind it stands a second after the one before. All in seconds; the first
+// time is that of the recording since the epoch.
+inline constexpr double stepOfClockSetting = 1;
+bool isClockSetting(double firstTime, double before, double after);
+
 inline constexpr size_t mostLaps = 5000; // more are no laps, and a workout looks through all its ranges
 
 // What of a lap lies beyond the end of the samples is cut.

@@ -37,7 +37,21 @@ struct Activity {
     std::optional<PKDateTime> start; // universal
     std::vector<Lap> laps;
     bool hasRunCadence = false;
+
+    // Of the trackpoints so far, in file order.
+    std::optional<PKDateTime> first;
+    PKDateTime latest;
+    double distance = missingValue; // m, at the latest
+    int64_t step = 1000; // ms, that led to the latest
 };
+
+PKDateTime moved(const PKDateTime& time, int64_t milliseconds)
+{
+    const int64_t sum = time.millisecondsSinceStart() + milliseconds;
+    PKTime timeOfDay;
+    timeOfDay.setFromMilliseconds(uint64_t(sum % millisecondsPerDay));
+    return { PKDate(uint32_t(sum / millisecondsPerDay)), timeOfDay };
+}
 
 double seconds(const PKDateTime& time)
 {
@@ -133,10 +147,12 @@ public:
     }
     void read(const XMLElement& activity);
     [[nodiscard]] bool putInOrder(); // false for several workouts
+    const std::optional<PKDateTime>& start() const { return _start; } // universal
     void write();
 
 private:
     void readLap(const XMLElement&, Activity&);
+    PKDateTime correctedTime(PKDateTime, double distance, Lap&, Activity&);
     void survey();
     void surveyNames(const XMLElement& trackpoint, Activity&);
     void createColumns();
@@ -160,6 +176,7 @@ private:
     PKWorkoutDocument& _document;
     std::optional<PKDateTime> _start; // universal
     std::vector<Activity> _activities;
+    int64_t _clockLag = 0; // ms, since the device's clock was set back
     double _totalTime = 0;
     double _totalMetres = 0;
 
@@ -177,16 +194,57 @@ private:
     double _lastDistance = 0;
 };
 
+// Satellites and networks set a device's clock while it records.
+PKDateTime Session::correctedTime(PKDateTime time, double distance, Lap& lap, Activity& activity)
+{
+    if (_clockLag)
+        time = moved(time, _clockLag);
+    if (!activity.first)
+        activity.first = activity.latest = lap.start.value_or(time);
+    const int64_t step = time.millisecondsSinceStart() - activity.latest.millisecondsSinceStart();
+    if (step < 0) {
+        // Where the distance went back, too, the file is only out of order.
+        if (isMissingValue(activity.distance) || isMissingValue(distance) || distance <= activity.distance)
+            return time;
+        const int64_t lag = activity.step - step;
+        if (lap.trackpoints.empty() && lap.start && *lap.start <= time)
+            lap.start = moved(*lap.start, lag);
+        _clockLag += lag;
+        time = moved(time, lag);
+    } else if (isClockSetting(seconds(*activity.first) - seconds(PKDateTime(1989, 12, 31, 0, 0, 0)),
+                   seconds(activity.latest), seconds(time))) {
+        // All before it was recorded just now.
+        const int64_t lead = step - int64_t(stepOfClockSetting * 1000);
+        const auto catchUp = [&](std::optional<PKDateTime>& start) {
+            if (start && *start <= activity.latest)
+                start = moved(*start, lead);
+        };
+        const auto catchUpLap = [&](Lap& earlier) {
+            catchUp(earlier.start);
+            for (Trackpoint& point : earlier.trackpoints)
+                point.time = moved(point.time, lead);
+        };
+        catchUp(activity.start);
+        catchUpLap(lap);
+        std::ranges::for_each(activity.laps, catchUpLap);
+        activity.first = moved(*activity.first, lead);
+    } else if (step) {
+        constexpr int64_t longestStep = 30000; // a longer one was a pause
+        activity.step = std::min(step, longestStep);
+    }
+    activity.latest = time;
+    if (!isMissingValue(distance))
+        activity.distance = distance;
+    return time;
+}
+
 void Session::readLap(const XMLElement& element, Activity& activity)
 {
     Lap lap;
     PKDateTime start;
     const char* startText = element.Attribute("StartTime");
-    if (startText && start.parseISO8601Utc(startText)) {
-        lap.start = start;
-        if (!activity.start || *activity.start > start)
-            activity.start = start;
-    }
+    if (startText && start.parseISO8601Utc(startText))
+        lap.start = moved(start, _clockLag);
     const auto total = [&](const char* name) {
         const double value = numberOf(child(element, name));
         return isMissingValue(value) ? 0 : std::max(0.0, value);
@@ -197,13 +255,17 @@ void Session::readLap(const XMLElement& element, Activity& activity)
     forEachChild(&element, "Track", [&](const XMLElement& track) {
         forEachChild(&track, "Trackpoint", [&](const XMLElement& point) {
             PKDateTime time;
-            if (!time.parseISO8601Utc(trimmedElementText(child(point, "Time")))
-                || (lap.start && time < *lap.start))
+            if (!time.parseISO8601Utc(trimmedElementText(child(point, "Time"))))
                 return;
-            const XMLElement* distance = child(point, "DistanceMeters");
-            lap.trackpoints.push_back({ &point, time, distance ? valueOf(distance) : -1 });
+            const XMLElement* way = child(point, "DistanceMeters");
+            const double distance = way ? valueOf(way) : missingValue;
+            time = correctedTime(time, distance, lap, activity);
+            if (!lap.start || time >= *lap.start)
+                lap.trackpoints.push_back({ &point, time, way ? distance : -1 });
         });
     });
+    if (lap.start && (!activity.start || *activity.start > *lap.start))
+        activity.start = lap.start;
     _trackpointCount += lap.trackpoints.size();
     std::ranges::stable_sort(
         lap.trackpoints, {}, [](const Trackpoint& point) { return std::pair(point.time, point.distance); });
@@ -529,22 +591,12 @@ bool tcxWorkoutDateTime(PKReader& reader, PKDateTime& start)
     if (!parseXml(bytes, xml, error))
         return false;
     const XMLElement* root = tcxRoot(xml);
-    // Some programs write the time of the export into "Id"; a ride begins no later than its laps.
-    std::optional<PKDateTime> first; // universal
-    const auto begin = [&first](std::string_view text) {
-        PKDateTime time;
-        if (time.parseISO8601Utc(text) && (!first || time < *first))
-            first = time;
-    };
+    PKWorkoutDocument unused;
+    Session session(unused);
     if (root)
-        forEachActivity(*root, [&](const XMLElement& activity) {
-            begin(trimmedElementText(child(activity, "Id")));
-            forEachChild(&activity, "Lap", [&](const XMLElement& lap) {
-                if (const char* lapStart = lap.Attribute("StartTime"))
-                    begin(lapStart);
-            });
-        });
-    if (first)
-        start = first->toLocalTime();
-    return first.has_value();
+        forEachActivity(*root, [&](const XMLElement& activity) { session.read(activity); });
+    (void)session.putInOrder(); // its reader will tell of several workouts
+    if (session.start())
+        start = session.start()->toLocalTime();
+    return session.start().has_value();
 }

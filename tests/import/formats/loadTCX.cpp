@@ -180,6 +180,56 @@ TEST(LoadTCX, SeveralActivitiesAreOneRecording)
         "The file holds several workouts. Export each into a file of its own.");
 }
 
+// A minute at 36 km/h, half way through which a satellite or a network sets the clock.
+TEST(LoadTCX, AClockThatIsSetNeitherStretchesNorCutsTheRide)
+{
+    constexpr int begin = 1635641400; // 2021-10-31T00:50:00Z
+    constexpr int epoch = 631065600; // 1989-12-31
+    struct Case {
+        const char* what;
+        int before, after; // what the clock was off by
+        bool hasTwoLaps;
+        bool isOutOfOrder = false;
+    };
+    const Case cases[] = {
+        { "a little", 0, -20, false },
+        { "to before the lap", 0, -7200, false },
+        { "between the laps", 0, -600, true },
+        { "to before the first of them", 0, -7200, true },
+        { "from the epoch", epoch + 1000 - begin, 0, false },
+        { "from the epoch between the laps", epoch + 1000 - begin, 0, true },
+        { "never, but the second half stands first", 0, 0, false, true },
+    };
+    for (const Case& test : cases) {
+        SCOPED_TRACE(test.what);
+        const auto timeAt = [&](int second) {
+            PKDateTime time;
+            time.setFromUnixTime(begin + second + (second < 30 ? test.before : test.after));
+            return time.isoString() + 'Z';
+        };
+        std::string laps = "<Lap StartTime=\"" + timeAt(0) + "\"><Track>";
+        for (int row = 0; row < 60; ++row) {
+            const int second = test.isOutOfOrder ? (row + 30) % 60 : row;
+            if (test.hasTwoLaps && row == 30)
+                laps += "</Track></Lap><Lap StartTime=\"" + timeAt(30) + "\"><Track>";
+            laps
+                += formatString("<Trackpoint><Time>%s</Time><DistanceMeters>%d</DistanceMeters></Trackpoint>",
+                    timeAt(second), second * 10);
+        }
+        const std::string text = "<TrainingCenterDatabase><Activities><Activity Sport=\"Biking\">" + laps
+            + "</Track></Lap></Activity></Activities></TrainingCenterDatabase>";
+        const Loaded ride(text);
+        EXPECT_EQ(ride.channel("elapsedtime"), wholeSeconds(0, 59));
+        EXPECT_DOUBLE_EQ(ride.channel("elapseddistance").back(), 0.59);
+        EXPECT_EQ(lapsOf(ride.document).size(), test.hasTwoLaps ? 2 : 1);
+        EXPECT_EQ(ride.document.startDateTime().isoString(), "2021-10-31T00:50:00");
+        PKMemoryReader reader(text);
+        PKDateTime start;
+        ASSERT_TRUE(tcxWorkoutDateTime(reader, start));
+        EXPECT_EQ(start, ride.document.startDateTime());
+    }
+}
+
 TEST(LoadTCX, WithoutSamplesTheTotalsCount)
 {
     const Loaded ride(

@@ -1,6 +1,7 @@
 #include "athlete/PKWorkoutCacheItem.h"
 
 #include "core/app/PKApp.h"
+#include "core/app/PKCoreHooks.h"
 #include "core/documents/DocumentFile.h"
 #include "core/encoding/compression.h"
 #include "workout/document/storedTotals.h"
@@ -153,6 +154,9 @@ void PKWorkoutCacheItem::updateFromDocument(
     createdBuild = workout.createdBuild();
     channels = workout.channelNames();
 
+    const auto& hasNews = coreHooks().hasServiceNews;
+    hasServiceNews = fields.serviceWorkoutId != 0 && hasNews && hasNews(workout);
+
     const bool hasSamples = !isMissingValue(workout.recordedLength());
     hasWorkoutData = hasSamples || fields.completed != PKWorkoutTotals();
     const auto range = workout.entireRange();
@@ -188,6 +192,7 @@ void PKWorkoutCacheItem::keepEncoded()
     encodeLongText(encoder, Field::cachedNotes, notes);
     encoder.encodeBool(Field::cachedRead, isRead);
     encoder.encodeBool(Field::cachedHasData, hasWorkoutData);
+    encoder.encodeBool(Field::cachedHasServiceNews, hasServiceNews);
     encodeMember(encoder, Field::cachedCreatedBuild, createdBuild);
     encodeTexts(encoder, Field::cachedChannels, channels);
     PKEncoder& metrics = encoder.addObject(Field::cachedMetrics);
@@ -241,6 +246,9 @@ bool PKWorkoutCacheItem::decode(std::string_view bytes)
             break;
         case Field::cachedHasData:
             hasWorkoutData = record.boolValue();
+            break;
+        case Field::cachedHasServiceNews:
+            hasServiceNews = record.boolValue();
             break;
         case Field::cachedCreatedBuild:
             createdBuild = record.stringValue();

@@ -24,6 +24,7 @@ public:
     std::string notes;
     bool isRead = false;
     bool hasWorkoutData = false; // false for a plan
+    bool hasServiceNews = false; // its record on the online service lacks something of it
     std::string createdBuild;
     std::vector<std::string> channels;
 

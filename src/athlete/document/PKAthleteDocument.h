@@ -42,6 +42,9 @@ struct PKAthleteFields {
     PKDateTime lastFullSync;
     PKDateTime lastQuickSync;
     std::vector<int> deletedServiceWorkoutIds;
+    // Those that are still to be deleted there, with the last modification that was known here; empty when
+    // none was.
+    std::map<int, std::string> deletionsToSend;
 
     double ctlConstant = 42;
     double atlConstant = 7;

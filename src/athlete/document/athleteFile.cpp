@@ -69,6 +69,11 @@ void encodeFields(PKEncoder& encoder, const Fields& fields)
     PKEncoder& deleted = encoder.addPackedArray(Field::deletedServiceWorkoutIds);
     for (const int id : fields.deletedServiceWorkoutIds)
         deleted.writeZigzag(id);
+    PKEncoder& toSend = encoder.addObject(Field::deletionsToSend);
+    for (const auto& [id, modification] : fields.deletionsToSend) {
+        toSend.encodeInt(Field::key, id);
+        toSend.encodeString(Field::value, modification);
+    }
     PKEncoder& devices = encoder.addObject(Field::athleteDevices);
     for (const PKDevice& device : fields.devices)
         device.encode(devices.addObject(Field::value));
@@ -91,6 +96,15 @@ void decodeField(const PKDecoder& record, Fields& fields)
         PKDecoder ids(record.valueSpan());
         for (int id; ids.readZigzag(id);)
             fields.deletedServiceWorkoutIds.push_back(id);
+        break;
+    }
+    case Field::deletionsToSend: {
+        int id = 0;
+        for (PKDecoder deletions(record.valueSpan()); deletions.readNext();)
+            if (deletions.fieldNumber() == Field::key)
+                id = deletions.intValue();
+            else if (deletions.fieldNumber() == Field::value)
+                fields.deletionsToSend[id] = deletions.stringValue();
         break;
     }
     case Field::athleteDevices:

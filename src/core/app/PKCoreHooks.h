@@ -50,6 +50,9 @@ struct PKCoreHooks {
     std::function<bool(PKDocumentBase& athlete, PKReader&, std::string& error)> loadOlderAthlete;
     std::function<bool(PKDocumentBase& home, PKReader&, std::string& error)> loadOlderHome;
 
+    // Whether the online service lacks something that a workout linked to it has.
+    std::function<bool(const PKDocumentBase& workout)> hasServiceNews;
+
     // Panes of the main window that show something in the folder go back to the library.
     std::function<void(std::string_view folder)> leaveFolder;
 };

@@ -199,6 +199,7 @@ enum : uint32_t {
     athleteSports = 3140,
     workoutCache = 3141,
     chartLists = 3142,
+    deletionsToSend = 3143,
 
     // One cached workout
     cachedTitle = 3201,
@@ -225,6 +226,7 @@ enum : uint32_t {
     cachedChecksum = 3223,
     cachedContentTime = 3224,
     cachedRulesVersion = 3225,
+    cachedHasServiceNews = 3226,
 
     // Workouts
     workoutRoot = 4001,
@@ -267,6 +269,7 @@ enum : uint32_t {
     originalFile = 4065,
     hiddenChannelStamp = 4066,
     computedRangeStamp = 4067,
+    snapshotStressSource = 4068,
 
     // Ranges of workouts and athletes
     rangeId = 4301,

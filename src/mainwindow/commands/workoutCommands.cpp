@@ -7,6 +7,7 @@
 #include "widgets/menus/PKPopupMenu.h"
 #include "widgets/untakenClicks.h"
 #include "workout/document/PKWorkoutDocument.h"
+#include "workout/serviceLink.h"
 
 #include <algorithm>
 
@@ -42,15 +43,17 @@ bool mayDeleteWorkout(const PKWorkoutDocument& workout)
 // Else the next sync would bring it back.
 void markDeletedAtService(const PKWorkoutDocument& workout)
 {
-    const int id = workout.serviceWorkoutId();
+    const PKWorkoutFields deleted = workout.fields();
+    const int id = deleted.serviceWorkoutId;
     if (id == 0)
         return;
     PKAthleteDocument& athlete = *workout.athleteDocument();
     PKApp::current()->log("Marking workout to be deleted from CobaltMeadows %d (%s on %s)", id,
-        athlete.athleteName(), workout.startDateTime().longDateTimeString());
-    athlete.editFields([id](PKAthleteFields& fields) {
+        athlete.athleteName(), deleted.start.longDateTimeString());
+    athlete.editFields([&](PKAthleteFields& fields) {
         if (std::ranges::count(fields.deletedServiceWorkoutIds, id) == 0)
             fields.deletedServiceWorkoutIds.push_back(id);
+        fields.deletionsToSend[id] = deleted.serviceSnapshot.lastModification;
     });
 }
 
@@ -117,6 +120,14 @@ void PKRootWidget::trashWorkout(std::string_view path)
     const ProgramMove leaving(*this);
     moveSelectionOff(explorer(), *workout);
     workout->setDisposition("trash"); // first, or a save of it would put it back into her list
+    // What the service no longer has is new to it when it is taken out of the trash. A record that is still
+    // to be deleted there is found again.
+    if (const int id = workout->serviceWorkoutId();
+        id != 0 && std::ranges::count(athlete->fields().deletedServiceWorkoutIds, id) == 0)
+        workout->editFieldsAndNotes([](PKWorkoutFields& fields, std::vector<PKWorkoutNote>& notes) {
+            unlinkFromService(fields, notes);
+            return true;
+        });
     athlete->safeRemoveWorkoutFromCache(workout->relativePath());
     athlete->invalidateRangesContaining(workout->startDateTime());
     saveChanged(*athlete);

@@ -6,15 +6,21 @@
 #include "online/sync/rules/serviceRecord.h"
 
 #include <algorithm>
+#include <set>
+
+namespace {
+
+const PKDate earliestDay(1980, 1, 1);
+
+} // namespace
 
 SyncWindow syncWindow(const PKAthleteFields& athlete, const PKDate& today)
 {
     constexpr uint32_t daysBack = 30;
     constexpr int daysAhead = 90;
-    const PKDate earliest(1980, 1, 1);
     const PKDate lastSync = std::max(athlete.lastFullSync, athlete.lastQuickSync).date;
-    const PKDate first = athlete.lastFullSync.isSet() ? std::min(today - daysBack, lastSync) : earliest;
-    return { std::max(first, earliest), today + daysAhead };
+    const PKDate first = athlete.lastFullSync.isSet() ? std::min(today - daysBack, lastSync) : earliestDay;
+    return { std::max(first, earliestDay), today + daysAhead };
 }
 
 bool editWorkout(PKWorkoutDocument& workout,
@@ -51,17 +57,26 @@ bool WorkoutSync::syncAthleteWorkouts(const SyncWindow& window, std::string& err
     _app.postProgressHint(_progress);
     _app.log("[SYNC]    Date range is %s to %s.", window.first.friendlyDateString(),
         window.last.friendlyDateString());
-    if (!discover(window, error))
+    const PKAthleteFields athlete = _athlete.fields();
+    _deletedIds = athlete.deletedServiceWorkoutIds;
+    _deletionsToSend = athlete.deletionsToSend;
+    const std::vector<SyncWindow> lists = listsToAskFor(window);
+    if (!discover(lists, error))
         return false;
 
-    std::vector<PKJsonMember> newRecords = walkByIds(localWorkouts(window));
-    std::ranges::stable_sort(newRecords, {}, serviceStartDateTime);
+    sendDeletions();
+    matchByIds(localWorkouts(lists));
+    for (size_t done = 0; done < _pairs.size() && !shouldStop(); ++done) {
+        syncPair(_pairs[done]);
+        stepProgress(_pairs.size() - done - 1 + std::max(_newRecords.size(), _unpaired.size()));
+    }
+    std::ranges::stable_sort(_newRecords, {}, serviceStartDateTime);
     std::ranges::stable_sort(_unpaired, {}, [](const Unpaired& ours) { return ours.item->fields.start; });
     if (_permissions.upload)
-        reclaimOwnRecords(newRecords);
-    for (size_t done = 0; done < newRecords.size() && !shouldStop(); ++done) {
-        takeFromService(newRecords[done]);
-        stepProgress(std::max(newRecords.size() - done - 1, _unpaired.size()));
+        reclaimOwnRecords();
+    for (size_t done = 0; done < _newRecords.size() && !shouldStop(); ++done) {
+        takeFromService(_newRecords[done]);
+        stepProgress(std::max(_newRecords.size() - done - 1, _unpaired.size()));
     }
     std::erase_if(_unpaired, [](const Unpaired& ours) { return ours.isTaken || ours.waits; });
     for (size_t done = 0; done < _unpaired.size() && !shouldStop(); ++done) {
@@ -74,13 +89,35 @@ bool WorkoutSync::syncAthleteWorkouts(const SyncWindow& window, std::string& err
     return error.empty();
 }
 
-// From the newest days back, as many at a time as the service allows.
-bool WorkoutSync::discover(const SyncWindow& window, std::string& error)
+bool WorkoutSync::isKnownThere(const PKWorkoutCacheItem& workout) const
 {
-    constexpr uint32_t mostDays = 91;
-    for (PKDate last = window.last, first; last >= window.first; last = first - 1u) {
-        first = std::max(window.first, last - (mostDays - 1));
-        PKJson& list = _lists.emplace_back();
+    const int owner = workout.fields.serviceAthleteId;
+    return workout.fields.serviceWorkoutId != 0 && (owner == 0 || owner == _athleteId);
+}
+
+// Besides the window, the days of long ago with recordings that the service may not have.
+std::vector<SyncWindow> WorkoutSync::listsToAskFor(const SyncWindow& window) const
+{
+    constexpr uint32_t mostDays = 91; // that the service allows
+    std::vector<SyncWindow> lists;
+    for (PKDate last = window.last; last >= window.first; last = lists.back().first - 1u)
+        lists.push_back({ std::max(window.first, last - (mostDays - 1)), last });
+    std::set<PKDate, std::greater<>> days;
+    for (const auto& workout : _athlete.workouts())
+        if (_permissions.upload && !isKnownThere(*workout) && workout->fields.start.date >= earliestDay)
+            days.insert(workout->fields.start.date);
+    for (const PKDate& day : days)
+        if (const PKDate covered = lists.back().first; day < covered) {
+            const PKDate last = std::min(day + 1, covered - 1u);
+            lists.push_back({ std::max(earliestDay, last - (mostDays - 1)), last });
+        }
+    return lists;
+}
+
+bool WorkoutSync::discover(const std::vector<SyncWindow>& lists, std::string& error)
+{
+    for (const auto& [first, last] : lists) {
+        PKJson& list = _answers.emplace_back();
         const bool isAnswered = _client.discoverWorkouts(_athleteId, first, last, list, error);
         if (!isAnswered || !(list.isArray() || list.equals({}))) {
             if (isAnswered)
@@ -106,85 +143,82 @@ bool WorkoutSync::discover(const SyncWindow& window, std::string& error)
     return true;
 }
 
-// By id. With them are those that have moved into the window only on the service.
-std::vector<PKWorkouts::Item> WorkoutSync::localWorkouts(const SyncWindow& window) const
+// By id. With those of the days asked for are some of any day: whose record has moved into these days, and
+// who have news for theirs.
+std::vector<PKWorkouts::Item> WorkoutSync::localWorkouts(const std::vector<SyncWindow>& lists) const
 {
+    const auto isOnDayAskedFor = [&](const PKWorkoutCacheItem& workout) {
+        const PKDate day = workout.fields.start.date;
+        return std::ranges::any_of(
+            lists, [&](const SyncWindow& list) { return day >= list.first && day <= list.last; });
+    };
+    const auto hasNews = [&](const PKWorkoutCacheItem& workout) {
+        return _permissions.upload && isKnownThere(workout)
+            && (workout.hasServiceNews || wasDeletedBefore(workout.fields.serviceWorkoutId));
+    };
     std::vector<PKWorkouts::Item> workouts;
-    for (const auto& workout : _athlete.workouts()) {
-        const PKDate day = workout->fields.start.date;
-        if ((day >= window.first && day <= window.last)
+    for (const auto& workout : _athlete.workouts())
+        if (isOnDayAskedFor(*workout) || hasNews(*workout)
             || std::ranges::binary_search(_records, workout->fields.serviceWorkoutId, {}, workoutIdOf))
             workouts.push_back(workout);
-    }
     std::ranges::stable_sort(
         workouts, {}, [](const auto& workout) { return workout->fields.serviceWorkoutId; });
     return workouts;
 }
 
-std::vector<PKJsonMember> WorkoutSync::walkByIds(const std::vector<PKWorkouts::Item>& workouts)
+void WorkoutSync::matchByIds(const std::vector<PKWorkouts::Item>& workouts)
 {
-    std::vector<PKJsonMember> newRecords;
     auto ours = workouts.begin();
     auto theirs = _records.begin();
     while ((ours != workouts.end() || theirs != _records.end()) && !shouldStop()) {
         const int64_t ourId = ours == workouts.end() ? INT64_MAX : (*ours)->fields.serviceWorkoutId;
         const int64_t theirId = theirs == _records.end() ? INT64_MAX : workoutIdOf(*theirs);
-        const size_t passedOver = _unpaired.size() + newRecords.size();
         if (ourId < theirId)
-            syncUnlisted(*ours++);
+            matchUnlisted(*ours++);
         else if (ourId == theirId)
-            syncPair(**ours++, *theirs++);
+            addPair(*ours++, *theirs++);
         else if (const PKJsonMember record = *theirs++; !deleteIfDeletedHere(record))
-            newRecords.push_back(record);
-        if (passedOver == _unpaired.size() + newRecords.size())
-            stepProgress(std::max(size_t(workouts.end() - ours) + _unpaired.size(),
-                size_t(_records.end() - theirs) + newRecords.size()));
+            _newRecords.push_back(record);
     }
-    return newRecords;
 }
 
-void WorkoutSync::syncUnlisted(const PKWorkouts::Item& workout)
+// Its record may have moved to another day there, or here.
+void WorkoutSync::matchUnlisted(const PKWorkouts::Item& workout)
 {
-    const int id = workout->fields.serviceWorkoutId, owner = workout->fields.serviceAthleteId;
-    if (id == 0 || (owner != 0 && owner != _athleteId)) {
+    const int id = workout->fields.serviceWorkoutId;
+    if (!isKnownThere(*workout)) {
         _unpaired.push_back({ workout });
         return;
     }
-    const std::string start = workout->fields.start.longDateTimeString();
-    _app.log("[SYNC]        No matching CobaltMeadows workout for ZEQ4 workoutId %d (%s)", id, start);
-    constexpr int unknownWorkout = 400;
-    PKJson record;
+    _app.log("[SYNC]        No matching CobaltMeadows workout for ZEQ4 workoutId %d (%s)", id,
+        workout->fields.start.longDateTimeString());
+    const bool isCopy = !_pairs.empty() && _pairs.back().item->fields.serviceWorkoutId == id;
+    if (isCopy || (!_permissions.download && !workout->hasServiceNews && !wasDeletedBefore(id)))
+        return;
+    PKJson& record = _answers.emplace_back();
     std::string error;
-    if (_permissions.download && !_client.getWorkout(_athleteId, id, record, error)
-        && _client.lastStatus() == unknownWorkout) {
-        _app.forwardToRootWidget("root", "trashworkout", pathOf(*workout));
-        _app.log("[SYNC]        Moved ZEQ4 workout to trash %d (%s)", id, start);
-    }
+    if (_client.getWorkout(_athleteId, id, record, error)) {
+        if (!isBareAnswer(record))
+            addPair(workout, record);
+    } else if (isGoneThere())
+        takeDeletion(workout);
+    stepProgress(_pairs.size() + std::max(_records.size(), _unpaired.size()));
 }
 
-bool WorkoutSync::deleteIfDeletedHere(const PKJsonMember& record)
+void WorkoutSync::addPair(const PKWorkouts::Item& workout, const PKJsonMember& record)
 {
-    const int id = workoutIdOf(record);
-    if (!std::ranges::count(_athlete.fields().deletedServiceWorkoutIds, id))
-        return false;
-    const std::string start = serviceStartDateTime(record).longDateTimeString();
-    _app.log("[SYNC]        No matching ZEQ4 workout for CobaltMeadows workoutId %d (%s)", id, start);
-    if (!_permissions.upload)
-        return true;
-    if (std::string error; _client.deleteWorkout(_athleteId, id, error))
-        _app.log("[SYNC]        Deleted CobaltMeadows workout %d (%s)", id, start);
-    else
-        _app.log(
-            "[SYNC]        ERROR ATTEMPTING TO DELETE COBALTMEADOWS WORKOUT %d (%s). %s", id, start, error);
-    return true;
+    const int id = workout->fields.serviceWorkoutId;
+    _app.log(
+        "[SYNC]        Workouts match on workoutId %d (%s)", id, workout->fields.start.longDateTimeString());
+    _pairs.push_back({ workout, record });
+    if (wasDeletedBefore(id)) // and was taken back
+        forgetDeletion(id);
 }
 
-void WorkoutSync::syncPair(const PKWorkoutCacheItem& item, const PKJsonMember& record)
+void WorkoutSync::syncPair(const Pair& pair)
 {
-    _app.log("[SYNC]        Workouts match on workoutId %d (%s)", item.fields.serviceWorkoutId,
-        item.fields.start.longDateTimeString());
-    const Workout workout = open(item);
-    if (std::string error; workout && !syncWorkout(*workout, record, nullptr, error))
+    const Workout workout = open(*pair.item);
+    if (std::string error; workout && !syncWorkout(*workout, pair.record, nullptr, error))
         _app.log("[SYNC]    ERROR SYNCING WORKOUT %s (%s)", workout->path(), error);
 }
 

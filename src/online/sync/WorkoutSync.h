@@ -26,8 +26,15 @@ public:
 
 private:
     using Workout = OpenedDocument<PKWorkoutDocument>;
-    using ServiceVersion
-        = std::unique_ptr<PKWorkoutDocument>; // what the service's device file makes; no path
+    // What the service's device file makes; no path.
+    struct ServiceWorkout : PKWorkoutDocument {
+        bool hasUnreadableFile = false; // then it has no samples
+    };
+    using ServiceVersion = std::unique_ptr<ServiceWorkout>;
+    struct Pair {
+        PKWorkouts::Item item;
+        PKJsonMember record;
+    };
     // A workout of ours that the service does not know by its id.
     struct Unpaired {
         PKWorkouts::Item item;
@@ -36,13 +43,14 @@ private:
     };
 
     // The two lists (WorkoutSync.cpp)
-    bool discover(const SyncWindow&, std::string& error);
-    std::vector<PKWorkouts::Item> localWorkouts(const SyncWindow&) const;
-    std::vector<PKJsonMember> walkByIds(
-        const std::vector<PKWorkouts::Item>&); // answers what is new on the service
-    void syncUnlisted(const PKWorkouts::Item&);
-    bool deleteIfDeletedHere(const PKJsonMember& record);
-    void syncPair(const PKWorkoutCacheItem&, const PKJsonMember& record);
+    bool isKnownThere(const PKWorkoutCacheItem&) const; // as far as we know
+    std::vector<SyncWindow> listsToAskFor(const SyncWindow&) const; // the newest days first
+    bool discover(const std::vector<SyncWindow>&, std::string& error);
+    std::vector<PKWorkouts::Item> localWorkouts(const std::vector<SyncWindow>&) const;
+    void matchByIds(const std::vector<PKWorkouts::Item>&);
+    void matchUnlisted(const PKWorkouts::Item&);
+    void addPair(const PKWorkouts::Item&, const PKJsonMember& record);
+    void syncPair(const Pair&);
     void stepProgress(size_t toDo);
     bool shouldStop() const;
     void leaveUnfinished(const std::string& reason);
@@ -50,14 +58,24 @@ private:
     Workout open(const PKWorkoutCacheItem&) const;
     bool saveChanges(PKWorkoutDocument&, std::string& error);
 
+    // What was deleted on one side (deletions.cpp)
+    void sendDeletions();
+    void sendDeletion(int workoutId, const std::string& knownModification);
+    bool deleteThere(const PKJsonMember& record);
+    bool deleteIfDeletedHere(const PKJsonMember& record);
+    void takeDeletion(const PKWorkouts::Item&);
+    void forgetDeletion(int workoutId);
+    bool wasDeletedBefore(int workoutId) const;
+    bool isGoneThere() const; // after a request for it
+
     // What is new on one side (newWorkouts.cpp)
-    void reclaimOwnRecords(std::vector<PKJsonMember>& newRecords); // takes them out
+    void reclaimOwnRecords(); // takes them out of the new ones
     void takeFromService(const PKJsonMember& record);
     std::vector<Unpaired*> candidatesFor(const PKJsonMember& record);
     Unpaired* firstCandidate(
         const std::vector<Unpaired*>&, const std::function<bool(const PKWorkoutDocument&)>& fits) const;
     Unpaired* likelyCandidate(
-        std::vector<Unpaired*>, const PKJsonMember& record, const PKWorkoutDocument* serviceVersion) const;
+        std::vector<Unpaired*>, const PKJsonMember& record, const ServiceWorkout* serviceVersion) const;
     void attach(const PKWorkoutCacheItem&, const PKJsonMember& record, ServiceVersion);
     void downloadAsNew(const PKJsonMember& record, ServiceVersion);
     void sendToService(const PKWorkoutCacheItem&);
@@ -84,8 +102,12 @@ private:
     const int _athleteId;
     const SyncPermissions _permissions;
     PKProgressHint& _progress;
-    std::deque<PKJson> _lists; // as the service sent them
-    std::vector<PKJsonMember> _records; // in those lists; by id
+    std::vector<int> _deletedIds; // when the run began, and so
+    std::map<int, std::string> _deletionsToSend;
+    std::deque<PKJson> _answers; // as the service sent them
+    std::vector<PKJsonMember> _records; // in those answers; by id
+    std::vector<Pair> _pairs;
+    std::vector<PKJsonMember> _newRecords;
     std::vector<Unpaired> _unpaired;
     std::string _unfinished; // why, where no request is to blame
 };

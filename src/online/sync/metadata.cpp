@@ -1,31 +1,11 @@
 #include "online/service/CobaltMeadows.h"
+#include "online/sync/rules/measuredWorkout.h"
 #include "online/sync/rules/mergeNotes.h"
 #include "online/sync/rules/mergeValues.h"
 #include "online/sync/rules/serviceRecord.h"
 #include "online/sync/WorkoutSync.h"
 
 namespace {
-
-MeasuredWorkout measureWorkout(const PKWorkoutDocument& workout)
-{
-    MeasuredWorkout measured;
-    const auto entire = workout.entireRange();
-    if (!entire)
-        return measured;
-    const auto range = std::make_shared<PKWorkoutRangeItem>(*entire);
-    measured.hasRange = true;
-    measured.hasSamples = !isMissingValue(range->end()) && !nearlyEqual(range->length(), 0);
-    if (measured.hasSamples && isMissingValue(range->metricValue(Metric::duration)))
-        range->updateMetrics(workout);
-    measured.totals.duration = range->metricValue(Metric::duration);
-    measured.totals.distance = range->metricValue(Metric::distance);
-    measured.totals.work = range->metricValue(Metric::work);
-    measured.stress = [range, values = workout.currentAthleteValues()](std::string_view sport) {
-        return rangeTrainingStressScore(*range, sport, values.thresholdPower, values.thresholdPace,
-            values.thresholdSwimPace, missingValue);
-    };
-    return measured;
-}
 
 // What is kept of a PUT until it is answered. Of the comments only those that it changes: the others are the
 // service's own, and their being there proves nothing.
@@ -89,18 +69,16 @@ bool WorkoutSync::syncWorkoutMetaData(PKWorkoutDocument& workout, const PKJson& 
     bool hasNews = false; // for the service
     const bool isChanged = editWorkout(workout, [&](PKWorkoutFields& fields, auto& notes) {
         PKServiceSnapshot& snapshot = fields.serviceSnapshot;
-        const SyncPermissions permissions { _permissions.upload && !isBlankWorkout(fields),
-            _permissions.download };
         if (measured.hasSamples)
             takeServiceTotals(
                 snapshot, detailData.lookupMember("totalStats"), record, measured.totals.duration);
         else
             snapshot.totals = {};
-        log = mergeValues({ record, measured, permissions, path }, fields, body);
+        log = mergeValues({ record, measured, _permissions, path }, fields, body);
         noteMerge = mergeNotes(notes, fields.start, _permissions, body);
         log += formatString("[SYNC]                Syncing notes for workoutId %d (%s)\n", id, title)
             + noteMerge.log;
-        hasNews = permissions.upload && !body.equals(record);
+        hasNews = _permissions.upload && !body.equals(record);
         if (hasNews)
             snapshot.unconfirmed = unconfirmedText(body, noteMerge.edits);
         else

@@ -10,22 +10,22 @@
 
 // A POST whose answer was lost may have made a record, which needs no download to be ours. The workout may
 // have been moved to any day since, and only its file knows what was sent.
-void WorkoutSync::reclaimOwnRecords(std::vector<PKJsonMember>& newRecords)
+void WorkoutSync::reclaimOwnRecords()
 {
-    for (size_t done = 0; done < _unpaired.size() && !newRecords.empty() && !shouldStop(); ++done) {
+    for (size_t done = 0; done < _unpaired.size() && !_newRecords.empty() && !shouldStop(); ++done) {
         Unpaired& ours = _unpaired[done];
-        stepProgress(_unpaired.size() - done + std::max(newRecords.size(), _unpaired.size()));
+        stepProgress(_unpaired.size() - done + std::max(_newRecords.size(), _unpaired.size()));
         const Workout workout = open(*ours.item);
         const PKServiceSnapshot snapshot = workout ? workout->fields().serviceSnapshot : PKServiceSnapshot();
         if (snapshot.unconfirmed.empty())
             continue;
         const auto echo = std::ranges::find_if(
-            newRecords, [&](const PKJsonMember& record) { return isEchoOfPost(snapshot, record); });
-        if (echo == newRecords.end())
+            _newRecords, [&](const PKJsonMember& record) { return isEchoOfPost(snapshot, record); });
+        if (echo == _newRecords.end())
             continue;
         ours.isTaken = true;
         attach(*ours.item, *echo, nullptr);
-        newRecords.erase(echo);
+        _newRecords.erase(echo);
     }
 }
 
@@ -88,8 +88,8 @@ WorkoutSync::Unpaired* WorkoutSync::firstCandidate(
     return nullptr;
 }
 
-WorkoutSync::Unpaired* WorkoutSync::likelyCandidate(std::vector<Unpaired*> candidates,
-    const PKJsonMember& record, const PKWorkoutDocument* serviceVersion) const
+WorkoutSync::Unpaired* WorkoutSync::likelyCandidate(
+    std::vector<Unpaired*> candidates, const PKJsonMember& record, const ServiceWorkout* serviceVersion) const
 {
     std::erase_if(
         candidates, [&](const Unpaired* ours) { return !haveSameDayAndSport(*ours->item, record); });

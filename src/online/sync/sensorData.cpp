@@ -158,7 +158,7 @@ WorkoutSync::ServiceVersion WorkoutSync::downloadServiceWorkout(
     if (file.needsDetailData && !downloadDetailData(record, name, detailData, error))
         return nullptr;
 
-    auto workout = std::make_unique<PKWorkoutDocument>();
+    auto workout = std::make_unique<ServiceWorkout>();
     const std::string& data = file.needsDetailData ? detailData : bytes;
     if (PKMemoryReader reader(data, name);
         !data.empty() && !workout->loadDocument(reader, _app.fileExtension(name), error)) {

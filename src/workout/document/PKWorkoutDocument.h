@@ -45,6 +45,7 @@ struct PKServiceSnapshot {
            plannedKilojoules = missingValue;
     double actualStress = missingValue, actualHours = missingValue, actualMetres = missingValue,
            actualKilojoules = missingValue;
+    double stressSource = missingValue; // 0 when somebody typed the actual stress
     PKWorkoutTotals totals;
     std::string unconfirmed; // the body of a request that got no good answer, and may have arrived
     bool operator==(const PKServiceSnapshot&) const = default;

@@ -53,6 +53,7 @@ constexpr StoredMember<PKServiceSnapshot, double> snapshotNumbers[] = {
     { 5, &PKServiceSnapshot::actualHours },
     { 6, &PKServiceSnapshot::actualMetres },
     { 7, &PKServiceSnapshot::actualKilojoules },
+    { Field::snapshotStressSource - Field::snapshotPlannedTss, &PKServiceSnapshot::stressSource },
 };
 
 void encodeSnapshot(PKEncoder& encoder, const PKServiceSnapshot& snapshot)

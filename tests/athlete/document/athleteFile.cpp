@@ -29,6 +29,7 @@ TEST_F(AthleteTest, ComesBackFromHerFile)
         fields.tags = { "coached" };
         fields.photoFileName = "../Photo.jpg";
         fields.deletedServiceWorkoutIds = { 7, -1 };
+        fields.deletionsToSend = { { 7, "2024-02-29T10:00:00" }, { 8, "" } };
         fields.lastFullSync = PKDateTime(2024, 2, 29, 23, 59, 59);
         fields.rampLimits.warningHigh = 6;
         fields.devices = { PKDevice("Garmin", "EDGE520", "77") };
@@ -50,6 +51,7 @@ TEST_F(AthleteTest, ComesBackFromHerFile)
     EXPECT_EQ(fields.birthDate, PKDate(1990, 2, 28));
     EXPECT_EQ(fields.photoFileName, "_Photo.jpg");
     EXPECT_EQ(fields.deletedServiceWorkoutIds, (std::vector { 7, -1 }));
+    EXPECT_EQ(fields.deletionsToSend.at(7) + fields.deletionsToSend.at(8), "2024-02-29T10:00:00");
     EXPECT_EQ(fields.rampLimits.warningHigh, 6);
     EXPECT_EQ(fields.devices.size(), 1u);
     EXPECT_EQ(copy.datedValue(AthleteSetting::sftp, PKDate(2020, 5, 1)), 270.5);

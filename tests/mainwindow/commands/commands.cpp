@@ -185,7 +185,10 @@ TEST_F(Commands, ADeletedWorkoutLiesInTheTrashAndItsNeighbourIsShown)
     confirm("Cancel", "workoutlist", "griddelete");
     EXPECT_EQ(ann.countWorkouts(), 3u);
 
-    workout().setServiceWorkoutId(77);
+    workout().editFields([](PKWorkoutFields& fields) {
+        fields.serviceWorkoutId = 77;
+        fields.serviceSnapshot.lastModification = "2018-04-27T10:30:00";
+    });
     for (const std::string& next : { rides[2], rides[0], ann.path() }) {
         const std::string deleted = root.shownPath();
         confirm("Delete", "workoutlist", "griddelete");
@@ -196,6 +199,7 @@ TEST_F(Commands, ADeletedWorkoutLiesInTheTrashAndItsNeighbourIsShown)
     ann.updateWorkoutCache(nullptr, hint);
     EXPECT_EQ(ann.countWorkouts(), 0u);
     EXPECT_THAT(ann.fields().deletedServiceWorkoutIds, ElementsAre(77));
+    EXPECT_THAT(ann.fields().deletionsToSend, ElementsAre(testing::Pair(77, "2018-04-27T10:30:00")));
 }
 
 TEST_F(Commands, NoScanListsAWorkoutThatWaitsForTheTrash)

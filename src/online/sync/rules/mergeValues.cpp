@@ -96,10 +96,17 @@ int computedStressSource(std::string_view sport)
                                      : typedStress;
 }
 
+bool isBlank(const PKWorkoutFields& fields, const MeasuredWorkout& measured)
+{
+    return !measured.hasSamples && fields.sport == Sport::other && fields.planned == PKWorkoutTotals()
+        && fields.completed == PKWorkoutTotals() && fields.description.empty() && fields.title.empty();
+}
+
 class ValueMerger {
 public:
     ValueMerger(const ValueMerge& merge, PKWorkoutFields& fields, PKJson& body)
         : _merge(merge)
+        , _mayUpload(merge.permissions.upload && !isBlank(fields, merge.measured))
         , _service(snapshotOf(merge.record))
         , _fields(fields)
         , _snapshot(fields.serviceSnapshot)
@@ -130,7 +137,7 @@ private:
             return Way::Same;
         if (_merge.permissions.download && hasServiceChanged)
             return Way::Down;
-        return _merge.permissions.upload && isWorthSending ? Way::Up : Way::Neither;
+        return _mayUpload && isWorthSending ? Way::Up : Way::Neither;
     }
 
     // The snapshot follows whenever both sides end up agreeing. Were it left behind, the next edit here would
@@ -270,7 +277,7 @@ private:
     {
         const double number = _service.*row.snapshot;
         const double computed = _snapshot.totals.*row.quantity.total;
-        if (isStress(row) && _merge.record.lookupMember("tssSource").intValue() != typedStress)
+        if (isStress(row) && _service.stressSource != typedStress)
             return missingValue;
         const double value = isStress(row) ? row.quantity.limited(number) : row.quantity.kept(number);
         const bool isNoDistance
@@ -303,6 +310,8 @@ private:
         const double service = serviceOverride(row);
         const Way way = wayOf(areEqualAt(row.precision, local, service), hasActualChanged(row));
         conclude(way, row.snapshot);
+        if (isStress(row))
+            conclude(way, &PKServiceSnapshot::stressSource);
         if (way == Way::Up)
             return sendOverride(row, local, service);
         if (way == Way::Down)
@@ -328,6 +337,7 @@ private:
     }
 
     const ValueMerge& _merge;
+    const bool _mayUpload;
     const PKServiceSnapshot _service;
     PKWorkoutFields& _fields;
     PKServiceSnapshot& _snapshot;
@@ -336,12 +346,6 @@ private:
 };
 
 } // namespace
-
-bool isBlankWorkout(const PKWorkoutFields& fields)
-{
-    return fields.sport == Sport::other && fields.planned == PKWorkoutTotals()
-        && fields.completed == PKWorkoutTotals() && fields.description.empty() && fields.title.empty();
-}
 
 // A number of the record that is not the file's was typed. The snapshot must not learn it here, or it would
 // never count as a change of the service's.

@@ -1,6 +1,7 @@
 #include "online/sync/rules/serviceRecord.h"
 
 #include <algorithm>
+#include <charconv>
 
 namespace {
 
@@ -30,6 +31,7 @@ constexpr std::pair<std::string_view, double PKServiceSnapshot::*> recordNumbers
     { "distancePlanned", &PKServiceSnapshot::plannedMetres },
     { "energyPlanned", &PKServiceSnapshot::plannedKilojoules },
     { "tssActual", &PKServiceSnapshot::actualStress },
+    { "tssSource", &PKServiceSnapshot::stressSource },
     { "totalTime", &PKServiceSnapshot::actualHours },
     { "distance", &PKServiceSnapshot::actualMetres },
     { "energy", &PKServiceSnapshot::actualKilojoules },
@@ -167,6 +169,20 @@ PKServiceSnapshot snapshotOf(const PKJsonMember& record)
     for (const auto& [name, number] : recordNumbers)
         snapshot.*number = record.lookupMember(name).numberValue();
     return snapshot;
+}
+
+PKJson recordOf(const PKServiceSnapshot& snapshot)
+{
+    PKJson record;
+    record.member("startTime").setString(snapshot.start);
+    const std::string& typeText = snapshot.workoutType;
+    if (int type; std::from_chars(typeText.data(), typeText.data() + typeText.size(), type).ec == std::errc())
+        record.member("workoutTypeValueId").setInt(type);
+    for (const auto& [name, text] : recordTexts)
+        record.member(name).setString(snapshot.*text);
+    for (const auto& [name, number] : recordNumbers)
+        setNumberOrNull(record.member(name), snapshot.*number);
+    return record;
 }
 
 void refillSnapshot(PKServiceSnapshot& snapshot, const PKJsonMember& answer)

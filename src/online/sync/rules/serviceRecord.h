@@ -26,6 +26,7 @@ PKJson newRecordFor(const PKWorkoutFields&, int athleteId);
 bool isEchoOfPost(const PKServiceSnapshot&, const PKJsonMember& record);
 
 PKServiceSnapshot snapshotOf(const PKJsonMember& record); // without totals
+PKJson recordOf(const PKServiceSnapshot&); // as it was when the two sides last agreed
 // After a good answer.
 void refillSnapshot(PKServiceSnapshot&, const PKJsonMember& answer);
 // After none: what was sent and is on the service now has arrived.

@@ -1,0 +1,115 @@
+#include "online/service/CobaltMeadows.h"
+#include "online/sync/rules/serviceNews.h"
+#include "online/sync/rules/serviceRecord.h"
+#include "online/sync/WorkoutSync.h"
+#include "workout/serviceLink.h"
+
+#include <algorithm>
+
+// The answer for a workout that the service does not have, or no longer.
+bool WorkoutSync::isGoneThere() const
+{
+    constexpr int badRequest = 400;
+    return _client.lastStatus() == badRequest;
+}
+
+bool WorkoutSync::wasDeletedBefore(int workoutId) const
+{
+    return std::ranges::count(_deletedIds, workoutId) > 0;
+}
+
+// Deleted here
+
+void WorkoutSync::sendDeletions()
+{
+    std::vector<int> ours;
+    for (const auto& workout : _athlete.workouts())
+        ours.push_back(workout->fields.serviceWorkoutId);
+    for (const auto& [id, modification] : _deletionsToSend)
+        if (_permissions.upload && !std::ranges::count(ours, id) && !shouldStop())
+            sendDeletion(id, modification);
+}
+
+// Unless the record has changed since: then somebody wants it, and it is new here.
+void WorkoutSync::sendDeletion(int workoutId, const std::string& knownModification)
+{
+    PKJson& record = _answers.emplace_back();
+    std::string error;
+    const bool isFound = _client.getWorkout(_athleteId, workoutId, record, error);
+    if (isFound ? isBareAnswer(record) : !isGoneThere())
+        return;
+    if (isFound && !knownModification.empty() && knownModification != lastModificationOf(record)) {
+        const auto listed = std::ranges::lower_bound(_records, workoutId, {}, workoutIdOf);
+        if (listed != _records.end() && workoutIdOf(*listed) == workoutId)
+            *listed = record;
+        else
+            _records.insert(listed, record);
+        forgetDeletion(workoutId);
+    } else if (!isFound || deleteThere(record))
+        _athlete.editFields(
+            [workoutId](PKAthleteFields& fields) { fields.deletionsToSend.erase(workoutId); });
+}
+
+bool WorkoutSync::deleteThere(const PKJsonMember& record)
+{
+    const int id = workoutIdOf(record);
+    const std::string start = serviceStartDateTime(record).longDateTimeString();
+    std::string error;
+    if (_client.deleteWorkout(_athleteId, id, error) || isGoneThere()) {
+        _app.log("[SYNC]        Deleted CobaltMeadows workout %d (%s)", id, start);
+        return true;
+    }
+    _app.log("[SYNC]        ERROR ATTEMPTING TO DELETE COBALTMEADOWS WORKOUT %d (%s). %s", id, start, error);
+    return false;
+}
+
+// A record that no workout here has.
+bool WorkoutSync::deleteIfDeletedHere(const PKJsonMember& record)
+{
+    const int id = workoutIdOf(record);
+    const PKAthleteFields athlete = _athlete.fields();
+    if (!std::ranges::count(athlete.deletedServiceWorkoutIds, id))
+        return false;
+    _app.log("[SYNC]        No matching ZEQ4 workout for CobaltMeadows workoutId %d (%s)", id,
+        serviceStartDateTime(record).longDateTimeString());
+    // Those that are still to be sent have had their turn, or were deleted since the run began.
+    const bool isOlder = !_deletionsToSend.contains(id) && !athlete.deletionsToSend.contains(id);
+    if (_permissions.upload && isOlder)
+        deleteThere(record);
+    return true;
+}
+
+void WorkoutSync::forgetDeletion(int workoutId)
+{
+    _athlete.editFields([workoutId](PKAthleteFields& fields) {
+        std::erase(fields.deletedServiceWorkoutIds, workoutId);
+        fields.deletionsToSend.erase(workoutId);
+    });
+}
+
+// Deleted there
+
+// The trash is only for what the service has had whole. The rest, and what was taken out of the trash, is new
+// to it from now on.
+void WorkoutSync::takeDeletion(const PKWorkouts::Item& item)
+{
+    const Workout workout = open(*item);
+    if (!workout)
+        return;
+    const int id = item->fields.serviceWorkoutId;
+    if (!wasDeletedBefore(id) && !hasServiceNews(*workout)) {
+        if (!_permissions.download)
+            return;
+        _app.forwardToRootWidget("root", "trashworkout", workout->path());
+        _app.log(
+            "[SYNC]        Moved ZEQ4 workout to trash %d (%s)", id, item->fields.start.longDateTimeString());
+        return;
+    }
+    if (wasDeletedBefore(id))
+        forgetDeletion(id);
+    editWorkout(*workout, unlinkFromService);
+    if (std::string error; !saveChanges(*workout, error))
+        return;
+    if (const auto unlinked = _athlete.findWorkoutByPath(item->path))
+        _unpaired.push_back({ unlinked });
+}

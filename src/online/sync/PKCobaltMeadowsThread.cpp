@@ -194,5 +194,6 @@ bool PKCobaltMeadowsThread::syncLinkedAthlete(
         if (fields.serviceAthleteId == before.serviceAthleteId)
             (isFull ? fields.lastFullSync : fields.lastQuickSync) = now;
     });
-    return true;
+    error = workouts.trouble();
+    return error.empty();
 }

@@ -66,6 +66,7 @@ bool WorkoutSync::syncAthleteWorkouts(const SyncWindow& window, std::string& err
 
     sendDeletions();
     matchByIds(localWorkouts(lists));
+    giveRidesTheirRecords();
     for (size_t done = 0; done < _pairs.size() && !shouldStop(); ++done) {
         syncPair(_pairs[done]);
         stepProgress(_pairs.size() - done - 1 + std::max(_newRecords.size(), _unpaired.size()));
@@ -239,6 +240,30 @@ void WorkoutSync::leaveUnfinished(const std::string& reason)
 {
     if (_unfinished.empty())
         _unfinished = reason;
+}
+
+void WorkoutSync::noteTrouble(const PKWorkoutFields& workout, const std::string& reason)
+{
+    const std::string name
+        = formatString("%s (%s)", workoutTitle(workout), workout.start.date.friendlyDateString());
+    const std::string trouble = formatString("%s: %s", name, reason);
+    _app.log("[SYNC]        %s", trouble);
+    if (_troubled.empty())
+        _firstTrouble = trouble;
+    _troubled.insert(name);
+}
+
+void WorkoutSync::noteRefusal(const PKWorkoutFields& workout, const std::string& error)
+{
+    if (!_client.wasOutage())
+        noteTrouble(workout, formatString("CobaltMeadows has refused it (%s).", error));
+}
+
+std::string WorkoutSync::trouble() const
+{
+    return _troubled.size() < 2
+        ? _firstTrouble
+        : formatString("%s The log names %u more.", _firstTrouble, _troubled.size() - 1);
 }
 
 std::string WorkoutSync::pathOf(const PKWorkoutCacheItem& item) const

@@ -6,6 +6,7 @@
 #include "online/sync/rules/SyncPermissions.h"
 
 #include <deque>
+#include <set>
 
 class CobaltMeadows;
 
@@ -23,6 +24,9 @@ public:
         PKProgressHint&);
     // False when something was left for the next run, which therefore must look at the same days again.
     [[nodiscard]] bool syncAthleteWorkouts(const SyncWindow&, std::string& error);
+    // What concerned single workouts, and would be the same the next time: the first, and how many more.
+    // Empty when all went well.
+    std::string trouble() const;
 
 private:
     using Workout = OpenedDocument<PKWorkoutDocument>;
@@ -31,6 +35,7 @@ private:
         bool hasUnreadableFile = false; // then it has no samples
     };
     using ServiceVersion = std::unique_ptr<ServiceWorkout>;
+    enum class Outcome { Synced, Failed, Overtaken }; // by somebody who has changed the record meanwhile
     struct Pair {
         PKWorkouts::Item item;
         PKJsonMember record;
@@ -54,6 +59,8 @@ private:
     void stepProgress(size_t toDo);
     bool shouldStop() const;
     void leaveUnfinished(const std::string& reason);
+    void noteTrouble(const PKWorkoutFields&, const std::string& reason);
+    void noteRefusal(const PKWorkoutFields&, const std::string& error); // of the last request
     std::string pathOf(const PKWorkoutCacheItem&) const;
     Workout open(const PKWorkoutCacheItem&) const;
     bool saveChanges(PKWorkoutDocument&, std::string& error);
@@ -69,6 +76,8 @@ private:
     bool isGoneThere() const; // after a request for it
 
     // What is new on one side (newWorkouts.cpp)
+    void giveRidesTheirRecords();
+    bool givenItsRecord(const Pair&);
     void reclaimOwnRecords(); // takes them out of the new ones
     void takeFromService(const PKJsonMember& record);
     std::vector<Unpaired*> candidatesFor(const PKJsonMember& record);
@@ -91,7 +100,8 @@ private:
 
     // One workout, and its values and notes (metadata.cpp)
     bool syncWorkout(PKWorkoutDocument&, const PKJsonMember& record, ServiceVersion, std::string& error);
-    bool syncWorkoutMetaData(PKWorkoutDocument&, const PKJson& record, std::string& error);
+    Outcome syncWorkoutMetaData(PKWorkoutDocument&, PKJson& record, std::string& error);
+    Outcome fetchAgain(PKJson& record, std::string& error);
     bool putWorkout(PKWorkoutDocument&, const PKJson& body, const PKJson& noteEdits, std::string& error);
     bool fetchIfBare(int workoutId, PKJson& answer, std::string& error);
 
@@ -110,6 +120,8 @@ private:
     std::vector<PKJsonMember> _newRecords;
     std::vector<Unpaired> _unpaired;
     std::string _unfinished; // why, where no request is to blame
+    std::string _firstTrouble;
+    std::set<std::string> _troubled; // workouts
 };
 
 // The user may edit a workout at any moment, so whatever depends on its values is decided and written in one

@@ -25,6 +25,14 @@ void settleUnconfirmed(PKWorkoutFields& fields, std::vector<PKWorkoutNote>& note
     }
 }
 
+// What both sides make together. The body of the PUT is the record with what it lacks.
+struct Merged {
+    PKJson body;
+    PKJson noteEdits;
+    std::string log;
+    bool hasNews = false; // for the service
+};
+
 std::string takeModificationStamp(PKServiceSnapshot& snapshot, const PKJsonMember& record)
 {
     const std::string stamp = lastModificationOf(record);
@@ -32,6 +40,30 @@ std::string takeModificationStamp(PKServiceSnapshot& snapshot, const PKJsonMembe
     return before == stamp
         ? ""
         : formatString("[SYNC]                Changing lastModified from %s to %s\n", before, stamp);
+}
+
+Merged mergeRecord(const ValueMerge& merge, const PKJsonMember& totalStats, PKWorkoutFields& fields,
+    std::vector<PKWorkoutNote>& notes)
+{
+    Merged merged;
+    merged.body = PKJson(merge.record);
+    PKServiceSnapshot& snapshot = fields.serviceSnapshot;
+    if (merge.measured.hasSamples)
+        takeServiceTotals(snapshot, totalStats, merge.record, merge.measured.totals.duration);
+    else
+        snapshot.totals = {};
+    merged.log = mergeValues(merge, fields, merged.body)
+        + formatString("[SYNC]                Syncing notes for workoutId %d (%s)\n",
+            workoutIdOf(merge.record), workoutTitle(fields));
+    const NoteMerge noteMerge = mergeNotes(notes, fields.start, merge.permissions, merged.body);
+    merged.log += noteMerge.log;
+    merged.noteEdits = noteMerge.edits;
+    merged.hasNews = merge.permissions.upload && !merged.body.equals(merge.record);
+    if (merged.hasNews)
+        snapshot.unconfirmed = unconfirmedText(merged.body, merged.noteEdits);
+    else
+        merged.log += takeModificationStamp(snapshot, merge.record);
+    return merged;
 }
 
 } // namespace
@@ -42,52 +74,78 @@ bool WorkoutSync::syncWorkout(
 {
     _app.log("[SYNC]        Syncing workoutId %d (%s)", workoutIdOf(listed), workout.documentTitle());
     PKJson record(listed);
-    editWorkout(
-        workout, [&](PKWorkoutFields& fields, auto& notes) { settleUnconfirmed(fields, notes, record); });
-    const bool isSynced = syncSensorData(workout, record, std::move(serviceVersion), error)
-        && syncWorkoutMetaData(workout, record, error);
-    return saveChanges(workout, error) && isSynced;
+    const std::string unconfirmed = workout.fields().serviceSnapshot.unconfirmed;
+    constexpr int mostAttempts = 3;
+    Outcome outcome = Outcome::Overtaken;
+    for (int attempt = 0; attempt < mostAttempts && outcome == Outcome::Overtaken; ++attempt) {
+        editWorkout(workout, [&](PKWorkoutFields& fields, auto& notes) {
+            fields.serviceSnapshot.unconfirmed = unconfirmed;
+            settleUnconfirmed(fields, notes, record);
+        });
+        // The samples first: a new stamp would hide a new file.
+        outcome = syncSensorData(workout, record, std::move(serviceVersion), error)
+            ? syncWorkoutMetaData(workout, record, error)
+            : Outcome::Failed;
+    }
+    if (outcome == Outcome::Overtaken) {
+        error = formatString("%s keeps changing on CobaltMeadows.", workout.documentTitle());
+        leaveUnfinished(error);
+    }
+    return saveChanges(workout, error) && outcome == Outcome::Synced;
 }
 
-bool WorkoutSync::syncWorkoutMetaData(PKWorkoutDocument& workout, const PKJson& record, std::string& error)
+// Nothing is decided before the last request: with news for the service, the record is fetched once more.
+WorkoutSync::Outcome WorkoutSync::syncWorkoutMetaData(
+    PKWorkoutDocument& workout, PKJson& record, std::string& error)
 {
     const int id = workoutIdOf(record);
-    const std::string title = workout.documentTitle();
-    _app.log("[SYNC]            Syncing metadata for workoutId %d (%s)", id, title);
+    _app.log("[SYNC]            Syncing metadata for workoutId %d (%s)", id, workout.documentTitle());
     const MeasuredWorkout measured = measureWorkout(workout);
     PKJson detailData;
     if (measured.hasSamples && workout.fields().serviceSnapshot.totals == PKWorkoutTotals()
         && !_client.getWorkoutDetailData(_athleteId, id, detailData, error)) {
         _app.log("[SYNC]                ERROR: Unable to download detail data: %s", error);
-        return false;
+        return Outcome::Failed;
     }
 
     const std::string sportBefore = workout.sportType(), path = workout.relativePath();
-    PKJson body(record);
-    NoteMerge noteMerge;
-    std::string log;
-    bool hasNews = false; // for the service
-    const bool isChanged = editWorkout(workout, [&](PKWorkoutFields& fields, auto& notes) {
-        PKServiceSnapshot& snapshot = fields.serviceSnapshot;
-        if (measured.hasSamples)
-            takeServiceTotals(
-                snapshot, detailData.lookupMember("totalStats"), record, measured.totals.duration);
-        else
-            snapshot.totals = {};
-        log = mergeValues({ record, measured, _permissions, path }, fields, body);
-        noteMerge = mergeNotes(notes, fields.start, _permissions, body);
-        log += formatString("[SYNC]                Syncing notes for workoutId %d (%s)\n", id, title)
-            + noteMerge.log;
-        hasNews = _permissions.upload && !body.equals(record);
-        if (hasNews)
-            snapshot.unconfirmed = unconfirmedText(body, noteMerge.edits);
-        else
-            log += takeModificationStamp(snapshot, record);
-    });
-    _app.logText(log);
+    Merged merged;
+    bool isChanged = false;
+    for (bool isFresh = false;; isFresh = true) {
+        isChanged = editWorkout(workout, [&](PKWorkoutFields& fields, std::vector<PKWorkoutNote>& notes) {
+            PKWorkoutFields newFields = fields;
+            std::vector<PKWorkoutNote> newNotes = notes;
+            merged = mergeRecord({ record, measured, _permissions, path },
+                detailData.lookupMember("totalStats"), newFields, newNotes);
+            if (merged.hasNews && !isFresh)
+                return;
+            fields = std::move(newFields);
+            notes = std::move(newNotes);
+        });
+        if (isFresh || !merged.hasNews)
+            break;
+        if (const Outcome outcome = fetchAgain(record, error); outcome != Outcome::Synced)
+            return outcome;
+    }
+    _app.logText(merged.log);
     if (isChanged && (!measured.hasSamples || workout.sportType() != sportBefore))
         workout.fastUpdateDocument();
-    return !hasNews || (saveChanges(workout, error) && putWorkout(workout, body, noteMerge.edits, error));
+    return !merged.hasNews
+            || (saveChanges(workout, error) && putWorkout(workout, merged.body, merged.noteEdits, error))
+        ? Outcome::Synced
+        : Outcome::Failed;
+}
+
+// A change that somebody made there since the record was fetched would be lost in a PUT.
+WorkoutSync::Outcome WorkoutSync::fetchAgain(PKJson& record, std::string& error)
+{
+    PKJson now;
+    if (!_client.getWorkout(_athleteId, workoutIdOf(record), now, error))
+        return Outcome::Failed;
+    if (isBareAnswer(now))
+        return Outcome::Synced;
+    const std::string before = lastModificationOf(std::exchange(record, now));
+    return before == lastModificationOf(record) ? Outcome::Synced : Outcome::Overtaken;
 }
 
 bool WorkoutSync::putWorkout(
@@ -95,8 +153,10 @@ bool WorkoutSync::putWorkout(
 {
     const int id = workoutIdOf(body);
     PKJson answer;
-    if (!_client.putWorkout(_athleteId, body, answer, error))
+    if (!_client.putWorkout(_athleteId, body, answer, error)) {
+        noteRefusal(workout.fields(), error);
         return false;
+    }
     _app.log("[SYNC]                Put workoutId %d (%s) to CobaltMeadows.", id,
         workout.startDateTime().longDateTimeString());
     if (std::string ignored; !fetchIfBare(id, answer, ignored))

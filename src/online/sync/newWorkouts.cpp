@@ -1,4 +1,5 @@
 #include "online/service/CobaltMeadows.h"
+#include "online/sync/rules/firstMeeting.h"
 #include "online/sync/rules/sameWorkout.h"
 #include "online/sync/rules/serviceRecord.h"
 #include "online/sync/WorkoutSync.h"
@@ -6,7 +7,56 @@
 
 #include <algorithm>
 
+namespace {
+
+int64_t distanceInTime(const PKWorkoutCacheItem& ours, const PKJsonMember& record) // in milliseconds
+{
+    return std::abs(asServiceStart(ours.fields.start).millisecondsSinceStart()
+        - serviceStartDateTime(record).millisecondsSinceStart());
+}
+
+} // namespace
+
 // New on the service
+
+// The ride that she imported into its plan, her device may have sent to the service by itself. Then it has a
+// record of its own, and the plan comes down anew.
+void WorkoutSync::giveRidesTheirRecords()
+{
+    const auto isRideInPlan = [](const Pair& pair) {
+        return pair.item->hasServiceNews && pair.item->hasWorkoutData && !hasResults(pair.record);
+    };
+    std::erase_if(_pairs, [&](Pair& pair) {
+        return _permissions.download && !_newRecords.empty() && !shouldStop() && isRideInPlan(pair)
+            && givenItsRecord(pair);
+    });
+}
+
+// Whether the pair is settled for this run.
+bool WorkoutSync::givenItsRecord(const Pair& pair)
+{
+    const Workout workout = open(*pair.item);
+    if (!workout || !hasSensorData(*workout) || workout->fields().serviceHasDeviceFile)
+        return false;
+    for (PKJsonMember& record : _newRecords) {
+        if (!hasResults(record) || distanceInTime(*pair.item, record) >= millisecondsPerDay)
+            continue;
+        std::string error;
+        ServiceVersion serviceVersion = downloadServiceWorkout(record, error);
+        if (!serviceVersion && _client.wasOutage()) {
+            // Taken for a new one, it would make two of a ride.
+            std::erase_if(_newRecords,
+                [id = workoutIdOf(record)](const auto& other) { return workoutIdOf(other) == id; });
+            return true;
+        }
+        if (serviceVersion && haveSameSamples(*workout, *serviceVersion)) {
+            const PKJsonMember ride = std::exchange(record, pair.record);
+            attach(*pair.item, ride, std::move(serviceVersion));
+            return true;
+        }
+    }
+    return false;
+}
 
 // A POST whose answer was lost may have made a record, which needs no download to be ours. The workout may
 // have been moved to any day since, and only its file knows what was sent.
@@ -67,10 +117,7 @@ void WorkoutSync::takeFromService(const PKJsonMember& record)
 // Those that start less than a day apart from it, the nearest first.
 std::vector<WorkoutSync::Unpaired*> WorkoutSync::candidatesFor(const PKJsonMember& record)
 {
-    const auto distance
-        = [start = serviceStartDateTime(record).millisecondsSinceStart()](const Unpaired* ours) {
-              return std::abs(asServiceStart(ours->item->fields.start).millisecondsSinceStart() - start);
-          };
+    const auto distance = [&](const Unpaired* ours) { return distanceInTime(*ours->item, record); };
     std::vector<Unpaired*> candidates;
     for (Unpaired& ours : _unpaired)
         if (!ours.isTaken && distance(&ours) < millisecondsPerDay)
@@ -91,8 +138,15 @@ WorkoutSync::Unpaired* WorkoutSync::firstCandidate(
 WorkoutSync::Unpaired* WorkoutSync::likelyCandidate(
     std::vector<Unpaired*> candidates, const PKJsonMember& record, const ServiceWorkout* serviceVersion) const
 {
-    std::erase_if(
-        candidates, [&](const Unpaired* ours) { return !haveSameDayAndSport(*ours->item, record); });
+    const bool isUnreadable = serviceVersion && serviceVersion->hasUnreadableFile;
+    const bool isPlan
+        = !hasResults(record) && !isUnreadable && !(serviceVersion && hasSensorData(*serviceVersion));
+    std::erase_if(candidates, [&](const Unpaired* ours) {
+        const PKWorkoutCacheItem& item = *ours->item;
+        // A day may have two plans, and a ride beside one whose file says nothing.
+        const bool isDayEnough = item.hasWorkoutData ? !isUnreadable || item.channels.empty() : !isPlan;
+        return !haveSameDayAndSport(item, record) || (!isDayEnough && !haveSameLabel(item, record));
+    });
     std::ranges::stable_partition(
         candidates, [&](const Unpaired* ours) { return haveSameLabel(*ours->item, record); });
     return firstCandidate(candidates, [&](const auto& ours) {
@@ -109,7 +163,11 @@ void WorkoutSync::attach(
     editWorkout(*workout, [&](PKWorkoutFields& fields, auto& notes) {
         const std::string post
             = isEchoOfPost(fields.serviceSnapshot, record) ? fields.serviceSnapshot.unconfirmed : "";
+        if (isKnownThere(item))
+            leavePlan(fields, notes);
         linkToRecord(fields, notes, workoutIdOf(record), _athleteId);
+        if (post.empty())
+            joinTexts(fields, record);
         fields.serviceSnapshot.unconfirmed = post;
     });
     if (std::string error; !syncWorkout(*workout, record, std::move(serviceVersion), error))
@@ -172,6 +230,8 @@ bool WorkoutSync::createServiceWorkout(PKWorkoutDocument& workout, PKJson& recor
     if (!_client.createWorkout(_athleteId, body, record, error)) {
         if (_client.lastStatus() == 200) // then it may be there, and the next run has to find it
             leaveUnfinished(error);
+        else
+            noteRefusal(workout.fields(), error);
         return false;
     }
     editWorkout(workout, [&](PKWorkoutFields& fields, auto& notes) {

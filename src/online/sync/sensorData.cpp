@@ -75,6 +75,13 @@ bool WorkoutSync::syncSensorData(
         return false;
 
     const bool hasOurs = hasSensorData(workout), hasTheirs = hasSensorData(*serviceVersion);
+    if (serviceVersion->hasUnreadableFile) {
+        if (known != lastModificationOf(record))
+            noteTrouble(workout.fields(), "Its device file on CobaltMeadows cannot be read.");
+        if (hasOurs) // not beside such a file
+            noteDeviceFile(workout, record);
+        return true;
+    }
     if (_permissions.upload && hasOurs && !hasTheirs)
         return uploadSamples(workout, record, error);
     if (_permissions.upload)
@@ -106,6 +113,7 @@ bool WorkoutSync::uploadSamples(PKWorkoutDocument& workout, PKJson& record, std:
     PKJson answer;
     if (!_client.uploadWorkoutFile(_athleteId, workoutIdOf(record), name, bytes, answer, error)) {
         _app.log("[SYNC]                ERROR: Unable to upload workout: %s", error);
+        noteRefusal(workout.fields(), error);
         return !shouldStop();
     }
     _app.log("[SYNC]                Uploaded device file %s", name);
@@ -126,7 +134,7 @@ void WorkoutSync::takeSamples(
     workout.fastUpdateDocument();
 }
 
-// Without samples when the service has no file; null when it fails.
+// Without samples when the service has no file, or none that can be read; null when it could not be asked.
 WorkoutSync::ServiceVersion WorkoutSync::downloadServiceWorkout(
     const PKJsonMember& record, std::string& error)
 {
@@ -140,12 +148,13 @@ WorkoutSync::ServiceVersion WorkoutSync::downloadServiceWorkout(
     _app.logText(file.log);
 
     std::string name = file.name, bytes, type;
-    if (!file.id.empty()) {
-        if (!_client.getWorkoutFileData(_athleteId, id, file.id, bytes, error)) {
-            _app.log("[SYNC]                ERROR ATTEMPTING TO DOWNLOAD FILE FOR WORKOUT %d (%s). %s", id,
-                name, error);
+    if (!file.id.empty() && !_client.getWorkoutFileData(_athleteId, id, file.id, bytes, error)) {
+        _app.log("[SYNC]                ERROR ATTEMPTING TO DOWNLOAD FILE FOR WORKOUT %d (%s). %s", id, name,
+            error);
+        if (_client.wasOutage())
             return nullptr;
-        }
+        bytes.clear();
+    } else if (!file.id.empty()) {
         _app.log("[SYNC]                Downloaded %u bytes of device data for workoutId %d (%s)",
             bytes.size(), id, name);
         type = workoutFileTypeFromData(bytes);
@@ -154,16 +163,24 @@ WorkoutSync::ServiceVersion WorkoutSync::downloadServiceWorkout(
             name = _app.removeExtension(name) + '.' + type;
         }
     }
-    std::string detailData;
-    if (file.needsDetailData && !downloadDetailData(record, name, detailData, error))
-        return nullptr;
 
     auto workout = std::make_unique<ServiceWorkout>();
-    const std::string& data = file.needsDetailData ? detailData : bytes;
-    if (PKMemoryReader reader(data, name);
-        !data.empty() && !workout->loadDocument(reader, _app.fileExtension(name), error)) {
-        _app.log("[SYNC] ERROR reading file: %s\n", error);
-        return nullptr;
+    const auto isRead = [&](const std::string& data) {
+        PKMemoryReader reader(data, name);
+        if (!data.empty() && workout->loadDocument(reader, _app.fileExtension(name), error))
+            return true;
+        _app.log("[SYNC] ERROR reading file: %s\n", data.empty() ? "It is empty." : error);
+        workout->clearDocument();
+        return false;
+    };
+    const bool hasFile = !file.id.empty();
+    if (file.needsDetailData || (hasFile && !isRead(bytes))) {
+        std::string detailData;
+        if (downloadDetailData(record, name, detailData, error))
+            (void)isRead(detailData);
+        else if (_client.wasOutage())
+            return nullptr;
+        workout->hasUnreadableFile = hasFile && !hasSensorData(*workout);
     }
     // Only now, because loading clears a document. Most readers have kept the file themselves.
     if (!type.empty() && workout->originalFileType().empty())

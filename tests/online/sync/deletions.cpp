@@ -90,8 +90,8 @@ TEST_F(SyncedDeletions, IdsOfAnotherAccountEmptyNoLibrary)
         here()->setServiceWorkoutId(700000);
         setLastSync({});
         EXPECT_EQ(syncAndSettle(), "");
+        ASSERT_THAT(athlete()->workouts(), SizeIs(1));
         ASSERT_THAT(service.workoutIds(id), ElementsAre(here()->serviceWorkoutId()));
-        EXPECT_THAT(trash(), IsEmpty());
         expectSettled();
         deleteHere();
         TestRoot::settle();

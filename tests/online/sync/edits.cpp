@@ -377,6 +377,37 @@ TEST_F(SyncedEdits, WhatIsTypedDuringAPutSurvives)
     expectSettled();
 }
 
+TEST_F(SyncedEdits, WhatTheCoachWritesDuringASyncSurvives)
+{
+    const int id = addThere(at(-1, 8), R"("title": "Plan")");
+    sync();
+    const auto write = [&] {
+        service.addComment(id, "Skip it if you are ill!");
+        service.set(id, "description", R"("3 x 10 minutes")");
+        service.attach(id, { "ride.fit", makeFitRide(at(-1, 8), 600, 200) });
+    };
+    here()->addNote({}, "Mine");
+    editHere([](auto& fields) { fields.planned.stress = 55; });
+    server.order("GET", workoutPath, 1, { .meanwhile = write });
+    EXPECT_EQ(sync(), "");
+    EXPECT_THAT(notesThere(), UnorderedElementsAre("Mine", "Skip it if you are ill!"));
+    EXPECT_THAT(notesHere(), UnorderedElementsAre("Mine", "Skip it if you are ill!"));
+    EXPECT_EQ(here()->description(), "3 x 10 minutes");
+    EXPECT_EQ(numberThere("tssPlanned"), 55);
+    EXPECT_NEAR(here()->recordedLength(), 600, 1);
+    expectSettled();
+
+    // Who writes without end is left for another time.
+    here()->setTitle("Hers");
+    for (unsigned nth = 1; nth <= 3; ++nth)
+        server.order("GET", workoutPath, nth, { .meanwhile = [&] { service.addComment(id, "And"); } });
+    EXPECT_THAT(sync(), testing::HasSubstr("keeps changing"));
+    EXPECT_EQ(server.count("PUT"), 0u);
+    EXPECT_EQ(sync(), "");
+    EXPECT_EQ(textThere("title"), "Hers");
+    EXPECT_EQ(notesHere().size(), 5u);
+}
+
 TEST_F(SyncedEdits, APutWhoseAnswerIsLostIsNotTakenForTheServicesEdit)
 {
     service.addComment(addThere(at(1)), "Old");

@@ -5,6 +5,18 @@
 #include "core/text/text.h"
 #include "online/sync/rules/serviceRecord.h"
 
+namespace {
+
+// Empty when nothing was measured.
+PKVector measuredValues(const PKWorkoutDocument& workout, std::string_view channel)
+{
+    const auto frame = workout.findDataFrame(channel);
+    const PKVector* const values = frame ? frame->findVector(channel) : nullptr;
+    return values && values->countValid().valueAt(0) > 0 ? *values : PKVector();
+}
+
+} // namespace
+
 bool haveSameSamples(const PKWorkoutDocument& local, const PKWorkoutDocument& serviceVersion)
 {
     // The service has what the device wrote; here the samples may have been cut or mended since.
@@ -14,18 +26,19 @@ bool haveSameSamples(const PKWorkoutDocument& local, const PKWorkoutDocument& se
         if (std::string error; !original.loadDocument(reader, local.originalFileType(), error))
             original.clearDocument();
     }
-    constexpr std::pair<std::string_view, double> tolerances[]
-        = { { Channel::power, 0.2 }, { Channel::cadence, 0.04 }, { Channel::heartrate, 0.05 } };
+    // Places come last: two rides on the same road are alike.
+    constexpr std::pair<std::string_view, double> tolerances[] = { { Channel::power, 0.2 },
+        { Channel::cadence, 0.04 }, { Channel::heartrate, 0.05 }, { Channel::latitude, 0.05 } };
     for (const auto& [channel, tolerance] : tolerances) {
-        auto ourFrame = original.findDataFrame(channel);
-        if (!ourFrame && !(ourFrame = local.findDataFrame(channel)))
+        PKVector ours = measuredValues(original, channel);
+        if (ours.isEmpty())
+            ours = measuredValues(local, channel);
+        if (ours.isEmpty())
             continue;
-        const auto theirFrame = serviceVersion.findDataFrame(channel);
-        if (!theirFrame)
-            return false;
-        const PKVector &ours = *ourFrame->findVector(channel), &theirs = *theirFrame->findVector(channel);
-        return PKVector::withinEditDistance(
-            ours, theirs, roundToInt(std::min(ours.count(), theirs.count()) * tolerance));
+        const PKVector theirs = measuredValues(serviceVersion, channel);
+        return !theirs.isEmpty()
+            && PKVector::withinEditDistance(
+                ours, theirs, roundToInt(std::min(ours.count(), theirs.count()) * tolerance));
     }
     return false;
 }

@@ -1,6 +1,7 @@
 #include "online/sync/rules/serviceRecord.h"
 
 #include <algorithm>
+#include <array>
 #include <charconv>
 
 namespace {
@@ -66,6 +67,15 @@ PKDateTime serviceStartDateTime(const PKJsonMember& record)
     if (!start.parseISO8601(serviceStartText(record), true))
         start.parseISO8601(record.lookupMember("timeStamp").stringValue(), true);
     return start;
+}
+
+bool hasResults(const PKJsonMember& record)
+{
+    return std::ranges::any_of(
+        std::array { "tssActual", "totalTime", "distance", "energy" }, [&](const char* name) {
+            const double number = record.lookupMember(name).numberValue();
+            return !isMissingValue(number) && !nearlyEqual(number, 0);
+        });
 }
 
 std::string lastModificationOf(const PKJsonMember& record)

@@ -1,0 +1,43 @@
+#include "online/sync/rules/firstMeeting.h"
+
+#include "core/text/text.h"
+#include "online/sync/rules/descriptionParts.h"
+#include "online/sync/rules/mergeValues.h"
+#include "online/sync/rules/serviceRecord.h"
+
+void joinTexts(PKWorkoutFields& fields, const PKJsonMember& record)
+{
+    const PKServiceSnapshot service = snapshotOf(record);
+    DescriptionParts ours { {}, fields.description };
+    if (!service.title.empty())
+        ours.description = std::exchange(fields.title, service.title);
+    const std::string own
+        = paragraphsNotIn({ service.title, service.description, service.coachComments }, ours.joined());
+    // Below it, they would count as the coach's comments.
+    fields.description = DescriptionParts { own, trimmedText(service.description) }.joined();
+    fields.serviceSnapshot.description = service.description;
+}
+
+void leavePlan(PKWorkoutFields& fields, std::vector<PKWorkoutNote>& notes)
+{
+    const PKServiceSnapshot plan = fields.serviceSnapshot;
+    const PKJson record = recordOf(plan);
+    PKJson edits = record;
+    PKWorkoutFields ride = fields;
+    mergeValues({ record, {}, { .upload = true }, {} }, ride, edits);
+    const auto isThePlans
+        = [&](std::string_view name) { return edits.lookupMember(name).equals(record.lookupMember(name)); };
+    for (const auto& [name, text] :
+        { std::pair("title", &PKWorkoutFields::title), { "code", &PKWorkoutFields::code } })
+        if (isThePlans(name))
+            (fields.*text).clear();
+    for (const auto& [name, total] : { std::pair("tssPlanned", &PKWorkoutTotals::stress),
+             { "energyPlanned", &PKWorkoutTotals::work }, { "totalTimePlanned", &PKWorkoutTotals::duration },
+             { "distancePlanned", &PKWorkoutTotals::distance } })
+        if (isThePlans(name))
+            fields.planned.*total = missingValue;
+    fields.description = paragraphsNotIn({ plan.description, plan.coachComments }, fields.description);
+    std::erase_if(notes, [](const PKWorkoutNote& note) {
+        return note.serviceCommentId != 0 && note.text() == note.serviceText;
+    });
+}

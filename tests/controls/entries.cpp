@@ -39,6 +39,11 @@ struct Entries : testing::Test {
     {
         return [&widget, key, modifiers] { QTest::keyClick(windowOf(widget), key, modifiers); };
     }
+    // What needs more than a key, or none that this test would know
+    static void write(const PKWidgetBase& widget, const QString& text)
+    {
+        QTest::sendKeyEvent(QTest::Click, windowOf(widget), Qt::Key_unknown, text, {});
+    }
     std::function<void()> enter(const PKWidgetBase& widget)
     {
         return [&widget] { windowOf(widget)->setFocus(); };
@@ -64,14 +69,15 @@ TEST_F(Entries, FieldTakesWhatItsFilterAllows)
         { InputFilter::Real, "-1.5", ".2", "-1.5." },
         { InputFilter::Time, "", "1:02:03.5", "1:02:035" },
         { InputFilter::Time, "1:2:3", ":4", "1:2:3:" },
-        { InputFilter::FileName, "", "Ride <1>:\"a\\b/c|d?e*f`ü", "Ride 1abcdefü" },
+        { InputFilter::FileName, "", "Ride <1>:\"a\\b/c|d?e*f`ü🚴", "Ride 1abcdefü🚴" },
+        { InputFilter::Whole, "", "1🚴2", "12" },
     };
     for (const auto& test : cases) {
         auto& field = window.make<PKTextFieldWidget>("field");
         field.nativeWidget()->setInputFilter(test.filter);
         field.setText(test.before);
-        for (const QChar key : QString(test.typed))
-            QTest::sendKeyEvent(QTest::Click, windowOf(field), Qt::Key_unknown, QString(key), {});
+        for (const char32_t key : QString(test.typed).toStdU32String())
+            write(field, QString::fromUcs4(&key, 1));
         EXPECT_EQ(field.text(), test.after) << test.before << " + " << test.typed;
         // What went wrong can be typed over.
         static_cast<QLineEdit*>(windowOf(field))->selectAll();
@@ -276,6 +282,29 @@ TEST_F(Entries, OfOneLineTakePastedTextsWithoutTheirLineBreaks)
         press(*entry, Qt::Key_V, Qt::ControlModifier)();
         window.commitPending();
         EXPECT_EQ(entry->text(), "Long ride home") << entry->name();
+    }
+}
+
+TEST_F(Entries, KeepEveryCharacterThatIsWritten)
+{
+    const char* const written = "𠮷田 👩\u200D🚀";
+    for (PKWidgetBase* entry :
+        std::initializer_list<PKWidgetBase*> { &window.make<PKTextFieldWidget>("field"),
+            &window.make<PKComboWidget>("combo"), &window.make<PKTokenFieldWidget>("tags") }) {
+        enter (*entry)();
+        write(*entry, written);
+        type(*entry, "!")();
+        window.commitPending();
+        EXPECT_EQ(entry->text(), std::string(written) + '!') << entry->name();
+    }
+
+    // A limit leaves out what it would cut in two.
+    auto& field = window.make<PKTextFieldWidget>("short");
+    field.nativeWidget()->setLengthLimit(4);
+    for (const auto& [text, taken] : { std::pair("Go 🚴", "Go "), { "Go🚴", "Go🚴" } }) {
+        field.setText("");
+        write(field, text);
+        EXPECT_EQ(field.text(), taken);
     }
 }
 

@@ -91,8 +91,7 @@ void PAConsoleWindow::keyPressEvent(QKeyEvent* event)
     if ((isSelecting || event->matches(QKeySequence::MoveToStartOfLine))
         && textCursor().position() >= _commandStart)
         return goToStartOfCommand(isSelecting);
-    if (event->matches(QKeySequence::Paste) || (!event->text().isEmpty() && event->text()[0].isPrint())
-        || isReturn)
+    if (event->matches(QKeySequence::Paste) || isWritten(event->text()) || isReturn)
         goToCommand();
     QPlainTextEdit::keyPressEvent(event);
 }

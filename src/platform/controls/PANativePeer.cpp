@@ -13,20 +13,41 @@
 
 namespace {
 class WheelFilter : public QObject {
-    bool eventFilter(QObject* window, QEvent* event) override
+    bool eventFilter(QObject*, QEvent* event) override
     {
-        if (event->type() != QEvent::Wheel || static_cast<QWidget*>(window)->hasFocus())
+        if (event->type() != QEvent::Wheel)
             return false;
         event->ignore();
         return true;
     }
 };
 
+bool isControl(QChar character)
+{
+    const auto category = character.category();
+    return category == QChar::Other_Control || category == QChar::Separator_Line
+        || category == QChar::Separator_Paragraph;
+}
+
+// Of a character that takes two places, without the other half.
+bool isHalf(const QString& text, qsizetype place)
+{
+    if (text[place].isHighSurrogate())
+        return place + 1 == text.size() || !text[place + 1].isLowSurrogate();
+    return text[place].isLowSurrogate() && (place == 0 || !text[place - 1].isHighSurrogate());
+}
+
 class OneLine : public QValidator {
-    State validate(QString& text, int&) const override
+    State validate(QString& text, int& caret) const override
     {
-        std::ranges::replace_if(
-            text, [](QChar character) { return !character.isPrint(); }, ' ');
+        std::ranges::replace_if(text, isControl, ' ');
+        // The last one that a limit of length let in may have been cut.
+        for (qsizetype place = text.size() - 1; place >= 0; --place) {
+            if (isHalf(text, place)) {
+                text.remove(place, 1);
+                caret -= place < caret;
+            }
+        }
         return Acceptable;
     }
 };
@@ -84,6 +105,11 @@ void keepToOneLine(QLineEdit& field)
 {
     static const OneLine line;
     field.setValidator(&line);
+}
+
+bool isWritten(const QString& typed)
+{
+    return !typed.isEmpty() && !isControl(typed.front());
 }
 
 void leaveWheelToPage(QWidget& window)

@@ -26,10 +26,12 @@ QWidget* windowOf(const PKWidgetBase&);
 
 // Of a control in use; a disabled one keeps the interface's colours.
 void setWindowColor(QWidget*, QPalette::ColorRole, const PKColor&);
-// The wheel scrolls the page that a control lies on, until the user has gone into the control.
+// The wheel scrolls the page that a control lies on, also when the user has been in the control.
 void leaveWheelToPage(QWidget&);
 // Texts are pasted from anywhere. In names and lists of tags a line break or a tabulator would end the entry.
 void keepToOneLine(QLineEdit&);
+// Whether a key gives something to write, and is no command.
+bool isWritten(const QString& typed);
 
 // What all peers do in the same way with their window, a Qt widget of class Window. A peer makes its window
 // and adds what its control can do:

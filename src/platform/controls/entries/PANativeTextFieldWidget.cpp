@@ -60,8 +60,7 @@ bool PATextFieldWindow::accepts(const QString& typed) const
 
 void PATextFieldWindow::keyPressEvent(QKeyEvent* event)
 {
-    const QString typed = event->text();
-    if (typed.isEmpty() || !typed.front().isPrint() || accepts(typed))
+    if (!isWritten(event->text()) || accepts(event->text()))
         QLineEdit::keyPressEvent(event);
 }
 

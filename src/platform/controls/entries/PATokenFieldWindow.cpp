@@ -243,7 +243,7 @@ bool PATokenFieldWindow::handleKey(const QKeyEvent& event)
         removeTokens(first, end);
     else {
         // What is typed over tokens takes their place, at the end of the line.
-        if (!event.text().isEmpty() && event.text().front().isPrint()) {
+        if (isWritten(event.text())) {
             this->end(false);
             removeTokens(first, end);
         } else if (event.key() == Qt::Key_Home || event.key() == Qt::Key_End)

@@ -84,6 +84,7 @@ TEST(DateTime, TakesADateAsItIsTyped)
         { "d. M. yyyy", "29. 2. 2020", { 2020, 2, 29 } },
         { "yyyy-MM-dd", "2021-10-31", { 2021, 10, 31 } },
         { "dd/MM/yyyy", "31102021", { 2021, 10, 31 } },
+        { "yyyy-MM-dd", "85>1>31", { 1985, 1, 31 } },
     };
     ShownWindow window;
     ASSERT_TRUE(QTest::qWaitForWindowActive(windowOf(window)));
@@ -106,12 +107,78 @@ TEST(DateTime, TakesADateAsItIsTyped)
                 windowOf(before)->setFocus();
                 field.setDate(old);
                 entries[entry]();
-                QTest::keyClicks(&field, test.typed);
+                for (const char key : std::string(test.typed)) {
+                    if (key == '>')
+                        QTest::keyClick(&field, Qt::Key_Right);
+                    else
+                        QTest::keyClick(&field, key);
+                }
                 QTest::keyClick(&field, Qt::Key_Tab);
                 EXPECT_EQ(QApplication::focusWidget(), windowOf(after));
                 EXPECT_EQ(field.date(), test.date) << test.format << ": " << test.typed << " over "
                                                    << field.locale().toString(old).toStdString() << ", "
                                                    << entry << ", gave " << field.text().toStdString();
+            }
+        }
+    }
+}
+
+TEST(DateTime, TakesADateWithAnySeparator)
+{
+    const struct {
+        const char* date;
+        const char* order;
+        const char* time;
+    } formats[] = {
+        { "M/d/yyyy", "Mdy", "h:mm:ss AP" },
+        { "dd/MM/yyyy", "dMy", "HH:mm:ss" },
+        { "dd.MM.yyyy", "dMy", "HH:mm:ss" },
+        { "yyyy-MM-dd", "yMd", "HH:mm:ss" },
+    };
+    const QDate dates[] = { { 1985, 1, 3 }, { 1985, 5, 3 }, { 1985, 6, 17 }, { 2026, 1, 31 }, { 2028, 2, 29 },
+        { 1999, 12, 31 }, { 2010, 10, 10 } };
+    const QDateTime old[] = { { { 2026, 4, 15 }, { 15, 30 }, Qt::UTC },
+        { { 2025, 1, 31 }, { 3, 30 }, Qt::UTC }, { { 2027, 2, 28 }, { 0, 0 }, Qt::UTC } };
+    const auto written
+        = [](QDate date, const QString& order, const QString& separator, bool isPadded, int digitsOfYear) {
+              QStringList parts;
+              for (const QChar part : order) {
+                  const int number = part == 'y' ? date.year() : part == 'M' ? date.month() : date.day();
+                  parts << QString("%1").arg(number, isPadded ? 2 : 1, 10, QChar('0')).right(digitsOfYear);
+              }
+              return parts.join(separator);
+          };
+
+    ShownWindow window;
+    ASSERT_TRUE(QTest::qWaitForWindowActive(windowOf(window)));
+    auto& picker = window.make<PKDateTimeWidget>("picker");
+    picker.setFrame({ 10, 10, 200, 0 });
+    auto& field = *static_cast<QDateTimeEdit*>(windowOf(picker));
+    field.setLocale(QLocale("en_US"));
+    for (const auto& format : formats) {
+        for (const bool hasTime : { false, true }) {
+            const bool isOnDial = QString(format.time).contains("AP");
+            field.setDisplayFormat(hasTime ? QString(format.date) + ' ' + format.time : format.date);
+            for (const QDate date : dates) {
+                for (const char* separator : { "/", ".", "-", " ", ", " }) {
+                    for (const auto& [isPadded, digits] :
+                        { std::pair(false, 4), { true, 4 }, { false, 2 } }) {
+                        QString typed = written(date, format.order, separator, isPadded, digits);
+                        if (hasTime)
+                            typed += isOnDial ? " 7:05:09 PM" : " 19:05:09";
+                        for (const QDateTime& before : old) {
+                            field.setDateTime(before);
+                            field.setFocus(Qt::TabFocusReason);
+                            QTest::keyClicks(&field, typed);
+                            field.clearFocus();
+                            ASSERT_EQ(field.dateTime(),
+                                QDateTime(date, hasTime ? QTime(19, 5, 9) : before.time(), Qt::UTC))
+                                << field.displayFormat().toStdString() << ": " << typed.toStdString()
+                                << " over " << before.toString(Qt::ISODate).toStdString() << " gave "
+                                << field.text().toStdString();
+                        }
+                    }
+                }
             }
         }
     }

@@ -9,7 +9,35 @@
 #include <QScopedValueRollback>
 #include <QSignalBlocker>
 
+#include <algorithm>
 #include <utility>
+
+namespace {
+constexpr int firstYear = 1901; // of the calendar of PKDate
+constexpr int lastYear = 2099;
+
+struct NumberRange {
+    int first;
+    int last;
+    int digits = 2;
+};
+
+NumberRange rangeOf(QDateTimeEdit::Section part)
+{
+    switch (part) {
+    case QDateTimeEdit::YearSection:
+        return { firstYear, lastYear, 4 };
+    case QDateTimeEdit::MonthSection:
+        return { 1, 12 };
+    case QDateTimeEdit::DaySection:
+        return { 1, 31 };
+    case QDateTimeEdit::HourSection:
+        return { 0, 23 };
+    default:
+        return { 0, 59 };
+    }
+}
+} // namespace
 
 PADateTimeWindow::PADateTimeWindow(QWidget* parent)
     : QDateTimeEdit(parent)
@@ -18,19 +46,20 @@ PADateTimeWindow::PADateTimeWindow(QWidget* parent)
     setTimeSpec(Qt::UTC);
     setLocale(userFormats().locale);
     setDisplayFormat(userFormats().shortDate);
-    setDateRange({ 1901, 1, 1 }, { 2099, 12, 31 }); // the calendar of PKDate
+    setDateRange({ firstYear, 1, 1 }, { lastYear, 12, 31 });
     setFrame(false);
     lineEdit()->installEventFilter(this);
+    setFocusPolicy(Qt::StrongFocus);
+    leaveWheelToPage(*this);
 }
 
 // A part that was clicked is typed over. Between its digits there would be room for no other.
 bool PADateTimeWindow::eventFilter(QObject* object, QEvent* event)
 {
-    if (event->type() == QEvent::MouseButtonRelease) {
-        _digits.clear();
-        if (!lineEdit()->hasSelectedText())
-            setSelectedSection(currentSection());
-    }
+    if (event->type() == QEvent::MouseButtonPress)
+        finishTyping();
+    else if (event->type() == QEvent::MouseButtonRelease && !lineEdit()->hasSelectedText())
+        setSelectedSection(currentSection());
     return QDateTimeEdit::eventFilter(object, event);
 }
 
@@ -38,79 +67,109 @@ void PADateTimeWindow::keyPressEvent(QKeyEvent* event)
 {
     const QChar typed = event->text().isEmpty() ? QChar() : event->text().front();
     if (typed.isDigit())
-        return typeDigit(*event, typed.digitValue());
+        return typeDigit(typed.digitValue());
     const bool isSeparator = typed.isPrint() && !typed.isLetterOrNumber();
-    if (isSeparator || typed == '\r')
-        completeYear();
-    if (!typed.isNull())
-        _digits.clear();
-    // Qt goes on to the next part when no other digit fits. The separator that is typed all the same would
-    // skip that one.
-    if (isSeparator && lineEdit()->hasSelectedText())
+    const bool isDeleting = event->key() == Qt::Key_Backspace || event->key() == Qt::Key_Delete;
+    if (!_digits.isEmpty()) {
+        if (isSeparator || event->key() == Qt::Key_Right)
+            return endPart(1);
+        if (isDeleting || event->key() == Qt::Key_Left)
+            return endPart(0);
+    }
+    // Where no other digit fits, typing has gone on already: the separator that comes all the same would skip
+    // a part.
+    if (isSeparator || isDeleting)
         return;
-    passKey(*event);
-    if (isSeparator)
-        restoreDay();
+    if (!typed.isNull())
+        finishTyping();
+    const QScopedValueRollback isKey(_isInKey, true);
+    QDateTimeEdit::keyPressEvent(event);
 }
 
-void PADateTimeWindow::typeDigit(QKeyEvent& event, int digit)
+void PADateTimeWindow::stepBy(int steps)
+{
+    finishTyping();
+    QDateTimeEdit::stepBy(steps);
+}
+
+void PADateTimeWindow::typeDigit(int digit)
 {
     if (lineEdit()->selectedText() == text())
         setSelectedSection(sectionAt(0));
-    if (date() != _typedDate) {
-        _typedDay = 0;
+    if (dateTime() != _result) {
+        _numbers = { { YearSection, date().year() }, { MonthSection, date().month() },
+            { DaySection, date().day() }, { HourSection, time().hour() }, { MinuteSection, time().minute() },
+            { SecondSection, time().second() } };
         _digits.clear();
-    }
-    // In February Qt takes a 3 for all of the day.
-    if (_part == DaySection && currentSection() != DaySection && _digits == "3" && digit <= 1) {
-        _digits.clear();
-        _typedDay = 30 + digit;
-        return setDay(date().daysInMonth());
     }
     if (std::exchange(_part, currentSection()) != currentSection())
         _digits.clear();
-    _digits += QString::number(digit);
-    if (_part == DaySection)
-        _typedDay = _digits.toInt();
-    passKey(event);
-    _typedDate = date();
-    if (lineEdit()->hasSelectedText() || _digits.size() == 4) // the part is complete
-        restoreDay();
+
+    const NumberRange range = rangeOf(_part);
+    const QString digits = _digits + QString::number(digit);
+    const int number = digits.toInt();
+    const bool isFull = digits.size() == range.digits;
+    if (number > range.last || (isFull && number < range.first))
+        return; // there is no 13th month
+    _digits = digits;
+    Q_EMIT lineEdit()->textEdited(text());
+    if (isFull || (range.digits == 2 && number * 10 > range.last))
+        return endPart(1);
+    // The first two digits of a year are no year yet.
+    takeNumber(_part == YearSection ? 0 : number);
+    showTyped();
 }
 
-void PADateTimeWindow::passKey(QKeyEvent& event)
+// And selects the one that lies so many places behind it.
+void PADateTimeWindow::endPart(int step)
 {
-    const QScopedValueRollback isKey(_isInKey, true);
-    QDateTimeEdit::keyPressEvent(&event);
-}
-
-void PADateTimeWindow::setDay(int day)
-{
-    setDate({ date().year(), date().month(), day });
-    _typedDate = date();
-}
-
-// The 31st may be typed before its month, and the 29th of February before its year.
-void PADateTimeWindow::restoreDay()
-{
-    if (_typedDate == date() && _typedDay > date().day() && _typedDay <= date().daysInMonth())
-        setDay(_typedDay);
-}
-
-// Qt would go back to the year before.
-void PADateTimeWindow::completeYear()
-{
-    if (_part == YearSection && _digits.size() == 2 && _typedDate == date()) {
-        setDate(date().addYears(int(fullYear(_digits)) - date().year()));
-        _typedDate = date();
-    }
+    takeNumber(_part == YearSection ? int(fullYear(_digits)) : _digits.toInt());
     _digits.clear();
+    showTyped();
+    setSelectedSection(_part);
+    setSelectedSection(sectionAt(std::min(currentSectionIndex() + step, sectionCount() - 1)));
+}
+
+void PADateTimeWindow::takeNumber(int number)
+{
+    const bool isOnDial = _part == HourSection && displayedSections() & AmPmSection && number <= 12;
+    if (number >= rangeOf(_part).first)
+        _numbers[_part] = isOnDial ? number % 12 + (time().hour() < 12 ? 0 : 12) : number;
+    // The 31st may be typed before its month, and the 29th of February before its year.
+    const QDate month(_numbers[YearSection], _numbers[MonthSection], 1);
+    const QTime clock(_numbers[HourSection], _numbers[MinuteSection], _numbers[SecondSection], time().msec());
+    _result = { month.addDays(std::min(_numbers[DaySection], month.daysInMonth()) - 1), clock, Qt::UTC };
+    setDateTime(_result);
+}
+
+void PADateTimeWindow::showTyped()
+{
+    if (_numbers[DaySection] > date().day())
+        showDigits(DaySection, QString::number(_numbers[DaySection]));
+    if (!_digits.isEmpty())
+        showDigits(_part, _digits);
+}
+
+// Until the date is shown anew. Qt would read another one, or none.
+void PADateTimeWindow::showDigits(Section part, const QString& digits)
+{
+    setSelectedSection(part);
+    const int start = lineEdit()->selectionStart();
+    QString shown = text();
+    shown.replace(start, lineEdit()->selectedText().size(), digits);
+    const QSignalBlocker silence(lineEdit());
+    lineEdit()->setText(shown);
+    lineEdit()->setCursorPosition(start + int(digits.size()));
 }
 
 void PADateTimeWindow::finishTyping()
 {
-    completeYear();
-    restoreDay();
+    if (!_result.isValid())
+        return;
+    if (!_digits.isEmpty())
+        endPart(0);
+    if (dateTime() == std::exchange(_result, {}))
+        setDateTime(dateTime()); // its text, with a day of its month
 }
 
 void PADateTimeWindow::focusOutEvent(QFocusEvent* event)
@@ -152,8 +211,6 @@ PADateTimeWindow* PANativeDateTimeWidget::makeWindow(QWidget& parent)
     window->findChild<QLineEdit*>()->setTextMargins(2, 0, 2, 0); // in line with text fields
     window->setBackgroundRole(QPalette::Base); // also behind the arrows
     window->setAutoFillBackground(true);
-    window->setFocusPolicy(Qt::StrongFocus);
-    leaveWheelToPage(*window);
     QObject::connect(window, &QDateTimeEdit::dateTimeChanged, context(), [this] {
         _isEdited = true;
         owner()->raise("changed");

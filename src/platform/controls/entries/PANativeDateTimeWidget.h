@@ -4,12 +4,15 @@
 
 #include <QDateTimeEdit>
 
+#include <map>
+
 // Without a frame, in the user's own order of day and month. Who types a date types it as it is written.
 class PADateTimeWindow : public QDateTimeEdit {
 public:
     explicit PADateTimeWindow(QWidget* parent);
     void finishTyping(); // when nothing more will come
     void fitText(); // smaller where it would be cut off
+    void stepBy(int steps) override;
 
 protected:
     bool eventFilter(QObject*, QEvent*) override;
@@ -19,16 +22,16 @@ protected:
     bool focusNextPrevChild(bool next) override;
 
 private:
-    void typeDigit(QKeyEvent&, int digit);
-    void passKey(QKeyEvent&);
-    void setDay(int);
-    void restoreDay();
-    void completeYear();
+    void typeDigit(int);
+    void endPart(int step);
+    void takeNumber(int); // for the part that is being typed
+    void showTyped();
+    void showDigits(Section, const QString& digits);
 
     Section _part = NoSection; // that was typed last
-    QString _digits; // typed there
-    int _typedDay = 0;
-    QDate _typedDate; // what the last digit made of it
+    QString _digits; // typed there, and perhaps not all
+    std::map<Section, int> _numbers; // what was typed, over what was there before
+    QDateTime _result; // what they have become so far, while the user types
     bool _isInKey = false;
 };
 

@@ -1,4 +1,6 @@
+#include "core/text/formatString.h"
 #include "platform/controls/PANativePeer.h"
+#include "support/soakRounds.h"
 #include "support/TestWindowApp.h"
 #include "widgets/entries/PKTextEditWidget.h"
 #include "widgets/entries/PKTextFieldWidget.h"
@@ -8,6 +10,9 @@
 #include <QScrollBar>
 #include <QTest>
 #include <QTextEdit>
+
+#include <map>
+#include <random>
 
 using Actions = std::vector<std::string>;
 
@@ -53,6 +58,42 @@ struct TextEdit : testing::Test {
     ColoringWindow window;
     PKTextEditWidget& edit = window.make<PKTextEditWidget>("notes");
     PKTextFieldWidget& next = window.make<PKTextFieldWidget>("next");
+};
+// The same notes as plain characters, each with the header that it is a part of, or 0.
+struct PlainNotes {
+    bool allows(int start, int end) const
+    {
+        if (start == end)
+            return start == 0 || start == text.size() || !headers[start]
+                || headers[start - 1] != headers[start];
+        return std::all_of(
+            headers.begin() + start, headers.begin() + end, [](int header) { return !header; });
+    }
+    void replace(int start, int end, const QString& by)
+    {
+        if (start < 0 || end > text.size() || !allows(start, end))
+            return;
+        text.replace(start, end - start, by);
+        headers.erase(headers.begin() + start, headers.begin() + end);
+        headers.insert(headers.begin() + start, by.size(), 0);
+    }
+    std::string segments() const
+    {
+        QString segments = "[|";
+        for (int i = 0; i < text.size(); ++i) {
+            const int before = i ? headers[i - 1] : 0;
+            if (headers[i] && headers[i] != before)
+                segments = (i ? segments + (before ? "][|][id" : "][id") : QString("[id"))
+                    + QString::number(headers[i]) + '|';
+            else if (before && !headers[i])
+                segments += "][|";
+            segments += text[i];
+        }
+        return (segments + (text.isEmpty() || !headers.back() ? "]" : "][|]")).toStdString();
+    }
+
+    QString text;
+    std::vector<int> headers;
 };
 } // namespace
 
@@ -217,4 +258,103 @@ TEST_F(TextEdit, ShowsTheBeginningOfALongReport)
         edit.appendMarkup("\tWhole ride\t210\n");
     EXPECT_GT(control().verticalScrollBar()->maximum(), 0);
     EXPECT_EQ(control().verticalScrollBar()->value(), 0);
+}
+
+// Offscreen, Qt knows fewer keys than on a desktop.
+TEST_F(TextEdit, KeepsHeadersWhateverTheUserDoes)
+{
+    const std::pair<const char*, int> parts[] = { { "Ann wrote:\n", 1 }, { "Head wind\nand hills\n", 0 },
+        { "\nBob wrote:\n", 2 }, { "\nMe just now:\n", 3 }, { "Rest, then ride.", 0 } };
+    PlainNotes fresh;
+    std::string markup;
+    for (const auto& [text, header] : parts) {
+        fresh.text += text;
+        fresh.headers.resize(fresh.text.size(), header);
+        markup
+            += header ? "\33R\33<id" + std::to_string(header) + '>' + text + "\33<>\33N" : std::string(text);
+    }
+
+    const auto press = [&](Qt::Key key, Qt::KeyboardModifiers modifiers = {}) {
+        return [&, key, modifiers] { QTest::keyClick(&control(), key, modifiers); };
+    };
+    const auto compose = [&](const char* text, int replaced) {
+        return [&, text, replaced] {
+            QInputMethodEvent event;
+            const int length = std::min(replaced, control().textCursor().selectionStart());
+            event.setCommitString(text, -length, length);
+            QApplication::sendEvent(&control(), &event);
+        };
+    };
+    const auto paste = [&] {
+        QGuiApplication::clipboard()->setText("A\nB");
+        press(Qt::Key_V, Qt::ControlModifier)();
+    };
+    const auto isBound = [](QKeySequence::StandardKey action, const char* keys) {
+        return QKeySequence::keyBindings(action).contains(QKeySequence(keys));
+    };
+    constexpr auto nothing = QTextCursor::NoMove;
+    const struct {
+        const char* name;
+        std::function<void()> act;
+        const char* text; // in place of the selection
+        QTextCursor::MoveOperation reach = nothing; // which without one is this
+        bool isBound = true;
+    } deeds[] = {
+        { "a letter", press(Qt::Key_X), "x" },
+        { "Return", press(Qt::Key_Return), "\n" },
+        { "a paste", paste, "A\nB" },
+        { "a composed letter", compose("é", 0), "é" },
+        { "a replaced letter", compose("é", 1), "é", QTextCursor::PreviousCharacter },
+        { "a cut", press(Qt::Key_X, Qt::ControlModifier), "" },
+        { "Backspace", press(Qt::Key_Backspace), "", QTextCursor::PreviousCharacter },
+        { "Shift+Backspace", press(Qt::Key_Backspace, Qt::ShiftModifier), "",
+            QTextCursor::PreviousCharacter },
+        { "Ctrl+Backspace", press(Qt::Key_Backspace, Qt::ControlModifier), "", QTextCursor::PreviousWord },
+        { "Delete", press(Qt::Key_Delete), "", QTextCursor::NextCharacter },
+        { "Ctrl+Delete", press(Qt::Key_Delete, Qt::ControlModifier), "", QTextCursor::NextWord },
+        { "Ctrl+D", press(Qt::Key_D, Qt::ControlModifier), "", QTextCursor::NextCharacter,
+            isBound(QKeySequence::Delete, "Ctrl+D") },
+        { "Ctrl+K", press(Qt::Key_K, Qt::ControlModifier), "", QTextCursor::EndOfBlock,
+            isBound(QKeySequence::DeleteEndOfLine, "Ctrl+K") },
+        { "Ctrl+Z", press(Qt::Key_Z, Qt::ControlModifier), nullptr },
+        { "Ctrl+Shift+Z", press(Qt::Key_Z, Qt::ControlModifier | Qt::ShiftModifier), nullptr },
+    };
+
+    EXPECT_FALSE(control().acceptDrops() || control().viewport()->acceptDrops());
+    std::mt19937 random(27);
+    const auto draw = [&](size_t count) { return int(random() % count); };
+    for (int round = 0; round < soakRounds(200); ++round) {
+        edit.setText(markup);
+        PlainNotes notes = fresh;
+        std::map<std::string, PlainNotes> seen { { notes.segments(), notes } };
+        std::string story;
+        for (int step = 0; step < 20; ++step) {
+            int start = draw(size_t(notes.text.size()) + 1);
+            // Mostly where a header begins or ends
+            while (draw(8) && start > 0 && start < notes.text.size()
+                && notes.headers[start] == notes.headers[start - 1])
+                --start;
+            int end = draw(3) ? start : std::min(start + draw(12), int(notes.text.size()));
+            edit.nativeWidget()->setSelection(start, end - start);
+            const auto& deed = deeds[draw(std::size(deeds))];
+            story += formatString("%s at %d to %d; ", deed.name, start, end);
+            const bool goesOn = deed.reach == QTextCursor::EndOfBlock; // behind a selection
+            if (deed.text && (start == end || *deed.text || goesOn)) {
+                QTextCursor reach = control().textCursor();
+                reach.setPosition(goesOn ? end : start);
+                reach.movePosition(deed.reach, QTextCursor::KeepAnchor);
+                start = std::min(reach.selectionStart(), start);
+                end = std::max(reach.selectionEnd(), end);
+            }
+            deed.act();
+
+            if (!deed.text) { // back or forth to what has been there
+                ASSERT_TRUE(seen.contains(segments())) << story << segments();
+                notes = seen[segments()];
+            } else if (deed.isBound)
+                notes.replace(start, end, deed.text);
+            ASSERT_EQ(segments(), notes.segments()) << story;
+            seen[notes.segments()] = notes;
+        }
+    }
 }

@@ -24,7 +24,7 @@ TestApp::Home::Home()
     }
     // No test talks to the desktop that it happens to run on.
     qputenv("DBUS_SESSION_BUS_ADDRESS", "disabled:");
-    qputenv("QT_QPA_PLATFORM", "offscreen");
+    qputenv("QT_QPA_PLATFORM", qEnvironmentVariableIsSet("ZEQ_X11") ? "xcb" : "offscreen");
     qputenv("QT_FONT_DPI", "96");
     qputenv("QT_SCALE_FACTOR", "1");
     qunsetenv("LANGUAGE");

@@ -4,11 +4,14 @@
 #include "platform/controls/entries/PANativeTextEditWidget.h"
 #include "platform/qtTexts.h"
 
+#include <QAbstractTextDocumentLayout>
 #include <QFontMetricsF>
 #include <QKeyEvent>
+#include <QPainter>
 #include <QScopedValueRollback>
 #include <QScrollBar>
 #include <QSignalBlocker>
+#include <QTextBlock>
 
 #include <algorithm>
 #include <cmath>
@@ -127,11 +130,14 @@ void PATextEditWindow::appendMarkup(std::string_view markup, const std::vector<i
         end.beginEditBlock(); // or every line is laid out twice, first without its tab stops
         end.insertText(text);
 
-        QTextBlockFormat format;
         const double room = width() - 2 * document()->documentMargin();
-        format.setTabPositions(tabStops(text, QFontMetricsF(font()), columnAlignments, room));
-        end.setPosition(start, QTextCursor::KeepAnchor);
-        end.mergeBlockFormat(format);
+        const auto tabs = tabStops(text, QFontMetricsF(font()), columnAlignments, room);
+        if (!tabs.isEmpty()) { // where a format is set, the first Return in an empty line only takes it away
+            QTextBlockFormat format;
+            format.setTabPositions(tabs);
+            end.setPosition(start, QTextCursor::KeepAnchor);
+            end.mergeBlockFormat(format);
+        }
         end.endEditBlock();
         document()->clearUndoRedoStacks();
         end.movePosition(QTextCursor::End);
@@ -209,11 +215,17 @@ void PATextEditWindow::Look::highlightBlock(const QString& text)
 
 void PATextEditWindow::follow(int position, int removed, int added)
 {
-    if (_isAppending || (removed == 0 && added == 0))
-        return;
     // When a whole text is replaced, the end of its last paragraph is counted too.
     const int excess = std::max(0, position + added - (document()->characterCount() - 1));
-    const PATextChange change { position, removed - excess, added - excess };
+    QTextCursor changed(document());
+    changed.setPosition(position);
+    changed.setPosition(position + added - excess, QTextCursor::KeepAnchor);
+    const QString before = _known.mid(position, removed - excess);
+    const QString after = changed.selectedText();
+    _known.replace(position, before.size(), after);
+    const PATextChange change = changeBetween(before, after, position);
+    if (_isAppending || (change.removed == 0 && change.added == 0))
+        return;
     _runs.follow(change);
     for (RangeFormat& range : _rangeFormats)
         range.span.follow(change, false);
@@ -239,27 +251,45 @@ void PATextEditWindow::updateEditable()
             : Qt::TextSelectableByMouse | Qt::TextSelectableByKeyboard);
 }
 
+// What the key deletes, or nothing when it is meant for something else.
+std::optional<QTextCursor> PATextEditWindow::reachOf(const QKeyEvent& key) const
+{
+    constexpr std::pair<QKeySequence::StandardKey, QTextCursor::MoveOperation> deletingKeys[] = {
+        { QKeySequence::Backspace, QTextCursor::PreviousCharacter },
+        { QKeySequence::Delete, QTextCursor::NextCharacter },
+        { QKeySequence::DeleteStartOfWord, QTextCursor::PreviousWord },
+        { QKeySequence::DeleteEndOfWord, QTextCursor::NextWord },
+        { QKeySequence::DeleteEndOfLine, QTextCursor::EndOfBlock },
+    };
+    auto step = key.key() == Qt::Key_Backspace ? QTextCursor::PreviousCharacter : QTextCursor::NoMove;
+    for (const auto& [deletion, reach] : deletingKeys) {
+        if (key.matches(deletion))
+            step = reach;
+    }
+    if (step == QTextCursor::NoMove)
+        return std::nullopt;
+    QTextCursor reach = textCursor();
+    if (!reach.hasSelection() || step == QTextCursor::EndOfBlock) // which goes on behind a selection
+        reach.movePosition(step, QTextCursor::KeepAnchor);
+    return reach;
+}
+
 void PATextEditWindow::keyPressEvent(QKeyEvent* event)
 {
     if (!wantsReturn && (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter))
         return event->ignore();
+    const auto reach = reachOf(*event);
+    if (!reach || !isProtected(*reach))
+        QTextEdit::keyPressEvent(event);
+}
 
-    // These reach beyond the caret.
-    const bool byWord = event->modifiers() & Qt::ControlModifier;
-    QTextCursor reach = textCursor();
-    auto target = QTextCursor::NoMove;
-    if (event->key() == Qt::Key_Backspace)
-        target = byWord ? QTextCursor::PreviousWord : QTextCursor::PreviousCharacter;
-    else if (event->key() == Qt::Key_Delete)
-        target = byWord ? QTextCursor::NextWord : QTextCursor::NextCharacter;
-    else if (event->matches(QKeySequence::DeleteEndOfLine))
-        target = reach.atBlockEnd() ? QTextCursor::NextCharacter : QTextCursor::EndOfBlock;
-    if (target != QTextCursor::NoMove && !reach.hasSelection()) {
-        reach.movePosition(target, QTextCursor::KeepAnchor);
-        if (isProtected(reach))
-            return;
-    }
-    QTextEdit::keyPressEvent(event);
+// May replace what stands before the caret.
+void PATextEditWindow::inputMethodEvent(QInputMethodEvent* event)
+{
+    const int start = textCursor().selectionStart() + event->replacementStart();
+    if (_isEditable && !isProtected(textCursor())
+        && !_runs.isProtected(start, start + event->replacementLength()))
+        QTextEdit::inputMethodEvent(event);
 }
 
 void PATextEditWindow::changeEvent(QEvent* event)
@@ -281,4 +311,24 @@ void PATextEditWindow::insertFromMimeData(const QMimeData* data)
 {
     if (!isProtected(textCursor()))
         QTextEdit::insertFromMimeData(data);
+}
+
+// A row of a table is shaded to the edge, also where it has no text.
+void PATextEditWindow::paintEvent(QPaintEvent* event)
+{
+    if (const auto accent = _styles.find(PATextRun::accent); accent != _styles.end()) {
+        QPainter painter(viewport());
+        QTextBlock block = cursorForPosition(QPoint()).block();
+        for (; block.isValid(); block = block.next()) {
+            const QRectF place = document()->documentLayout()->blockBoundingRect(block);
+            const double top = place.top() - verticalScrollBar()->value();
+            if (top >= viewport()->height())
+                break;
+            const auto run = _runs.from(block.position());
+            if (run != _runs.end() && run->style == PATextRun::accent && run->span.start <= block.position())
+                painter.fillRect(
+                    QRectF(0, top, viewport()->width(), place.height()), accent->second.background());
+        }
+    }
+    QTextEdit::paintEvent(event);
 }

@@ -7,6 +7,7 @@
 #include <QTextEdit>
 
 #include <map>
+#include <optional>
 #include <utility>
 
 class PANativeTextEditWidget;
@@ -39,6 +40,8 @@ protected:
     void changeEvent(QEvent*) override;
     void focusOutEvent(QFocusEvent*) override;
     void insertFromMimeData(const QMimeData*) override;
+    void inputMethodEvent(QInputMethodEvent*) override;
+    void paintEvent(QPaintEvent*) override;
 
 private:
     class Look : public QSyntaxHighlighter {
@@ -66,9 +69,11 @@ private:
     void follow(int position, int removed, int added);
     void updateEditable();
     bool isProtected(const QTextCursor&) const;
+    std::optional<QTextCursor> reachOf(const QKeyEvent&) const;
 
     PAPeerPointer<PANativeTextEditWidget> _peer;
     PATextRuns _runs;
+    QString _known; // the text as the runs know it
     std::vector<RangeFormat> _rangeFormats;
     std::map<char, QTextCharFormat> _styles;
     Look* _look;

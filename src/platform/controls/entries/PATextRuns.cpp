@@ -8,6 +8,21 @@ namespace {
 constexpr char escape = 27;
 }
 
+PATextChange changeBetween(QStringView before, QStringView after, int position)
+{
+    const auto hasBoth = [&] { return !before.isEmpty() && !after.isEmpty(); };
+    while (hasBoth() && before.back() == after.back()) {
+        before.chop(1);
+        after.chop(1);
+    }
+    while (hasBoth() && before.front() == after.front()) {
+        before = before.mid(1);
+        after = after.mid(1);
+        ++position;
+    }
+    return { position, int(before.size()), int(after.size()) };
+}
+
 bool PATextSpan::follow(const PATextChange& change, bool growsAtEdges)
 {
     for (int* const edge : { &start, &end }) {

@@ -11,6 +11,10 @@ struct PATextChange {
     int added = 0;
 };
 
+// Qt also counts characters that only look new, as all of a paragraph into which something was pasted, or the
+// one behind a letter that is being composed. The runs would lose them.
+PATextChange changeBetween(QStringView before, QStringView after, int position);
+
 // A stretch of a text that stays with its characters while the user edits around and in it.
 struct PATextSpan {
     int start = 0;

@@ -52,8 +52,8 @@ private:
     {
         storeTotal(total, &PKWorkoutFields::completed);
     }
-    void showValue(std::string_view name, double value, const PKUnits&);
-    void showHint(std::string_view name, double value, const PKUnits&);
+    void showValue(std::string_view name, double value, const PKUnits&, int precision = ownPrecision);
+    void showHint(std::string_view name, double value, const PKUnits&, int precision = ownPrecision);
 
     // notes.cpp
     struct ShownNote {

@@ -12,6 +12,7 @@ struct TotalRow {
     double PKWorkoutTotals::*value;
     double highest; // in stored units
     bool isRounded;
+    int shownPrecision = ownPrecision;
 
     std::string plannedField() const { return 'p' + std::string(metric); }
     std::string completedField() const { return 'c' + std::string(metric); }
@@ -20,7 +21,7 @@ struct TotalRow {
 // In the order of the page's Total.
 constexpr TotalRow totalRows[] = {
     { Metric::tss, &PKWorkoutTotals::stress, 5000, true },
-    { Metric::duration, &PKWorkoutTotals::duration, 359999, true },
+    { Metric::duration, &PKWorkoutTotals::duration, 359999, true, 0 }, // in whole seconds, as in the lists
     { Metric::distance, &PKWorkoutTotals::distance, 9999, false },
     { Metric::work, &PKWorkoutTotals::work, 99999000, true },
 };
@@ -37,28 +38,29 @@ double recordedTotal(const PKWorkoutDocument& workout, std::string_view metric)
         workout.thresholdPace(), workout.thresholdSwimPace(), missingValue);
 }
 
-std::string fieldText(double value, const PKUnits& units)
+std::string fieldText(double value, const PKUnits& units, int precision = ownPrecision)
 {
-    return isMissingValue(value) ? std::string() : units.formatDisplay(value);
+    return isMissingValue(value) ? std::string() : units.formatDisplay(value, precision);
 }
 } // namespace
 
-void PKWorkoutSettingsPage::showValue(std::string_view name, double value, const PKUnits& units)
+void PKWorkoutSettingsPage::showValue(
+    std::string_view name, double value, const PKUnits& units, int precision)
 {
-    refillText(name, fieldText(value, units));
+    refillText(name, fieldText(value, units, precision));
 }
 
-void PKWorkoutSettingsPage::showHint(std::string_view name, double value, const PKUnits& units)
+void PKWorkoutSettingsPage::showHint(std::string_view name, double value, const PKUnits& units, int precision)
 {
-    widgetNamed<PKTextFieldWidget>(name).nativeWidget()->setPlaceholder(fieldText(value, units));
+    widgetNamed<PKTextFieldWidget>(name).nativeWidget()->setPlaceholder(fieldText(value, units, precision));
 }
 
 void PKWorkoutSettingsPage::showTotals(const PKWorkoutFields& fields)
 {
     for (const TotalRow& row : totalRows) {
         const PKUnits& units = _workout->unitsForVariable(row.metric);
-        showValue(row.plannedField(), fields.planned.*row.value, units);
-        showValue(row.completedField(), fields.completed.*row.value, units);
+        showValue(row.plannedField(), fields.planned.*row.value, units, row.shownPrecision);
+        showValue(row.completedField(), fields.completed.*row.value, units, row.shownPrecision);
     }
 }
 
@@ -66,7 +68,7 @@ void PKWorkoutSettingsPage::showTotalHints()
 {
     for (const TotalRow& row : totalRows) {
         const PKUnits& units = _workout->unitsForVariable(row.metric);
-        showHint(row.completedField(), recordedTotal(*_workout, row.metric), units);
+        showHint(row.completedField(), recordedTotal(*_workout, row.metric), units, row.shownPrecision);
         setTextForName(std::string(row.metric) + "units", units.label());
     }
 }
@@ -76,11 +78,12 @@ void PKWorkoutSettingsPage::storeTotal(Total total, PKWorkoutTotals PKWorkoutFie
     const TotalRow& row = totalRows[size_t(total)];
     const bool isCompleted = totals == &PKWorkoutFields::completed;
     const PKUnits& units = _workout->unitsForVariable(row.metric);
-    std::optional<double> value
-        = parseEntry(units, textForName(isCompleted ? row.completedField() : row.plannedField()));
+    const std::string text = textForName(isCompleted ? row.completedField() : row.plannedField());
+    std::optional<double> value = parseEntry(units, text);
     if (value && !isMissingValue(*value))
         value = std::clamp(row.isRounded ? units.roundToPrecision(*value) : *value, 0.0, row.highest);
-    if (!value || *value == _workout->fields().*totals.*row.value)
+    const double stored = _workout->fields().*totals.*row.value;
+    if (!value || *value == stored || text == fieldText(stored, units, row.shownPrecision))
         return;
 
     _workout->editFields([&](PKWorkoutFields& fields) { fields.*totals.*row.value = *value; });

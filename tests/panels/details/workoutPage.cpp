@@ -207,7 +207,8 @@ TEST_F(WorkoutPage, DataIsNeverMarkup)
 
 TEST_F(WorkoutPage, ShowingAPlanDoesNotRoundIt)
 {
-    workout->setPlannedTotals({ .distance = 42.195 });
+    const PKWorkoutTotals planned { .duration = 4371.37, .distance = 42.195 };
+    workout->setPlannedTotals(planned);
     workout->startUpdateDocument();
     settle();
     show();
@@ -217,13 +218,18 @@ TEST_F(WorkoutPage, ShowingAPlanDoesNotRoundIt)
         library.home->setDefaultUnitsSystem(system);
         pane->sendNotice(Notice::unitsChanged);
         EXPECT_EQ(text("pdistance") + ' ' + text("distanceunits"), shown);
-        pause();
-        press("pdistance", Qt::Key_Return);
-        leave();
+        EXPECT_EQ(text("pduration"), "1:12:51");
+        for (const char* name : { "pdistance", "pduration" }) {
+            type(name, "1"); // and thinks better of it
+            press(name, Qt::Key_Backspace);
+            pause();
+            press(name, Qt::Key_Return);
+            leave();
+        }
     }
     closePane();
     EXPECT_FALSE(workout->isModified());
-    EXPECT_EQ(workout->plannedTotals().distance, 42.195);
+    EXPECT_EQ(workout->plannedTotals(), planned);
     if (point == ".")
         inPlace("de_DE.UTF-8");
 }

@@ -48,6 +48,31 @@ TEST(Pages, ReportWhatWasTypedWhenTheyClose)
     EXPECT_EQ(window.actions, std::vector<std::string> { "sport completed Ski" });
 }
 
+TEST(Pages, LetGoOfTheKeyboardWhenTheyAreHidden)
+{
+    auto dialog = std::make_unique<PKModelessDialog>("Setup", nullptr);
+    PKModelessDialog& shown = *dialog;
+    shown.make<PKDialogPageBase>(
+        "first", "week, PKPullDownWidget, 2, 2, 20, 1, , monday|Monday|sunday|Sunday\n");
+    shown.make<PKDialogPageBase>("second", "fresh, PKButtonWidget, 2, 2, 20, 1, radio, New\n");
+    shown.make<PKDialogPageBase>("third", "name, PKTextFieldWidget, 2, 2, 20, 1\n");
+    PKModelessDialog::open(std::move(dialog));
+    ASSERT_TRUE(QTest::qWaitForWindowActive(windowOf(shown)));
+
+    const auto press = [](Qt::Key key) {
+        QTest::keyClick(
+            QApplication::focusWidget() ? QApplication::focusWidget() : QApplication::activeWindow(), key);
+    };
+    press(Qt::Key_Return);
+    EXPECT_EQ(shown.currentPage()->name(), "second");
+    press(Qt::Key_Down);
+    EXPECT_EQ(shown.descendantNamed("week")->text(), "monday");
+    press(Qt::Key_Return);
+    EXPECT_EQ(shown.currentPage()->name(), "third");
+    EXPECT_EQ(QApplication::focusWidget(), windowOf(*shown.descendantNamed("name")));
+    shown.endDialog("cancel");
+}
+
 TEST(Gallery, Pages)
 {
     writeGalleryPicture("page", { 460, 250 }, [](ShownWindow& window) {

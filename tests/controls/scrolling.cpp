@@ -1,11 +1,15 @@
 #include "platform/controls/PANativePeer.h"
 #include "support/TestWindowApp.h"
+#include "widgets/entries/PKComboWidget.h"
+#include "widgets/entries/PKDateTimeWidget.h"
+#include "widgets/entries/PKPullDownWidget.h"
+#include "widgets/entries/PKSliderWidget.h"
+#include "widgets/entries/PKTextFieldWidget.h"
 
 #include <gtest/gtest.h>
 #include <QAbstractScrollArea>
 #include <QScrollBar>
 #include <QTest>
-#include <QWheelEvent>
 
 namespace {
 // Wants a canvas of that size, as wide as there is room for where the width is 0.
@@ -38,15 +42,6 @@ public:
     PKRect painted;
     int layouts = 0;
 };
-
-void turnWheel(QWidget& window, int delta)
-{
-    const QPointF place(10, 10);
-    QWheelEvent event(place, window.mapToGlobal(place), {}, { 0, delta }, Qt::NoButton, Qt::NoModifier,
-        Qt::NoScrollPhase, false);
-    QSpontaneKeyEvent::setSpontaneous(&event); // others are not passed on to parents
-    qApp->notify(&window, &event);
-}
 } // namespace
 
 TEST(ScrollPane, ShowsBarsOnlyWhenNeededAndFollowsBothWays)
@@ -102,6 +97,94 @@ TEST(ScrollPane, OneNotchIsThreeLinesHoweverItComes)
     EXPECT_EQ(pane.bar().value(), 2 * notch);
     turnWheel(*pane.canvasWindow(), 240);
     EXPECT_EQ(pane.bar().value(), 0);
+}
+
+TEST(ScrollPane, FollowsTheWheelInItsDirection)
+{
+    ShownWindow shown;
+    auto& pane = shown.make<Pane>("pane");
+    pane.setFrame({ 0, 0, 300, 200 });
+    const int notch = int(3 * PKApp::current()->font(100, false, false, false)->lineHeight());
+    const struct {
+        PKSize canvas;
+        int down, sideways;
+        PKPoint offset;
+    } cases[] = {
+        { { 1000, 1000 }, -120, 0, { 0, float(notch) } },
+        { { 1000, 1000 }, 0, -120, { float(notch), 0 } },
+        { { 1000, 100 }, -120, 0, { float(notch), 0 } },
+        { { 100, 1000 }, 0, -120, { 0, 0 } },
+    };
+    for (const auto& test : cases) {
+        pane.canvas = test.canvas;
+        pane.relayout(true);
+        pane.nativeWidget()->setScrollOffset({ 0, 0 });
+        turnWheel(*pane.canvasWindow(), test.down, test.sideways);
+        EXPECT_EQ(pane.nativeWidget()->scrollOffset(), test.offset)
+            << test.canvas.width << ' ' << test.down << ' ' << test.sideways;
+    }
+}
+
+// Whoever scrolls a page changes nothing on it, not even where she has typed before.
+TEST(ScrollPane, IsScrolledOverItsEntries)
+{
+    ShownWindow shown;
+    ASSERT_TRUE(QTest::qWaitForWindowActive(windowOf(shown)));
+    auto& pane = shown.make<Pane>("pane");
+    pane.canvas = { 0, 1000 };
+    pane.setFrame({ 0, 0, 300, 200 });
+    pane.relayout();
+    auto& gender = pane.make<PKPullDownWidget>("gender");
+    auto& unit = pane.make<PKComboWidget>("unit");
+    for (const char* value : { "a", "b", "c" }) {
+        gender.addItem(value, value);
+        unit.nativeWidget()->addItem(value);
+    }
+    gender.selectValue("b");
+    unit.setText("b");
+    pane.make<PKDateTimeWidget>("date").setDateTime(PKDateTime(2021, 12, 28, 0, 0, 0));
+    pane.make<PKSliderWidget>("opacity").nativeWidget()->setValue(50);
+    for (const char* name : { "gender", "unit", "date", "opacity" }) {
+        QWidget* const entry = windowOf(*pane.childNamed(name));
+        entry->setFocus();
+        shown.actions.clear();
+        pane.bar().setValue(100);
+        for (const int delta : { -120, 240 }) {
+            const int before = pane.bar().value();
+            turnWheel(*entry, delta);
+            EXPECT_NE(pane.bar().value(), before) << name;
+        }
+        EXPECT_TRUE(shown.actions.empty()) << name;
+    }
+}
+
+TEST(ScrollPane, ShowsTheEntryThatAKeyLeadsTo)
+{
+    ShownWindow shown;
+    ASSERT_TRUE(QTest::qWaitForWindowActive(windowOf(shown)));
+    auto& filter = shown.make<PKTextFieldWidget>("filter");
+    filter.setFrame({ 0, 250, 100, 0 });
+    auto& pane = shown.make<Pane>("pane");
+    pane.canvas = { 0, 1000 };
+    pane.setFrame({ 0, 0, 300, 200 });
+    pane.relayout();
+    for (const float y : { 20, 190, 500 })
+        pane.make<PKTextFieldWidget>(std::to_string(int(y))).setFrame({ 10, y, 100, 0 });
+    windowOf(filter)->setFocus();
+    const int height = windowOf(*pane.childNamed("20"))->height();
+    const std::pair<Qt::Key, int> steps[] = {
+        { Qt::Key_Tab, 0 },
+        { Qt::Key_Tab, 190 + height - 200 },
+        { Qt::Key_Tab, 500 + height - 200 },
+        { Qt::Key_Backtab, 190 },
+        { Qt::Key_Backtab, 20 },
+        { Qt::Key_Backtab, 20 }, // back in the filter
+        { Qt::Key_Backtab, 500 + height - 200 },
+    };
+    for (const auto& [key, offset] : steps) {
+        QTest::keyClick(QApplication::focusWidget(), key);
+        EXPECT_EQ(pane.bar().value(), offset) << QApplication::focusWidget()->y();
+    }
 }
 
 TEST(ScrollPane, PaintsOnlyWhatIsInView)

@@ -11,6 +11,8 @@
 #include <gtest/gtest.h>
 #include <QDir>
 #include <QPainter>
+#include <QTest>
+#include <QWheelEvent>
 
 TestWindowApp::Typeface::Typeface()
 {
@@ -101,6 +103,15 @@ void checkPageLayouts(const std::function<void(ShownWindow&)>& makePages)
     qputenv(englishFrames, QByteArray::fromStdString(frames));
     inPlace("de_DE.UTF-8");
     qunsetenv(englishFrames);
+}
+
+void turnWheel(QWidget& window, int delta, int sideways)
+{
+    const QPointF place(10, 10);
+    QWheelEvent event(place, window.mapToGlobal(place), {}, { sideways, delta }, Qt::NoButton, Qt::NoModifier,
+        Qt::NoScrollPhase, false);
+    QSpontaneKeyEvent::setSpontaneous(&event); // others are not passed on to parents
+    qApp->notify(&window, &event);
 }
 
 std::string colorAt(const PKWidgetBase& widget, PKPoint point)

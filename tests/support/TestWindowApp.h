@@ -47,6 +47,9 @@ public:
 //     checkPageLayouts([](ShownWindow& window) { window.make<PKAboutDialog>("about"); });
 void checkPageLayouts(const std::function<void(ShownWindow&)>& makePages);
 
+// A notch is 120 to the toolkit, and negative towards the end of a page.
+void turnWheel(QWidget&, int delta, int sideways = 0);
+
 // What is painted at that point of the widget, as "#rrggbb".
 std::string colorAt(const PKWidgetBase&, PKPoint);
 

@@ -10,6 +10,7 @@
 #include <QScrollBar>
 
 #include <algorithm>
+#include <cstdlib>
 
 namespace {
 constexpr int linesInPage = 8;
@@ -93,18 +94,31 @@ void PAScrollWindow::resizeEvent(QResizeEvent*)
 
 void PAScrollWindow::wheelEvent(QWheelEvent* event)
 {
-    const bool vertical = verticalScrollBar()->maximum() > 0;
+    const QPoint turned = event->angleDelta();
+    const bool isSideways = std::abs(turned.x()) > std::abs(turned.y());
+    // Alone, the horizontal bar follows the usual wheel, too.
+    const bool vertical
+        = verticalScrollBar()->maximum() > 0 && !(isSideways && horizontalScrollBar()->maximum() > 0);
     QScrollBar* const bar = vertical ? verticalScrollBar() : horizontalScrollBar();
     if (bar->maximum() == 0)
         return event->ignore();
-    const QPoint turned = event->angleDelta();
-    const int delta = vertical || turned.x() == 0 ? turned.y() : turned.x();
+    const int delta = isSideways && !vertical ? turned.x() : turned.y();
     const float lineHeight = PKApp::current()->standardFont()->lineHeight();
     _wheelRest += delta * textLinesInNotch * double(lineHeight) / notch;
     const int pixels = int(_wheelRest);
     _wheelRest -= pixels;
     bar->setValue(bar->value() - pixels);
     event->accept();
+}
+
+void PAScrollWindow::showEntry(const QWidget& entry)
+{
+    const QRect place(entry.mapTo(_canvas, QPoint()), entry.size());
+    const auto show = [](QScrollBar& bar, int start, int length) {
+        bar.setValue(std::min(std::max(bar.value(), start + length - bar.pageStep()), start));
+    };
+    show(*horizontalScrollBar(), place.x(), place.width());
+    show(*verticalScrollBar(), place.y(), place.height());
 }
 
 void PAScrollWindow::paintEvent(QPaintEvent* event)

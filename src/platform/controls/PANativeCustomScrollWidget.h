@@ -14,6 +14,7 @@ public:
     QWidget* canvas() const { return _canvas; }
     void setCanvasSize(QSize);
     void updateLayout(); // also while nobody sees it
+    void showEntry(const QWidget&); // scrolls no further than needed
 
 protected:
     void scrollContentsBy(int dx, int dy) override;

@@ -1,6 +1,7 @@
 #include "platform/controls/PANativeCustomWidget.h"
 
 #include "core/text/numbers.h"
+#include "platform/controls/PANativeCustomScrollWidget.h"
 #include "platform/drawing/PADrawingContext.h"
 #include "platform/drawing/PAImage.h"
 #include "widgets/PKCustomWidget.h"
@@ -116,6 +117,18 @@ void PACustomWindow::keyPressEvent(QKeyEvent* event)
     event->setAccepted(owner()->keyDown(character)); // what is not, goes on towards the dialog
     if (owner())
         owner()->keyUp(character);
+}
+
+// The next entry may be scrolled out of sight, also in another pane.
+bool PACustomWindow::focusNextPrevChild(bool next)
+{
+    const bool moved = QWidget::focusNextPrevChild(next);
+    const QWidget* const entry = window()->focusWidget();
+    for (QWidget* around = entry ? entry->parentWidget() : nullptr; around; around = around->parentWidget()) {
+        if (auto* const area = dynamic_cast<PAScrollWindow*>(around))
+            area->showEntry(*entry);
+    }
+    return moved;
 }
 
 bool PANativeCustomWidget::createWindow(PKWidgetBase& owner, PKNativeWidgetBase* parentPeer)

@@ -41,6 +41,9 @@ protected:
     bool focusNextPrevChild(bool next) override
     {
         const bool moved = PACustomWindow::focusNextPrevChild(next);
+        // Hidden with its page, a field would go on taking the keys where no other does.
+        if (focusWidget() && !focusWidget()->isVisible())
+            setFocus();
         // The only field of a page is its own next one.
         if (auto* field = qobject_cast<QLineEdit*>(focusWidget()))
             field->selectAll();

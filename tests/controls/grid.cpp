@@ -4,6 +4,7 @@
 #include "widgets/grids/PKVirtualGridWidget.h"
 
 #include <gtest/gtest.h>
+#include <QClipboard>
 #include <QDateTimeEdit>
 #include <QLineEdit>
 #include <QScrollBar>
@@ -252,6 +253,7 @@ TEST_F(Grid, EditsTheValueAndNotWhatIsShown)
         doubleClick(2, 2);
         auto* const picker = qobject_cast<QDateTimeEdit*>(editor());
         ASSERT_TRUE(picker);
+        turnWheel(*picker, -120);
         EXPECT_EQ(picker->date(), date) << value;
         QTest::keyClicks(picker, "3/28/21");
         pressReturn();
@@ -439,4 +441,26 @@ TEST(Gallery, Grids)
         empty.addColumn("day", ColumnKind::Text, "Day", 11);
         empty.reloadData();
     });
+}
+
+TEST_F(Grid, KeepsEveryCharacterOfACell)
+{
+    grid.setCellText(1, "name", "Alpe d'Huez 🚴");
+    doubleClick(1, 1);
+    QWidget* const field = view().indexWidget(view().currentIndex());
+    QTest::keyClick(field, Qt::Key_End);
+    QTest::keyClicks(field, "!");
+    window.commitPending();
+    EXPECT_EQ(grid.cellValue(1, "name"), "Alpe d'Huez 🚴!");
+}
+
+TEST_F(Grid, LeavesTheClipboardAloneWhereRowsHaveNoText)
+{
+    QGuiApplication::clipboard()->setText("kept");
+    peer.removeAllColumns();
+    peer.addColumn("color", ColumnKind::Custom, "", 50);
+    grid.setCellText(3, "color", "");
+    click(3, 1);
+    QTest::keyClick(&view(), Qt::Key_C, Qt::ControlModifier);
+    EXPECT_EQ(QGuiApplication::clipboard()->text(), "kept");
 }

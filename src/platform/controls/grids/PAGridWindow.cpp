@@ -432,10 +432,18 @@ QModelIndex PAGridWindow::moveCursor(CursorAction action, Qt::KeyboardModifiers 
     return _rows.index(action == MoveHome ? 0 : _rows.rowCount() - 1, std::max(currentIndex().column(), 1));
 }
 
+bool PAGridWindow::hasText(const QModelIndex& cell) const
+{
+    return cell.isValid() && _rows.columns()[cell.column()].kind != ColumnKind::Custom
+        && !cell.data().toString().isEmpty();
+}
+
 void PAGridWindow::keyPressEvent(QKeyEvent* event)
 {
     if (event->key() == Qt::Key_F2)
         startEdit(currentIndex());
+    else if (event->matches(QKeySequence::Copy) && !hasText(currentIndex()))
+        event->ignore(); // what was copied before stays
     else
         reportSelection([&] { QTableView::keyPressEvent(event); });
 }

@@ -89,6 +89,7 @@ protected:
 private:
     template <class Handler> void reportSelection(Handler);
     bool startEdit(const QModelIndex&);
+    bool hasText(const QModelIndex&) const;
 
     PAPeerPointer<PANativeGridWidget> _peer;
     PAGridModel _rows;

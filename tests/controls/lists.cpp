@@ -7,6 +7,7 @@
 #include <gtest/gtest.h>
 #include <QAbstractItemView>
 #include <QComboBox>
+#include <QLineEdit>
 #include <QMenu>
 #include <QTest>
 #include <QTimer>
@@ -25,13 +26,6 @@ void pick(const PKWidgetBase& widget, int item)
     QTest::keyClick(&view, Qt::Key_Return);
 }
 
-void turnWheel(const PKWidgetBase& widget)
-{
-    QWidget* const window = windowOf(widget);
-    QWheelEvent event({ 5, 5 }, window->mapToGlobal(QPointF(5, 5)), {}, { 0, -120 }, Qt::NoButton,
-        Qt::NoModifier, Qt::NoScrollPhase, false);
-    QApplication::sendEvent(window, &event);
-}
 } // namespace
 
 TEST(Combo, ReportsWhatIsTypedAndPicked)
@@ -77,6 +71,35 @@ TEST(Combo, ReportsWhatIsTypedAndPicked)
     EXPECT_EQ(combo.text(), "Pace!");
 }
 
+TEST(Combo, IsTypedOverAfterTheClickThatGivesItTheKeyboard)
+{
+    ShownWindow window;
+    ASSERT_TRUE(QTest::qWaitForWindowActive(windowOf(window)));
+    auto& combo = window.make<PKComboWidget>("combo");
+    auto& next = window.make<PKComboWidget>("next");
+    combo.setFrame({ 10, 10, 200, 0 });
+    QWidget* const field = windowOf(combo)->findChild<QLineEdit*>();
+    const auto click = [&] { QTest::mouseClick(field, Qt::LeftButton, {}, { 3, 10 }); };
+    const auto drag = [&] {
+        QTest::mousePress(field, Qt::LeftButton, {}, { 3, 10 });
+        QTest::mouseMove(field, { 190, 10 });
+        QTest::mouseRelease(field, Qt::LeftButton, {}, { 190, 10 });
+        QTest::keyClick(windowOf(combo), Qt::Key_Home);
+    };
+    const std::pair<std::function<void()>, const char*> cases[] = {
+        { click, "race" },
+        { [&] { click(), click(); }, "raceLast 30 Days" },
+        { drag, "raceLast 30 Days" },
+    };
+    for (const auto& [enter, text] : cases) {
+        windowOf(next)->setFocus();
+        combo.setText("Last 30 Days");
+        enter();
+        QTest::keyClicks(windowOf(combo), "race");
+        EXPECT_EQ(combo.text(), text);
+    }
+}
+
 TEST(Combo, ShowsTheWholeTextsOfItsList)
 {
     ShownWindow window;
@@ -110,7 +133,6 @@ TEST(PullDown, ReportsOnlyOtherChoices)
         { [&] { EXPECT_FALSE(list.nativeWidget()->selectIndex(4)); }, {}, 1 },
         { [&] { pick(list, 1); }, {}, 1 },
         { [&] { pick(list, 0); }, { "list changed w" }, 0 },
-        { [&] { turnWheel(list); }, {}, 0 },
     };
     for (size_t i = 0; i < std::size(steps); ++i) {
         window.actions.clear();

@@ -4,6 +4,7 @@
 
 #include <QAbstractItemView>
 #include <QKeyEvent>
+#include <QLineEdit>
 #include <QPainter>
 #include <QScreen>
 #include <QStyleOptionComboBox>
@@ -19,9 +20,22 @@ PAListWindow::PAListWindow(QWidget* parent)
     view()->installEventFilter(this);
 }
 
+void PAListWindow::focusInEvent(QFocusEvent* event)
+{
+    _isClickedInto = event->reason() == Qt::MouseFocusReason;
+    QComboBox::focusInEvent(event);
+}
+
 // Qt closes the list while it asks who wants Escape, and then the dialog takes the key and ends.
 bool PAListWindow::eventFilter(QObject* watched, QEvent* event)
 {
+    // The text that is there is mostly meant to be typed over. Who drags has selected a part of it.
+    if (watched == lineEdit() && event->type() == QEvent::MouseButtonRelease
+        && static_cast<QMouseEvent*>(event)->button() == Qt::LeftButton
+        && std::exchange(_isClickedInto, false) && !lineEdit()->hasSelectedText()) {
+        lineEdit()->selectAll();
+        return true;
+    }
     if (event->type() != QEvent::ShortcutOverride || static_cast<QKeyEvent*>(event)->key() != Qt::Key_Escape)
         return QComboBox::eventFilter(watched, event);
     event->accept();

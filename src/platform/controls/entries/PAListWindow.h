@@ -12,9 +12,11 @@ public:
 
 protected:
     bool eventFilter(QObject*, QEvent*) override;
+    void focusInEvent(QFocusEvent*) override;
     void paintEvent(QPaintEvent*) override;
 
 private:
     PAImage _arrow;
     QColor _arrowColor;
+    bool _isClickedInto = false; // by the click that gives it the focus
 };

@@ -15,6 +15,7 @@ PAListWindow* PANativeComboWidget::makeWindow(QWidget& parent)
     window->setInsertPolicy(QComboBox::NoInsert);
     window->setCompleter(nullptr);
     keepToOneLine(*window->lineEdit());
+    window->lineEdit()->installEventFilter(window);
     window->setDuplicatesEnabled(true); // else Return gives a typed text the capitals of an item like it
     QObject::connect(window->lineEdit(), &QLineEdit::textEdited, context(), [this] { reportChange(); });
     QObject::connect(window->lineEdit(), &QLineEdit::editingFinished, context(), [this] { commitPending(); });

@@ -78,6 +78,7 @@ TEST(Combo, IsTypedOverAfterTheClickThatGivesItTheKeyboard)
     auto& combo = window.make<PKComboWidget>("combo");
     auto& next = window.make<PKComboWidget>("next");
     combo.setFrame({ 10, 10, 200, 0 });
+    combo.nativeWidget()->addItem("All Ranges");
     QWidget* const field = windowOf(combo)->findChild<QLineEdit*>();
     const auto click = [&] { QTest::mouseClick(field, Qt::LeftButton, {}, { 3, 10 }); };
     const auto drag = [&] {
@@ -90,6 +91,12 @@ TEST(Combo, IsTypedOverAfterTheClickThatGivesItTheKeyboard)
         { click, "race" },
         { [&] { click(), click(); }, "raceLast 30 Days" },
         { drag, "raceLast 30 Days" },
+        { [&] {
+             windowOf(combo)->setFocus(Qt::MouseFocusReason);
+             pick(combo, 0);
+             click();
+         },
+            "race" },
     };
     for (const auto& [enter, text] : cases) {
         windowOf(next)->setFocus();

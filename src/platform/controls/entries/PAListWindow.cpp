@@ -22,7 +22,8 @@ PAListWindow::PAListWindow(QWidget* parent)
 
 void PAListWindow::focusInEvent(QFocusEvent* event)
 {
-    _isClickedInto = event->reason() == Qt::MouseFocusReason;
+    if (event->reason() != Qt::PopupFocusReason) // the click on the arrow enters it, too
+        _isClickedInto = event->reason() == Qt::MouseFocusReason;
     QComboBox::focusInEvent(event);
 }
 

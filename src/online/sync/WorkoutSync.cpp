@@ -242,10 +242,10 @@ void WorkoutSync::leaveUnfinished(const std::string& reason)
         _unfinished = reason;
 }
 
-void WorkoutSync::noteTrouble(const PKWorkoutFields& workout, const std::string& reason)
+void WorkoutSync::noteTrouble(const std::string& title, const PKDateTime& start, const std::string& reason)
 {
-    const std::string name
-        = formatString("%s (%s)", workoutTitle(workout), workout.start.date.friendlyDateString());
+    const std::string date = start.date.shortDateString();
+    const std::string name = title.ends_with(date) ? title : formatString("%s (%s)", title, date);
     const std::string trouble = formatString("%s: %s", name, reason);
     _app.log("[SYNC]        %s", trouble);
     if (_troubled.empty())
@@ -253,10 +253,10 @@ void WorkoutSync::noteTrouble(const PKWorkoutFields& workout, const std::string&
     _troubled.insert(name);
 }
 
-void WorkoutSync::noteRefusal(const PKWorkoutFields& workout, const std::string& error)
+void WorkoutSync::noteRefusal(const std::string& title, const PKDateTime& start, const std::string& error)
 {
     if (!_client.wasOutage())
-        noteTrouble(workout, formatString("CobaltMeadows has refused it (%s).", error));
+        noteTrouble(title, start, formatString("CobaltMeadows has refused it (%s).", error));
 }
 
 std::string WorkoutSync::trouble() const

@@ -59,8 +59,9 @@ private:
     void stepProgress(size_t toDo);
     bool shouldStop() const;
     void leaveUnfinished(const std::string& reason);
-    void noteTrouble(const PKWorkoutFields&, const std::string& reason);
-    void noteRefusal(const PKWorkoutFields&, const std::string& error); // of the last request
+    void noteTrouble(const std::string& title, const PKDateTime& start, const std::string& reason);
+    void noteRefusal( // of the last request
+        const std::string& title, const PKDateTime& start, const std::string& error);
     std::string pathOf(const PKWorkoutCacheItem&) const;
     Workout open(const PKWorkoutCacheItem&) const;
     bool saveChanges(PKWorkoutDocument&, std::string& error);

@@ -60,13 +60,8 @@ bool WorkoutSync::deleteThere(const PKJsonMember& record)
         return true;
     }
     _app.log("[SYNC]        ERROR ATTEMPTING TO DELETE COBALTMEADOWS WORKOUT %d (%s). %s", id, start, error);
-    if (_client.lastStatus() != 200) { // else the answer was only empty
-        PKWorkoutFields deleted;
-        deleted.title = record.lookupMember("title").stringValue();
-        deleted.start = serviceStartDateTime(record);
-        deleted.sport = sportForWorkoutType(record.lookupMember("workoutTypeValueId").intValue());
-        noteRefusal(deleted, error);
-    }
+    if (_client.lastStatus() != 200) // else the answer was only empty
+        noteRefusal(serviceTitle(record), serviceStartDateTime(record), error);
     return false;
 }
 

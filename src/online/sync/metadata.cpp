@@ -154,7 +154,7 @@ bool WorkoutSync::putWorkout(
     const int id = workoutIdOf(body);
     PKJson answer;
     if (!_client.putWorkout(_athleteId, body, answer, error)) {
-        noteRefusal(workout.fields(), error);
+        noteRefusal(workout.documentTitle(), workout.startDateTime(), error);
         return false;
     }
     _app.log("[SYNC]                Put workoutId %d (%s) to CobaltMeadows.", id,

@@ -231,7 +231,7 @@ bool WorkoutSync::createServiceWorkout(PKWorkoutDocument& workout, PKJson& recor
         if (_client.lastStatus() == 200) // then it may be there, and the next run has to find it
             leaveUnfinished(error);
         else
-            noteRefusal(workout.fields(), error);
+            noteRefusal(workout.documentTitle(), workout.startDateTime(), error);
         return false;
     }
     editWorkout(workout, [&](PKWorkoutFields& fields, auto& notes) {

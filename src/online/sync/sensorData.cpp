@@ -77,7 +77,8 @@ bool WorkoutSync::syncSensorData(
     const bool hasOurs = hasSensorData(workout), hasTheirs = hasSensorData(*serviceVersion);
     if (serviceVersion->hasUnreadableFile) {
         if (known != lastModificationOf(record))
-            noteTrouble(workout.fields(), "Its device file on CobaltMeadows cannot be read.");
+            noteTrouble(serviceTitle(record), serviceStartDateTime(record),
+                "Its device file on CobaltMeadows cannot be read.");
         if (hasOurs) // not beside such a file
             noteDeviceFile(workout, record);
         return true;
@@ -113,7 +114,7 @@ bool WorkoutSync::uploadSamples(PKWorkoutDocument& workout, PKJson& record, std:
     PKJson answer;
     if (!_client.uploadWorkoutFile(_athleteId, workoutIdOf(record), name, bytes, answer, error)) {
         _app.log("[SYNC]                ERROR: Unable to upload workout: %s", error);
-        noteRefusal(workout.fields(), error);
+        noteRefusal(workout.documentTitle(), workout.startDateTime(), error);
         return !shouldStop();
     }
     _app.log("[SYNC]                Uploaded device file %s", name);

@@ -137,7 +137,9 @@ TEST_F(SyncMeetings, AFileThatCannotBeReadKeepsNothingElseAway)
     service.attach(addThere(at(-4, 7), R"("title": "Race", "description": "Won it")"), broken);
     addRideHere(at(-9, 7), 60);
     service.attach(addThere(at(-9, 18), R"("title": "Evening")"), broken);
-    EXPECT_THAT(sync(), testing::AllOf(HasSubstr(trouble), HasSubstr("The log names 1 more.")));
+    EXPECT_THAT(sync(),
+        testing::AllOf(
+            testing::StartsWith("Evening ("), HasSubstr(trouble), HasSubstr("The log names 1 more.")));
     ASSERT_THAT(athlete()->workouts(), SizeIs(3));
     ASSERT_THAT(service.workoutIds(ann), SizeIs(3));
     expectSettled();

@@ -268,12 +268,29 @@ TEST_F(SyncRun, BeingKilledAtAnyMomentMakesNothingTwice)
         return doAsAfterTheStart(folder);
     }
 
+    // New on one side; ridden in its plan, which may be gone; taken out of the trash.
     const int count = rideCount();
-    for (int ride = 0; ride < count; ++ride)
-        if (const PKDateTime start = at(-2 * ride - 1, 7); ride % 2)
+    std::vector<int> deletedIds;
+    for (int ride = 0; ride < count; ++ride) {
+        const PKDateTime start = at(-2 * ride - 1, 7);
+        if (ride % 4 == 0) {
             addRideThere(start, 60);
-        else
-            addRideHere(start, 60);
+            continue;
+        }
+        const Workout workout(addRideHere(start, 60));
+        if (ride % 4 == 1)
+            continue;
+        const int plan = addThere(start);
+        workout->editFields([&](PKWorkoutFields& fields) {
+            fields.serviceWorkoutId = plan;
+            fields.serviceSnapshot.lastModification = "2020-01-01T00:00:00";
+        });
+        if (ride % 4 == 2)
+            deletedIds.push_back(plan);
+        if (ride % 8 > 4)
+            service.remove(plan);
+    }
+    editAthlete([&](auto& fields) { fields.deletedServiceWorkoutIds = deletedIds; });
     setLastSync(at(-2 * count - 1));
     const std::string shared = scratch / "Library";
     copyLibraryTo(shared);

@@ -78,6 +78,16 @@ bool hasResults(const PKJsonMember& record)
         });
 }
 
+std::string serviceTitle(const PKJsonMember& record)
+{
+    PKWorkoutFields fields;
+    fields.start = serviceStartDateTime(record);
+    fields.sport = sportForWorkoutType(record.lookupMember("workoutTypeValueId").intValue());
+    fields.title = record.lookupMember("title").stringValue();
+    fields.description = record.lookupMember("description").stringValue();
+    return workoutTitle(fields);
+}
+
 std::string lastModificationOf(const PKJsonMember& record)
 {
     return record.lookupMember("lastModifiedDate")

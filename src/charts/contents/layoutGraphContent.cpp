@@ -124,13 +124,18 @@ void giveXAxesOneScale(const PKGraphContent& graph, const Timeline& timeline)
         }
     }
     for (const auto& [key, axis] : graph.xAxisMasters()) {
-        if (!(axis->computeScale() > 0)
-            || !std::ranges::count(timeline.unitsOfOneScale, axis->unitsOf().key())
-            || !axis->setWidthForScale(smallestScales[key.first]))
+        if (axis->computeScale() > 0 && std::ranges::count(timeline.unitsOfOneScale, axis->unitsOf().key())
+            && axis->setWidthForScale(smallestScales[key.first]))
+            axis->layout();
+    }
+    for (const PKFacetContent* facet : graph.facets()) {
+        if (!facet->xAxis() || facet->isBlank())
             continue;
-        axis->layout();
-        for (PKPlotContent* plot : axis->plots()) {
-            plot->setFrame(PKRect(plot->frame().origin(), { axis->frame().width, plot->frame().height }));
+        const float width = facet->xAxis()->frame().width;
+        for (PKPlotContent* plot : facet->plots()) { // grid lines among them
+            if (plot->frame().width == width)
+                continue;
+            plot->setFrame(PKRect(plot->frame().origin(), { width, plot->frame().height }));
             plot->layout();
         }
     }

@@ -69,8 +69,8 @@ PKPlotContent* PKChartThread::newPlot(PKFacetContent& facet, const PKDataSeriesC
     const PKSeriesType* const type = findSeriesType(series.chartType);
     if (!type)
         return nullptr;
-    // Combined ranges that lie apart are still one entry in the legend.
-    const int shade = _chart.rangeMode == RangeMode::Combine ? 0 : rangeIndex;
+    // In panels of their own, other colours would only be taken for those of other series.
+    const int shade = _chart.rangeMode == RangeMode::Overlap ? rangeIndex : 0;
     const PKPlotSource source { series.name(), range.name(), shadeForRange(series.color, shade),
         std::move(samples) };
     // On top of a range that is then moved elsewhere, bars would hang in the air.
@@ -80,9 +80,12 @@ PKPlotContent* PKChartThread::newPlot(PKFacetContent& facet, const PKDataSeriesC
         { series.lineStyle, series.lineWeight, series.symbol, series.symbolSize }, series.unitsX(),
         _stacks[{ &facet, isMoved ? range.name() : "" }]);
     plot.setVisible(!_hiddenSeries.contains(series.name()));
-    if (series.showsInLegend)
+    if (series.showsInLegend) {
         facet.addLegendItem(plot, PKApp::current()->unitsByName(series.unitsY()), series.rounding,
             series.title, series.name(), range.displayName(), range.name());
+        if (_chart.rangeMode == RangeMode::Facet && _rangeNames.size() > 1)
+            facet.legend()->keepRangeName();
+    }
     return &plot;
 }
 

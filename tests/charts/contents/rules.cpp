@@ -402,6 +402,10 @@ TEST(ChartFacets, RangesShowWholeAndSideBySideOnOneScale)
         EXPECT_EQ(first.xAxis()->minimum(), 600);
         EXPECT_EQ(first.xAxis()->maximum(), mode == RangeMode::Facet ? 900 : 1020);
         EXPECT_NEAR(first.xAxis()->computeScale(), second.xAxis()->computeScale(), 0.01);
+        for (const PKFacetContent* facet : chart.graph.facets()) {
+            for (const PKPlotContent* plot : facet->plots()) // grid lines among them
+                EXPECT_EQ(plot->frame().width, facet->xAxis()->frame().width) << plot->name();
+        }
     }
 }
 

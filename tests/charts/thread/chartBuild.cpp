@@ -258,6 +258,27 @@ TEST_F(ChartBuild, EveryPanelHasTheGridLinesOfItsAxis)
     }
 }
 
+TEST_F(ChartBuild, ANarrowPanelStillNamesItsRangeAndKeepsTheColours)
+{
+    chart.rangeMode = RangeMode::Facet;
+    for (const char* title : { "Bike", "Run", "Swim", "Other" })
+        addSeries("power").title = title;
+    const std::vector ranges { addRange(0, 100), addRange(200, 100) };
+    const BuiltChart built(chart, *ride, { .ranges = ranges, .size = { 300, 500 } });
+    for (const size_t panel : { 0, 1 }) {
+        const PKContent* const name = built.facet(panel).descendantNamed("range|" + ranges[panel]);
+        ASSERT_TRUE(name && name->frame().width > 0);
+        std::set<float> places; // in two lines, beside the name
+        for (const PKPlotContent* plot : built.plots()) {
+            if (plot->parent() == &built.facet(panel))
+                places.insert(plot->legendItem()->frame().x);
+        }
+        EXPECT_EQ(places.size(), 2u);
+        EXPECT_GE(*places.begin(), name->frame().right());
+    }
+    EXPECT_EQ(built.plots()[0]->color().hue(), built.plots()[4]->color().hue());
+}
+
 TEST_F(ChartBuild, FormulasOfXStayInPlaceAndAreAnnotatedInTheirPanel)
 {
     addSeries("x*2").annotation = "aboveright";

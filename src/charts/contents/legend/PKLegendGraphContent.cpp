@@ -100,6 +100,8 @@ void PKLegendGraphContent::shortenToFit(float width)
     addLines(stillAName);
     fromFullToBrief.push_back(fromFullToBrief.back());
     fromFullToBrief.back().letters = 1;
+    for (Brevity& brevity : fromFullToBrief)
+        brevity.showsOnlyRange |= _keepsRangeName;
     Brevity brevity = *std::find_if(fromFullToBrief.begin(), fromFullToBrief.end() - 1,
         [&](const Brevity& tried) { return arrange(tried) <= width; });
     if (brevity.letters == noLimit)
@@ -165,6 +167,8 @@ void PKLegendGraphContent::arrangeSeriesInLine(const Brevity& brevity)
         placeLabel(0, 0, "range|" + _ranges.front().key, brevity.name(_ranges.front().text), 0);
     const size_t inLine = (_series.size() + brevity.lines - 1) / brevity.lines;
     for (size_t i = 0; i < _series.size(); ++i) {
+        if (brevity.showsOnlyRange && i > 0 && i % inLine == 0)
+            placeText(int(i / inLine), 0, "", 0); // below the range
         const Series& series = _series[i];
         const int column = int(i % inLine) + (brevity.showsOnlyRange ? 1 : 0);
         placeItem(int(i / inLine), column, series.items[0].get(), column == 0 ? 0 : brevity.gap,

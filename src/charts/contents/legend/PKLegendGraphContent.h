@@ -15,6 +15,9 @@ public:
     void addItem(PKPlotContent&, const PKUnits&, int places, std::string_view rowName,
         std::string_view rowKey, std::string_view columnText, std::string_view columnKey);
 
+    // Other panels show other ranges, so that even a single one is always named.
+    void keepRangeName() { _keepsRangeName = true; }
+
     void layout() override;
     void refresh() override;
     void setFont(const PKFont*) override;
@@ -48,4 +51,5 @@ private:
 
     std::vector<Series> _series;
     std::vector<Range> _ranges;
+    bool _keepsRangeName = false;
 };

@@ -7,6 +7,7 @@
 #include "chartlibrary/config/PKLinkedChartsPage.h"
 #include "chartlibrary/config/series/PKChartSeriesPage.h"
 #include "charts/definitions/PKGraphConfig.h"
+#include "charts/definitions/seriesUnits.h"
 #include "core/app/PKNotices.h"
 #include "core/keys.h"
 #include "widgets/contents/PKFont.h"
@@ -69,6 +70,18 @@ std::string PKChartMainPage::selectedTag() const
     return _list ? _list->cellValue(_list->selectedRow(), tagColumn) : std::string();
 }
 
+// Where the tag's row is now: an axis is another one in the other system of units.
+int PKChartMainPage::rowForTag(const std::string& tag) const
+{
+    int row = _list->dataSource()->rowForKey(tag);
+    for (const std::string_view axis : { ChartPart::xAxis, ChartPart::yAxis })
+        if (row < 0 && tag.starts_with(axis))
+            for (const auto convert : { englishUnitsKey, metricUnitsKey })
+                row = std::max(row,
+                    _list->dataSource()->rowForKey(std::string(axis) + convert(tag.substr(axis.size()))));
+    return row;
+}
+
 // The selection stays with its tag, and the page with it.
 void PKChartMainPage::reloadList()
 {
@@ -76,7 +89,7 @@ void PKChartMainPage::reloadList()
     _list->nativeWidget()->holdSelectionNotices(true);
     _list->dataSource()->reload();
     _list->reloadData();
-    _list->selectRow(_list->dataSource()->rowForKey(tag), false);
+    _list->selectRow(rowForTag(tag), false);
     _list->nativeWidget()->holdSelectionNotices(false);
     enableListButtons();
     if (selectedTag() != tag)
@@ -145,6 +158,21 @@ void PKChartMainPage::onSelectionChanged(std::string_view)
     fitDialog();
 }
 
+// They show and store values in the units that there were when they were made.
+void PKChartMainPage::renewPages()
+{
+    const auto alive = life().watch();
+    commitPending();
+    if (!alive)
+        return;
+    const std::vector<PKWidgetBase*> widgets = children();
+    for (PKWidgetBase* const widget : widgets)
+        if (auto* const page = dynamic_cast<PKChartPage*>(widget))
+            deleteChild(*page);
+    reloadList();
+    onSelectionChanged({});
+}
+
 void PKChartMainPage::onAddSeries(std::string_view)
 {
     const auto alive = life().watch();
@@ -191,6 +219,8 @@ void PKChartMainPage::onUpdate(int noticeFlags, const PKObject* hint)
 {
     const auto alive = life().watch();
     PKChartPage::onUpdate(noticeFlags, hint);
+    if (alive && _list && noticeFlags & Notice::unitsChanged)
+        renewPages();
     if (!alive || !_list || !(noticeFlags & Notice::chartChanged))
         return;
     const auto* const key = dynamic_cast<const PKStringObject*>(hint);

@@ -21,7 +21,9 @@ public:
 private:
     PKChartPage* pageForTag(std::string_view) const;
     PKChartPage* createPageForTag(const std::string&);
+    int rowForTag(const std::string&) const;
     void reloadList();
+    void renewPages();
     void enableListButtons();
     void moveSeries(std::string_view name, int step);
 

@@ -463,6 +463,23 @@ TEST_F(ConfigDialog, WithoutAnExtentALimitWaitsForItsValue)
     EXPECT_EQ(graph().xAxes.at("HHMMSS").maximum, 1200);
 }
 
+TEST_F(ConfigDialog, FollowsAChangeOfUnits)
+{
+    addChart("Speed", chartOf("speed", "HHMMSS", "KPH"));
+    configure("yaxisKPH");
+    click(widget("autoscalemax"));
+    type("maxscale", "30");
+    root.library.home->setDefaultUnitsSystem(0);
+    PKApp::current()->broadcastNotification(Notice::unitsChanged, nullptr);
+    TestRoot::settle();
+    EXPECT_EQ(graph().yAxes.at("KPH").maximum, 30) << "typed as kilometres per hour";
+    ASSERT_EQ(mainPage().selectedTag(), "yaxisMPH");
+    EXPECT_EQ(text("maxscaleunits"), "mi/h");
+    click(widget("autoscalemax"));
+    put("maxscale", "50");
+    EXPECT_NEAR(graph().yAxes.at("MPH").maximum, 50 * 1.609344, 1e-3);
+}
+
 TEST_F(ConfigDialog, SurvivesRandomUse)
 {
     const int steps = soakRounds(80);

@@ -30,7 +30,8 @@ bool copyToImportFolder(std::string_view source, std::string_view athleteName, c
     auto* home = app.homeBase();
     const std::string folder = home ? home->importFolder() : std::string();
     if (folder.empty()) {
-        error = "There is no Import folder.";
+        if (!home || app.makeFolder(home->folderPath(), error)) // otherwise that is the reason
+            error = "There is no Import folder.";
         return false;
     }
     const std::string stem = workoutFileStem(athleteName, start);

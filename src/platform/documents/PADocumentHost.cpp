@@ -5,6 +5,7 @@
 #include "core/objects/PKThread.h"
 #include "core/text/text.h"
 #include "platform/documents/PADocumentStore.h"
+#include "platform/files/PathRules.h"
 #include "platform/files/replaceFile.h"
 
 #include <filesystem>
@@ -61,6 +62,15 @@ std::string PADocumentHost::file() const
 {
     std::lock_guard lock(_mutex);
     return _file;
+}
+
+bool PADocumentHost::hasBeside(const std::string& path, const std::string& file) const
+{
+    constexpr const PathRules& rules = PathRules::posix;
+    std::lock_guard lock(_mutex);
+    return !_isBlank
+        && (rules.pathBelow(path, rules.parentFolder(_path))
+            || rules.pathBelow(file, rules.parentFolder(_file)));
 }
 
 void PADocumentHost::setPath(std::string_view path)
@@ -283,7 +293,9 @@ std::string PADocumentHost::writeFile(
         if (isBlank && _kind.backups != PKDocumentKind::Backups::Never
             && std::filesystem::exists(std::filesystem::symlink_status(file, ignored)))
             return "There is another file of that name, which could not be read.";
-        std::string error;
+        std::string error = _store.reasonAgainstPlace(path, file);
+        if (!error.empty())
+            return error;
         const bool isWritten = mustBeNew ? writeNewFile(file, writer.bytes(), error)
                                          : replaceFile(file, writer.bytes(), error);
         return isWritten ? std::string() : error;

@@ -28,6 +28,8 @@ public:
     const PKDocumentKind& kind() const { return _kind; }
     // The path with all links followed, which is the same however a document is spelled.
     std::string file() const;
+    // Whether that place lies in the folder of this file, which has been there.
+    bool hasBeside(const std::string& path, const std::string& file) const;
     // The handle that keeps a document open whose last save failed, or nothing. Who takes it closes it.
     std::string takeUnsavedHandle();
     bool hasFailed() const;

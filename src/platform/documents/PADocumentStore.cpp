@@ -284,6 +284,26 @@ std::vector<PKDocumentBase*> PADocumentStore::listed() const
     return documents;
 }
 
+std::string PADocumentStore::reasonAgainstPlace(const std::string& path, const std::string& file) const
+{
+    std::string library, athlete;
+    {
+        std::lock_guard lock(_mutex);
+        for (const Entry& entry : _entries) {
+            const std::string_view extension = entry.host->kind().extension;
+            if (extension == homeExtension && entry.host->hasBeside(path, file))
+                library = entry.document->folderPath();
+            else if (extension == athleteExtension && entry.host->hasBeside(path, file))
+                athlete = entry.document->folderPath();
+        }
+    }
+    if (!library.empty() && !holdsLibrary(library))
+        return formatString("The library folder %s is not there.", library);
+    if (!athlete.empty() && PKApp::current()->isMissing(athlete))
+        return formatString("The athlete's folder %s is not there.", athlete);
+    return {};
+}
+
 // Saves
 
 // Files share a count when their hashes do; then one is read twice, and nothing worse.

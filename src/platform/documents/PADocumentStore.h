@@ -21,6 +21,9 @@ public:
     PKDocumentBase* find(std::string_view path) const;
     bool contains(const PKDocumentBase&) const;
     std::vector<PKDocumentBase*> listed() const;
+    // Why nothing may be made at a place, or nothing: a library or an athlete that is open there has gone,
+    // with its disk or to another name. It must not begin anew, for that would hide it when it is back.
+    std::string reasonAgainstPlace(const std::string& path, const std::string& file) const;
 
     bool hasPendingSaves() const { return _pendingSaves != 0; }
     void finishSaves();

@@ -1,5 +1,12 @@
 #include "platform/app/PACoreApp.h"
 #include "platform/documents/PADocumentStore.h"
+#include "platform/files/existingPath.h"
+#include "platform/files/PathRules.h"
+#include "platform/files/replaceFile.h"
+
+#include <cerrno>
+#include <cstring>
+#include <filesystem>
 
 struct PACoreApp::DocumentStore : PADocumentStore {
     using PADocumentStore::PADocumentStore;
@@ -44,6 +51,25 @@ bool PACoreApp::hasPendingSaves() const
 void PACoreApp::finishSaves()
 {
     _documents->finishSaves();
+}
+
+// Here, because an open document may forbid it.
+bool PACoreApp::makeFolder(std::string_view path, std::string& error) const
+{
+    constexpr const PathRules& rules = PathRules::posix;
+    // Without a separator at the end, which would count as a folder without a name.
+    const std::string folder = existingPath(fullPath(path));
+    // The folder of a library counts as what lies in it.
+    error = _documents->reasonAgainstPlace(
+        rules.withSeparator(folder), rules.withSeparator(resolvedPath(folder)));
+    if (!error.empty())
+        return false;
+    std::error_code reason;
+    std::filesystem::create_directories(folder, reason);
+    if (!reason && std::filesystem::is_directory(folder, reason))
+        return true;
+    error = std::strerror(reason ? reason.value() : EEXIST);
+    return false;
 }
 
 void PACoreApp::destroyDocuments()

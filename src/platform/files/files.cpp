@@ -196,17 +196,6 @@ std::vector<PKFileAttributes> PACoreApp::listFolder(std::string_view folder, std
     return list;
 }
 
-bool PACoreApp::makeFolder(std::string_view path, std::string& error) const
-{
-    // Without a separator at the end, which would count as a folder without a name.
-    const std::string folder = existingPath(fullPath(path));
-    std::error_code reason;
-    fs::create_directories(folder, reason);
-    if (!reason && fs::is_directory(folder, reason))
-        return true;
-    return failWith(reason ? reason.value() : EEXIST, error);
-}
-
 bool PACoreApp::copyFile(std::string_view from, std::string_view to, std::string& error) const
 {
     return copyToNewFile(existingPath(from), std::string(to), error);

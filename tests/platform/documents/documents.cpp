@@ -370,6 +370,36 @@ TEST_F(DocumentThreads, WhatIsRescuedAgainIsNoNews)
     fs::remove(copy);
 }
 
+TEST_F(DocumentThreads, AFolderThatGoesAwayIsNotMadeAnew)
+{
+    const std::string path = store.addWorkout("ride.zeq4", "old");
+    auto* workout = openAs<TestWorkout>(path, handle);
+    const std::string library = store.path(""), athlete = store.path("Ann");
+    const std::tuple<std::string, bool, const char*> cases[] = {
+        { library, false, "The library folder" },
+        { library, true, "The library folder" }, // a mount point stays
+        { athlete, false, "The athlete's folder" },
+    };
+    for (const auto& [folder, leavesPlace, reason] : cases) {
+        const std::string away = app.dataFolder() + "/away";
+        fs::rename(folder, away);
+        if (leavesPlace)
+            fs::create_directory(folder);
+        workout->setText(reason);
+        EXPECT_FALSE(workout->saveDocumentNow(error));
+        EXPECT_THAT(error, testing::AllOf(HasSubstr(reason), HasSubstr("is not there.")));
+        EXPECT_FALSE(app.makeFolder(store.path("Ann/2026"), error));
+        EXPECT_THAT(error, HasSubstr(reason));
+        EXPECT_TRUE(!fs::exists(folder) || fs::is_empty(folder));
+
+        fs::remove(folder);
+        fs::rename(away, folder);
+        EXPECT_TRUE(workout->saveDocumentNow(error)) << error;
+        EXPECT_EQ(textIn(path), reason);
+    }
+    workout->closeDocument(handle);
+}
+
 TEST_F(Documents, ABlankDocumentTakesNobodysPlace)
 {
     overwrite(store.path("Ann/Bob.zeq4athlete"), "unreadable");

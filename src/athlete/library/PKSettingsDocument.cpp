@@ -48,14 +48,17 @@ template <class Value> void PKSettingsDocument::setValue(Value PKSettingsDocumen
     setModified(true);
 }
 
+// Until there was a library, the settings name no place: this is where a new one would go.
 std::string PKSettingsDocument::dataLocation() const
 {
     return value(&PKSettingsDocument::_dataLocation);
 }
 
+// An empty one names no place.
 void PKSettingsDocument::setDataLocation(std::string_view folder)
 {
-    setValue(&PKSettingsDocument::_dataLocation, std::string(folder));
+    setValue(&PKSettingsDocument::_dataLocation,
+        folder.empty() ? PKApp::current()->newLibraryFolder() : std::string(folder));
     setNextDataLocation(folder);
 }
 
@@ -189,7 +192,8 @@ void PKSettingsDocument::clearDocument()
 {
     PKSettingsDocumentBase::clearDocument();
     PKUniqueLock lock("PKSettingsDocument::clearDocument", updateMutex());
-    _nextDataLocation = _dataLocation = PKApp::current()->newLibraryFolder();
+    _dataLocation = PKApp::current()->newLibraryFolder();
+    _nextDataLocation.clear();
     _crashCounter = 0;
     _hasCrashedOften = false;
     _appearance = 0;
@@ -264,7 +268,8 @@ bool PKSettingsDocument::writeDocument(PKWriter& writer)
         PKSharedLock lock("PKSettingsDocument::writeDocument", updateMutex());
         root.encodeString(Field::createdBuild, _createdBuild);
         root.encodeString(Field::writtenBuild, PKApp::current()->versionString());
-        root.encodeString(Field::dataLocation, PKApp::current()->toUniformPath(_nextDataLocation));
+        if (!_nextDataLocation.empty())
+            root.encodeString(Field::dataLocation, PKApp::current()->toUniformPath(_nextDataLocation));
         root.encodeVarint(Field::crashCounter, _crashCounter);
         root.encodeInt(Field::appearance, _appearance);
         root.encodeBool(Field::nativeAppearance, _nativeAppearance);

@@ -4,6 +4,8 @@
 #include "core/documents/PKHomeDocumentBase.h"
 #include "core/documents/PKSettingsDocumentBase.h"
 
+#include <algorithm>
+
 namespace {
 PKApp* currentApp = nullptr;
 }
@@ -89,8 +91,8 @@ void PKApp::showError(std::string_view text)
     std::fprintf(stderr, "%.*s\n", int(text.size()), text.data());
 }
 
-int PKApp::alert(std::string_view title, std::string_view text, std::string_view)
+int PKApp::alert(std::string_view title, std::string_view text, std::string_view buttons)
 {
     std::fprintf(stderr, "%.*s: %.*s\n", int(title.size()), title.data(), int(text.size()), text.data());
-    return 0;
+    return int(std::ranges::count(buttons, '|')); // the last one changes least
 }

@@ -55,5 +55,9 @@ struct PKCoreHooks {
 
     // Panes of the main window that show something in the folder go back to the library.
     std::function<void(std::string_view folder)> leaveFolder;
+
+    // One program at a time works in a library. False when another one does, with the name of its computer.
+    std::function<bool(std::string_view folder, std::string& computer)> lockLibrary;
+    std::function<void()> unlockLibrary;
 };
 PKCoreHooks& coreHooks();

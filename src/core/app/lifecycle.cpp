@@ -1,6 +1,7 @@
 #include "core/app/PKApp.h"
 #include "core/documents/PKHomeDocumentBase.h"
 #include "core/documents/PKSettingsDocumentBase.h"
+#include "core/documents/sideCopies.h"
 #include "core/objects/PKClassRegistry.h"
 
 namespace {
@@ -23,10 +24,14 @@ PKSettingsDocumentBase* PKApp::openSettingsDocument()
     log("Executable is %s", executablePath());
     if (!_settingsDocument) {
         const auto path = settingsFilePath();
+        // Their backup takes the place of lost ones.
+        if (!isMissing(path) || hasBackup(path))
+            _settingsDocument = openAs<PKSettingsDocumentBase>(*this, path, _settingsHandle);
         // Settings that are there but cannot be read are never replaced by blank ones.
         std::string blankHandle;
-        auto* blank = isMissing(path) ? makeSettingsFile(path, blankHandle) : nullptr;
-        _settingsDocument = openAs<PKSettingsDocumentBase>(*this, path, _settingsHandle);
+        auto* blank = !_settingsDocument && isMissing(path) ? makeSettingsFile(path, blankHandle) : nullptr;
+        if (blank)
+            _settingsDocument = openAs<PKSettingsDocumentBase>(*this, path, _settingsHandle);
         if (!_settingsDocument) {
             log("Failed to open settings document: %s", _settingsHandle);
             _settingsHandle.clear();
@@ -68,8 +73,8 @@ PKHomeDocumentBase* PKApp::openHomeDocument()
     if (!_settingsDocument)
         return nullptr;
     const auto path = homeFilePath(*_settingsDocument);
-    // Without a home file the first-run wizard makes one.
-    if (isMissing(path)) {
+    // Without a library the first-run wizard makes one.
+    if (!holdsLibrary(parentFolder(path))) {
         setHomeDocument(nullptr, {});
         return nullptr;
     }

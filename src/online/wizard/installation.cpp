@@ -2,6 +2,8 @@
 #include "athlete/library/PKHomeDocument.h"
 #include "athlete/library/PKSettingsDocument.h"
 #include "core/app/PKApp.h"
+#include "core/app/PKCoreHooks.h"
+#include "core/documents/sideCopies.h"
 #include "core/objects/PKClassRegistry.h"
 #include "core/text/text.h"
 #include "mainwindow/root/PKRootWidget.h"
@@ -32,7 +34,7 @@ bool PKFirstTimeDialog::install(std::string& error)
 {
     auto& app = *PKApp::current();
     PKSettingsDocument& settings = *app.settingsDocument();
-    const std::string oldLocation = settings.dataLocation();
+    const std::string oldLocation = settings.nextDataLocation();
     settings.setDataLocation(_location.location());
     if (makeLibrary(error) && fillLibrary(*app.homeDocument(), error))
         return true;
@@ -42,6 +44,7 @@ bool PKFirstTimeDialog::install(std::string& error)
         home->setDisposition("delete");
         app.closeHomeDocument();
     }
+    coreHooks().unlockLibrary();
     settings.setDataLocation(oldLocation);
     if (std::string saveError; !settings.saveDocumentNow(saveError))
         app.log("Error saving %s: %s", settings.path(), saveError);
@@ -52,9 +55,10 @@ bool PKFirstTimeDialog::makeLibrary(std::string& error)
 {
     auto& app = *PKApp::current();
     const std::string path = app.settingsDocument()->homeDocumentPath();
-    if (!app.makeFolder(app.parentFolder(path), error))
+    const std::string folder = app.parentFolder(path);
+    if (!app.makeFolder(folder, error))
         return false;
-    if (app.fileExists(path)) {
+    if (std::string computer; holdsLibrary(folder) || !coreHooks().lockLibrary(folder, computer)) {
         error = libraryInTheWayText;
         return false;
     }

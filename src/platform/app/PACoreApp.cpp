@@ -3,6 +3,7 @@
 #include "core/documents/PKDocumentKind.h"
 #include "core/objects/PKClassRegistry.h"
 #include "platform/app/PADateTimeFormatter.h"
+#include "platform/files/libraryLock.h"
 #include "platform/network/PAEasyWeb.h"
 #include "platform/network/PANetworkThread.h"
 
@@ -32,6 +33,7 @@ PACoreApp::PACoreApp()
     registerCoreClasses();
     registerCoreDocumentKinds();
     registerPlatformClasses();
+    registerLibraryLock();
     initialize();
 }
 

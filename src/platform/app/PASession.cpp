@@ -4,7 +4,9 @@
 #include "athlete/library/PKSettingsDocument.h"
 #include "core/app/PKApp.h"
 #include "platform/app/crashReport.h"
+#include "platform/app/openLibrary.h"
 #include "platform/app/sendCrashReport.h"
+#include "platform/files/libraryLock.h"
 
 #include <fcntl.h>
 #include <sys/file.h>
@@ -102,7 +104,9 @@ bool PASession::start(std::string& error)
         return false;
     auto& app = *PKApp::current();
     if (!app.openSettingsDocument()) {
-        error = "Unable to open the ZEQ4 settings file.";
+        error = formatString(
+            "Unable to open the settings %s. Move that file away, and ZEQ4 starts with new ones.",
+            app.settingsFilePath());
         return false;
     }
     auto& settings = *app.settingsDocument();
@@ -112,18 +116,12 @@ bool PASession::start(std::string& error)
     app.loadAddresses();
     sendCrashReport(crashes);
 
-    // An empty library in its place would hide the one on a disk that is not there today.
-    const std::string library = settings.dataLocation();
-    if (!app.fileExists(library) && app.comparePaths(library, app.newLibraryFolder()) != 0) {
-        error = formatString("The library folder %s is not there. Is its disk connected?", library);
+    error.clear(); // the user has been asked, and knows
+    if (!openLibrary())
         return false;
-    }
-    if (app.openHomeDocument()) {
-        app.homeDocument()->fillEmptyChartLibrary();
-        app.homeDocument()->addUsageRecord();
-    } else if (app.fileExists(settings.homeDocumentPath())) {
-        error = formatString("Unable to open the library %s.", settings.homeDocumentPath());
-        return false;
+    if (PKHomeDocument* const home = app.homeDocument()) {
+        home->fillEmptyChartLibrary();
+        home->addUsageRecord();
     }
     return true;
 }
@@ -132,6 +130,13 @@ PASession::~PASession()
 {
     if (!_dataFolderLock)
         return;
+    closeDocuments();
+    // Before the data folder's lock, for which the next start may wait.
+    unlockLibrary();
+}
+
+void PASession::closeDocuments()
+{
     auto& app = *PKApp::current();
     constexpr float pause = 0.01f;
     const auto stopThreads = [&] {

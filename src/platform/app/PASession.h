@@ -5,8 +5,8 @@
 
 class FileLock;
 
-// One run of the program around whatever it does: has the data folder for itself, opens settings and library,
-// and at its end waits for everything that still writes, then closes them in order.
+// One run of the program around whatever it does: has data folder and library for itself, opens both, and at
+// its end waits for everything that still writes, then closes them in order.
 class PASession {
 public:
     PASession();
@@ -16,10 +16,12 @@ public:
 
     enum class Lock { Taken, Busy, Failed }; // busy: another start has it
     Lock takeLock(std::string& error);
-    // False with a text for the user when the program cannot run. Without a library there is no home document
-    // afterwards: it is up to the caller to make one. It takes the lock unless it has it.
+    // False when the program cannot run, with a text unless the user chose so. Without a library there is no
+    // home document afterwards: it is up to the caller to make one. It takes the lock unless it has it.
     [[nodiscard]] bool start(std::string& error);
 
 private:
+    static void closeDocuments();
+
     std::unique_ptr<FileLock> _dataFolderLock;
 };

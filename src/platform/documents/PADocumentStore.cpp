@@ -79,9 +79,7 @@ PKDocumentBase* PADocumentStore::open(std::string_view path, std::string& handle
         }
         // The disk works and the contents are read while everybody else goes on.
         LoadedDocument loaded = load(*kind, path);
-        // A missing library or settings file means a first start; a missing athlete means a loss.
-        const bool isLost = !loaded.document && kind->extension == athleteExtension && !isGoing(file)
-            && app.isMissing(path);
+        const bool isLost = !loaded.document && !isGoing(file) && app.isMissing(path);
         if ((loaded.isDamaged || isLost) && hasBackups(*kind, path))
             loaded = recover(*kind, path, std::move(loaded));
         if (!loaded.document) {
@@ -171,38 +169,47 @@ LoadedDocument PADocumentStore::parse(const PKDocumentKind& kind, std::string_vi
 LoadedDocument PADocumentStore::recover(
     const PKDocumentKind& kind, std::string_view path, LoadedDocument damaged)
 {
-    auto& app = *PKApp::current();
     const std::string file = resolvedPath(path);
     std::lock_guard backups(_backups);
     if (writesOf(file) != damaged.writes)
         return load(kind, path); // another thread has just done it
     for (int generation = 1; generation <= backupGenerations; ++generation) {
-        const std::string backup = backupPath(file, generation);
-        std::string bytes, error, keptAs;
-        if (!app.readFile(backup, bytes, error))
+        std::string bytes, error;
+        if (!PKApp::current()->readFile(backupPath(file, generation), bytes, error))
             continue;
-        LoadedDocument loaded = parse(kind, path, std::move(bytes));
-        if (!loaded.document)
-            continue;
-        const bool isKept = damaged.isDamaged && keepAside(file, keptAs, error);
-        if (isKept != damaged.isDamaged || !replaceFile(file, loaded.bytes, error)) {
-            app.log("Error replacing %s by %s. %s", file, backup, error);
-            if (isKept) // in its old place, too: the next try must not find one name more
-                app.deleteFile(keptAs, error);
-            return damaged;
-        }
-        noteWrite(file);
-        loaded.writes = writesOf(file);
-        const std::string report
-            = formatString(
-                  "%s was %s. Its last good copy was opened instead; what changed since then is missing.",
-                  file, isKept ? "damaged" : "gone")
-            + (isKept ? formatString(" The damaged file is kept as %s.", keptAs) : "");
-        app.log("%s", report);
-        _tellUser(report);
-        return loaded;
+        if (LoadedDocument copy = parse(kind, path, std::move(bytes)); copy.document)
+            return takePlace(file, std::move(copy), std::move(damaged),
+                "Its last good copy was opened instead; what changed since then is missing.");
     }
-    return damaged;
+    if (kind.extension != homeExtension)
+        return damaged;
+    // The athletes have files of their own, and the next scan lists them.
+    PKMemoryWriter blank(path);
+    if (!kind.create()->writeDocument(blank))
+        return damaged;
+    return takePlace(file, parse(kind, path, blank.takeBytes()), std::move(damaged),
+        "A new one was made: the athletes are all there, but what the preferences said is missing.");
+}
+
+LoadedDocument PADocumentStore::takePlace(
+    const std::string& file, LoadedDocument loaded, LoadedDocument damaged, std::string_view outcome)
+{
+    auto& app = *PKApp::current();
+    std::string error, keptAs;
+    const bool isKept = damaged.isDamaged && keepAside(file, keptAs, error);
+    if (isKept != damaged.isDamaged || !replaceFile(file, loaded.bytes, error)) {
+        app.log("Error replacing %s. %s", file, error);
+        if (isKept) // in its old place, too: the next try must not find one name more
+            app.deleteFile(keptAs, error);
+        return damaged;
+    }
+    noteWrite(file);
+    loaded.writes = writesOf(file);
+    const std::string report = formatString("%s was %s. %s", file, isKept ? "damaged" : "gone", outcome)
+        + (isKept ? formatString(" The damaged file is kept as %s.", keptAs) : "");
+    app.log("%s", report);
+    _tellUser(report);
+    return loaded;
 }
 
 PKDocumentBase* PADocumentStore::create(std::string_view extension)

@@ -52,6 +52,8 @@ private:
     LoadedDocument load(const PKDocumentKind&, std::string_view path);
     LoadedDocument parse(const PKDocumentKind&, std::string_view path, std::string bytes);
     LoadedDocument recover(const PKDocumentKind&, std::string_view path, LoadedDocument damaged);
+    LoadedDocument takePlace(
+        const std::string& file, LoadedDocument, LoadedDocument damaged, std::string_view outcome);
     PKDocumentBase* add(std::unique_ptr<PKDocumentBase>, PADocumentHost&);
     PKDocumentBase* findFile(const std::string& file) const;
     bool isGoing(const std::string& file) const;

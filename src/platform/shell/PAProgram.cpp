@@ -86,9 +86,11 @@ void PAProgram::start(const std::vector<std::string>& arguments)
     }
     _server.reset();
     _status = 1;
-    if (_app.isAttended())
-        _app.PKApp::showError(error); // the terminal has it as well
-    _app.showError(error);
+    if (!error.empty()) {
+        if (_app.isAttended())
+            _app.PKApp::showError(error); // the terminal has it as well
+        _app.showError(error);
+    }
     _app.quitApplication();
 }
 

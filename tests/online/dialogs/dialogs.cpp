@@ -157,7 +157,6 @@ TEST_F(Wizard, TakesOnlyAFolderThatIsNewOrEmpty)
 
 TEST_F(Wizard, StaysAndTakesTheLocationBackWhenTheLibraryCannotBeMade)
 {
-    const std::string oldLocation = app.settingsDocument()->dataLocation();
     begin("fresh");
     describeAnn();
     next();
@@ -166,7 +165,7 @@ TEST_F(Wizard, StaysAndTakesTheLocationBackWhenTheLibraryCannotBeMade)
     std::vector<std::string> asked;
     ASSERT_TRUE(runUntil([&] { return !(asked = answers.takeAsked()).empty(); }));
     EXPECT_THAT(asked[0], testing::HasSubstr("Unable to set up the data store"));
-    EXPECT_EQ(app.settingsDocument()->dataLocation(), oldLocation);
+    EXPECT_EQ(app.settingsDocument()->nextDataLocation(), "");
 
     std::filesystem::remove(folder / "ZEQ4");
     finish();

@@ -1,0 +1,115 @@
+#include "platform/app/openLibrary.h"
+
+#include "athlete/library/PKSettingsDocument.h"
+#include "core/app/PKApp.h"
+#include "core/documents/sideCopies.h"
+#include "platform/files/libraryLock.h"
+
+namespace {
+
+constexpr std::string_view title = "ZEQ4";
+
+std::string documentsFolder()
+{
+    auto& app = *PKApp::current();
+    return app.parentFolder(app.newLibraryFolder());
+}
+
+// Of those in Documents that have the name of a new one: who has lost the settings has the library still.
+std::string newestLibrary()
+{
+    auto& app = *PKApp::current();
+    std::string newest;
+    PKDateTime lastUse;
+    for (const PKFileAttributes& entry : app.listFolder(documentsFolder(), {}, 0, ListKinds::Folders)) {
+        const std::string folder = app.joinPath(documentsFolder(), entry.path);
+        if ((entry.path != "ZEQ4" && !entry.path.starts_with("ZEQ4(")) || !holdsLibrary(folder))
+            continue;
+        PKFileAttributes home;
+        app.fileAttributes(app.joinPath(folder, homeFileName), home);
+        if (newest.empty() || lastUse < home.modified) {
+            newest = folder;
+            lastUse = home.modified;
+        }
+    }
+    return newest;
+}
+
+void nameLibrary(const std::string& folder)
+{
+    PKSettingsDocument& settings = *PKApp::current()->settingsDocument();
+    settings.setDataLocation(folder);
+    PKApp::current()->log("The library was found in %s", folder);
+    if (std::string error; !settings.saveDocumentNow(error))
+        PKApp::current()->log("Error saving %s: %s", settings.path(), error);
+}
+
+// False when the user leaves it to the program that has it.
+bool takeLibrary(const std::string& folder)
+{
+    enum Answer { OpenAnyway, Quit };
+    auto& app = *PKApp::current();
+    std::string computer;
+    while (!lockLibrary(folder, computer)) {
+        const int answer = app.alert(title,
+            formatString("The library is open in ZEQ4 on %s. Edits made on both sides would overwrite each "
+                         "other.",
+                computer),
+            "Open Anyway|Quit");
+        if (answer != OpenAnyway)
+            return false;
+        removeLibraryLock(folder); // that of a computer that died; then it is free
+    }
+    return true;
+}
+
+enum class Choice { OtherFolder, NewLibrary, Quit };
+
+// When it answers with another folder, that one is in the settings.
+Choice askForLibrary(const std::string& question)
+{
+    auto& app = *PKApp::current();
+    std::string refusal;
+    while (true) {
+        const auto choice
+            = Choice(app.alert(title, refusal + question, "Choose Folder...|New Library...|Quit"));
+        if (choice != Choice::OtherFolder)
+            return choice;
+        const std::string folder = app.folderDialog("Choose the Library Folder", documentsFolder());
+        if (!folder.empty() && holdsLibrary(folder)) {
+            nameLibrary(folder);
+            return choice;
+        }
+        refusal = folder.empty() ? "" : formatString("%s is not a valid ZEQ4 data store.\n\n", folder);
+    }
+}
+
+} // namespace
+
+bool openLibrary()
+{
+    auto& app = *PKApp::current();
+    const PKSettingsDocument& settings = *app.settingsDocument();
+    if (settings.nextDataLocation().empty()) {
+        const std::string newest = newestLibrary();
+        if (newest.empty())
+            return true;
+        nameLibrary(newest);
+    }
+    while (true) {
+        const std::string folder = settings.dataLocation();
+        std::string question;
+        if (!holdsLibrary(folder)) {
+            question = formatString("The library folder %s is not there. Is its disk connected?", folder);
+        } else {
+            if (!takeLibrary(folder))
+                return false;
+            if (app.openHomeDocument())
+                return true;
+            unlockLibrary();
+            question = formatString("Unable to open the library %s.", folder);
+        }
+        if (const Choice choice = askForLibrary(question); choice != Choice::OtherFolder)
+            return choice == Choice::NewLibrary;
+    }
+}

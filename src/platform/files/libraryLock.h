@@ -1,0 +1,13 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+// One program at a time works in a library. False when another one does, with the name of its computer. On a
+// disk that knows no locks, or lets nobody write, there is nothing to take.
+[[nodiscard]] bool lockLibrary(std::string_view folder, std::string& computer);
+void unlockLibrary();
+// Only what a dead program left: one that runs on this computer keeps its lock.
+void removeLibraryLock(std::string_view folder);
+
+void registerLibraryLock(); // for the wizard

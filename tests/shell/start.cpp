@@ -1,0 +1,204 @@
+#include "platform/app/PASession.h"
+#include "shell/RunningProgram.h"
+#include "support/TestRoot.h"
+
+#include <filesystem>
+#include <fstream>
+#include <gmock/gmock.h>
+#include <QApplication>
+#include <QFileDialog>
+#include <QProcess>
+
+namespace fs = std::filesystem;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+namespace {
+
+// A library with Ann Smith at its usual place, used twice, so that all its files have backups.
+class Start : public testing::Test {
+protected:
+    Start()
+    {
+        registerRooms();
+        clear();
+        {
+            PASession session;
+            std::string error, handle;
+            EXPECT_TRUE(session.start(error)) << error;
+            PKDocumentBase* const home = app.newDocument(homeExtension);
+            home->setPath(app.settingsDocument()->homeDocumentPath());
+            const std::string homeHandle = home->addHandle({});
+            EXPECT_TRUE(home->saveDocumentNow(error) && app.openHomeDocument()) << error;
+            home->closeDocument(homeHandle);
+            if (PKAthleteDocument* const ann = app.homeDocument()->addAthlete("Smith", "Ann", handle))
+                ann->closeDocument(handle);
+        }
+        EXPECT_EQ(start(), "Ann Smith");
+        fs::copy(TestApp::home() + "/data", kept / "data", fs::copy_options::recursive);
+        fs::copy(documents, kept / "Documents", fs::copy_options::recursive);
+        _chooser.callOnTimeout([this] { chooseFolder(); });
+        _chooser.start(5);
+    }
+    ~Start() override { clear(); }
+
+    void clear() const
+    {
+        fs::remove_all(documents);
+        fs::remove_all(app.dataFolder());
+    }
+    void restore() const
+    {
+        clear();
+        fs::copy(kept / "data", TestApp::home() + "/data", fs::copy_options::recursive);
+        fs::copy(kept / "Documents", documents, fs::copy_options::recursive);
+    }
+    // The first athlete of the library, or what a start without one ends in.
+    std::string start() const
+    {
+        PASession session;
+        std::string error;
+        if (!session.start(error))
+            return error.empty() ? "quit" : error;
+        if (!app.homeDocument())
+            return "wizard";
+        app.homeDocument()->updateAthleteList(nullptr); // as the scan does
+        QCoreApplication::processEvents(); // what it has to tell
+        return app.homeDocument()->athleteNames().empty() ? "nobody"
+                                                          : app.homeDocument()->athleteNames().front();
+    }
+
+    PAApp& app = *PAApp::current();
+    const std::string documents = TestApp::home() + "/Documents", library = documents + "/ZEQ4",
+                      homeFile = library + "/ZEQ4.zeq4home", settingsFile = app.settingsFilePath();
+    TestFolder kept;
+    TestAnswers answers;
+    std::string chosenFolder;
+
+private:
+    void chooseFolder()
+    {
+        if (auto* const dialog = qobject_cast<QFileDialog*>(QApplication::activeModalWidget())) {
+            dialog->selectFile(QString::fromStdString(chosenFolder));
+            QMetaObject::invokeMethod(dialog, "accept");
+        }
+    }
+    QTimer _chooser;
+};
+
+void overwrite(const std::string& path, std::string_view bytes)
+{
+    std::ofstream(path) << bytes;
+}
+
+} // namespace
+
+TEST_F(Start, NeverPassesALibraryOver)
+{
+    const std::string moved = documents + "/Training";
+    const auto loseHome = [&] { fs::remove(homeFile); };
+    const auto loseHomeBackup = [&] { fs::remove(homeFile + ".1"); };
+    const auto loseSettings = [&] { fs::remove(settingsFile); };
+    const auto loseSettingsBackup = [&] { fs::remove(settingsFile + ".1"); };
+    const auto move = [&] { fs::rename(library, moved); };
+    const char* const isGone = "is not there. Is its disk connected?";
+    struct {
+        const char* state;
+        std::vector<std::function<void()>> losses;
+        std::deque<std::string> buttons;
+        std::string folder;
+        std::vector<const char*> told;
+        const char* result;
+        const char* nextResult;
+    } const cases[] = {
+        { "whole", {}, {}, {}, {}, "Ann Smith", "Ann Smith" },
+        { "no home file", { loseHome }, {}, {}, { "was gone. Its last good copy" }, "Ann Smith",
+            "Ann Smith" },
+        { "no home file at all", { loseHome, loseHomeBackup }, {}, {},
+            { "was gone. A new one was made: the athletes are all there" }, "Ann Smith", "Ann Smith" },
+        { "damaged for good", { loseHomeBackup, [&] { overwrite(homeFile, "x"); } }, {}, {},
+            { "was damaged. A new one was made" }, "Ann Smith", "Ann Smith" },
+        { "home file on a dead disk", { loseHome, [&] { fs::create_symlink("/dead/disk", homeFile); } }, {},
+            {}, { "Unable to read", "Unable to open the library" }, "quit", "quit" },
+        { "disk gone", { move, [&] { fs::create_directory(library); } }, {}, {}, { isGone }, "quit", "quit" },
+        { "folder renamed", { move }, { "Choose Folder..." }, moved, { isGone }, "Ann Smith", "Ann Smith" },
+        { "another folder chosen", { move }, { "Choose Folder...", "New Library..." }, documents,
+            { isGone, "is not a valid ZEQ4 data store." }, "wizard", "quit" },
+        { "no settings", { loseSettings }, {}, {}, { "was gone. Its last good copy" }, "Ann Smith",
+            "Ann Smith" },
+        { "no settings at all",
+            { loseSettings, loseSettingsBackup, [&] { fs::rename(library, library + "(3)"); },
+                [&] { fs::create_directory(library); } },
+            {}, {}, {}, "Ann Smith", "Ann Smith" },
+        { "first start", { [&] { clear(); } }, {}, {}, {}, "wizard", "wizard" },
+    };
+    for (const auto& [state, losses, buttons, folder, told, result, nextResult] : cases) {
+        SCOPED_TRACE(state);
+        restore();
+        for (const auto& lose : losses)
+            lose();
+        answers.buttons = buttons;
+        chosenFolder = folder;
+        EXPECT_EQ(start(), result);
+        const std::vector<std::string> asked = answers.takeAsked();
+        ASSERT_EQ(asked.size(), told.size()) << testing::PrintToString(asked);
+        for (size_t i = 0; i < told.size(); ++i)
+            EXPECT_THAT(asked[i], HasSubstr(told[i]));
+        EXPECT_EQ(start(), nextResult);
+        EXPECT_EQ(answers.takeAsked().empty(), nextResult != std::string("quit"));
+    }
+}
+
+TEST_F(Start, NeverReplacesSettings)
+{
+    fs::remove(settingsFile + ".1");
+    overwrite(settingsFile, "x");
+    EXPECT_THAT(start(), HasSubstr("Unable to open the settings " + settingsFile));
+}
+
+TEST_F(Start, OpensALibraryOnlyWhereNoOtherProgramHasIt)
+{
+    constexpr const char* sharedLibrary = "ZEQ_TEST_SHARED";
+    if (const char* shared = std::getenv(sharedLibrary)) {
+        fs::remove_all(library);
+        fs::create_directory_symlink(shared, library);
+        PASession session;
+        std::string error;
+        ASSERT_TRUE(session.start(error) && app.homeDocument()) << error;
+        std::puts("It is open.");
+        std::fflush(stdout);
+        std::this_thread::sleep_for(std::chrono::minutes(1));
+        return;
+    }
+    QProcess other;
+    QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+    environment.insert(sharedLibrary, QString::fromStdString(library));
+    other.setProcessEnvironment(environment);
+    other.start(QCoreApplication::applicationFilePath(),
+        { "--gtest_filter=Start.OpensALibraryOnlyWhereNoOtherProgramHasIt" });
+    QByteArray output;
+    ASSERT_TRUE(runUntil([&] { return (output += other.readAll()).contains("It is open."); }))
+        << output.toStdString();
+
+    const auto isOpenOn = [](const std::string& computer) {
+        return HasSubstr("The library is open in ZEQ4 on " + computer + ". ");
+    };
+    const std::string here = QSysInfo::machineHostName().toStdString();
+    answers.buttons = { "Open Anyway" };
+    EXPECT_EQ(start(), "quit");
+    EXPECT_THAT(answers.takeAsked(), ElementsAre(isOpenOn(here), isOpenOn(here)));
+    other.kill();
+    other.waitForFinished();
+    EXPECT_EQ(start(), "Ann Smith") << "The dead hold nothing.";
+    EXPECT_THAT(answers.takeAsked(), IsEmpty());
+    EXPECT_FALSE(fs::exists(library + "/.ZEQ4.lock"));
+
+    overwrite(library + "/.ZEQ4.lock", "77\nzeq4\ncoach-pc\n0123\n4567\n");
+    answers.buttons = { "Open Anyway" };
+    EXPECT_EQ(start(), "Ann Smith");
+    EXPECT_THAT(answers.takeAsked(), ElementsAre(isOpenOn("coach-pc")));
+    overwrite(library + "/.ZEQ4.lock", ""); // killed before it had written its name
+    EXPECT_EQ(start(), "Ann Smith");
+    EXPECT_THAT(answers.takeAsked(), IsEmpty());
+}

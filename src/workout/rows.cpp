@@ -27,6 +27,7 @@ bool hasSensorSamples(const PKDataFrame& frame)
 static std::vector<double> speedsFromDistance(const PKDataFrame& frame)
 {
     constexpr double fastest = 144; // km/h; beyond it the distance has jumped
+    constexpr double shortestPause = 5; // s; in less, as between two laps, the way goes on
     const PKVector& time = *frame.findVector(Channel::elapsedtime);
     const PKVector& way = *frame.findVector(Channel::elapseddistance);
     const auto times = time.values();
@@ -37,7 +38,8 @@ static std::vector<double> speedsFromDistance(const PKDataFrame& frame)
     double timeBefore = time.previousValue();
     double distanceBefore = way.previousValue();
     for (size_t row = 0, first = 0; row < std::min(times.size(), distances.size()); ++row) {
-        if (isMissingValue(times[row]) || isMissingValue(distances[row]))
+        if (isMissingValue(times[row]) || isMissingValue(distances[row])
+            || (knowsPauses && !recorded[row] && times[row] - timeBefore < shortestPause))
             continue;
         if (!isMissingValue(timeBefore) && !isMissingValue(distanceBefore) && times[row] > timeBefore) {
             const double speed = (distances[row] - distanceBefore) * 3600 / (times[row] - timeBefore);

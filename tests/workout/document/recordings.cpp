@@ -155,6 +155,17 @@ TEST(Recordings, AStopEndsWhereTheDistanceGrows)
     }
 }
 
+// A row without samples stands between them; who pauses for longer leaves no way behind.
+TEST(Recordings, TheWayGoesOnBetweenTwoLaps)
+{
+    PKWorkoutDocument workout;
+    ASSERT_TRUE(workout.addDataFrame(makeFrame({ { Channel::heartrate, { 120, 120, none, 120, 120 } },
+        { Channel::elapseddistance, { 0.01, 0.02, 0.02, 0.04, 0.05 } } })));
+    const auto speed = deriveChannel(workout, Channel::speed);
+    ASSERT_TRUE(speed);
+    expectNear(speed->findVector(Channel::speed)->values(), { 36, 36, none, 36, 36 }, "speed");
+}
+
 TEST(Recordings, DerivedChannels)
 {
     DatedAthlete athlete;

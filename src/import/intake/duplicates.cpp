@@ -4,6 +4,7 @@
 #include "athlete/unreadableWorkouts.h"
 #include "core/documents/OpenedDocument.h"
 #include "core/encoding/PKReader.h"
+#include "workout/workoutFileNames.h"
 
 #include <algorithm>
 
@@ -37,17 +38,25 @@ public:
     }
 
     // Null without any valid value: a ride indoors has no place.
-    std::shared_ptr<const PKDataFrame> findFrame(std::string_view channel) const
+    std::shared_ptr<const PKVector> findChannel(std::string_view name) const
     {
         for (const PKWorkoutDocument* source : { &_original, &_workout }) {
             if (source == &_original && !_hasOriginal)
                 continue;
-            auto frame = source->findDataFrame(channel);
-            if (frame && validCount(*frame->findVector(channel)) > 0)
-                return frame;
+            if (const auto frame = source->findDataFrame(name))
+                if (const PKVector* vector = frame->findVector(name); validCount(*vector) > 0)
+                    return { frame, vector };
         }
         return nullptr;
     }
+
+    PKDateTime start() const { return _workout.startDateTime(); }
+    PKDateTime recordedStart() const // before its owner corrected it
+    {
+        const PKDateTime recorded = _original.startDateTime();
+        return _hasOriginal && recorded.isSet() ? recorded : start();
+    }
+    double length() const { return (_hasOriginal ? _original : _workout).recordedLength(); }
 
 private:
     const PKWorkoutDocument& _workout;
@@ -67,6 +76,39 @@ bool areAlike(const PKVector& a, const PKVector& b)
     return PKVector::withinEditDistance(a, b, roundToInt(std::max(a.count(), b.count()) * share));
 }
 
+// Whether one value makes up most of the channel: the zeros of a sensor that is not there, for instance. It
+// says nothing of the workout.
+bool standsStill(const PKVector& vector)
+{
+    constexpr double most = 0.8;
+    std::vector<double> values = vector.values();
+    std::erase_if(values, [](double value) { return isMissingValue(value); });
+    const auto middle = values.begin() + ptrdiff_t(values.size() / 2);
+    std::ranges::nth_element(values, middle);
+    return double(std::ranges::count(values, *middle)) >= most * double(values.size());
+}
+
+// The same programme on a trainer gives the same power on every day.
+bool haveOtherHeartRates(const Recording& a, const Recording& b)
+{
+    const auto ofA = a.findChannel(Channel::heartrate);
+    const auto ofB = b.findChannel(Channel::heartrate);
+    return ofA && ofB && !standsStill(*ofA) && !standsStill(*ofB) && !areAlike(*ofA, *ofB);
+}
+
+// The computer may have been in another time zone when one of them came in.
+bool haveSameTimes(const Recording& a, const Recording& b)
+{
+    constexpr double tolerance = 2; // s
+    constexpr double zoneStep = 15 * 60;
+    const auto agree = [](const PKDateTime& a, const PKDateTime& b) {
+        const double apart = double(a.millisecondsSinceStart() - b.millisecondsSinceStart()) / 1000;
+        return std::abs(std::remainder(apart, zoneStep)) <= tolerance;
+    };
+    return std::abs(a.length() - b.length()) <= tolerance
+        && (agree(a.start(), b.start()) || agree(a.recordedStart(), b.recordedStart()));
+}
+
 double duration(const PKWorkoutDocument& workout)
 {
     const double recorded = workout.recordedLength();
@@ -76,14 +118,23 @@ double duration(const PKWorkoutDocument& workout)
 bool areSameWorkout(const PKWorkoutDocument& a, const Recording& recordingOfA, const PKWorkoutDocument& b)
 {
     const Recording recordingOfB(b);
-    bool hasChannels = false;
+    bool hasChannels = false, hasCommonChannels = false;
     for (const std::string_view channel : comparedChannels) {
-        const auto ofA = recordingOfA.findFrame(channel);
-        const auto ofB = recordingOfB.findFrame(channel);
-        if (ofA && ofB)
-            return areAlike(*ofA->findVector(channel), *ofB->findVector(channel));
+        const auto ofA = recordingOfA.findChannel(channel);
+        const auto ofB = recordingOfB.findChannel(channel);
         hasChannels |= ofA || ofB;
+        if (!ofA || !ofB)
+            continue;
+        hasCommonChannels = true;
+        if (!areAlike(*ofA, *ofB))
+            return false;
+        if (standsStill(*ofA) || standsStill(*ofB))
+            continue;
+        return channel == Channel::latitude || channel == Channel::heartrate
+            || !haveOtherHeartRates(recordingOfA, recordingOfB);
     }
+    if (hasCommonChannels)
+        return haveSameTimes(recordingOfA, recordingOfB);
     return !hasChannels && a.startDateTime() == b.startDateTime() && a.sportType() == b.sportType()
         && duration(a) == duration(b);
 }
@@ -94,11 +145,18 @@ DuplicateTest findDuplicate(PKAthleteDocument& athlete, const PKWorkoutDocument&
     const PKThread& thread, std::string& error, std::string* original)
 {
     error.clear();
-    const double start = workout.startDateTime().fractionalDayNumber();
+    const auto isNear = [start = workout.startDateTime()](
+                            const PKDateTime& other) { return std::abs(daysBetween(start, other)) < 1; };
+    // A name keeps the start that the device told, whatever its owner has made of it since.
+    const auto isNamedNear = [&](std::string_view path) {
+        std::string owner;
+        PKDateTime named;
+        return parseWorkoutFileName(PKApp::current()->fileName(path), owner, named) && isNear(named);
+    };
     std::vector<std::string> damaged; // by path below her folder
     std::optional<Recording> recording; // decoded once there is something to compare it with
     for (const auto& listed : athlete.workouts()) {
-        if (std::abs(listed->fields.start.fractionalDayNumber() - start) >= 1)
+        if (!isNear(listed->fields.start) && !isNamedNear(listed->path))
             continue;
         if (thread.shouldQuit())
             return DuplicateTest::Interrupted;

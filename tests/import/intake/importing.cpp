@@ -85,11 +85,13 @@ protected:
         std::ofstream(inImport(name), std::ios::binary) << bytes;
     }
 
-    std::string addPlan() // for a ride on the day of the others
+    // On the day of the others.
+    std::string addPlan(const PKDateTime& start = { 2021, 9, 8, 12, 0, 0 }, double duration = missingValue)
     {
-        auto* plan = athlete->newWorkoutDocument({ 2021, 9, 8, 12, 0, 0 });
+        auto* plan = athlete->newWorkoutDocument(start);
         plan->setSportType(Sport::roadBike);
         plan->setTitle("Hills");
+        plan->setPlannedTotals({ .duration = duration });
         std::string handle;
         EXPECT_TRUE(plan->saveDocumentAsNew(handle)) << handle;
         const std::string path = plan->path();
@@ -373,6 +375,64 @@ TEST_F(Importing, SimilarRidesAreOne)
         EXPECT_EQ(at("#2", next), std::vector { result }) << year;
         ++year;
     }
+}
+
+TEST_F(Importing, WhatStandsStillTellsNoWorkoutsApart)
+{
+    struct Ride {
+        int power = 0; // the number of a programme, 0 for no channel
+        int heart = 0;
+        double later = 0; // s
+        int length = 400;
+    };
+    const struct {
+        Ride known, next;
+        Result result;
+    } cases[] = {
+        // Without power the cadence stands at 0.
+        { { .heart = 1 }, { .heart = 2 }, Result::Imported },
+        { { .heart = 1 }, { .heart = 1, .later = 600 }, Result::Duplicate },
+        { { .power = 1, .heart = 1 }, { .power = 1, .heart = 2 }, Result::Imported },
+        { { .power = 1, .heart = 1 }, { .power = 1, .heart = 1 }, Result::Duplicate },
+        { { .power = 1, .heart = 1 }, { .power = 1 }, Result::Duplicate },
+        { {}, { .later = 3601, .length = 402 }, Result::Duplicate },
+        { {}, { .later = 600 }, Result::Imported },
+        { {}, { .length = 403 }, Result::Imported },
+    };
+    double start = fitStart;
+    for (const auto& [known, next, result] : cases) {
+        start += 10 * 86400;
+        const auto file = [&](const Ride& ride) {
+            FitRecording fit;
+            fit.start = start + ride.later;
+            for (int second = 1; second <= ride.length; ++second) {
+                std::vector<FitStoredField> fields { { FitRecord::cadence, UInt8, 0 } };
+                if (ride.power)
+                    fields.push_back({ FitRecord::power, UInt16, 150. + second * ride.power % 97 });
+                if (ride.heart)
+                    fields.push_back({ FitRecord::heartRate, UInt8, 100. + second * ride.heart * 7 % 61 });
+                fit.record(second, fields);
+            }
+            fit.activity(7200);
+            return addFile("ride.fit", fit.finish());
+        };
+        EXPECT_EQ(copyAndImport({ file(known) }), std::vector { Result::Imported });
+        EXPECT_EQ(copyAndImport({ file(next) }), std::vector { result })
+            << "case " << (start - fitStart) / 864000;
+    }
+}
+
+TEST_F(Importing, ARideStaysKnownAfterItsDateWasCorrected)
+{
+    const std::string ride = addFile("ride.fit", fitRide(1, 400));
+    ASSERT_EQ(copyAndImport({ ride }), std::vector { Result::Imported });
+    withWorkout(reports.back().path, [](PKWorkoutDocument& workout) {
+        workout.setStartDateTime({ 2021, 9, 5, 3, 46, 40 });
+        std::string error;
+        EXPECT_TRUE(workout.saveDocumentNow(error)) << error;
+    });
+    waitUntilIdle();
+    EXPECT_EQ(copyAndImport({ ride }), std::vector { Result::Duplicate });
 }
 
 TEST_F(Importing, RidesWithoutAPlaceAreNotInTheSamePlace)

@@ -158,7 +158,7 @@ void PKWorkoutCacheItem::updateFromDocument(
     hasServiceNews = fields.serviceWorkoutId != 0 && hasNews && hasNews(workout);
 
     const bool hasSamples = !isMissingValue(workout.recordedLength());
-    hasWorkoutData = hasSamples || fields.completed != PKWorkoutTotals();
+    hasWorkoutData = workout.isRecording() || fields.completed != PKWorkoutTotals();
     const auto range = workout.entireRange();
     for (size_t index = 0; index < _metrics.size(); ++index)
         _metrics[index]

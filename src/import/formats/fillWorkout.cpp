@@ -55,13 +55,7 @@ bool isClockSetting(double firstTime, double before, double after)
 
 void addRecording(PKWorkoutDocument& document, std::unique_ptr<PKDataFrame> recording)
 {
-    document.editFrames([&](PKDataFrameList& frames) {
-        // A list refuses channels that it holds already, so the frame joins empty.
-        auto frame = std::make_unique<PKDataFrame>();
-        PKDataFrame& joined = *frame;
-        if (frames.addFrame(frame))
-            joined = std::move(*recording);
-    });
+    document.editFrames([&](PKDataFrameList& frames) { (void)frames.addFrame(recording); });
     document.setCompletedTotals({});
 }
 

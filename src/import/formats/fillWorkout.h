@@ -42,7 +42,7 @@ private:
     size_t _count = 0;
 };
 
-// Files with several sports hold the same channels several times. Each recording keeps a frame of its own.
+// The one recording of a file, in the place of its totals.
 void addRecording(PKWorkoutDocument&, std::unique_ptr<PKDataFrame>);
 
 // Totals stand in for samples. Those of one sport must not hide what was measured in the others.

@@ -51,6 +51,8 @@ struct PKServiceSnapshot {
     bool operator==(const PKServiceSnapshot&) const = default;
 };
 
+inline const PKTime noTimeOfDay(0, 0, 1); // how the start of a workout says that it has none
+
 // The plain fields of a workout: one struct, so that readers, sync and cache copy them in one go.
 struct PKWorkoutFields {
     PKDateTime start; // local
@@ -90,7 +92,7 @@ public:
     PKWorkoutFields fields() const;
     void editFields(const std::function<void(PKWorkoutFields&)>&);
     PKDateTime startDateTime() const override;
-    void setStartDateTime(PKDateTime); // exactly midnight becomes 00:00:01, which means "no time set"
+    void setStartDateTime(PKDateTime); // exactly midnight becomes noTimeOfDay
     std::string title() const;
     void setTitle(std::string_view);
     std::string sportType() const;
@@ -134,6 +136,7 @@ public:
     // list.
     void editFrames(const std::function<void(PKDataFrameList&)>&);
     double recordedLength() const; // the last elapsed time; missing without samples
+    bool isRecording() const; // and neither a plan nor typed, even where its device has written no samples
     [[nodiscard]] bool addDataFrame(std::unique_ptr<PKDataFrame>); // false when a channel is taken
     std::shared_ptr<const PKDataFrame> findDataFrame(std::string_view channel) const;
     std::vector<std::string> allChannelNames() const; // per frame

@@ -104,7 +104,7 @@ PKDateTime PKWorkoutDocument::startDateTime() const
 void PKWorkoutDocument::setStartDateTime(PKDateTime start)
 {
     if (start.isSet() && !start.time.millisecondsOfDay())
-        start.time.addSecond();
+        start.time = noTimeOfDay;
     setField(&PKWorkoutFields::start, start);
 }
 

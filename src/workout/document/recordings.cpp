@@ -72,6 +72,12 @@ double PKWorkoutDocument::recordedLength() const
     return isMissingValue(ofSamples) ? ofBeats : ofSamples;
 }
 
+bool PKWorkoutDocument::isRecording() const
+{
+    const std::string type = originalFileType();
+    return !isMissingValue(recordedLength()) || (!type.empty() && type != "pwx"); // in which plans come, too
+}
+
 std::string PKWorkoutDocument::guessSportType() const
 {
     struct Hint {
@@ -214,14 +220,7 @@ void PKWorkoutDocument::copySensorDataFrom(const PKWorkoutDocument& other)
     if (&other == this)
         return;
     const PKWorkoutFields theirs = other.fields();
-    auto frames = std::make_shared<PKDataFrameList>();
-    for (const auto& frame : other.frames()) {
-        auto copy = std::make_unique<PKDataFrame>();
-        for (const auto& [name, vector] : frame->channels())
-            copy->addVector(name, vector.clone());
-        if (!copy->isEmpty())
-            (void)frames->addFrame(copy);
-    }
+    auto frames = other.frames();
     Ranges ranges;
     for (const auto& range : other.ranges())
         ranges.push_back(std::make_shared<PKWorkoutRangeItem>(*range));

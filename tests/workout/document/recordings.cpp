@@ -236,6 +236,12 @@ TEST(Recordings, AFilledPlanHasTheDevicesFileToo)
     PKWorkoutDocument recorded, plan;
     recorded.addDevice("123");
     ASSERT_TRUE(recorded.addDataFrame(makeFrame({ { Channel::power, { 100, 200 } } })));
+    recorded.editFrames([](PKDataFrameList& frames) { // older versions kept one for each sport
+        auto frame = std::make_unique<PKDataFrame>();
+        PKDataFrame& second = *frame;
+        ASSERT_TRUE(frames.addFrame(frame));
+        second = *makeFrame({ { Channel::power, { 300 } } });
+    });
     recorded.addEntireWorkoutRange();
     recorded.setOriginalFile("fit", "bytes");
     plan.setTitle("Plan");
@@ -245,6 +251,7 @@ TEST(Recordings, AFilledPlanHasTheDevicesFileToo)
     EXPECT_EQ(plan.originalFileData(), "bytes");
     EXPECT_EQ(plan.devices(), PKTagSet { "123" });
     EXPECT_EQ(plan.entireRange()->length(), 2);
+    EXPECT_EQ(plan.frames()->frames().size(), 2u);
     recorded.cutSamples(*recorded.entireRange(), "all");
     expectNear(valuesOf(plan, Channel::power), { 100, 200 }, "power");
 }

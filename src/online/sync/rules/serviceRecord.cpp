@@ -38,8 +38,6 @@ constexpr std::pair<std::string_view, double PKServiceSnapshot::*> recordNumbers
     { "energy", &PKServiceSnapshot::actualKilojoules },
 };
 
-const PKTime noLocalTime(0, 0, 1);
-
 std::string workoutTypeText(const PKJsonMember& record)
 {
     constexpr std::string_view name = "workoutTypeValueId";
@@ -97,7 +95,7 @@ std::string lastModificationOf(const PKJsonMember& record)
 
 bool hasTimeOfDay(const PKDateTime& start)
 {
-    return start.time != PKTime() && start.time != noLocalTime;
+    return start.time != PKTime() && start.time != noTimeOfDay;
 }
 
 PKDateTime asServiceStart(PKDateTime start)
@@ -107,7 +105,7 @@ PKDateTime asServiceStart(PKDateTime start)
 
 PKDateTime asLocalStart(PKDateTime start)
 {
-    return hasTimeOfDay(start) ? start : PKDateTime(start.date, noLocalTime);
+    return hasTimeOfDay(start) ? start : PKDateTime(start.date, noTimeOfDay);
 }
 
 int workoutTypeForSport(std::string_view sport)

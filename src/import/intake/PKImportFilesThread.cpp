@@ -5,6 +5,7 @@
 #include "core/documents/OpenedDocument.h"
 #include "core/text/nameOrder.h"
 #include "core/text/text.h"
+#include "import/intake/ImportOrder.h"
 #include "import/intake/QueuedJob.h"
 #include "import/intake/sideFiles.h"
 #include "workout/workoutFileNames.h"
@@ -116,9 +117,9 @@ void PKImportFilesThread::importBatch(PKAthleteDocument& athlete, const std::vec
 {
     auto& app = *PKApp::current();
     const HeldUpdates held(athlete);
-    for (const std::string& name : names) {
-        if (shouldQuit())
-            break;
+    ImportOrder waiting(athlete, _importFolder, names);
+    while (!waiting.isEmpty() && !shouldQuit()) {
+        const std::string name = waiting.takeNext();
         _progress.value = std::min(_progress.maximum, _progress.value + 1);
         _progress.message
             = formatString("(%u / %u)\n%s", unsigned(_progress.value), unsigned(_progress.maximum), name);

@@ -7,18 +7,15 @@
 #include "core/encoding/PKWriter.h"
 #include "import/intake/duplicates.h"
 #include "import/intake/PKImportFilesThread.h"
+#include "import/intake/plans.h"
 #include "import/intake/sideFiles.h"
+#include "import/intake/WaitingRecording.h"
 #include "workout/serviceLink.h"
 #include "workout/workoutFileNames.h"
 
 #include <algorithm>
 
 namespace {
-
-bool hasSamples(const PKWorkoutDocument& workout)
-{
-    return workout.findDataFrame(Channel::elapsedtime) != nullptr;
-}
 
 // A workout's file may be a copy, or come back from the trash long after its record has gone. Of one that was
 // deleted here the sync knows what became of the record.
@@ -30,24 +27,6 @@ void unlinkCopy(PKWorkoutDocument& workout, const PKAthleteDocument& athlete)
             unlinkFromService(fields, notes);
             return true;
         });
-}
-
-// What the athlete had planned for that day in that sport, and has not done yet.
-OpenedDocument<PKWorkoutDocument> openPlanFor(PKAthleteDocument& athlete, const PKWorkoutDocument& workout)
-{
-    const PKDate day = workout.startDateTime().date;
-    const std::string sport = workout.sportType();
-    if (hasSamples(workout))
-        for (const auto& listed : athlete.workouts()) {
-            if (listed->fields.start.date != day || listed->fields.sport != sport || listed->hasWorkoutData)
-                continue;
-            // The list may be behind the file.
-            OpenedDocument<PKWorkoutDocument> plan(
-                PKApp::current()->joinPath(athlete.folderPath(), listed->path));
-            if (plan && !hasSamples(*plan))
-                return plan;
-        }
-    return {};
 }
 
 // The plan keeps its name and everything that its coach wrote. When it cannot be saved it is a plan again.
@@ -153,25 +132,15 @@ std::optional<PKImportReport> PKImportFilesThread::importWorkoutFile(
     const auto* kind = findDocumentKind(app.fileExtension(name));
     if (!kind || kind->extension != workoutExtension)
         return refuse(formatString("%s is not a recognized workout file.", name));
-    const OpenedDocument<PKWorkoutDocument> workout(importPath);
+    const WaitingRecording workout(importPath);
     if (!workout) {
         PKImportReport report = refuse(workout.error());
         report.cause = reasonOfReader(report.path);
         return report;
     }
-    // Closing it must not write over the recording, nor make a file of what was refused.
-    struct Unmodified {
-        PKWorkoutDocument& workout;
-        ~Unmodified() { workout.setModified(false); }
-    } const unmodified { *workout };
-
     if (equalsIgnoreCase(app.fileExtension(name), workoutExtension))
         unlinkCopy(*workout, athlete);
-    applySideFile(importPath, *workout);
-    std::string owner;
-    PKDateTime start;
-    if (!workout->startDateTime().isSet() && parseWorkoutFileName(name, owner, start))
-        workout->setStartDateTime(start);
+    workout.applyWhatElseIsKnown();
     const PKDate day = workout->startDateTime().date;
     if (const std::string reason = reasonAgainstDate(day, name); !reason.empty())
         return refuse(reason);
@@ -198,7 +167,7 @@ std::optional<PKImportReport> PKImportFilesThread::importWorkoutFile(
     if (!clearUnlistedDamage(athlete, app.joinPath(year, numberedFileName(stem, 1, workoutExtension)), error))
         return refuse(error);
 
-    const auto plan = openPlanFor(athlete, *workout);
+    const auto plan = openPlanFor(athlete, DoneWorkout(*workout));
     const bool isSaved
         = plan ? saveIntoPlan(*plan, *workout, error) : saveAsNewWorkout(*workout, folder, stem, error);
     if (!isSaved)

@@ -435,6 +435,75 @@ TEST_F(Importing, ARideStaysKnownAfterItsDateWasCorrected)
     EXPECT_EQ(copyAndImport({ ride }), std::vector { Result::Duplicate });
 }
 
+TEST_F(Importing, ARecordingWithoutSamplesIsNoPlan)
+{
+    FitRecording empty;
+    empty.timer(0, 0);
+    empty.lap(0, 600);
+    empty.session(600, 2);
+    empty.activity(7200);
+    ASSERT_EQ(copyAndImport({ addFile("a.fit", empty.finish()) }), std::vector { Result::Imported });
+    ASSERT_EQ(copyAndImport({ addFile("b.fit", fitRide(1, 400)) }), std::vector { Result::Imported });
+    ASSERT_EQ(athlete->countWorkouts(), 2u);
+    for (const auto& workout : athlete->workouts())
+        EXPECT_TRUE(workout->hasWorkoutData);
+}
+
+// Each plan goes to the ride that an athlete would have meant, whatever else was recorded on that day.
+TEST_F(Importing, RidesFindTheirPlans)
+{
+    struct Plan {
+        PKTime time;
+        int filledBy; // the number of a ride
+        double duration = missingValue;
+    };
+    struct Ride {
+        double hour;
+        int length = 600;
+    };
+    const PKTime noTime(0, 0, 1);
+    const struct {
+        std::vector<Plan> plans;
+        std::vector<Ride> rides;
+    } cases[] = {
+        { { { { 7, 0, 0 }, 0 }, { { 18, 0, 0 }, 1 } }, { { 7.1 }, { 18.2 } } },
+        { { { { 7, 0, 0 }, 0 }, { { 18, 0, 0 }, 1 } }, { { 7.1 }, { 18.2 }, { 5 }, { 6 } } },
+        { { { { 7, 0, 0 }, 0 }, { { 18, 0, 0 }, 1 } }, { { 7.1 }, { 18.2 }, { 11 }, { 13 } } },
+        { { { { 7, 0, 0 }, 0 }, { { 18, 0, 0 }, 1 } }, { { 7.1 }, { 18.2 }, { 20 }, { 22 } } },
+        { { { { 18, 0, 0 }, 0 } }, { { 6 } } }, // one of each meet at any hour
+        { { { noTime, 1, 3600 } }, { { 7, 1200 }, { 12, 3500 }, { 18, 1200 } } },
+        { { { { 18, 0, 0 }, 1 } }, { { 18, 8 }, { 18.1 } } }, // started by mistake
+    };
+    PKDate day(2021, 9, 8);
+    double midnight = fitStart - (3600 + 46 * 60 + 40);
+    for (const auto& [plans, rides] : cases) {
+        day += 10;
+        midnight += 10 * 86400;
+        std::set<std::string> files;
+        for (const Ride& ride : rides) {
+            FitRecording fit;
+            fit.start = midnight + std::round(ride.hour * 3600);
+            for (int second = 1; second <= ride.length; ++second)
+                fit.record(
+                    second, { { FitRecord::power, UInt16, 100. + second * int(files.size() + 2) % 97 } });
+            fit.session(ride.length, 2);
+            fit.activity(0);
+            files.insert(addFile(formatString("%g.fit", ride.hour), fit.finish()));
+        }
+        std::vector<std::string> paths;
+        for (const Plan& plan : plans)
+            paths.push_back(addPlan(PKDateTime(day, plan.time), plan.duration));
+        const size_t before = athlete->countWorkouts();
+        EXPECT_EQ(copyAndImport(files), std::vector(files.size(), Result::Imported));
+        EXPECT_EQ(athlete->countWorkouts(), before + rides.size() - plans.size());
+        for (size_t plan = 0; plan < plans.size(); ++plan)
+            withWorkout(paths[plan], [&](const PKWorkoutDocument& workout) {
+                const double hour = workout.startDateTime().time.millisecondsOfDay() / 3600000.;
+                EXPECT_NEAR(hour, rides[size_t(plans[plan].filledBy)].hour, 0.001) << day.isoString();
+            });
+    }
+}
+
 TEST_F(Importing, RidesWithoutAPlaceAreNotInTheSamePlace)
 {
     for (const int watts : { 100, 200 }) {

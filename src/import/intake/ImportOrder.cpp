@@ -1,0 +1,49 @@
+#include "import/intake/ImportOrder.h"
+
+#include "import/intake/WaitingRecording.h"
+
+#include <algorithm>
+
+static PKDate dayOf(const std::string& name)
+{
+    std::string owner;
+    PKDateTime start;
+    parseWorkoutFileName(name, owner, start);
+    return start.date;
+}
+
+ImportOrder::ImportOrder(
+    const PKAthleteDocument& athlete, std::string folder, const std::vector<std::string>& names)
+    : _athlete(athlete)
+    , _folder(std::move(folder))
+    , _names(names.begin(), names.end())
+{
+}
+
+std::string ImportOrder::takeNext()
+{
+    const PKDate day = dayOf(_names.front());
+    const auto endOfDay
+        = std::ranges::find_if(_names, [day](const std::string& name) { return dayOf(name) != day; });
+    auto next = _names.begin();
+    if (endOfDay - next > 1 && hasOpenPlan(_athlete, day))
+        next = std::ranges::min_element(
+            next, endOfDay, {}, [this](const std::string& name) { return distance(name); });
+    std::string name = std::move(*next);
+    _names.erase(next);
+    return name;
+}
+
+double ImportOrder::distance(const std::string& name)
+{
+    const auto [opened, isNew] = _opened.try_emplace(name);
+    if (isNew) {
+        // Its name does not tell the sport.
+        const WaitingRecording recording(PKApp::current()->joinPath(_folder, name));
+        if (recording) {
+            recording.applyWhatElseIsKnown();
+            opened->second.emplace(*recording);
+        }
+    }
+    return opened->second ? distanceToPlan(_athlete, *opened->second) : missingValue;
+}

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "import/intake/plans.h"
+
+#include <deque>
+#include <map>
+
+// In which order an athlete's files come in: the newest first. But where a day has an open plan, the
+// recording nearest to it goes before the others of that day; otherwise one that nobody planned might fill
+// it.
+class ImportOrder {
+public:
+    // The names are sorted.
+    ImportOrder(const PKAthleteDocument&, std::string folder, const std::vector<std::string>& names);
+    bool isEmpty() const { return _names.empty(); }
+    std::string takeNext();
+
+private:
+    double distance(const std::string& name);
+
+    const PKAthleteDocument& _athlete;
+    const std::string _folder;
+    std::deque<std::string> _names;
+    std::map<std::string, std::optional<DoneWorkout>> _opened; // by name; nothing for what does not open
+};

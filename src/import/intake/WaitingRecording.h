@@ -1,0 +1,36 @@
+#pragma once
+
+#include "core/documents/OpenedDocument.h"
+#include "import/intake/sideFiles.h"
+#include "workout/document/PKWorkoutDocument.h"
+#include "workout/workoutFileNames.h"
+
+// A file of the folder "Import", opened as a workout.
+class WaitingRecording : public OpenedDocument<PKWorkoutDocument> {
+public:
+    explicit WaitingRecording(const std::string& path)
+        : OpenedDocument(path)
+        , _path(path)
+    {
+    }
+    // Closing it must not write over the recording, nor make a file of what was refused.
+    ~WaitingRecording()
+    {
+        if (*this)
+            (*this)->setModified(false);
+    }
+    // What its side file tells, and its name where nothing else tells the start.
+    void applyWhatElseIsKnown() const
+    {
+        PKWorkoutDocument& workout = **this;
+        applySideFile(_path, workout);
+        std::string owner;
+        PKDateTime start;
+        if (!workout.startDateTime().isSet()
+            && parseWorkoutFileName(PKApp::current()->fileName(_path), owner, start))
+            workout.setStartDateTime(start);
+    }
+
+private:
+    const std::string _path;
+};

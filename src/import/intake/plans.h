@@ -1,0 +1,24 @@
+#pragma once
+
+#include "core/documents/OpenedDocument.h"
+#include "workout/document/PKWorkoutDocument.h"
+
+class PKAthleteDocument;
+
+// What tells which plan a recording fills.
+struct DoneWorkout {
+    explicit DoneWorkout(const PKWorkoutDocument&);
+
+    PKDateTime start;
+    std::string sport;
+    double length; // s; missing without samples
+};
+
+// Whether the athlete had planned something for that day, and has not done it yet.
+bool hasOpenPlan(const PKAthleteDocument&, const PKDate& day);
+
+// How far the nearest plan is that the recording could fill, in seconds. Missing when there is none.
+double distanceToPlan(const PKAthleteDocument&, const DoneWorkout&);
+
+// That plan. One ride and one plan of a day and sport meet, however far apart they are.
+OpenedDocument<PKWorkoutDocument> openPlanFor(const PKAthleteDocument&, const DoneWorkout&);

@@ -6,7 +6,6 @@
 #include "online/sync/rules/serviceRecord.h"
 
 #include <algorithm>
-#include <set>
 
 namespace {
 

@@ -38,15 +38,16 @@ bool WorkoutSync::givenItsRecord(const Pair& pair)
     const Workout workout = open(*pair.item);
     if (!workout || !hasSensorData(*workout) || workout->fields().serviceHasDeviceFile)
         return false;
+    const auto mayBeIt = [&](const PKJsonMember& record) {
+        return hasResults(record) && distanceInTime(*pair.item, record) < millisecondsPerDay;
+    };
     for (PKJsonMember& record : _newRecords) {
-        if (!hasResults(record) || distanceInTime(*pair.item, record) >= millisecondsPerDay)
+        if (!mayBeIt(record))
             continue;
         std::string error;
         ServiceVersion serviceVersion = downloadServiceWorkout(record, error);
         if (!serviceVersion && _client.wasOutage()) {
-            // Taken for a new one, it would make two of a ride.
-            std::erase_if(_newRecords,
-                [id = workoutIdOf(record)](const auto& other) { return workoutIdOf(other) == id; });
+            std::erase_if(_newRecords, mayBeIt); // taken for new ones, they would make two of a ride
             return true;
         }
         if (serviceVersion && haveSameSamples(*workout, *serviceVersion)) {

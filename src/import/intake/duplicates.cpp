@@ -147,11 +147,18 @@ DuplicateTest findDuplicate(PKAthleteDocument& athlete, const PKWorkoutDocument&
     error.clear();
     const auto isNear = [start = workout.startDateTime()](
                             const PKDateTime& other) { return std::abs(daysBetween(start, other)) < 1; };
-    // A name keeps the start that the device told, whatever its owner has made of it since.
+    // A name keeps the start that the device told, whatever its owner has made of it since. Most names are of
+    // other days, and need not be read.
+    std::vector<std::string> days;
+    for (const int offset : { -1, 0, 1 }) {
+        const PKDate day = workout.startDateTime().date + offset;
+        days.push_back(formatString("_%04u_%02u_%02u_", day.year(), day.month(), day.day()));
+    }
     const auto isNamedNear = [&](std::string_view path) {
         std::string owner;
         PKDateTime named;
-        return parseWorkoutFileName(PKApp::current()->fileName(path), owner, named) && isNear(named);
+        return std::ranges::any_of(days, [path](const auto& day) { return path.find(day) != path.npos; })
+            && parseWorkoutFileName(path, owner, named) && isNear(named);
     };
     std::vector<std::string> damaged; // by path below her folder
     std::optional<Recording> recording; // decoded once there is something to compare it with

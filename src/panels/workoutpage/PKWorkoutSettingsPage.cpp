@@ -132,6 +132,8 @@ void PKWorkoutSettingsPage::showEntries()
     refillText("title", fields.title);
     refillText("code", fields.code);
     refillText("desc", fields.description);
+    if (!hasPendingEdit("desc"))
+        _descriptionBefore = fields.description;
     sizeDescriptionToContent();
     if (!_isDateRefused) // it stays in sight beside its red label
         refillDateTime("date", fields.start);

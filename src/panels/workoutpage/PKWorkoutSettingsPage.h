@@ -35,7 +35,7 @@ private:
     void storeText(std::string_view name, std::string PKWorkoutFields::*);
     void storeTitle(std::string_view) { storeText("title", &PKWorkoutFields::title); }
     void storeCode(std::string_view) { storeText("code", &PKWorkoutFields::code); }
-    void storeDescription(std::string_view) { storeText("desc", &PKWorkoutFields::description); }
+    void storeDescription(std::string_view);
     void storeTags(std::string_view);
     PKTagSet knownTags() const override;
 
@@ -78,6 +78,7 @@ private:
 
     OpenedDocument<PKWorkoutDocument> _workout;
     bool _isDateRefused = false;
+    std::string _descriptionBefore; // the text that the user is editing, as it was last shown or stored
     const std::string _ownNoteId = PKApp::current()->newUUID();
     std::vector<ShownNote> _shownNotes;
     std::vector<std::string>

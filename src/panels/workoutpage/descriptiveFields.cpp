@@ -1,4 +1,5 @@
 #include "athlete/document/PKAthleteDocument.h"
+#include "core/text/paragraphs.h"
 #include "panels/sportImages.h"
 #include "panels/workoutpage/PKWorkoutSettingsPage.h"
 #include "widgets/menus/PKPopupMenu.h"
@@ -85,6 +86,17 @@ void PKWorkoutSettingsPage::storeText(std::string_view name, std::string PKWorko
     if (_workout->fields().*member == text)
         return;
     _workout->editFields([&](PKWorkoutFields& fields) { fields.*member = text; });
+    _workout->startUpdateDocument();
+}
+
+// A sync may bring the coach's words, or take some away, while she types.
+void PKWorkoutSettingsPage::storeDescription(std::string_view)
+{
+    const std::string typed = textForName("desc"), before = std::exchange(_descriptionBefore, typed);
+    const auto merged = [&](const std::string& stored) { return mergeTyped(typed, before, stored); };
+    if (const std::string stored = _workout->description(); merged(stored) == stored)
+        return;
+    _workout->editFields([&](PKWorkoutFields& fields) { fields.description = merged(fields.description); });
     _workout->startUpdateDocument();
 }
 

@@ -117,6 +117,28 @@ TEST_F(WorkoutPage, AFieldCatchesUpWhenItsEditHasEnded)
     EXPECT_EQ(text("desc"), "Windy ");
 }
 
+TEST_F(WorkoutPage, WhatASyncBringsWhileSheTypesStays)
+{
+    workout->setDescription("Hills");
+    show();
+    press("desc", Qt::Key_End);
+    type("desc", ", windy");
+    workout->setDescription("Hills\r\n\r\nWell done!");
+    for (const char* further : { " and", " cold" }) {
+        pause();
+        type("desc", further);
+    }
+    leave();
+    EXPECT_EQ(workout->description(), "Hills, windy and cold\n\nWell done!");
+    EXPECT_EQ(text("desc"), "Hills, windy and cold\n\nWell done!");
+
+    press("desc", Qt::Key_Home, Qt::ControlModifier);
+    type("desc", "Long ");
+    workout->setDescription("Hills, windy and cold"); // the coach took his words back
+    leave();
+    EXPECT_EQ(workout->description(), "Long Hills, windy and cold");
+}
+
 TEST_F(WorkoutPage, APaneThatClosesStoresWhatWasTypedLast)
 {
     for (const char* name : { "title", "desc", "notes", "tags", "ctss", "sftp" }) {

@@ -1,5 +1,6 @@
 #include "online/sync/rules/descriptionParts.h"
 
+#include "core/text/paragraphs.h"
 #include "core/text/text.h"
 
 #include <algorithm>
@@ -27,17 +28,6 @@ size_t firstEndOnLineEnd(std::string_view text, std::string_view part)
     return nowhere;
 }
 
-bool hasLines(std::string_view text, std::string_view lines)
-{
-    for (size_t start = text.find(lines); start != nowhere; start = text.find(lines, start + 1)) {
-        const size_t end = start + lines.size();
-        if ((start == 0 || text[start - 1] == '\n')
-            && (end == text.size() || text[end] == '\n' || text[end] == '\r'))
-            return true;
-    }
-    return false;
-}
-
 DescriptionParts splitAt(std::string_view text, size_t seam)
 {
     return { trimmedText(text.substr(0, seam)), trimmedText(text.substr(seam)) };
@@ -47,7 +37,7 @@ DescriptionParts splitAt(std::string_view text, size_t seam)
 
 std::string DescriptionParts::joined() const
 {
-    return description + (description.empty() || coachComments.empty() ? "" : "\n\n") + coachComments;
+    return joinParagraphs(description, coachComments);
 }
 
 DescriptionParts splitDescription(
@@ -64,24 +54,4 @@ DescriptionParts splitDescription(
             return parts;
     }
     return splitAt(text, text.size());
-}
-
-std::string paragraphsNotIn(std::initializer_list<std::string_view> others, std::string_view text)
-{
-    std::string kept, paragraph;
-    const auto endParagraph = [&] {
-        trimText(paragraph);
-        const auto isKnown = [&](std::string_view other) { return hasLines(other, paragraph); };
-        if (!paragraph.empty() && std::ranges::none_of(others, isKnown))
-            kept = DescriptionParts { kept, paragraph }.joined();
-        paragraph.clear();
-    };
-    for (const std::string& line : splitString(text, '\n')) {
-        if (trimmedText(line).empty())
-            endParagraph();
-        else
-            paragraph += line + '\n';
-    }
-    endParagraph();
-    return kept;
 }

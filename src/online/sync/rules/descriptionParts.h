@@ -15,6 +15,3 @@ struct DescriptionParts {
 // Finds the seam by the two texts as they were last synchronised. Both parts come trimmed.
 DescriptionParts splitDescription(
     std::string_view text, const DescriptionParts& snapshot, std::string_view serviceCoachComments);
-
-// Those paragraphs of the text that none of the others has.
-std::string paragraphsNotIn(std::initializer_list<std::string_view> others, std::string_view text);

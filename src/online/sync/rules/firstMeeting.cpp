@@ -1,5 +1,6 @@
 #include "online/sync/rules/firstMeeting.h"
 
+#include "core/text/paragraphs.h"
 #include "core/text/text.h"
 #include "online/sync/rules/descriptionParts.h"
 #include "online/sync/rules/mergeValues.h"

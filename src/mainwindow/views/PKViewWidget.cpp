@@ -41,9 +41,7 @@ PKViewWidget::PKViewWidget(PKCustomWidget* parent, PKAthleteDocument& athlete, s
     _noTabsText.setVisible(false);
     _noTabsText.rootContent()->setHorizontalAlignment(HorizontalAlignment::Center);
     _noTabsText.rootContent()->setVerticalAlignment(VerticalAlignment::Middle);
-    _noTabsText.setText(isMainView()
-            ? "No chart is open. Click the chart button at the top right to choose one."
-            : "None of the linked charts can be opened.");
+    _noTabsText.setText("None of the linked charts can be opened."); // the main view says more
 }
 
 PKViewWidget::PKViewWidget(

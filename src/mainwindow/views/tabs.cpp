@@ -28,6 +28,15 @@ std::vector<std::string> inOrderOfTabs(const std::vector<std::string>& listed, s
     return tabs;
 }
 
+// In a library that cannot be written an athlete gets no charts.
+std::string reasonAgainstFolder(const std::string& folder)
+{
+    std::string error;
+    return PKApp::current()->makeFolder(folder, error)
+        ? std::string()
+        : formatString("Unable to create folder %s. %s", folder, error);
+}
+
 void countUse(std::string_view kind, std::string_view key)
 {
     PKHomeDocument& home = *PKApp::current()->homeDocument();
@@ -81,6 +90,11 @@ void PKViewWidget::rebuildTabs(std::string_view preferredKey)
     for (const std::string& key : chartList())
         addTab(key);
     _noTabsText.setVisible(_menubar.tabCount() == 0);
+    if (isMainView())
+        _noTabsText.setText(chartList().empty()
+                ? "No chart is open. Click the chart button at the top right to choose one."
+                : "None of the charts can be opened. "
+                    + reasonAgainstFolder(_athlete.chartsFolder(_kind, _sportGroup)));
     if (!selectTab(preferred) && !selectTab(selected) && !strip.selectIndex(selectedIndex)
         && !strip.selectIndex(0))
         onMenubarChanged({});

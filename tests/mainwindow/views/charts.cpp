@@ -172,6 +172,17 @@ TEST_F(Charts, ClosingAChangedChartAsksAndLosesNothingUnasked)
     EXPECT_TRUE(view().childNamed("notabs")->isVisible());
 }
 
+TEST_F(Charts, AViewSaysWhyNoneOfItsChartsOpens)
+{
+    root.addLibraryChart(workoutKind, "P", chartOf<PKWorkoutGraphConfig>("first"));
+    ann->insertChartName(workoutKind, SportGroup::bike, chartKey("P"), {});
+    std::ofstream(ann->folderPath() + "/Charts/Workout") << "no folder";
+    root.showWorkout(TestRoot::addRide(*ann, 1));
+    EXPECT_THAT(view().childNamed("notabs")->text(),
+        testing::StartsWith(
+            "None of the charts can be opened. Unable to create folder " + ann->folderPath()));
+}
+
 TEST_F(Charts, AQuestionOutlivesTheViewThatAsked)
 {
     const PKAthleteDocument& bea = root.addAthlete("Bea");

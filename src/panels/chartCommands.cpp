@@ -2,6 +2,7 @@
 
 #include "athlete/document/PKAthleteDocument.h"
 #include "athlete/library/PKHomeDocument.h"
+#include "core/app/PKCoreHooks.h"
 #include "core/documents/OpenedDocument.h"
 #include "core/documents/PKChartDocument.h"
 #include "core/encoding/PKZipFile.h"
@@ -45,7 +46,7 @@ std::string helpArticle(const PKChartDocument* chart)
     const auto& app = *PKApp::current();
     std::string bytes;
     return saveChanges(chart, error) && app.readFile(chart.path(), bytes, error)
-        && app.writeFile(target, bytes, error);
+        && coreHooks().exportFile(target, bytes, error);
 }
 
 // The chart first. Linked charts that do not open are named in the other list.
@@ -75,7 +76,7 @@ std::vector<PKChartDocument*> withLinkedCharts(PKAthleteDocument& athlete, std::
     isWhole = archive.closeArchive() && isWhole;
 
     std::string bytes, ignored;
-    isWhole = isWhole && app.readFile(draft, bytes, error) && app.writeFile(target, bytes, error);
+    isWhole = isWhole && app.readFile(draft, bytes, error) && coreHooks().exportFile(target, bytes, error);
     app.deleteFile(draft, ignored);
     if (!isWhole)
         error = "Unable to create .zip file." + (error.empty() ? error : " " + error);

@@ -8,12 +8,15 @@
 #include <QCoreApplication>
 #include <QDir>
 
+#include <sys/stat.h>
+
 namespace {
 constexpr const char* placeVariable = "ZEQ_TEST_PLACE";
 } // namespace
 
 TestApp::Home::Home()
 {
+    umask(022);
     const QDir top(folder.path());
     qputenv("HOME", folder.path().toUtf8());
     for (const auto& [variable, name] : { std::pair { "XDG_DATA_HOME", "data" },

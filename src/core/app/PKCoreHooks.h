@@ -53,6 +53,10 @@ struct PKCoreHooks {
     // Whether the online service lacks something that a workout linked to it has.
     std::function<bool(const PKDocumentBase& workout)> hasServiceNews;
 
+    // Writes what the user takes out of the library: a new file there is as readable as those of other
+    // programs.
+    std::function<bool(std::string_view path, std::string_view bytes, std::string& error)> exportFile;
+
     // Panes of the main window that show something in the folder go back to the library.
     std::function<void(std::string_view folder)> leaveFolder;
 

@@ -1,5 +1,6 @@
 #include "mainwindow/commands/saveWorkoutAs.h"
 
+#include "core/app/PKCoreHooks.h"
 #include "core/encoding/PKWriter.h"
 #include "mainwindow/commands/PKExportPage.h"
 #include "mainwindow/mayReplaceFile.h"
@@ -54,7 +55,7 @@ void saveWorkoutAs(PKWidgetBase& parent, PKWorkoutDocument& workout)
             workoutFileTypes, target, type)
         || !mayWriteTo(target, workout))
         return;
-    if (!bytesOfWorkout(workout, type, bytes, error) || !PKApp::current()->writeFile(target, bytes, error))
+    if (!bytesOfWorkout(workout, type, bytes, error) || !coreHooks().exportFile(target, bytes, error))
         showSaveFailure(target, error);
 }
 
@@ -73,6 +74,6 @@ void saveOriginalAs(PKWidgetBase& parent, const PKWorkoutDocument& workout)
             workout.path(), formatString("%s|Original File (.%s)", type, type), target, type)
         || !mayWriteTo(target, workout))
         return;
-    if (!PKApp::current()->writeFile(target, bytes, error))
+    if (!coreHooks().exportFile(target, bytes, error))
         showSaveFailure(target, error);
 }

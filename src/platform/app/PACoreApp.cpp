@@ -1,9 +1,12 @@
 #include "platform/app/PACoreApp.h"
 
+#include "core/app/PKCoreHooks.h"
 #include "core/documents/PKDocumentKind.h"
+#include "core/documents/PKSettingsDocumentBase.h"
 #include "core/objects/PKClassRegistry.h"
 #include "platform/app/PADateTimeFormatter.h"
 #include "platform/files/libraryLock.h"
+#include "platform/files/replaceFile.h"
 #include "platform/network/PAEasyWeb.h"
 #include "platform/network/PANetworkThread.h"
 
@@ -27,8 +30,14 @@ PACoreApp::PACoreApp()
     // A full disk quota and a closed pipe are errors of the one write that met them, not the program's end.
     std::signal(SIGXFSZ, SIG_IGN);
     std::signal(SIGPIPE, SIG_IGN);
-    // What people record about their bodies is theirs alone: new files 0600, new folders 0700.
-    umask(077);
+    // What people record about their bodies is theirs alone: new files 0600, new folders 0700. What they take
+    // out of the library is for whoever may read their other files.
+    coreHooks().exportFile
+        = [shared = 0666 & ~umask(077)](std::string_view path, std::string_view bytes, std::string& error) {
+              const auto* settings = current()->settingsBase();
+              const bool isInLibrary = settings && settings->isInDataStore(path);
+              return replaceFile(path, bytes, error, isInLibrary ? onlyForOwner : shared);
+          };
 
     registerCoreClasses();
     registerCoreDocumentKinds();

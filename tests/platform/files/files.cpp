@@ -1,4 +1,6 @@
+#include "core/app/PKCoreHooks.h"
 #include "support/TestApp.h"
+#include "support/TestDocuments.h"
 
 #include <gmock/gmock.h>
 
@@ -98,6 +100,20 @@ TEST(Files, ListsWhatMatchesAndEntersEachFolderOnce)
             << extension << depth;
     EXPECT_THAT(app().listFolder(folder / "absent", "", 9, ListKinds::Both), IsEmpty());
     EXPECT_THAT(app().listFolder("", "", 0, ListKinds::Both), IsEmpty());
+}
+
+TEST(Files, OnlyWhatLeavesTheLibraryIsForOthersToRead)
+{
+    const TestStore store;
+    const TestFolder shared;
+    const std::pair<std::string, unsigned> cases[]
+        = { { shared / "ride.pwx", 0644 }, { store.path("ride.pwx"), 0600 } };
+    for (const auto& [path, mode] : cases) {
+        EXPECT_TRUE(coreHooks().exportFile(path, "a ride", error)) << error;
+        EXPECT_EQ(modeOf(path), mode) << path;
+    }
+    EXPECT_TRUE(app().writeFile(shared / "draft", "a ride", error)) << error;
+    EXPECT_EQ(modeOf(shared / "draft"), 0600u);
 }
 
 TEST(Files, CopiesAndMovesNeverReplace)

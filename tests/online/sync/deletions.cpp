@@ -1,4 +1,5 @@
 #include "core/objects/PKClassRegistry.h"
+#include "import/intake/PKCopyFilesThread.h"
 #include "online/sync/rules/serviceRecord.h"
 #include "support/TestRoot.h"
 #include "SyncTest.h"
@@ -125,6 +126,23 @@ TEST_F(SyncedDeletions, WhatIsTakenOutOfTheTrashStays)
     takeBack(path);
     EXPECT_EQ(syncAndSettle(), "");
     EXPECT_THAT(notesThere(), ElementsAre("Mine"));
+    expectOneOnBothSides(1);
+}
+
+TEST_F(SyncedDeletions, ARideOpenedFromTheTrashIsHereAndThereOnce)
+{
+    addRideThere(at(-1, 7), 600);
+    sync();
+    deleteHere();
+    EXPECT_EQ(syncAndSettle(), "");
+    EXPECT_THAT(service.workoutIds(ann), IsEmpty());
+    ASSERT_THAT(trash(), SizeIs(1));
+    app.queueThread(std::make_unique<PKCopyFilesThread>(
+        athlete()->relativeDirectory(), std::set { athlete()->folderPath() + "/Trash/" + trash().front() }));
+    waitUntilIdle();
+    for (int run = 0; run < 2; ++run)
+        EXPECT_EQ(syncAndSettle(), "");
+    EXPECT_THAT(trash(), SizeIs(1));
     expectOneOnBothSides(1);
 }
 

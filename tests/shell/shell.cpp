@@ -126,6 +126,23 @@ TEST_F(MainWindow, OpensWhereItWasAndLeavesNothingOpen)
     EXPECT_TRUE(runUntil([&] { return window().windowTitle().contains("Ann Smith"); }));
 }
 
+// "The changes are kept, ZEQ4 tries again" is no news from a program that has ended.
+TEST_F(MainWindow, AFailureThatWaitsForItsMessageIsLeftToTheLastSaves)
+{
+    start();
+    const std::string path = ann->path(), aside = path + " aside";
+    std::filesystem::rename(path, aside);
+    std::filesystem::create_directory(path); // no file can take its place
+    std::string error;
+    ann->setModified(true);
+    ASSERT_TRUE(ann->saveDocument(error)) << error;
+    ASSERT_TRUE(waitUntil([&] { return !app.hasPendingSaves(); }));
+    end();
+    std::filesystem::remove(path);
+    std::filesystem::rename(aside, path);
+    EXPECT_THAT(boxes, testing::IsEmpty());
+}
+
 TEST_F(MainWindow, ItsTitleFollowsANewName)
 {
     start();

@@ -108,13 +108,10 @@ static void takeBackFromTrash(
 {
     auto& app = *PKApp::current();
     app.log("ERROR: Failed to trash %s. %s", file, reason);
-    std::string handle;
-    if (auto* document = app.openDocument(file, handle)) {
+    if (const OpenedDocument<PKDocumentBase> document(file); document)
         restoreContents(*document, contents);
-        if (parent)
-            parent->updateFromChildDocument(*document);
-        document->closeDocument(handle);
-    }
+    if (parent)
+        parent->updateFromChildPath(app.relativePath(file, parent->folderPath()));
     app.callLater([text = formatString("Unable to move %s to the trash. %s", file, reason)] {
         PKApp::current()->showError(text);
     });

@@ -2,6 +2,8 @@
 
 #include "core/objects/PKObject.h"
 
+#include <string_view>
+
 class PKDocumentBase;
 
 // What stands between an open document and its file. The platform's document store makes one per document
@@ -22,4 +24,7 @@ public:
     // Takes the document off the list of open ones; who gets it destroys it. While it lives on, a file that
     // is about to go cannot be opened again.
     [[nodiscard]] virtual std::unique_ptr<PKDocumentBase> disconnect(bool fileGoes) = 0;
+    // For a folder beside the document that is about to go: true once nothing below it is open. Until then
+    // threads of its documents are asked to quit, and changes that could not be saved get one last try.
+    virtual bool releaseFolder(std::string_view folder) = 0;
 };

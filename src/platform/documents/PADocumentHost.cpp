@@ -105,6 +105,11 @@ std::unique_ptr<PKDocumentBase> PADocumentHost::disconnect(bool fileGoes)
     return _store.remove(*this, fileGoes);
 }
 
+bool PADocumentHost::releaseFolder(std::string_view folder)
+{
+    return _store.releaseFolder(folder);
+}
+
 std::string PADocumentHost::reasonAgainstWriting() const
 {
     const std::string path = this->path();
@@ -133,6 +138,18 @@ bool PADocumentHost::startSave(std::string&)
     thread->start();
     thread.release()->quitAndDelete();
     return true;
+}
+
+void PADocumentHost::startLastSave()
+{
+    {
+        std::lock_guard lock(_mutex);
+        if (_isSaving)
+            return;
+        _isLastSave = true;
+    }
+    std::string error;
+    startSave(error);
 }
 
 bool PADocumentHost::saveNow(std::string& error)
@@ -211,8 +228,7 @@ void PADocumentHost::runSaves(const std::string& handle)
     bool staysOpen;
     {
         PKUniqueLock tree("PADocumentHost::runSaves", PKApp::current()->documentMutex());
-        const bool isUnwanted = _kind.isRecomputable || !document.disposition().empty();
-        if (!written && isUnwanted)
+        if (mayForget() && !written)
             document.setModified(false);
         staysOpen = !written && document.isModified();
         if (staysOpen)
@@ -228,6 +244,14 @@ void PADocumentHost::runSaves(const std::string& handle)
         if (!last.empty())
             document.closeDocument(last, PKOpener("PADocumentHost", __LINE__));
     store.saveEnds();
+}
+
+// Whether changes that this run could not write may go.
+bool PADocumentHost::mayForget()
+{
+    const bool isThrownAway = !_document.disposition().empty();
+    std::lock_guard lock(_mutex);
+    return std::exchange(_isLastSave, false) || isThrownAway || _kind.isRecomputable;
 }
 
 bool PADocumentHost::write(std::string& error, Write when)

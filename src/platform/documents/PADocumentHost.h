@@ -24,6 +24,7 @@ public:
     bool startSave(std::string& error) override;
     bool saveNow(std::string& error) override;
     std::unique_ptr<PKDocumentBase> disconnect(bool fileGoes) override;
+    bool releaseFolder(std::string_view folder) override;
 
     const PKDocumentKind& kind() const { return _kind; }
     // The path with all links followed, which is the same however a document is spelled.
@@ -33,6 +34,8 @@ public:
     // The handle that keeps a document open whose last save failed, or nothing. Who takes it closes it.
     std::string takeUnsavedHandle();
     bool hasFailed() const;
+    // For a document whose folder goes: when this save fails, too, its changes go as well.
+    void startLastSave();
 
 private:
     friend class PASaveThread;
@@ -40,6 +43,7 @@ private:
     void runSaves(const std::string& handle);
     void saveDidNotStart(const std::string& handle);
     bool isSaveDue();
+    bool mayForget();
     std::string keepOpen(const std::string& handle); // answers the handle that did so until now
     void tellParent();
     enum Write { InAnyCase, WhenStillDue };
@@ -61,6 +65,7 @@ private:
     bool _isBlank;
     bool _mustBeNew = false; // until the first save has made the file
     bool _isSaving = false;
+    bool _isLastSave = false;
     uint64_t _requested = 0;
     uint64_t _served = 0;
     std::string _unsavedHandle;

@@ -14,6 +14,7 @@
 #include <cstring>
 #include <limits>
 #include <map>
+#include <QThread>
 
 namespace {
 
@@ -338,11 +339,17 @@ void PADocumentStore::saveEnds()
 // One full disk makes every save fail: that is one message, and a line in the log for each.
 void PADocumentStore::tellFailure(const std::string& path, const std::string& error)
 {
-    if (!_userKnows.exchange(true))
-        _tellUser(
-            formatString("%s could not be saved. %s\n\nThe changes are kept. ZEQ4 tries again with the next "
-                         "save and before it quits.",
-                path, error));
+    if (_userKnows.exchange(true))
+        return;
+    const std::string text
+        = formatString("%s could not be saved. %s\n\nThe changes are kept. ZEQ4 tries again with the next "
+                       "save and before it quits.",
+            path, error);
+    // Once the program has left its event loop, finishSaves tells what became of them.
+    PKApp::current()->callLater([text] {
+        if (QThread::currentThread()->loopLevel() > 0)
+            PKApp::current()->showError(text);
+    });
 }
 
 void PADocumentStore::failureEnds()
@@ -351,22 +358,44 @@ void PADocumentStore::failureEnds()
         _userKnows = false;
 }
 
+std::vector<PADocumentHost*> PADocumentStore::failedHosts() const
+{
+    std::vector<PADocumentHost*> failed;
+    std::lock_guard lock(_mutex);
+    for (const Entry& entry : _entries)
+        if (entry.host->hasFailed())
+            failed.push_back(entry.host);
+    return failed;
+}
+
 // Where one file could be written, others may get through now.
 void PADocumentStore::retryFailedSaves()
 {
     if (!_failedDocuments)
         return;
     PKUniqueLock tree("PADocumentStore::retryFailedSaves", PKApp::current()->documentMutex());
-    std::vector<PADocumentHost*> failed;
+    std::string error;
+    for (PADocumentHost* host : failedHosts())
+        host->startSave(error);
+}
+
+bool PADocumentStore::releaseFolder(std::string_view folder)
+{
+    const auto& app = *PKApp::current();
+    PKUniqueLock tree("PADocumentStore::releaseFolder", app.documentMutex());
+    for (PADocumentHost* host : failedHosts())
+        if (app.isPathInFolder(host->path(), folder))
+            host->startLastSave();
+    std::vector<PKDocumentBase*> documents;
     {
         std::lock_guard lock(_mutex);
         for (const Entry& entry : _entries)
-            if (entry.host->hasFailed())
-                failed.push_back(entry.host);
+            documents.push_back(entry.document.get());
     }
-    std::string error;
-    for (PADocumentHost* host : failed)
-        host->startSave(error);
+    std::erase_if(documents, [&](const auto* open) { return !app.isPathInFolder(open->path(), folder); });
+    for (PKDocumentBase* document : documents)
+        document->quitThreadsNoWait();
+    return documents.empty();
 }
 
 void PADocumentStore::finishSaves()

@@ -27,6 +27,7 @@ public:
 
     bool hasPendingSaves() const { return _pendingSaves != 0; }
     void finishSaves();
+    bool releaseFolder(std::string_view folder);
 
     // What the hosts report
     std::unique_ptr<PKDocumentBase> remove(PADocumentHost&, bool fileGoes);
@@ -58,6 +59,7 @@ private:
     PKDocumentBase* findFile(const std::string& file) const;
     bool isGoing(const std::string& file) const;
     std::atomic<unsigned>& writesOf(const std::string& file);
+    std::vector<PADocumentHost*> failedHosts() const;
     PKDocumentBase* nextUnsaved(const std::map<const PKDocumentBase*, int>& attempts) const;
     std::string rescue(PKDocumentBase&, const std::string& reason);
 

@@ -558,7 +558,7 @@ TEST(DocumentsInOtherProcesses, AFullDiskLosesNothingAndEndsTheProgram)
             ASSERT_TRUE(store.athlete->saveDocument(error));
             while (PKApp::current()->hasPendingSaves())
                 PKApp::current()->sleepSeconds(0.001f);
-            QCoreApplication::processEvents();
+            PKApp::current()->waitSeconds(0);
         }
         return;
     }

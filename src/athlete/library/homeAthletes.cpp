@@ -1,10 +1,12 @@
+#include "athlete/athleteLink.h"
 #include "athlete/document/PKAthleteDocument.h"
+#include "athlete/library/athleteFolders.h"
 #include "athlete/library/folderNames.h"
 #include "athlete/library/PKHomeDocument.h"
 #include "core/app/PKApp.h"
 #include "core/app/PKCoreHooks.h"
 #include "core/documents/OpenedDocument.h"
-#include "core/documents/sideCopies.h"
+#include "core/documents/PKDocumentHost.h"
 #include "core/encoding/storedMembers.h"
 
 #include <algorithm>
@@ -20,11 +22,6 @@ bool lessByName(const ListedAthlete& a, const ListedAthlete& b)
     return byLastName ? byLastName < 0 : compareNoCase(a->firstName, b->firstName) < 0;
 }
 
-std::string athleteFile(std::string_view folder, std::string_view name)
-{
-    return PKApp::current()->joinPath(folder, formatString("%s.%s", name, athleteExtension));
-}
-
 auto findFolder(const PKHomeDocument::Athletes& athletes, std::string_view folder)
 {
     return std::ranges::find_if(athletes, [folder](const ListedAthlete& athlete) {
@@ -32,16 +29,76 @@ auto findFolder(const PKHomeDocument::Athletes& athletes, std::string_view folde
     });
 }
 
-// Opening an athlete whose file is gone puts her newest backup in its place.
-void restoreLostAthletes(const std::string& library, const PKThread* thread)
+// Empty when there is none.
+std::string freeFolderName(const PKHomeDocument& home, const std::string& stem)
+{
+    constexpr int mostTries = 100;
+    const auto& app = *PKApp::current();
+    const std::string trash = app.joinPath(home.folderPath(), "Trash");
+    const auto isFree = [&](const std::string& name) {
+        // Whoever is taken back from the trash wants her name again.
+        if (isReservedFolderName(name) || !home.athletePathFromUniqueName(name).empty()
+            || app.fileExists(app.joinPath(trash, name)))
+            return false;
+        // An empty folder is what a program leaves that was killed, or found the disk full, before it had
+        // saved her.
+        const std::string folder = app.joinPath(home.folderPath(), name);
+        PKFileAttributes attributes;
+        return !app.fileAttributes(folder, attributes)
+            || (attributes.isFolder() && app.listFolder(folder, {}, 0, ListKinds::Both).empty()
+                && !app.findOpenDocument(athleteFilePath(home.folderPath(), name)));
+    };
+    for (int number = 1; number <= mostTries; ++number)
+        if (const std::string name = number == 1 ? stem : formatString("%s_%d", stem, number); isFree(name))
+            return name;
+    return {};
+}
+
+// Their keys begin or end with her folder's name, or hold a path through it.
+void forgetViewsOf(std::string_view athleteFolder, std::map<std::string, PKStringPairs>& viewSettings)
+{
+    const std::string name = PKApp::current()->lower(athleteFolder);
+    const auto isHers = [&](const std::string& key) {
+        const std::string text = '|' + PKApp::current()->lower(key) + '|', part = '|' + name + '|';
+        return text.starts_with(part) || text.ends_with(part) || text.find(':' + name + '/') != text.npos;
+    };
+    for (auto& [group, settings] : viewSettings) {
+        PKStringPairs others;
+        for (const auto& [key, value] : settings.pairs())
+            if (!isHers(key))
+                others.setValueForKey(key, value);
+        settings = std::move(others);
+    }
+}
+
+// Answers where her file is then; empty when that fails.
+std::string renameNamesake(const PKHomeDocument& home, const std::string& relativePath)
 {
     auto& app = *PKApp::current();
-    for (const auto& folder : app.listFolder(library, {}, 0, ListKinds::Folders, thread)) {
-        const std::string path = app.joinPath(
-            app.joinPath(library, folder.path), formatString("%s.%s", folder.path, athleteExtension));
-        if (app.isMissing(path) && hasBackup(path))
-            const OpenedDocument<PKAthleteDocument> restored(path);
+    const std::string name = app.parentFolder(relativePath), newName = freeFolderName(home, name);
+    std::string error = "Unable to make a unique name.";
+    if (newName.empty() || !renameAthleteFolder(home.folderPath(), name, newName, error)) {
+        app.log("Unable to rename the athlete's folder %s. %s", name, error);
+        return {};
     }
+    app.log("The athlete's folder %s has a namesake, and is %s now.", name, newName);
+    return athleteFilePath(home.folderPath(), newName);
+}
+
+// Two who are linked to one athlete of the service would delete each other's workouts. A copied folder brings
+// its link along.
+void unlinkCopy(const PKHomeDocument& home, PKAthleteDocument& athlete)
+{
+    const int id = athlete.fields().serviceAthleteId;
+    const auto isLinkedTwice = [id](const ListedAthlete& listed) { return listed->serviceAthleteId == id; };
+    if (id <= 0 || std::ranges::none_of(home.athletes(), isLinkedTwice))
+        return;
+    auto& app = *PKApp::current();
+    athlete.editFields(unlinkAthlete);
+    std::string error;
+    if (!athlete.saveDocumentNow(error))
+        app.log("Error saving %s: %s", athlete.path(), error);
+    app.log("%s is not synchronized: somebody else here is linked to the same athlete.", athlete.path());
 }
 
 } // namespace
@@ -154,24 +211,7 @@ bool PKHomeDocument::setAthleteCacheFlag(std::string_view path, bool visited)
 std::string PKHomeDocument::assignUniqueAthleteDirectory(
     std::string_view lastName, std::string_view firstName) const
 {
-    constexpr int mostTries = 100;
-    const auto& app = *PKApp::current();
-    // An empty folder is what a program leaves that was killed, or found the disk full, before it had saved
-    // her.
-    const auto isFree = [&](const std::string& folder, const std::string& name) {
-        PKFileAttributes attributes;
-        return !app.fileAttributes(folder, attributes)
-            || (attributes.isFolder() && app.listFolder(folder, {}, 0, ListKinds::Both).empty()
-                && !app.findOpenDocument(athleteFile(folder, name)));
-    };
-    const std::string stem = makeFileNameStem(lastName, firstName);
-    for (int number = 1; number <= mostTries; ++number) {
-        const std::string name = number == 1 ? stem : formatString("%s_%d", stem, number);
-        if (!isReservedFolderName(name) && athletePathFromUniqueName(name).empty()
-            && isFree(app.joinPath(folderPath(), name), name))
-            return name;
-    }
-    return {};
+    return freeFolderName(*this, makeFileNameStem(lastName, firstName));
 }
 
 PKAthleteDocument* PKHomeDocument::newAthleteDocument()
@@ -201,8 +241,10 @@ PKAthleteDocument* PKHomeDocument::addAthlete(
             handle = formatString("Unable to create a unique athlete name for %s %s", firstName, lastName);
             return nullptr;
         }
-        athlete->setPath(athleteFile(app.joinPath(folderPath(), folder), folder));
+        athlete->setPath(athleteFilePath(folderPath(), folder));
         handle = athlete->addHandleToTree({});
+        PKUniqueLock settings("PKHomeDocument::addAthlete", updateMutex());
+        forgetViewsOf(folder, _viewSettings);
     }
     athlete->editFields([&](PKAthleteFields& fields) {
         fields.lastName = lastName;
@@ -284,13 +326,7 @@ bool PKHomeDocument::moveFolderToTrash(const std::string& folder, std::string& e
     do {
         {
             PKUniqueLock lock("PKHomeDocument::moveFolderToTrash", app.documentMutex());
-            bool isOpen = false;
-            for (auto* document : app.openDocuments())
-                if (app.isPathInFolder(document->path(), folder)) {
-                    document->quitThreadsNoWait();
-                    isOpen = true;
-                }
-            if (!isOpen)
+            if (host()->releaseFolder(folder))
                 return app.trashFile(folder, error);
         }
         app.waitSeconds(0.02f);
@@ -306,6 +342,7 @@ bool PKHomeDocument::updateAthleteList(PKThread* thread)
     auto& app = *PKApp::current();
     const auto shouldQuit = [thread] { return thread && thread->shouldQuit(); };
     restoreLostAthletes(folderPath(), thread);
+    renameFilesAfterFolders(folderPath(), thread);
     std::map<std::string, PKDateTime> files; // by path below the library's folder
     for (const auto& file : app.listFolder(folderPath(), athleteExtension, 1, ListKinds::Files, thread))
         // A copy that somebody keeps beside the document is no other athlete.
@@ -329,11 +366,19 @@ bool PKHomeDocument::updateAthleteList(PKThread* thread)
         if (shouldQuit())
             break;
         const auto known = findAthleteByPath(relativePath);
-        if ((known && known->fileTime == modified) || isLeaving(relativePath))
+        // Folders that differ only in capitals are one for the list.
+        const bool isNamesake
+            = known && known->relativePath != relativePath && files.contains(known->relativePath);
+        if (!isNamesake && ((known && known->fileTime == modified) || isLeaving(relativePath)))
             continue;
-        if (const OpenedDocument<PKAthleteDocument> athlete(app.joinPath(folderPath(), relativePath));
-            athlete)
-            isChanged |= cacheAthlete(*athlete);
+        const std::string path
+            = isNamesake ? renameNamesake(*this, relativePath) : app.joinPath(folderPath(), relativePath);
+        const OpenedDocument<PKAthleteDocument> athlete(path);
+        if (!athlete)
+            continue;
+        if (!known || isNamesake)
+            unlinkCopy(*this, *athlete);
+        isChanged |= cacheAthlete(*athlete);
     }
     if (isChanged) {
         setModified(true);

@@ -1,5 +1,6 @@
 #include "online/dialogs/PKCobaltMeadowsDialog.h"
 
+#include "athlete/athleteLink.h"
 #include "athlete/document/PKAthleteDocument.h"
 #include "athlete/library/PKHomeDocument.h"
 #include "online/dialogs/dialogParent.h"
@@ -183,17 +184,15 @@ void PKCobaltMeadowsDialog::onAthleteChanged(std::string_view)
 
 void PKCobaltMeadowsDialog::storeLink() const
 {
-    const bool isLinked = !_account.userName.empty() && _selected.athleteId != notLinked;
-    const PKCobaltMeadowsAccount account = isLinked ? _account : PKCobaltMeadowsAccount();
-    const PKCobaltMeadowsAthlete athlete = isLinked ? _selected : PKCobaltMeadowsAthlete();
     _athleteDocument.editFields([&](PKAthleteFields& fields) {
-        fields.serviceLoginName = account.userName;
-        fields.serviceUserType = account.userType;
-        fields.serviceAthleteId = athlete.athleteId;
-        fields.serviceFirstName = athlete.firstName;
-        fields.serviceLastName = athlete.lastName;
-        fields.lastFullSync = {}; // the next sync is a full one
-        fields.lastQuickSync = {};
+        unlinkAthlete(fields); // also what says that she was synchronized before: the next one is full
+        if (_account.userName.empty() || _selected.athleteId == notLinked)
+            return;
+        fields.serviceLoginName = _account.userName;
+        fields.serviceUserType = _account.userType;
+        fields.serviceAthleteId = _selected.athleteId;
+        fields.serviceFirstName = _selected.firstName;
+        fields.serviceLastName = _selected.lastName;
     });
     std::string error;
     _athleteDocument.saveDocument(error);

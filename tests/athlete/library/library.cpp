@@ -1,5 +1,6 @@
 #include "core/app/PKApp.h"
 #include "core/app/PKCoreHooks.h"
+#include "core/documents/OpenedDocument.h"
 #include "core/encoding/PKJson.h"
 #include "core/keys.h"
 #include "support/TestLibrary.h"
@@ -125,6 +126,90 @@ TEST_F(LibraryTest, AScanFindsWhatWasCopiedIntoTheFolderAndDropsWhatIsGone)
     fs::rename(folder + " unplugged", folder);
 }
 
+// As it lies in the trash, or after somebody renamed it: her file has another name than her folder.
+TEST_F(LibraryTest, AnAthleteWhoseFolderHasANewNameIsListed)
+{
+    library.addAthlete("Smith", "Ann");
+    library.addAthlete("Jones", "Bea");
+    library.restart();
+    fs::create_directory(library.path("Bea_Jones/2020"));
+    fs::copy(
+        library.path("Bea_Jones/Bea_Jones.zeq4athlete"), library.path("Bea_Jones/Bea_Jones.zeq4athlete.2"));
+    fs::rename(library.path("Bea_Jones"), library.path("Bea_Jones-1"));
+    // A copy beside its original may be somebody's backup, and a folder without workouts anything.
+    fs::create_directories(library.path("Ann_Smith (copy)/2020"));
+    fs::create_directories(library.path("Pictures"));
+    for (const char* copy : { "Ann_Smith (copy)/Ann_Smith.zeq4athlete", "Pictures/Ann.zeq4athlete" })
+        fs::copy(library.path("Ann_Smith/Ann_Smith.zeq4athlete"), library.path(copy));
+
+    EXPECT_TRUE(library.home->updateAthleteList(nullptr));
+    EXPECT_EQ(library.home->athleteNames(), (std::vector<std::string> { "Bea Jones", "Ann Smith" }));
+    EXPECT_TRUE(library.home->findAthleteByPath("Bea_Jones-1"));
+    EXPECT_TRUE(fs::exists(library.path("Bea_Jones-1/Bea_Jones-1.zeq4athlete.2")));
+    EXPECT_TRUE(fs::exists(library.path("Ann_Smith (copy)/Ann_Smith.zeq4athlete")));
+}
+
+TEST_F(LibraryTest, FoldersThatDifferOnlyInCapitalsAreTwoAthletes)
+{
+    library.addAthlete("Smith", "Ann");
+    library.restart();
+    fs::create_directories(library.path("ann_smith/2020"));
+    fs::copy(
+        library.path("Ann_Smith/Ann_Smith.zeq4athlete"), library.path("ann_smith/ann_smith.zeq4athlete"));
+    EXPECT_TRUE(library.home->updateAthleteList(nullptr));
+    EXPECT_EQ(library.home->athleteCount(), 2u);
+    EXPECT_TRUE(fs::exists(library.path("ann_smith_2/2020")));
+    EXPECT_EQ(library.home->findAthleteByPath("ann_smith")->relativePath, "Ann_Smith/Ann_Smith.zeq4athlete");
+    EXPECT_EQ(
+        library.home->findAthleteByPath("ann_smith_2")->relativePath, "ann_smith_2/ann_smith_2.zeq4athlete");
+}
+
+TEST_F(LibraryTest, ACopiedAthleteLeavesTheServiceToTheFirstOne)
+{
+    constexpr int byNameOnly = -1; // as many as came from the older product
+    const std::pair<int, int> cases[] = { { 7, 0 }, { byNameOnly, byNameOnly } };
+    for (const auto& [id, idOfCopy] : cases) {
+        auto* ann = library.addAthlete("Smith", "Ann");
+        ann->editFields([id](PKAthleteFields& fields) {
+            fields.serviceLoginName = "ann";
+            fields.serviceAthleteId = id;
+        });
+        const std::string folder = ann->relativeDirectory(), copy = folder + "-copy";
+        library.restart();
+        fs::create_directory(library.path(copy));
+        fs::copy(library.path(folder + '/' + folder + ".zeq4athlete"),
+            library.path(copy + '/' + copy + ".zeq4athlete"));
+        EXPECT_TRUE(library.home->updateAthleteList(nullptr));
+        library.restart(); // what the list says is in her file
+        EXPECT_EQ(library.home->findAthleteByPath(folder)->serviceAthleteId, id);
+        const OpenedDocument<PKAthleteDocument> second(library.home->athletePathFromUniqueName(copy));
+        ASSERT_TRUE(second);
+        EXPECT_EQ(second->fields().serviceAthleteId, idOfCopy);
+        EXPECT_EQ(second->fields().serviceLoginName.empty(), idOfCopy == 0);
+    }
+}
+
+TEST_F(LibraryTest, ANewAthleteInheritsNothingFromADeletedOne)
+{
+    std::string handle;
+    const std::string path = library.addAthlete("Smith", "Ann")->relativePath();
+    const std::string keys[] = { "Ann_Smith", "Ann_Smith|zones", "filterwidget|athlete|Ann_Smith",
+        "select:" + app.toUniformPath(path) };
+    library.restart();
+    auto& home = *library.home;
+    for (const std::string& key : keys)
+        home.viewSettings("list").setValueForKey(key, "old");
+    home.viewSettings("list").setValueForKey("Bea_Smith", "kept");
+    ASSERT_TRUE(home.moveAthleteToTrash(path, error)) << error;
+    EXPECT_EQ(home.assignUniqueAthleteDirectory("Smith", "Ann"), "Ann_Smith_2"); // she may come back
+
+    fs::remove_all(library.path("Trash"));
+    EXPECT_EQ(library.addAthlete("Smith", "Ann")->relativePath(), path);
+    for (const std::string& key : keys)
+        EXPECT_EQ(home.viewSettings("list").valueForKey(key), "") << key;
+    EXPECT_EQ(home.viewSettings("list").valueForKey("Bea_Smith"), "kept");
+}
+
 TEST_F(LibraryTest, AnAthleteGoesToTheTrashOnceNobodyHasHerOpen)
 {
     std::string handle;
@@ -144,6 +229,23 @@ TEST_F(LibraryTest, AnAthleteGoesToTheTrashOnceNobodyHasHerOpen)
     EXPECT_FALSE(app.fileExists(library.path("Ann_Smith")));
     EXPECT_TRUE(app.fileExists(library.path("Trash/Ann_Smith/Ann_Smith.zeq4athlete")));
     EXPECT_EQ(home.athleteCount(), 0u);
+}
+
+TEST_F(LibraryTest, AnAthleteWhoCannotBeSavedGoesToTheTrashAllTheSame)
+{
+    std::string handle;
+    auto* ann = home.addAthlete("Smith", "Ann", handle);
+    ASSERT_TRUE(waitUntil([&] { return app.stopDocumentThreads(); }));
+    const std::string path = ann->path();
+    fs::remove(path);
+    fs::create_directory(path); // no file can take its place
+    ann->setModified(true);
+    ann->closeDocument(handle);
+    ASSERT_TRUE(waitUntil([&] { return !app.hasPendingSaves(); }));
+    ASSERT_TRUE(app.findOpenDocument(path));
+    EXPECT_TRUE(home.moveAthleteToTrash("Ann_Smith/Ann_Smith.zeq4athlete", error)) << error;
+    EXPECT_FALSE(app.findOpenDocument(path));
+    EXPECT_FALSE(app.fileExists(library.path("Ann_Smith")));
 }
 
 TEST_F(LibraryTest, WhatCannotBeMovedToTheTrashStaysInTheList)

@@ -1,0 +1,6 @@
+#pragma once
+
+struct PKAthleteFields;
+
+// "Do not sync": afterwards nobody at the online service is this athlete.
+void unlinkAthlete(PKAthleteFields&);

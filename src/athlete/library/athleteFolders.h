@@ -1,0 +1,19 @@
+#pragma once
+
+#include <string>
+
+class PKThread;
+
+// An athlete is listed when her file has the name of her folder. People copy, rename and restore such folders
+// without knowing that; before a scan looks for athletes, these functions put right what it would overlook.
+
+// "Ann_Smith" below the library gives "…/Ann_Smith/Ann_Smith.zeq4athlete".
+std::string athleteFilePath(std::string_view library, std::string_view folderName);
+// An athlete whose file is gone gets the newest backup that loads.
+void restoreLostAthletes(const std::string& library, const PKThread*);
+// After a new folder name, as one from the trash has, the file follows. A copy beside its original stays as
+// it is: somebody may keep it as a backup.
+void renameFilesAfterFolders(const std::string& library, const PKThread*);
+// Gives a folder and the athlete's file inside another name.
+[[nodiscard]] bool renameAthleteFolder(
+    const std::string& library, const std::string& name, const std::string& newName, std::string& error);

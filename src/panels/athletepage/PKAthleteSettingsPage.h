@@ -50,6 +50,7 @@ private:
         const PKAthleteMetric&, std::string_view sender, std::string_view action) override;
     void onMetricSelectionChanged(const PKAthleteMetric&);
     void onMetricEdited(const PKAthleteMetric&);
+    void showChangedHistory(const PKAthleteMetric&);
     void addMetricValue(const PKAthleteMetric&);
     void deleteMetricValue(const PKAthleteMetric&);
     PKVirtualGridWidget& metricGrid(const PKAthleteMetric&) const;

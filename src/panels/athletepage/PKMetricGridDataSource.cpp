@@ -64,16 +64,18 @@ bool PKMetricGridDataSource::setCellValue(int row, std::string_view column, std:
     if (!hasRow(row))
         return false;
     const PKDate day = _rows[row].day;
-    if (!(column == Attribute::date ? moveValue(day, text) : changeValue(day, text)))
+    const bool isMove = column == Attribute::date;
+    const PKDate target = isMove ? PKDate(roundToUnsigned(parseDouble(text))) : day;
+    if (!(isMove ? moveValue(day, target) : changeValue(day, text)))
         return false;
+    _editedDay = target;
     reload();
     _athlete.startUpdateDocument();
     return true;
 }
 
-bool PKMetricGridDataSource::moveValue(const PKDate& from, std::string_view dayNumber)
+bool PKMetricGridDataSource::moveValue(const PKDate& from, const PKDate& to)
 {
-    const PKDate to(roundToUnsigned(parseDouble(dayNumber)));
     const double value = _athlete.datedValue(_metric.key, from, true);
     // Before the base value it would take that one's place as the row that can neither move nor go.
     const bool isInRange

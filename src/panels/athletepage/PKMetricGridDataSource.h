@@ -17,6 +17,7 @@ public:
     bool isCellEditable(int row, std::string_view column) const override;
     bool setCellValue(int row, std::string_view column, std::string_view text) override;
     void reload() override;
+    const PKDate& editedDay() const { return _editedDay; } // where the value is that was edited last
 
 private:
     struct Row {
@@ -25,10 +26,11 @@ private:
     };
     bool hasRow(int row) const { return row >= 0 && row < rowCount(); }
     PKDate shownDay(int row) const;
-    bool moveValue(const PKDate& from, std::string_view dayNumber);
+    bool moveValue(const PKDate& from, const PKDate& to);
     bool changeValue(const PKDate&, std::string_view text);
 
     PKAthleteDocument& _athlete;
     const PKAthleteMetric _metric;
     std::vector<Row> _rows;
+    PKDate _editedDay;
 };

@@ -106,7 +106,15 @@ void PKAthleteSettingsPage::onMetricSelectionChanged(const PKAthleteMetric& metr
     grid.enableGridButton("griddelete", mayDeleteValueOf(selectedDay(grid)));
 }
 
+// With another date the value has another row, and what acts on the selected one must find it there.
 void PKAthleteSettingsPage::onMetricEdited(const PKAthleteMetric& metric)
+{
+    PKVirtualGridWidget& grid = metricGrid(metric);
+    selectDay(grid, dynamic_cast<const PKMetricGridDataSource&>(*grid.dataSource()).editedDay());
+    showChangedHistory(metric);
+}
+
+void PKAthleteSettingsPage::showChangedHistory(const PKAthleteMetric& metric)
 {
     showMetricHistory(metric);
     if (PKWidgetBase* const chart = childNamed(nameOf(metric, "chart")))
@@ -124,20 +132,20 @@ void PKAthleteSettingsPage::addMetricValue(const PKAthleteMetric& metric)
         --day;
     _athlete->setDatedValue(_athlete->datedValue(metric.key, day), metric.key, day);
     _athlete->startUpdateDocument();
-    onMetricEdited(metric);
+    showChangedHistory(metric);
     selectDay(grid, day);
 }
 
 void PKAthleteSettingsPage::deleteMetricValue(const PKAthleteMetric& metric)
 {
     PKVirtualGridWidget& grid = metricGrid(metric);
+    grid.commitPending();
     const int row = grid.selectedRow();
     const PKDate day = selectedDay(grid);
-    grid.commitPending();
     if (!mayDeleteValueOf(day))
         return;
     _athlete->removeDatedValue(metric.key, day);
     _athlete->startUpdateDocument();
-    onMetricEdited(metric);
+    showChangedHistory(metric);
     grid.selectRow(std::min(row, grid.shownRowCount() - 1), false);
 }

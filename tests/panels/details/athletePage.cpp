@@ -8,6 +8,7 @@
 #include "widgets/PKStaticWidget.h"
 
 #include <QAbstractButton>
+#include <QDateTimeEdit>
 #include <QMessageBox>
 #include <QTableView>
 #include <QTimer>
@@ -34,10 +35,10 @@ struct AthletePage : DetailsPageTest {
             texts += (row == grid().selectedRow() ? "*" : "") + grid().cellValue(row, "sftp") + ' ';
         return texts;
     }
-    QWidget* editValue(int row)
+    QWidget* editValue(int row, int column = 2)
     {
         auto& view = *static_cast<QTableView*>(windowOf(grid()));
-        const QPoint cell = view.visualRect(view.model()->index(row, 2)).center();
+        const QPoint cell = view.visualRect(view.model()->index(row, column)).center();
         QTest::mouseClick(view.viewport(), Qt::LeftButton, {}, cell);
         QTest::mouseDClick(view.viewport(), Qt::LeftButton, {}, cell);
         return view.indexWidget(view.currentIndex());
@@ -135,9 +136,28 @@ TEST_F(AthletePage, AnEditStaysWithItsDayWhileValuesComeIn)
     announce(athlete);
     QTest::keyClicks(editor, "5");
     page->commitPending();
-    EXPECT_EQ(values(), "*300 275 250 ");
+    EXPECT_EQ(values(), "300 *275 250 ");
     EXPECT_EQ(fileOf(athlete)->datedValue("sftp", rideStart.date, true), 275);
     EXPECT_EQ(widget<PKGroupBoxWidget>("sftpgroup").title(2), "300\u2009W");
+}
+
+TEST_F(AthletePage, AValueWithAnotherDateStaysSelectedAndIsWhatMinusDeletes)
+{
+    for (const bool isEnded : { true, false }) {
+        athlete->setDatedValue(260, "sftp", PKDate::today() - 5);
+        athlete->setDatedValue(270, "sftp", PKDate::today() - 3);
+        showOpen("sftpgroup");
+        auto* const editor = qobject_cast<QDateTimeEdit*>(editValue(0, 1));
+        ASSERT_TRUE(editor);
+        editor->setDate(QDate::currentDate().addDays(-9));
+        if (isEnded) {
+            QTest::keyClick(editor, Qt::Key_Return);
+            settle();
+            EXPECT_EQ(values(), "260 *270 250 ");
+        }
+        clickGridButton("sftpgrid", "griddelete");
+        EXPECT_EQ(values(), "260 *250 ");
+    }
 }
 
 TEST_F(AthletePage, HistoryRefusesWhatCannotBe)

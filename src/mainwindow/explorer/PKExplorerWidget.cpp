@@ -96,7 +96,7 @@ bool PKExplorerWidget::setDocument(std::string_view path)
         const PKSettingsDocument* const settings = PKApp::current()->settingsDocument();
         if (_kind == Kind::Documents && !_visibleList && settings->hasCrashedOften())
             forgetSelectedAthlete();
-        rememberSelection(storedSelection());
+        rememberSelection(_kind == Kind::Documents ? storedSelection() : PKTagSet());
     }
     updateFilters();
     holdListUpdates(false);
@@ -132,10 +132,10 @@ void PKExplorerWidget::feedList()
         _workoutList->setFilter(*athlete(), filter, _rememberedSelection);
     } else if (athlete() && _athleteRangeList) {
         showList(*_athleteRangeList);
-        _athleteRangeList->setFilter(*athlete(), filter, selectedSportTypes());
+        _athleteRangeList->setFilter(*athlete(), filter, selectedSportTypes(), _rememberedSelection);
     } else if (workout && _workoutRangeList) {
         showList(*_workoutRangeList);
-        _workoutRangeList->setFilter(*workout, filter);
+        _workoutRangeList->setFilter(*workout, filter, _rememberedSelection);
     }
 }
 

@@ -93,7 +93,7 @@ private:
 
     const Kind _kind;
     std::optional<OpenedDocument<PKDocumentBase>> _document;
-    PKTagSet _rememberedSelection; // listed whatever the filter
+    PKTagSet _rememberedSelection; // listed whatever the filter; of ranges, only what has just been made
     std::string _filterText; // as last applied; the box may hold a newer one
     bool _ignoresFilterBox = false; // what it reports meanwhile is not the user's doing
     PKComboWidget* _filterBox = nullptr;

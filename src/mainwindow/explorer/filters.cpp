@@ -115,9 +115,12 @@ void PKExplorerWidget::updateSportFilter()
     relayout();
 }
 
+// All of them are stored as no choice, so that a sport she takes up later counts, too.
 void PKExplorerWidget::onSportFilterChanged(std::string_view)
 {
-    const PKTagSet sports = selectedSportTypes();
+    PKTagSet sports = selectedSportTypes();
+    if (sports == _sportFilter->sports())
+        sports.clear();
     storeViewSetting(
         sportChoices, athlete()->relativeDirectory(), joinStrings("|", { sports.begin(), sports.end() }));
 }

@@ -144,8 +144,12 @@ void PKExplorerWidget::onRangeSelected(std::string_view)
     const PKTagSet keys = selectedKeys();
     std::vector<std::string> ranges(keys.begin(), keys.end());
     std::ranges::sort(ranges);
-    if (!ranges.empty())
+    if (!ranges.empty()) {
         storeSelection(joinStrings("|", ranges));
+        const auto isUnselected = [&](const std::string& key) { return !keys.contains(key); };
+        if (std::erase_if(_rememberedSelection, isUnselected) > 0) // the filter may hide them again
+            updateLists();
+    }
 
     // A click in a workout's chart marks a point, which the chart is not to be drawn anew for.
     const auto marked = athlete() ? nullptr : document()->transientRange();

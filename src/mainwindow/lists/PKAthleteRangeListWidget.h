@@ -8,7 +8,8 @@ class PKAthleteRangeListWidget : public PKExplorerListWidget {
 public:
     explicit PKAthleteRangeListWidget(PKCustomWidget* parent);
 
-    void setFilter(const PKAthleteDocument&, std::string_view text, PKTagSet sports); // relists
+    // Relists. What is always shown need not match the text.
+    void setFilter(const PKAthleteDocument&, std::string_view text, PKTagSet sports, PKTagSet alwaysShown);
     void clearList() override;
 
 private:
@@ -20,6 +21,7 @@ private:
     const PKAthleteDocument* _athlete = nullptr;
     std::string _filter;
     PKTagSet _sports;
+    PKTagSet _alwaysShown;
 };
 
 // Those that are to be shown: what ends latest first, and of these the shortest.

@@ -10,10 +10,12 @@ PKWorkoutRangeListWidget::PKWorkoutRangeListWidget(PKCustomWidget* parent)
     enableGridButton(WidgetName::griddelete, false);
 }
 
-void PKWorkoutRangeListWidget::setFilter(const PKWorkoutDocument& workout, std::string_view text)
+void PKWorkoutRangeListWidget::setFilter(
+    const PKWorkoutDocument& workout, std::string_view text, PKTagSet alwaysShown)
 {
     _workout = &workout;
     _filter = text;
+    _alwaysShown = std::move(alwaysShown);
     updateList();
 }
 
@@ -40,7 +42,7 @@ PKExplorerListWidget::Items PKWorkoutRangeListWidget::listItems()
     }
     std::multimap<std::string, std::shared_ptr<PKWorkoutRangeItem>> ordered;
     for (const auto& range : _workout->ranges()) {
-        if (rangeMatchesFilter(*range, _filter))
+        if (_alwaysShown.contains(range->name()) || rangeMatchesFilter(*range, _filter))
             ordered.emplace(range->sortKey(), range);
     }
     for (const auto& [place, range] : ordered)
@@ -50,7 +52,8 @@ PKExplorerListWidget::Items PKWorkoutRangeListWidget::listItems()
 
 void PKWorkoutRangeListWidget::updateControls()
 {
-    setEmptyText("There are no workout ranges for this workout.");
+    setEmptyText(_workout->ranges().empty() ? "There are no workout ranges for this workout."
+                                            : "No ranges match the filter.");
     enableGridButton(WidgetName::gridadd, _workout->findRange(RangeId::all) != nullptr);
     enableGridButton(WidgetName::griddelete, shownRowCount() > 0);
 }

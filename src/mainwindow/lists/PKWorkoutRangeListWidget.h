@@ -9,7 +9,8 @@ class PKWorkoutRangeListWidget : public PKExplorerListWidget {
 public:
     explicit PKWorkoutRangeListWidget(PKCustomWidget* parent);
 
-    void setFilter(const PKWorkoutDocument&, std::string_view text); // relists
+    // Relists. What is always shown need not match the text.
+    void setFilter(const PKWorkoutDocument&, std::string_view text, PKTagSet alwaysShown);
     void clearList() override;
 
 private:
@@ -19,4 +20,5 @@ private:
 
     const PKWorkoutDocument* _workout = nullptr;
     std::string _filter;
+    PKTagSet _alwaysShown;
 };

@@ -285,6 +285,11 @@ TEST_F(Explorer, SportsCanBeChosenOnceThereAreTwo)
     click(filter(), "Run");
     explorer->setDocument(ann.path());
     EXPECT_EQ(state(), "all: Road Bike, Run");
+    click(filter(), "Run");
+    click(filter(), "Run");
+    add(2, "First swim", [](PKWorkoutDocument& workout) { workout.setSportType(Sport::swim); });
+    explorer->setDocument(ann.path());
+    EXPECT_EQ(state(), "all: Road Bike, Run, Swim");
 }
 
 TEST(RangeMenu, OffersWhatFitsTheSelection)

@@ -29,25 +29,30 @@ std::string_view sportOfNewWorkout(const PKAthleteDocument& athlete)
     return roadBike;
 }
 
-bool mayDeleteWorkout(const PKWorkoutDocument& workout)
+// What the selected row stands for, also when its file does not open.
+PKWorkouts::Item selectedWorkout(const PKExplorerWidget& explorer)
 {
-    const std::string title = workout.documentTitle();
+    const auto* const athlete = dynamic_cast<const PKAthleteDocument*>(explorer.document());
+    const auto selected = explorer.selectedItems();
+    return athlete && !selected.empty() ? athlete->findWorkoutByPath(selected.front()->key()) : nullptr;
+}
+
+bool mayDeleteWorkout(const PKAthleteDocument& athlete, const std::string& title)
+{
     return PKApp::current()->alert(formatString("Delete %s?", title),
                formatString(
                    "This action will move the workout %s to %s.\n\nAre you sure you want to delete %s?",
-                   title, trashFolderForDocument(*workout.athleteDocument()), title),
+                   title, trashFolderForDocument(athlete), title),
                "Delete|Cancel")
         == 0;
 }
 
 // Else the next sync would bring it back.
-void markDeletedAtService(const PKWorkoutDocument& workout)
+void markDeletedAtService(PKAthleteDocument& athlete, const PKWorkoutFields& deleted)
 {
-    const PKWorkoutFields deleted = workout.fields();
     const int id = deleted.serviceWorkoutId;
     if (id == 0)
         return;
-    PKAthleteDocument& athlete = *workout.athleteDocument();
     PKApp::current()->log("Marking workout to be deleted from CobaltMeadows %d (%s on %s)", id,
         athlete.athleteName(), deleted.start.longDateTimeString());
     athlete.editFields([&](PKAthleteFields& fields) {
@@ -57,14 +62,24 @@ void markDeletedAtService(const PKWorkoutDocument& workout)
     });
 }
 
-void moveSelectionOff(PKExplorerWidget& explorer, const PKWorkoutDocument& workout)
+void moveSelectionOff(
+    PKExplorerWidget& explorer, const PKAthleteDocument& athlete, const std::string& workout)
 {
     const auto selected = explorer.selectedItems();
-    if (explorer.document() != workout.parentDocument() || selected.empty()
-        || PKApp::current()->comparePaths(selected.front()->key(), workout.relativePath()) != 0)
+    if (explorer.document() != &athlete || selected.empty()
+        || PKApp::current()->comparePaths(selected.front()->key(), workout) != 0)
         return;
     const int row = explorer.selectedRow();
     explorer.selectRow(row + 1 < explorer.rowCount() ? row + 1 : row - 1);
+}
+
+void takeFromList(PKAthleteDocument& athlete, const std::string& workout, const PKDateTime& start)
+{
+    athlete.safeRemoveWorkoutFromCache(workout);
+    athlete.invalidateRangesContaining(start);
+    saveChanged(athlete);
+    athlete.sendDocumentChanged();
+    athlete.startUpdateDocument();
 }
 
 void markAllRead(PKAthleteDocument& athlete)
@@ -100,14 +115,34 @@ void PKRootWidget::newWorkout(std::string_view)
 
 void PKRootWidget::deleteWorkout(std::string_view)
 {
-    const auto workout = holdShown<PKWorkoutDocument>();
-    const auto alive = life().watch();
-    if (!workout || !workout->athleteDocument() || !mayDeleteWorkout(*workout) || !alive)
+    const auto listed = selectedWorkout(explorer());
+    if (!listed)
         return;
-    PKApp::current()->log("User wants to delete workout %d (%s)", workout->serviceWorkoutId(),
-        workout->startDateTime().longDateTimeString());
-    markDeletedAtService(*workout);
+    auto& app = *PKApp::current();
+    const OpenedDocument<PKAthleteDocument> athlete(explorer().document()->path());
+    const OpenedDocument<PKWorkoutDocument> workout(app.joinPath(athlete->folderPath(), listed->path));
+    const auto alive = life().watch();
+    if (!mayDeleteWorkout(*athlete, workout ? workout->documentTitle() : listed->title()) || !alive)
+        return;
+    const PKWorkoutFields deleted = workout ? workout->fields() : listed->fields;
+    app.log(
+        "User wants to delete workout %d (%s)", deleted.serviceWorkoutId, deleted.start.longDateTimeString());
+    if (!workout)
+        return trashUnreadableWorkout(*athlete, *listed);
+    markDeletedAtService(*athlete, deleted);
     trashWorkout(workout->path());
+}
+
+void PKRootWidget::trashUnreadableWorkout(PKAthleteDocument& athlete, const PKWorkoutCacheItem& workout)
+{
+    auto& app = *PKApp::current();
+    const std::string path = app.joinPath(athlete.folderPath(), workout.path);
+    if (std::string error; !app.isMissing(path) && !app.trashFile(path, error))
+        return app.showError(formatString("Unable to move %s to the trash. %s", path, error));
+    markDeletedAtService(athlete, workout.fields);
+    const ProgramMove leaving(*this);
+    moveSelectionOff(explorer(), athlete, workout.path);
+    takeFromList(athlete, workout.path, workout.fields.start);
 }
 
 // The file moves when the last one closes it: the pane, a chart's thread or an update.
@@ -118,7 +153,7 @@ void PKRootWidget::trashWorkout(std::string_view path)
     if (!athlete)
         return;
     const ProgramMove leaving(*this);
-    moveSelectionOff(explorer(), *workout);
+    moveSelectionOff(explorer(), *athlete, workout->relativePath());
     workout->setDisposition("trash"); // first, or a save of it would put it back into her list
     // What the service no longer has is new to it when it is taken out of the trash. A record that is still
     // to be deleted there is found again.
@@ -128,17 +163,11 @@ void PKRootWidget::trashWorkout(std::string_view path)
             unlinkFromService(fields, notes);
             return true;
         });
-    athlete->safeRemoveWorkoutFromCache(workout->relativePath());
-    athlete->invalidateRangesContaining(workout->startDateTime());
-    saveChanged(*athlete);
-    athlete->sendDocumentChanged();
-    athlete->startUpdateDocument();
+    takeFromList(*athlete, workout->relativePath(), workout->startDateTime());
 }
 
 void PKRootWidget::showWorkoutMenu(std::string_view)
 {
-    if (!document())
-        return;
     const auto* const workout = dynamic_cast<const PKWorkoutDocument*>(document());
     PKPopupMenu menu("workoutmenu");
     menu.addItem("saveas", "Save Workout As...", workout ? 0 : PKMenuItem::disabled);

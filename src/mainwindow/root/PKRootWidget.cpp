@@ -80,6 +80,7 @@ const PKActionMap& PKRootWidget::actionMap() const
         { "sportfilterwidget", "changed", actionHandler<&PKRootWidget::onSportFilterChanged> },
         { "", "followsport", actionHandler<&PKRootWidget::followSport> },
 
+        { "athletelist", "clicked", actionHandler<&PKRootWidget::onRowClicked> },
         { "athletelist", "gridadd", actionHandler<&PKRootWidget::newAthlete> },
         { "athletelist", "griddelete", actionHandler<&PKRootWidget::deleteAthlete> },
         { "athletelist", "gridmenu", actionHandler<&PKRootWidget::showAthleteMenu> },
@@ -91,6 +92,7 @@ const PKActionMap& PKRootWidget::actionMap() const
         { "tsbbutton", "clicked", actionHandler<&PKRootWidget::onTileClicked<runTsbPreferencesDialog>> },
         { "rampbutton", "clicked", actionHandler<&PKRootWidget::onTileClicked<runRampPreferencesDialog>> },
 
+        { "workoutlist", "clicked", actionHandler<&PKRootWidget::onRowClicked> },
         { "workoutlist", "gridadd", actionHandler<&PKRootWidget::newWorkout> },
         { "workoutlist", "griddelete", actionHandler<&PKRootWidget::deleteWorkout> },
         { "workoutlist", "gridmenu", actionHandler<&PKRootWidget::showWorkoutMenu> },

@@ -17,6 +17,7 @@ class PKRangeItemBase;
 class PKStaticWidget;
 class PKTwoUpWidget;
 class PKViewWidget;
+class PKWorkoutCacheItem;
 
 // All that the main window shows, and where the actions of its widgets end:
 //
@@ -143,6 +144,7 @@ private:
     void followExplorer();
     void restoreLinkedRange();
     void onExplorerChanged(std::string_view path);
+    void onRowClicked(std::string_view);
     void onExplorerDoubleClicked(std::string_view path);
 
     // splits.cpp
@@ -200,6 +202,7 @@ private:
     void newWorkout(std::string_view);
     void deleteWorkout(std::string_view);
     void trashWorkout(std::string_view path);
+    void trashUnreadableWorkout(PKAthleteDocument&, const PKWorkoutCacheItem&);
     void showWorkoutMenu(std::string_view);
     void onWorkoutmenuClicked(std::string_view key);
 

@@ -150,6 +150,13 @@ void PKRootWidget::onExplorerChanged(std::string_view path)
     requestDocument(path);
 }
 
+// The row that is selected already raises nothing else, though its document may open by now.
+void PKRootWidget::onRowClicked(std::string_view)
+{
+    if (!document() && !_isDocumentRequested)
+        followExplorer();
+}
+
 void PKRootWidget::onExplorerDoubleClicked(std::string_view path)
 {
     exploreForUser(PKApp::current()->toUniformPath(path));
@@ -183,14 +190,18 @@ void PKRootWidget::openLink(std::string_view text)
         sendNotice(Notice::transientRangeChanged);
 }
 
-// A link to another workout leaves its range in the explorer's selection, for when that workout is shown.
+// A link to another workout leaves its range in the explorer's selection, for when that workout is shown, and
+// only for the first time.
 void PKRootWidget::restoreLinkedRange()
 {
     auto* const workout = dynamic_cast<PKWorkoutDocument*>(document());
     if (!workout)
         return;
-    const auto link
-        = splitString(storedViewSetting(explorer().name(), selectionKeyOf(*workout->parentDocument())), '\t');
-    if (leadsTo(link, *workout) && selectLinkedRange(link, *workout))
+    const std::string key = selectionKeyOf(*workout->parentDocument());
+    const auto link = splitString(storedViewSetting(explorer().name(), key), '\t');
+    if (!leadsTo(link, *workout))
+        return;
+    storeViewSetting(explorer().name(), key, link[linkedWorkout]);
+    if (selectLinkedRange(link, *workout))
         storeViewSetting(_rangeExplorer.name(), selectionKeyOf(*workout), workout->transientRange()->name());
 }

@@ -202,6 +202,29 @@ TEST_F(Commands, ADeletedWorkoutLiesInTheTrashAndItsNeighbourIsShown)
     EXPECT_THAT(ann.fields().deletionsToSend, ElementsAre(testing::Pair(77, "2018-04-27T10:30:00")));
 }
 
+TEST_F(Commands, AWorkoutThatDoesNotOpenCanBeDeletedHereAndThere)
+{
+    const std::string damaged = TestRoot::addRide(ann, 1), next = TestRoot::addRide(ann, 2);
+    const auto listed = [&] { return ann.findWorkoutByPath(app.relativePath(damaged, ann.folderPath())); };
+    OpenedDocument<PKWorkoutDocument>(damaged)->editFields(
+        [](PKWorkoutFields& fields) { fields.serviceWorkoutId = 77; });
+    ASSERT_TRUE(settlesUntil(
+        [&] { return listed()->fields.serviceWorkoutId == 77 && !app.findOpenDocument(damaged); }));
+    std::ofstream(damaged) << "not a workout";
+    root.open();
+    root->exploreToWorkout(damaged);
+    TestRoot::settle();
+    ASSERT_EQ(root.shownPath(), "");
+
+    confirm("Delete", "workoutlist", "griddelete");
+    EXPECT_EQ(bytesOfFile(trashOf(damaged)), "not a workout");
+    EXPECT_TRUE(app.isMissing(damaged));
+    EXPECT_FALSE(listed());
+    EXPECT_EQ(root.shownPath(), next);
+    EXPECT_THAT(ann.fields().deletedServiceWorkoutIds, ElementsAre(77));
+    EXPECT_THAT(ann.fields().deletionsToSend, ElementsAre(testing::Pair(77, "")));
+}
+
 TEST_F(Commands, NoScanListsAWorkoutThatWaitsForTheTrash)
 {
     showRide();
@@ -400,6 +423,31 @@ TEST_F(Commands, AWorkoutRangeIsSavedEditedAndDeleted)
     EXPECT_EQ(shownName, "Entire Workout");
     root.restart();
     EXPECT_EQ(workout().findRange(climb->name())->length(), 109.75);
+}
+
+TEST_F(Commands, ANewRangeIsListedWhateverTheFilterUntilAnotherIsSelected)
+{
+    const auto makeRange = [this](const char* command, const char* name) {
+        mark(10, 60);
+        run(*command == 'g' ? "workoutrangelist" : "rangepopup_rhe", *command == 'g' ? "gridadd" : "clicked",
+            command, [name](PKDialogPageBase& page) { typeInto(page, "name", name); });
+        root->document()->setTransientRange(missingValue, missingValue);
+        root->sendNotice(Notice::transientRangeChanged);
+        return selectedRange()->name();
+    };
+    showRide();
+    const std::string climb = makeRange("gridadd", "Climb");
+    root->rangeExplorer().childNamed("filterwidget")->setText("climb");
+    for (const char* command : { "gridadd", "saverange" }) {
+        const std::string made = makeRange(command, "Sprint");
+        EXPECT_EQ(root->rangeExplorer().rowCount(), 2) << command;
+        run("workoutrangelist", "griddelete");
+        EXPECT_FALSE(workout().findRange(made)) << command;
+        EXPECT_TRUE(workout().findRange(climb)) << command;
+    }
+    makeRange("gridadd", "Sprint");
+    root->rangeExplorer().selectKeys({ climb });
+    EXPECT_EQ(root->rangeExplorer().rowCount(), 1);
 }
 
 TEST_F(Commands, AnAthleteRangeStartsAsTheSelectedOneAndGoesWithAReset)

@@ -123,6 +123,11 @@ TEST_F(Navigation, ALinkSelectsItsSecondsHereOrInAnotherWorkout)
     TestRoot::settle();
     EXPECT_EQ(root.shownPath(), oldRide);
     EXPECT_EQ(selectedSeconds(), std::pair(60.5, 10.));
+    root->document()->setTransientRange(missingValue, missingValue);
+    root->exploreTo(app.toUniformPath(ann.path()));
+    TestRoot::settle();
+    EXPECT_EQ(root.shownPath(), oldRide);
+    EXPECT_EQ(selectedSeconds(), std::nullopt) << "a link is followed once";
 
     const std::string third = TestRoot::addRide(ann, 3);
     root->openLink(linkPath(third) + "\tWorkout\t0\t0"); // as the calendar has it
@@ -134,12 +139,18 @@ TEST_F(Navigation, ALinkSelectsItsSecondsHereOrInAnotherWorkout)
 TEST_F(Navigation, SaysWhyADocumentDoesNotOpen)
 {
     ASSERT_TRUE(waitUntil([&] { return !app.findOpenDocument(newRide); }));
+    const std::string copy = newRide + ".copy";
+    std::filesystem::copy_file(newRide, copy);
     std::ofstream(newRide) << "not a workout";
     root.open();
     root->exploreToWorkout(newRide);
     TestRoot::settle();
     EXPECT_THAT(root.message(), testing::StartsWith("Unable to open file " + newRide + "\n"));
     EXPECT_EQ(root->mainBar().document(), &ann) << "and with her the way back";
+    std::filesystem::rename(copy, newRide);
+    root->explorer().visibleList()->raise("clicked");
+    TestRoot::settle();
+    EXPECT_EQ(root.shownPath(), newRide);
 
     const std::string nobody = root.library.path("Nobody/Nobody.zeq4athlete");
     EXPECT_FALSE(root->exploreTo(app.toUniformPath(nobody)));

@@ -167,6 +167,8 @@ void PKRootWidget::layoutContent()
 {
     PKCustomWidget::layoutContent();
     const PKSize whole = size();
+    if (const float before = std::exchange(_laidOutWidth, whole.width); before != whole.width)
+        fitExplorers(before > 0 && whole.width > before ? Fitting::Grow : Fitting::Shrink);
     const float barHeight = std::round(lineHeights(mainBarLines));
     _mainBar.setFrame({ 0, 0, whole.width, barHeight });
     _clientSplit.setFrame({ 0, barHeight, whole.width, std::max(0.f, whole.height - barHeight) });

@@ -148,7 +148,10 @@ private:
     void onExplorerDoubleClicked(std::string_view path);
 
     // splits.cpp
+    enum class Fitting { Shrink, Grow };
     void arrangeSplits();
+    void fitExplorers(Fitting);
+    void makeRoomForCharts();
     void updateSplitButtons();
     void onClientSplitDoubleClicked(std::string_view);
     void onDocumentSplitDoubleClicked(std::string_view);
@@ -235,6 +238,7 @@ private:
 
     PKMainBarWidget& _mainBar;
     PKTwoUpWidget& _clientSplit;
+    float _laidOutWidth = 0;
     PKLeftWidget& _leftWidget;
     PKStaticWidget& _messageText; // in place of the document split while no document is shown
     PKTwoUpWidget& _documentSplit;

@@ -102,11 +102,19 @@ void PKTwoUpWidget::expand(Side side)
     raise("changed");
 }
 
+void PKTwoUpWidget::splitterDragBegan()
+{
+    _isDragging = true;
+    _firstSizeBeforeDrag = firstSize();
+}
+
 void PKTwoUpWidget::splitterDragEnded()
 {
     _isDragging = false;
+    if (firstSize() == _firstSizeBeforeDrag) // it was only a click
+        return;
     relayout();
-    raise("changed");
+    raise("changed", dragged);
 }
 
 void PKTwoUpWidget::distributeSizes()
@@ -115,8 +123,7 @@ void PKTwoUpWidget::distributeSizes()
         const float both = firstSize() + secondSize();
         _panes[first].size = std::round(room() * (both > 0 ? firstSize() / both : 0.5f));
     }
-    const Side kept = _resizing == Resizing::KeepsSecond ? second : first;
-    otherPane(kept).size = std::max(0.f, room() - _panes[kept].size);
+    otherPane(keptSide()).size = std::max(0.f, room() - keptSize());
 }
 
 void PKTwoUpWidget::layoutContent()

@@ -5,12 +5,13 @@
 #include <array>
 
 // Two of its children with a splitter between them. A pane below the least size is collapsed, and the other
-// one takes the whole area. Raises "changed" when a pane comes or goes and at the end of a drag; its splitter
-// raises "doubleclicked" under the same name.
+// one takes the whole area. Raises "changed" when a pane comes or goes and, with the argument "dragged", when
+// the user has moved the splitter, which raises "doubleclicked" under the same name.
 class PKTwoUpWidget : public PKCustomWidget {
 public:
     enum class Orientation { SideBySide, Stacked };
     enum class Resizing { InProportion, KeepsFirst, KeepsSecond };
+    static constexpr std::string_view dragged = "dragged";
     PKTwoUpWidget(PKCustomWidget* parent, Orientation, Resizing);
 
     void setName(std::string_view) override;
@@ -25,6 +26,10 @@ public:
     void setFirstSize(float size) { setPaneSize(first, size); }
     void setSecondSize(float size) { setPaneSize(second, size); }
     void setSplitRatio(float);
+    float splitterThickness() const { return _thickness; }
+    // Of the pane that keeps its size when the area changes. Set it before the next layout.
+    float keptSize() const { return _panes[keptSide()].size; }
+    void setKeptSize(float size) { _panes[keptSide()].size = size; }
 
     bool isFirstCollapsed() const { return isCollapsed(first); }
     bool isSecondCollapsed() const { return isCollapsed(second); }
@@ -35,7 +40,7 @@ public:
     void expandSecond() { expand(second); }
 
     void layoutContent() override;
-    void splitterDragBegan() override { _isDragging = true; }
+    void splitterDragBegan() override;
     void splitterMoved(float position) override { setFirstSize(position); }
     void splitterDragEnded() override;
 
@@ -47,6 +52,7 @@ private:
         float savedSize = 1; // when both panes were last open and at rest
     };
 
+    Side keptSide() const { return _resizing == Resizing::KeepsSecond ? second : first; }
     Pane& otherPane(Side side) { return _panes[side == first ? second : first]; }
     bool hasBothViews() const { return _panes[first].view && _panes[second].view; }
     float room() const; // for both panes; not above 0 until the window has a size
@@ -67,4 +73,5 @@ private:
     PKWidgetBase& _splitter;
     std::array<Pane, 2> _panes;
     bool _isDragging = false;
+    float _firstSizeBeforeDrag = 0;
 };

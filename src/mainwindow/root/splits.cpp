@@ -9,22 +9,33 @@
 #include "mainwindow/views/PKViewWidget.h"
 #include "widgets/PKStaticWidget.h"
 
+#include <algorithm>
+#include <cmath>
+
 namespace {
 
 constexpr std::string_view splitKey = "split";
 constexpr float explorerCharacters = 35;
+constexpr float explorersShare = 2 / 3.f; // of the window, when they leave the charts no more
 
 float storedExplorerWidth(const PKTwoUpWidget& split)
 {
     const double stored = parseDouble(storedViewSetting(split.name(), splitKey));
-    return stored > split.minimumSize() ? float(stored) : characterWidths(explorerCharacters);
+    return std::round(stored > split.minimumSize() ? float(stored) : characterWidths(explorerCharacters));
 }
 
 // What leaves a pane collapsed is not kept: the next start shows all of them.
-void storeExplorerWidth(const PKTwoUpWidget& split, float width)
+void storeExplorerWidth(const PKTwoUpWidget& split)
 {
+    const float width = split.keptSize();
     if (width > split.minimumSize() && !split.isFirstCollapsed() && !split.isSecondCollapsed())
         storeViewSetting(split.name(), splitKey, formatStringLocale("%.0f", width));
+}
+
+// Not one that the user has closed, or drawn over the charts, which is not stored.
+bool hasStoredWidth(const PKTwoUpWidget& split)
+{
+    return split.keptSize() >= split.minimumSize() && split.keptSize() <= storedExplorerWidth(split);
 }
 
 void toggleSecondPane(PKTwoUpWidget& split)
@@ -55,6 +66,35 @@ void PKRootWidget::arrangeSplits()
     _clientSplit.setSecondView(&_messageText);
 }
 
+// The lists give way to the charts in proportion, and get back what is stored as the window grows. What the
+// user has made wider or narrower meanwhile stays so until then.
+void PKRootWidget::fitExplorers(Fitting fitting)
+{
+    std::vector<PKTwoUpWidget*> splits { &_clientSplit, &_documentSplit };
+    std::erase_if(splits, [](const PKTwoUpWidget* split) { return !hasStoredWidth(*split); });
+    float room = explorersShare * size().width, wanted = 0;
+    for (const PKTwoUpWidget* split : splits) {
+        room -= split->splitterThickness();
+        wanted += storedExplorerWidth(*split);
+    }
+    for (PKTwoUpWidget* split : splits) {
+        const float stored = storedExplorerWidth(*split);
+        const float fitted
+            = std::max(wanted > room ? std::floor(stored * room / wanted) : stored, split->minimumSize());
+        split->setKeptSize(fitting == Fitting::Shrink ? std::min(split->keptSize(), fitted)
+                                                      : std::max(split->keptSize(), fitted));
+    }
+}
+
+// A list that comes back may be as wide as it was in a wider window.
+void PKRootWidget::makeRoomForCharts()
+{
+    const std::pair before(_clientSplit.keptSize(), _documentSplit.keptSize());
+    fitExplorers(Fitting::Shrink);
+    if (before != std::pair(_clientSplit.keptSize(), _documentSplit.keptSize()))
+        _clientSplit.relayout();
+}
+
 void PKRootWidget::updateSplitButtons()
 {
     setChecked(_mainBar.splitLeftButton(), _leftWidget.isVisible());
@@ -62,16 +102,18 @@ void PKRootWidget::updateSplitButtons()
     setChecked(_mainBar.splitBottomButton(), _lowerView && _lowerView->isVisible());
 }
 
-void PKRootWidget::onClientSplitChanged(std::string_view)
+void PKRootWidget::onClientSplitChanged(std::string_view cause)
 {
     updateSplitButtons();
-    storeExplorerWidth(_clientSplit, _clientSplit.firstSize());
+    if (cause == PKTwoUpWidget::dragged)
+        storeExplorerWidth(_clientSplit);
 }
 
-void PKRootWidget::onDocumentSplitChanged(std::string_view)
+void PKRootWidget::onDocumentSplitChanged(std::string_view cause)
 {
     updateSplitButtons();
-    storeExplorerWidth(_documentSplit, _documentSplit.secondSize());
+    if (cause == PKTwoUpWidget::dragged)
+        storeExplorerWidth(_documentSplit);
 }
 
 void PKRootWidget::onViewSplitChanged(std::string_view)
@@ -102,12 +144,14 @@ void PKRootWidget::onSplitLeftClicked(std::string_view)
         _clientSplit.expandFirst();
     else
         _clientSplit.collapseFirst();
+    makeRoomForCharts();
     updateSplitButtons();
 }
 
 void PKRootWidget::onSplitRightClicked(std::string_view)
 {
     toggleSecondPane(_documentSplit);
+    makeRoomForCharts();
     updateSplitButtons();
 }
 
@@ -139,4 +183,5 @@ void PKRootWidget::restoreAllPanes()
         split->expandSecond();
         split->expandFirst();
     }
+    makeRoomForCharts();
 }

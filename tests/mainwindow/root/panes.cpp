@@ -4,6 +4,7 @@
 #include "mainwindow/root/PKLeftWidget.h"
 #include "mainwindow/root/PKStatusWidget.h"
 #include "mainwindow/root/PKTwoUpWidget.h"
+#include "mainwindow/views/PKViewWidget.h"
 #include "platform/controls/PANativePeer.h"
 #include "support/TestRoot.h"
 #include "support/TestWindowApp.h"
@@ -127,6 +128,45 @@ TEST(Splits, ACollapsedExplorerIsBackAtItsWidthAfterARestart)
     EXPECT_TRUE(root->explorer().isVisibleInTree());
     EXPECT_EQ(root->explorer().size().width, 312);
     EXPECT_EQ(root->rangeExplorer().size().width, 190);
+}
+
+TEST(Splits, InANarrowWindowTheListsLeaveTheChartsAThird)
+{
+    TestRoot root;
+    root.addAthlete("Ann");
+    root.open();
+    dragSplitter(paneWidget<PKTwoUpWidget>(root, "clientsplit"), 400);
+    dragSplitter(paneWidget<PKTwoUpWidget>(root, "documentsplit"), 1280 - 400 - 7 - 7 - 200);
+    const auto widths = [&] {
+        return std::vector { root->explorer().size().width, root->mainView()->size().width,
+            root->rangeExplorer().size().width };
+    };
+    const std::vector<float> before = widths();
+    const auto resize = [&](int width) {
+        windowOf(*root)->resize(width, 800);
+        TestRoot::settle();
+        return widths();
+    };
+    const auto expectAThird = [](const std::vector<float>& narrow) {
+        EXPECT_NEAR(narrow[1], 200, 2);
+        EXPECT_NEAR(narrow[0], 2 * narrow[2], 3);
+    };
+    expectAThird(resize(600));
+    EXPECT_EQ(resize(1280), before);
+
+    expectAThird(resize(600));
+    root->onSplitRight();
+    root->onSplitRight();
+    root.close();
+    root.open({ 600, 800 });
+    expectAThird(widths());
+    EXPECT_EQ(resize(1280), before);
+
+    resize(600);
+    root->onSplitLeft();
+    const float alone = root->rangeExplorer().size().width;
+    EXPECT_EQ(resize(550)[2], alone) << "the charts have more than a third";
+    EXPECT_FALSE(root->explorer().isVisibleInTree());
 }
 
 TEST(StatusLines, TheButtonStopsTheJobAndTheLineDoesNotComeBack)

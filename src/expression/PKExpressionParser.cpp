@@ -129,6 +129,7 @@ PKExpressionValue PKExpressionParser::run(std::string_view text, PKDocumentBase*
     _unitsOnly = unitsOnly;
     _currentToken.reset();
     _symbols.clear();
+    _ownWholeChannels.clear();
 
     Value value;
     try {
@@ -141,6 +142,7 @@ PKExpressionValue PKExpressionParser::run(std::string_view text, PKDocumentBase*
         fail("There is not enough memory for the result.");
     }
     _symbols.clear(); // the samples would live as long as the parser
+    _ownWholeChannels.clear();
     _indexes.reset();
     if (shouldQuit()) {
         // Whatever gave up on the way may have left a value with rows missing, or complaints about them.

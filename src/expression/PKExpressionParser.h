@@ -331,6 +331,9 @@ protected:
     // A channel that an expression names several times is cut and converted once: computes it at its first
     // use and answers copies that share it from then on. For symbols without side effects.
     Value symbolOnce(std::string_view name, const std::function<Value()>& compute);
+    // A whole channel, of which the ranges of workoutrange take their parts: reads it at its first use in the
+    // outermost evaluation.
+    const PKDataFrame& wholeChannel(std::string_view name, const std::function<PKDataFrame()>& read);
 
     void advance();
     Value parseBinary(int minimumPrecedence);
@@ -399,6 +402,9 @@ private:
         auto operator<=>(const SymbolUse&) const = default;
     };
     std::map<SymbolUse, PKDataFrame> _symbols; // of this evaluation
+    using WholeChannels = std::map<std::string, PKDataFrame, std::less<>>;
+    WholeChannels _ownWholeChannels;
+    WholeChannels* _wholeChannels = &_ownWholeChannels; // or those of the parser that this one works for
 };
 
 // Who evaluates inside athleterange and workoutrange, and for the model-based levels. The documents' rooms

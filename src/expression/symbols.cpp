@@ -55,6 +55,15 @@ PKExpressionValue PKExpressionParser::symbolOnce(std::string_view name, const st
     return std::make_unique<PKDataFrame>(known->second);
 }
 
+const PKDataFrame& PKExpressionParser::wholeChannel(
+    std::string_view name, const std::function<PKDataFrame()>& read)
+{
+    auto known = _wholeChannels->find(name);
+    if (known == _wholeChannels->end())
+        known = _wholeChannels->emplace(name, read()).first;
+    return known->second;
+}
+
 PKExpressionValue PKExpressionParser::displayValue(std::string_view variable, const PKVector& stored) const
 {
     const PKUnits& units = _document->unitsForVariable(variable);

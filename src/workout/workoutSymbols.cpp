@@ -162,18 +162,22 @@ Value PKWorkoutExpressionParser::channel(const PKWorkoutDocument& workout, std::
         return nullptr;
 
     return symbolOnce(name, [&] {
+        const auto readWhole = [&] {
+            std::optional<PKDataFrame> whole = recording(workout, recorded);
+            if (!whole)
+                return PKDataFrame();
+            PKVector& y = *whole->findVector(recorded);
+            y = *displayValue(name, isPace ? paceOf(y, pace->atOneKph) : y)->findVector("y");
+            return std::move(*whole);
+        };
         std::optional<PKDataFrame> samples;
         if (const auto range = _unitsOnly ? nullptr : currentRange(workout))
-            if (const auto whole = recording(workout, recorded))
-                samples
-                    = whole->sliceByKeyInterpolated(range->start(), range->length(), Channel::elapsedtime);
-        PKVector x, y;
-        if (samples) {
-            x = *samples->findVector(Channel::elapsedtime);
-            y = *samples->findVector(recorded);
-        }
-        Value value = displayValue(name, isPace ? paceOf(y, pace->atOneKph) : y);
-        value->addVector("x", std::move(x));
+            samples = wholeChannel(name, readWhole)
+                          .sliceByKeyInterpolated(range->start(), range->length(), Channel::elapsedtime);
+        Value value = displayValue(name, {});
+        if (samples)
+            replaceVector(*value, "y", *samples->findVector(recorded));
+        value->addVector("x", samples ? *samples->findVector(Channel::elapsedtime) : PKVector());
         value->addVector("unitsx", unitsVector(UnitsKey::hhmmss));
         return value;
     });

@@ -107,6 +107,32 @@ TEST_F(WorkoutExpressions, ReadSamplesAndMetricsOfTheirRange)
     EXPECT_EQ(evaluate("ewma(power, 1)[0]", &half), "200 WATTS");
 }
 
+TEST_F(WorkoutExpressions, FindWhatLiesBeforeALap)
+{
+    const std::pair<const char*, const char*> cases[] = {
+        { "workoutrange(300, 303, shift(power, 2))", "100,100,200 WATTS" },
+        { "workoutrange(300, 303, delta(pace))", "0,0,0 PACEKM" },
+        { "workoutrange(100.5, 200.5, sum(delta(elapsedtime)))", "100 HHMMSS" },
+        { "workoutrange({0,300}, {300,600}, avg(power) + workoutrange(0, 600, avg(power)))",
+            "250,350 WATTS" },
+    };
+    for (const auto& [text, expected] : cases)
+        EXPECT_EQ(evaluate(text), expected) << text;
+}
+
+TEST_F(WorkoutExpressions, ReadEachWorkoutAnew)
+{
+    PKWorkoutDocument other;
+    ASSERT_TRUE(other.addDataFrame(makeFrame({ { Channel::power, { 70, 90 } } })));
+    other.updateDocument(nullptr);
+    PKWorkoutExpressionParser parser;
+    for (const auto& [document, average] : { std::pair(&workout, 150), std::pair(&other, 80) }) {
+        const auto value = parser.evaluate("avg(power)", document, nullptr);
+        ASSERT_TRUE(value) << parser.errorText();
+        EXPECT_EQ(singleNumber(*value), average);
+    }
+}
+
 TEST_F(WorkoutExpressions, FollowTheFinerOfTwoRecordings)
 {
     // The sixth second belongs to the second pulse.

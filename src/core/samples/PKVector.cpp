@@ -120,10 +120,10 @@ void PKVector::readLastUnlocked()
         _last = _storage->valueAtUnlocked(_offset + _count - 1);
 }
 
-// The stored element in front of that index, which may lie in front of the window too.
+// A window may begin within a step: what lies before it is not the stored sample.
 double PKVector::valueBeforeUnlocked(uint32_t index) const
 {
-    return _offset + index ? _storage->valueAtUnlocked(_offset + index - 1) : _previous;
+    return index ? _storage->valueAtUnlocked(_offset + index - 1) : _previous;
 }
 
 PKVector PKVector::clone() const
@@ -131,8 +131,7 @@ PKVector PKVector::clone() const
     if (!_storage || !_count)
         return _count ? *this : PKVector();
     PKVector copy(std::make_unique<PKVectorStorageX>(*_storage, _offset, _offset + _count - 1));
-    const PKVectorLock lock(*this);
-    copy._previous = valueBeforeUnlocked(0);
+    copy._previous = _previous;
     return copy;
 }
 
@@ -222,8 +221,7 @@ PKVector PKVector::converted(const std::function<double(double)>& convert) const
     auto converted = values();
     for (double& value : converted)
         value = convertPresent(value);
-    const PKVectorLock lock(*this);
-    return PKVector(std::move(converted), convertPresent(valueBeforeUnlocked(0)));
+    return PKVector(std::move(converted), convertPresent(_previous));
 }
 
 PKVector PKVector::toDisplayUnits(const PKUnits& units) const

@@ -140,6 +140,8 @@ std::unique_ptr<PKExpressionParser> PKExpressionParser::makeSubParser(bool athle
     auto parser = make ? make(_thread)
                        : std::make_unique<PKExpressionParser>(athlete ? "date" : "elapsedtime", _thread);
     parser->_nesting = _nesting;
+    if (!athlete)
+        parser->_wholeChannels = _wholeChannels;
     return parser;
 }
 

@@ -152,6 +152,8 @@ TEST(Vector, Slices)
     EXPECT_THAT(cut.values(), ElementsAre(20, 30, 32.5));
     EXPECT_EQ(cut.previousValue(), 15);
     EXPECT_EQ(cut.deltaAt(0), 5);
+    EXPECT_EQ(cut.slice(0, 1).previousValue(), 15);
+    EXPECT_EQ(cut.clone().previousValue(), 15);
     EXPECT_TRUE(vector.sliceInterpolated(2, 2).isEmpty());
     // Positions within a window count from its start.
     const PKVector cutAgain = slice.sliceInterpolated(0.5, 3);

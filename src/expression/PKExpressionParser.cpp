@@ -178,15 +178,6 @@ PKExpressionValue PKExpressionParser::evaluateStatements()
     }
 }
 
-// The characters after the current token, which is the name.
-bool PKExpressionParser::startsAssignment() const
-{
-    uint32_t position = _position;
-    while (isBlankAt(position))
-        ++position;
-    return characterText(position, 2) == ":=";
-}
-
 PKExpressionValue PKExpressionParser::parseBinary(int minimumPrecedence)
 {
     const Nesting nesting(*this);
@@ -222,17 +213,20 @@ PKExpressionValue PKExpressionParser::parseBinary(int minimumPrecedence)
         const BinaryOperator binary = binaryOperator(_currentToken->text);
         if (binary.precedence < minimumPrecedence)
             break;
+        const uint32_t operand = _position;
         advance();
         const Value right = parseBinary(binary.precedence + !binary.rightAssociative);
         if (!right)
             return nullptr;
-        left = applyOperator(binary.text, *left, *right, assignedName);
+        left = binary.text == ":="
+            ? assign(assignedName, *right, characterText(operand, _tokenStart - operand))
+            : applyOperator(binary.text, *left, *right);
     }
     return left;
 }
 
 PKExpressionValue PKExpressionParser::applyOperator(
-    std::string_view text, const PKDataFrame& left, const PKDataFrame& right, std::string_view assignedName)
+    std::string_view text, const PKDataFrame& left, const PKDataFrame& right)
 {
     using Handler = Value (PKExpressionParser::*)(const PKDataFrame&, const PKDataFrame&);
     static constexpr std::pair<std::string_view, Handler> handlers[] = {
@@ -255,17 +249,16 @@ PKExpressionValue PKExpressionParser::applyOperator(
         { "||", &PKExpressionParser::logicalor },
         { "in", &PKExpressionParser::isIn },
     };
-    if (text == ":=")
-        return assign(assignedName, right);
     const auto* found = std::ranges::find(handlers, text, &std::pair<std::string_view, Handler>::first);
     return (this->*found->second)(left, right);
 }
 
-PKExpressionValue PKExpressionParser::assign(std::string_view name, const PKDataFrame& value)
+PKExpressionValue PKExpressionParser::assign(
+    std::string_view name, const PKDataFrame& value, const std::string& source)
 {
     if (name.size() < 2 || name.front() != '@')
         return fail("Unable to assign to %s.", name.empty() ? "null" : name);
-    _variables[toLowerCase(name)] = value;
+    _variables[toLowerCase(name)] = { value, source };
     return std::make_unique<PKDataFrame>(value);
 }
 

@@ -125,7 +125,6 @@ public:
     Value multiply(const PKDataFrame& left, const PKDataFrame& right);
     Value divide(const PKDataFrame& left, const PKDataFrame& right);
     Value power(const PKDataFrame& base, const PKDataFrame& exponent);
-    Value assign(std::string_view name, const PKDataFrame& value);
     Value equalTo(const PKDataFrame& left, const PKDataFrame& right);
     Value notEqualTo(const PKDataFrame& left, const PKDataFrame& right);
     Value lessThan(const PKDataFrame& left, const PKDataFrame& right);
@@ -335,6 +334,9 @@ protected:
     // outermost evaluation.
     const PKDataFrame& wholeChannel(std::string_view name, const std::function<PKDataFrame()>& read);
 
+    // The source is the text that gave the value.
+    virtual Value assign(std::string_view name, const PKDataFrame& value, const std::string& source);
+
     void advance();
     Value parseBinary(int minimumPrecedence);
     Value parsePrimary();
@@ -351,7 +353,11 @@ protected:
     int _wholeRangeDepth = 0;
     std::vector<PKVector> _indexStack; // the symbol n
     std::vector<PKVector> _repeatStack; // the symbol r
-    std::map<std::string, PKDataFrame, std::less<>> _variables;
+    struct Variable {
+        PKDataFrame value;
+        std::string source;
+    };
+    std::map<std::string, Variable, std::less<>> _variables;
     PKDateTime _rangeStart;
     PKDateTime _rangeEnd;
 
@@ -364,9 +370,7 @@ private:
     bool currentIs(TokenKind) const;
     // Of the bracket that ends the current token, also that of a function.
     int bracketPosition() const { return int(_position) - 1; }
-    bool startsAssignment() const;
-    Value applyOperator(std::string_view text, const PKDataFrame& left, const PKDataFrame& right,
-        std::string_view assignedName);
+    Value applyOperator(std::string_view text, const PKDataFrame& left, const PKDataFrame& right);
     Value parseParentheses();
     Value parseBraces();
     Value parseIndexing(Value);

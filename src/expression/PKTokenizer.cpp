@@ -52,6 +52,14 @@ void PKTokenizer::skipBlanks()
         ++_position;
 }
 
+bool PKTokenizer::startsAssignment() const
+{
+    uint32_t position = _position;
+    while (isBlankAt(position))
+        ++position;
+    return characterText(position, 2) == ":=";
+}
+
 void PKTokenizer::addSpan(std::string_view kind, uint32_t first, uint32_t last)
 {
     _spans.emplace_back(kind, int(first), int(last));

@@ -59,6 +59,7 @@ protected:
     std::string characterText(uint32_t first, uint32_t count) const;
     bool isBlankAt(uint32_t position) const;
     void skipBlanks();
+    bool startsAssignment() const; // after a name
 
     std::vector<std::string> _characters; // one UTF-8 character each
     uint32_t _position = 0;

@@ -38,7 +38,7 @@ PKExpressionValue PKExpressionParser::evaluateSymbol(std::string_view name)
             return makeNumber(athlete->lastWorkoutDate().dayNumber(), UnitsKey::date);
     }
     if (const auto variable = _variables.find(key); variable != _variables.end())
-        return std::make_unique<PKDataFrame>(variable->second);
+        return std::make_unique<PKDataFrame>(variable->second.value);
     return fail("Unknown symbol '%s'.", name);
 }
 

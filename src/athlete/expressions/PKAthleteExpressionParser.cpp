@@ -167,7 +167,7 @@ struct PKAthleteExpressionParser::Place {
     uint32_t tokenStart;
     size_t spans;
     size_t bracketPairs;
-    std::map<std::string, PKDataFrame, std::less<>> variables;
+    decltype(_variables) variables;
 };
 
 // "ftp(curve, 90)": a value of the model for every day, from the workouts of a window before it.

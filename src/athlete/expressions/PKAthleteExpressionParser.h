@@ -22,6 +22,7 @@ protected:
     Value evaluateSymbol(std::string_view name) override;
     Value evaluateFunctionCall(std::vector<std::string>& argumentTexts) override;
     Value evaluateBuiltinFunction(std::string_view name, std::span<const Value> arguments) override;
+    Value assign(std::string_view name, const PKDataFrame& value, const std::string& source) override;
 
 private:
     using Workouts = std::vector<std::shared_ptr<const PKWorkoutCacheItem>>;
@@ -41,7 +42,10 @@ private:
 
     // Calls over samples (sampledCalls.cpp)
     Value evaluateSampledCall(const Call&, const PKDataFrame& units);
-    std::string withVariables(const std::string& source) const;
+    enum class Curves { Refused, OfEachWorkout };
+    std::string withVariables(const std::string& source, Curves = Curves::Refused) const;
+    std::string replacementOf(const Variable&, Curves) const;
+    bool holdsForWorkoutsAlone(const Variable&) const;
     Value evaluateRollingPowerDuration(std::string_view function, std::string_view curveSource,
         const PKDataFrame& powers, const PKDataFrame& window, const PKDataFrame& units);
 

@@ -199,7 +199,7 @@ Value PKAthleteExpressionParser::evaluateRollingPowerDuration(std::string_view f
             if (day > days.front() - windowDays && day <= days.back())
                 workouts.push_back(workout);
         }
-    const std::string curve = withVariables(std::string(curveSource));
+    const std::string curve = withVariables(std::string(curveSource), Curves::OfEachWorkout);
     SampledResults results(*_athlete, curve);
     std::vector<PackedFrame> values;
     if (std::string error; !results.evaluate(workouts, thread(), values, error)) {

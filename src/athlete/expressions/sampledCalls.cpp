@@ -6,6 +6,8 @@
 #include "expression/ChannelBuilder.h"
 
 #include <algorithm>
+#include <array>
+#include <charconv>
 
 namespace {
 using Value = PKExpressionValue;
@@ -123,7 +125,7 @@ public:
         std::string result;
         uint32_t copied = 0;
         while (const auto token = nextToken()) {
-            const auto replacement = token->kind == TokenKind::Variable
+            const auto replacement = token->kind == TokenKind::Variable && !startsAssignment()
                 ? replacementOf(toLowerCase(token->text))
                 : std::string();
             if (replacement.empty())
@@ -136,32 +138,90 @@ public:
     }
 };
 
+// With every digit that the number needs, but without the exponent, which no expression knows.
+std::string plainDecimals(double value)
+{
+    std::array<char, 400> digits; // the smallest number has 326
+    const auto end = std::to_chars(digits.begin(), digits.end(), value, std::chars_format::fixed).ptr;
+    return { digits.begin(), end };
+}
+
+// Also bins, and whatever else does not lie along the calendar.
+bool isCurve(const PKDataFrame& value)
+{
+    return value.findVector("x") && unitsText(value, "unitsx") != UnitsKey::date;
+}
+
 // Empty for what no literal can say.
 std::string literalOf(const PKVector& y, std::string_view unitsKey)
 {
     constexpr uint32_t longestList = 100;
-    if (y.isEmpty() || y.count() > longestList || y.isText())
+    if (y.isEmpty() || y.count() > longestList)
         return {};
+    if (y.isText()) {
+        const std::string text = y.textAt(0);
+        const bool canBeQuoted = y.count() == 1 && text.find('"') == text.npos;
+        return canBeQuoted ? "(\"" + text + "\")" : std::string();
+    }
     std::string text;
     for (double value : y.values())
-        text += (text.empty() ? "" : ",")
-            + (isMissingValue(value) ? "na" : trimTrailingZeros(formatStringLocale("%.9f", value)));
+        text += (text.empty() ? "" : ",") + (isMissingValue(value) ? "na" : plainDecimals(value));
     const std::string label = unitsKey.empty() ? "" : PKApp::current()->unitsByName(unitsKey).label();
     return "({" + text + "}" + (label.empty() ? ")" : " \"" + label + "\")");
 }
 } // namespace
 
 // The workouts do not know what an expression has assigned or is repeating.
-std::string PKAthleteExpressionParser::withVariables(const std::string& source) const
+std::string PKAthleteExpressionParser::withVariables(const std::string& source, Curves curves) const
 {
-    return NameReplacer().replaceIn(source, [this](const std::string& name) -> std::string {
-        if (const auto variable = _variables.find(name); variable != _variables.end()) {
-            const PKVector* y = variable->second.findVector("y");
-            return y && !variable->second.findVector("x") ? literalOf(*y, unitsText(variable->second)) : "";
-        }
+    return NameReplacer().replaceIn(source, [this, curves](const std::string& name) -> std::string {
+        if (const auto variable = _variables.find(name); variable != _variables.end())
+            return replacementOf(variable->second, curves);
         const auto& stack = name == "r" ? _repeatStack : _indexStack;
         return (name == "r" || name == "n") && !stack.empty() ? literalOf(stack.back(), {}) : "";
     });
+}
+
+std::string PKAthleteExpressionParser::replacementOf(const Variable& variable, Curves curves) const
+{
+    const auto& [value, source] = variable;
+    const PKVector* y = value.findVector("y");
+    const bool isSingle = y && y->count() == 1;
+    // The weight of a workout's day, not today's.
+    if (y && (isSingle || !value.findVector("x")) && !isSteps(value))
+        if (const std::string literal = literalOf(*y, unitsText(value)); !literal.empty())
+            return literal;
+    // What the athlete has done at her best is not what she did that day.
+    const bool isRefused
+        = isCurve(value) ? curves == Curves::Refused : !isSteps(value) && !holdsForWorkoutsAlone(variable);
+    return isRefused ? std::string() : '(' + source + ')';
+}
+
+// "tss/max(tss)" would be 1 in each workout. That shows where it is least or greatest.
+bool PKAthleteExpressionParser::holdsForWorkoutsAlone(const Variable& variable) const
+{
+    const PKVector* x = variable.value.findVector("x");
+    const PKVector* y = variable.value.findVector("y");
+    if (!x || !y || y->isEmpty() || y->isText() || x->count() != y->count())
+        return true;
+    const auto values = y->values();
+    const auto presentFirst = [](double value) { return isMissingValue(value) ? -missingValue : value; };
+    for (const auto found :
+        { std::ranges::min_element(values), std::ranges::max_element(values, {}, presentFirst) }) {
+        const auto its = _athlete->makeRange(x->valueAt(uint32_t(found - values.begin())), 0);
+        const auto alone = clone()->evaluate(variable.source, _athlete, its.get(), _selection);
+        if (!alone || !nearlyEqual(singleNumber(*alone), *found))
+            return false;
+    }
+    return true;
+}
+
+Value PKAthleteExpressionParser::assign(
+    std::string_view name, const PKDataFrame& value, const std::string& source)
+{
+    // At once, while a variable that is assigned anew still has its old value.
+    return PKExpressionParser::assign(
+        name, value, withVariables(source, isCurve(value) ? Curves::OfEachWorkout : Curves::Refused));
 }
 
 Value PKAthleteExpressionParser::evaluateSampledCall(const Call& call, const PKDataFrame& units)

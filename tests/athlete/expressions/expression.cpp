@@ -228,6 +228,44 @@ TEST_F(AthleteExpressions, SamplesAreBroughtDownWorkoutByWorkout)
         << value->findVector("link")->textAt(0);
 }
 
+TEST_F(AthleteExpressions, VariablesGoAlongToTheWorkouts)
+{
+    athlete->setDatedValue(50, AthleteSetting::weight, { 2020, 1, 1 });
+    athlete->setDatedValue(60, AthleteSetting::weight, { 2020, 5, 5 });
+    closeRide({ 2020, 5, 1, 10, 0, 0 }, 250);
+    closeRide({ 2020, 5, 12, 10, 0, 0 }, 300);
+    ASSERT_TRUE(waitUntil([&] { return isQuiet(); }));
+
+    const std::pair<const char*, const char*> cases[] = {
+        { "@w := weight, max(power/@w)", "5,5 WATTSKG" },
+        { "@w := weight[-1], max(power/@w)", "4.166667,5 WATTSKG" },
+        { "@n := np, avg(power/@n)", "1,1 NONE" },
+        { "@n := np, @n := @n*2, avg(power/@n)", "0.5,0.5 NONE" },
+        { "@n := @m := np, avg(power/@n)", "1,1 NONE" },
+        { "@s := \"Road Bike\", avg(power*(sport = @s))", "250,300 WATTS" },
+        { "@s := sport, avg(power*(sport = @s))", "250,300 WATTS" },
+        { "@l := {1:200}, avg(power*length(@l))", "50000,60000 WATTS" },
+        { "@k := 1/3600000, max(power*@k)*3600000", "250,300 WATTS" },
+        { "@k := {1/3600000,1}, max(power*@k[0])*3600000", "250,300 WATTS" },
+        // Each ride would put its own best in the place of hers.
+        { "@c := meanmax(power), avg(power/max(@c))", "Unknown symbol '@c'." },
+        { "@c := meanmax(power), @n := np/max(@c), avg(power*@n)", "Unknown symbol '@n'." },
+        { "@n := np/max(np), avg(power*@n)", "Unknown symbol '@n'." },
+    };
+    for (const auto& [text, expected] : cases)
+        EXPECT_EQ(evaluate(text), expected) << text;
+}
+
+TEST_F(AthleteExpressions, NamesTheFileOfAWorkoutWhereverTheProgramWasStarted)
+{
+    closeRide({ 2020, 5, 1, 10, 0, 0 }, 250);
+    ASSERT_TRUE(waitUntil([&] { return isQuiet(); }));
+    const auto before = std::filesystem::current_path();
+    std::filesystem::current_path(athlete->folderPath());
+    EXPECT_EQ(evaluate("filename(tss)"), athlete->folderPath() + "/2020/Ann_2020_05_01_10_00.zeq4 NONE");
+    std::filesystem::current_path(before);
+}
+
 TEST_F(AthleteExpressions, AWorkoutThatFailsAloneLeavesTheOthersTheirValues)
 {
     closeRide({ 2020, 5, 1, 10, 0, 0 }, 250);
@@ -274,6 +312,7 @@ TEST_F(AthleteExpressions, ModelsRollThroughTheCalendar)
             { double(PKDate(2020, 5, 10).dayNumber()), double(PKDate(2020, 6, 1).dayNumber()) }));
     expectValues("frc(meanmax(bikepower), 28)", { 20.62, 18.746 }, 0.1);
     expectValues("ftp(meanmax(bikepower), 4*7)", { 269.5, 245 }, 0.2);
+    expectValues("@c := meanmax(bikepower), @c := @c*2, ftp(@c, 28)", { 539, 490 }, 0.4);
     expectValues("ftp(meanmax(bikepower))", { 245 }, 0.2);
     expectValues("repeat({1,2}, min(ftp(meanmax(bikepower*r), 28)))", { 245, 490 }, 0.4);
     expectValues("vo2max(meanmax(bikepower), 5)", { 3.932, 3.932 }, 0.01);

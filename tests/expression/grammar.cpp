@@ -140,6 +140,7 @@ TEST(Expression, OutsideInputIsKeptWithinLimits)
     }
     // A long text repeated in ten thousand rows.
     parser.series["long"] = *makeText(std::string(100'000, 'a'));
+    EXPECT_TRUE(parser.evaluate("{long;200} + \"b\"", nullptr, nullptr)) << parser.errorText();
     for (const char* text : { "{long;10000}", "long[{0;10000}]", "long = {0;10000}",
              "li(({1, 2}, {long, long}), {2;10000})", "formatdate({0;10000}, long)",
              "repeat({1:10000}, long)", "range({1;3000000}, {1;3000000})", "string({1;9000000})" }) {

@@ -61,8 +61,10 @@ TEST(TrainingLoad, CoversTheRangeAndFadesBeyondTheLastWorkout)
 
     ExpressionWorkout workout;
     const TestRange ride(0, 3600);
-    EXPECT_FALSE(parser.evaluate("tl(stress, 42)", &workout, &ride));
-    EXPECT_EQ(parser.errorText(), "The tl function only works at the athlete level.");
+    for (const char* text : { "tl(stress, 42)", "tl(5, 42)" }) {
+        EXPECT_FALSE(parser.evaluate(text, &workout, &ride));
+        EXPECT_EQ(parser.errorText(), "The tl function only works at the athlete level.");
+    }
 }
 
 TEST(TrainingLoad, MovingAverageRepeatsItselfOverGaps)

@@ -109,7 +109,7 @@ PKExpressionValue PKExpressionParser::add(const PKDataFrame& left, const PKDataF
         size_t bytes = 0;
         for (const std::string& text : y.texts())
             bytes += text.size();
-        if (!allowsElements(double(bytes)))
+        if (!allowsTexts(y.count(), double(bytes)))
             return nullptr;
     }
     result->addVector("unitsy", unitsVector(unitsOfSum(unitsText(left), unitsText(right))));

@@ -1,5 +1,4 @@
 #include "core/app/PKApp.h"
-#include "core/documents/PKHomeDocumentBase.h"
 #include "core/text/text.h"
 #include "expression/builtins.h"
 #include "expression/ChannelBuilder.h"
@@ -111,13 +110,12 @@ PKExpressionValue PKExpressionParser::to(const PKDataFrame& value)
 PKExpressionValue PKExpressionParser::filename(const PKDataFrame& value)
 {
     const PKApp& app = *PKApp::current();
-    const std::string library = app.homeBase() ? app.homeBase()->folderPath() : std::string();
     const std::string athleteFolder = athleteDocument() ? athleteDocument()->folderPath() : std::string();
     return readLinks(*this, value, UnitsKey::none, true, [&](ChannelBuilder& y, const auto& fields) {
         std::string path;
         if (fields.size() >= 4) {
             path = app.fromUniformPath(fields[0]);
-            if (!app.isPathInFolder(path, library))
+            if (!path.starts_with('/'))
                 path = app.joinPath(athleteFolder, path);
         }
         y.appendText(path);

@@ -40,13 +40,17 @@ constinit const std::span<const Builtin> trainingLoadBuiltins = trainingLoadTabl
 
 PKExpressionValue PKExpressionParser::tl(const PKDataFrame& stress, const PKDataFrame& constant)
 {
+    constexpr std::string_view wrongLevel = "The tl function only works at the athlete level.";
+    const bool isOfAthlete = dynamic_cast<PKAthleteDocumentBase*>(_document);
+    if (!isOfAthlete && !_unitsOnly)
+        return fail(wrongLevel);
     if (!_rangeItem)
         return fail("Range is required.");
     if (!isNonZeroNumber(*this, constant))
         return fail("Training load constant must be non-zero.");
     const PKVector* x = stress.findVector("x");
     if (!x)
-        return fail("Missing X value with date.");
+        return fail(isOfAthlete ? "Missing X value with date." : wrongLevel);
     const PKVector* y = stress.findVector("y");
     if (!y)
         return fail("Missing Y value with TSS.");
@@ -63,8 +67,6 @@ PKExpressionValue PKExpressionParser::tl(const PKDataFrame& stress, const PKData
         days.addEmptyVector("x");
         return makeResult(std::move(days));
     }
-    if (!dynamic_cast<PKAthleteDocumentBase*>(_document))
-        return fail("The tl function only works at the athlete level.");
     const auto everything = _document->findRange(RangeId::all);
     if (!everything)
         return fail("Missing All Workouts range.");

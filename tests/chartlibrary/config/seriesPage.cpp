@@ -168,6 +168,13 @@ TEST_F(SeriesPage, ColorsAnExpressionAndTellsItsError)
     EXPECT_FALSE(widget("exprerror").isVisible());
 }
 
+TEST_F(SeriesPage, FindsCharactersWhereTheyWereTyped)
+{
+    // One of them with its accent apart, one with two of them in another order than the composed one.
+    const char* text = "\"e\u0301\" 🚴e\u0301\u0323+";
+    EXPECT_THAT(utf16Offsets(text), testing::ElementsAre(0, 1, 3, 4, 5, 7, 9, 10, 11));
+}
+
 TEST_F(SeriesPage, ANewExpressionBringsItsUnits)
 {
     const struct {

@@ -5,6 +5,7 @@
 #include "core/app/PKApp.h"
 #include "core/documents/PKRangeItemBase.h"
 #include "core/keys.h"
+#include "core/text/characters.h"
 #include "expression/values.h"
 #include "workout/PKWorkoutExpressionParser.h"
 
@@ -48,10 +49,24 @@ std::string unitsKeyAfter(const std::string& stored, const std::string& answered
 std::vector<int> utf16Offsets(std::string_view text)
 {
     constexpr unsigned char firstOfFourBytes = 0xF0;
+    const PKApp& app = *PKApp::current();
     std::vector<int> offsets { 0 };
-    for (const unsigned char byte : text)
-        if ((byte & 0xC0) != 0x80)
-            offsets.push_back(offsets.back() + (byte >= firstOfFourBytes ? 2 : 1));
+    // An accent joins the letter before it, but nothing joins what lies before an ASCII character.
+    size_t stretch = 0;
+    size_t charactersBefore = 0;
+    int end = 0;
+    for (size_t at = 0; at < text.size();) {
+        const auto lead = uint8_t(text[at]);
+        if (lead < 0x80) {
+            stretch = at;
+            charactersBefore = offsets.size() - 1;
+        }
+        end += lead >= firstOfFourBytes ? 2 : 1;
+        nextCharacter(text, at);
+        const size_t characters = app.characters(text.substr(stretch, at - stretch)).size();
+        offsets.resize(charactersBefore + characters + 1, end);
+        offsets.back() = end;
+    }
     return offsets;
 }
 

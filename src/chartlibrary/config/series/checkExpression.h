@@ -13,7 +13,8 @@ struct ExpressionCheck {
     std::vector<std::pair<int, int>> bracketPairs; // inner ones first
 };
 
-// Where each code point begins in UTF-16, and where the last one ends.
+// 0, and where each character of the tokenizer ends in the text as it was typed: a letter and its separate
+// accent are one character and two units.
 std::vector<int> utf16Offsets(std::string_view);
 
 // Over a whole athlete or workout; nothing for any other document.

@@ -7,6 +7,7 @@
 #include "mainwindow/import/PKDroppedFilesDialog.h"
 #include "mainwindow/import/PKIncomingFiles.h"
 #include "mainwindow/root/PKRootWidget.h"
+#include "workout/workoutFileNames.h"
 
 #include <algorithm>
 
@@ -25,15 +26,22 @@ struct DroppedFiles {
 // Such a file holds no date, but its name may.
 std::string adviceForCsv(std::string_view path, const PKAthleteDocument* shown)
 {
+    constexpr std::string_view whenItComesIn = "It comes in at the next start or with the next import.";
     const PKApp& app = *PKApp::current();
-    const auto athletes = app.homeDocument()->athletes();
+    PKHomeDocument& home = *app.homeDocument();
+    std::string owner;
+    PKDateTime start;
+    if (parseWorkoutFileName(app.fileName(path), owner, start)
+        && !home.athletePathFromUniqueName(owner).empty())
+        return formatString("Put it into %s. %s", home.importFolder(), whenItComesIn);
+
+    const auto athletes = home.athletes();
     const std::string athlete = shown ? app.fileName(shown->folderPath())
         : athletes.empty()            ? "Ann_Smith"
                                       : athletes.front()->uniqueName();
-    return formatString(
-        "Unable to get workout date/time for %s. Put it into %s under a name with its date, like "
-        "%s_2018_04_27_10_30.csv",
-        path, app.homeDocument()->importFolder(), athlete);
+    return formatString("Unable to get workout date/time for %s. Put it into %s under a name with its date, "
+                        "like %s_2018_04_27_10_30.csv. %s",
+        path, home.importFolder(), athlete, whenItComesIn);
 }
 
 // What failed or was deleted lies inside, too, and dropping it is how the user tries again or takes it back.
@@ -69,8 +77,6 @@ DroppedFiles sortDroppedFiles(const std::vector<std::string>& paths, const PKAth
             passOver(adviceForCsv(path, shown));
         else if (extension != chartExtension && !isChartArchive(path))
             passOver("ZEQ4 does not know this type of file.");
-        else if (!shown)
-            passOver("Choose an athlete first, then open the chart again.");
         else
             (extension == chartExtension ? files.charts : files.chartArchives).push_back(path);
     }
@@ -84,8 +90,12 @@ void PKRootWidget::openDroppedFiles(const std::vector<std::string>& paths)
     const PKApp& app = *PKApp::current();
     if (!app.settingsDocument() || !app.homeDocument())
         return;
-    const DroppedFiles files = sortDroppedFiles(paths, currentAthleteDocument());
+    DroppedFiles files = sortDroppedFiles(paths, currentAthleteDocument());
     const auto alive = life().watch(); // every import may ask a question
+    if ((!files.chartArchives.empty() || !files.charts.empty()) && !canTakeCharts()) {
+        files.chartArchives.clear();
+        files.charts.clear();
+    }
     for (const std::string& path : files.chartArchives) {
         std::string kind;
         importChartZip(path, kind); // what came before a failure is shown all the same

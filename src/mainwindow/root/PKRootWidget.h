@@ -169,6 +169,10 @@ private:
     void hideLowerView();
 
     // chartImport.cpp
+    enum class ChartImport { Failed, Kept, Imported }; // Kept: the user prefers the one in My Charts
+    bool canTakeCharts() const; // tells the user why not
+    ChartImport takeChart(std::string_view fileName, std::string_view bytes, std::string& kind);
+    std::shared_ptr<const PKWorkoutCacheItem> workoutToShow(const PKAthleteDocument&) const;
     std::string sportGroupForCheckout(std::string_view kind) const;
     void exploreToKind(std::string_view kind, const PKAthleteDocument&);
 

@@ -16,6 +16,8 @@
 
 namespace {
 
+constexpr unsigned mostChartsInArchive = 500; // twice what a full dashboard links to
+
 bool isKindOfChart(std::string_view kind)
 {
     return kind == DocumentKind::athlete || kind == DocumentKind::workout;
@@ -38,6 +40,13 @@ std::string kindOfChartData(std::string_view fileName, std::string_view bytes, s
         return chart.documentType();
     error = "It is made neither for an athlete nor for a workout.";
     return {};
+}
+
+bool hasSameBytes(const std::string& path, std::string_view bytes)
+{
+    const auto& app = *PKApp::current();
+    std::string known, error;
+    return app.fileExists(path) && app.readFile(path, known, error) && known == bytes;
 }
 
 // Her copy counts as changed when it differs from what My Charts had when it was opened. Opened only after
@@ -136,28 +145,45 @@ bool mayReplaceChangedCopy(std::string_view fileName)
 
 } // namespace
 
-bool PKRootWidget::importChartData(std::string_view givenName, std::string_view bytes, std::string& kind)
+// Charts are checked out for who is shown.
+bool PKRootWidget::canTakeCharts() const
 {
+    if (document())
+        return true;
+    PKApp::current()->showError("Open an athlete or a workout first, then open the chart again.");
+    return false;
+}
+
+PKRootWidget::ChartImport PKRootWidget::takeChart(
+    std::string_view givenName, std::string_view bytes, std::string& kind)
+{
+    using enum ChartImport;
     auto& app = *PKApp::current();
-    kind.clear();
-    if (!document())
-        return false;
+    const auto refuse = [](std::string_view reason) { return refuseChart(reason), Failed; };
     const std::string fileName = safeChartName(givenName);
     if (fileName.empty())
-        return refuseChart(formatString("\"%s\" is no name for a chart.", givenName));
+        return refuse(formatString("\"%s\" is no name for a chart.", givenName));
     std::string error;
     kind = kindOfChartData(fileName, bytes, error);
     if (kind.empty())
-        return refuseChart(error);
+        return refuse(error);
 
     const std::string target = myChartsPath(kind, fileName);
+    if (hasSameBytes(target, bytes))
+        return Imported;
     openCopyBeforeReplacing(*currentAthleteDocument(), kind, sportGroupForCheckout(kind), fileName);
     if (app.fileExists(target) && !mayReplaceFile(fileName))
-        return false;
+        return Kept;
     if (app.writeFile(target, bytes, error))
-        return true;
+        return Imported;
     app.showError(formatString("Unable to save chart. %s", error));
-    return false;
+    return Failed;
+}
+
+bool PKRootWidget::importChartData(std::string_view givenName, std::string_view bytes, std::string& kind)
+{
+    kind.clear();
+    return canTakeCharts() && takeChart(givenName, bytes, kind) == ChartImport::Imported;
 }
 
 bool PKRootWidget::importChartFile(std::string_view path, std::string& kind)
@@ -173,11 +199,14 @@ bool PKRootWidget::importChartZip(std::string_view path, std::string& kind)
 {
     const auto& app = *PKApp::current();
     kind.clear();
-    if (app.compareNoCase(app.fileExtension(path), "zip") != 0)
+    if (app.compareNoCase(app.fileExtension(path), "zip") != 0 || !canTakeCharts())
         return false;
     PKZipFile archive;
     if (!archive.openArchive(path))
         return refuseChart(formatString("Unable to open the archive %s.", path));
+    const auto isChart = [](const auto& entry) { return !safeChartName(entry.first).empty(); };
+    if (std::ranges::count_if(archive.entries(), isChart) > mostChartsInArchive)
+        return refuseChart(formatString("The archive holds more than %u charts.", mostChartsInArchive));
 
     const auto alive = life().watch();
     for (const auto& [name, entry] : archive.entries()) {
@@ -186,7 +215,8 @@ bool PKRootWidget::importChartZip(std::string_view path, std::string& kind)
         std::string bytes, entryKind;
         if (!archive.readEntry(name, bytes))
             return refuseChart(formatString("Unable to read %s in %s.", name, path));
-        if (!alive || !importChartData(name, bytes, entryKind))
+        // Each chart before may have asked a question.
+        if (!alive || !document() || takeChart(name, bytes, entryKind) == ChartImport::Failed)
             return false;
         if (!kind.empty() && entryKind != kind)
             return refuseChart(formatString("%s holds both athlete charts and workout charts.", path));
@@ -221,9 +251,20 @@ std::string PKRootWidget::sportGroupForCheckout(std::string_view kind) const
         return {};
     if (std::string group = shownSportGroup(); !group.empty())
         return group;
-    const PKWorkouts workouts = currentAthleteDocument()->workouts();
-    return std::string(
-        workouts.empty() ? SportGroup::bike : sportGroup(workouts[workouts.size() - 1]->fields.sport));
+    const auto workout = workoutToShow(*currentAthleteDocument());
+    return std::string(workout ? sportGroup(workout->fields.sport) : SportGroup::bike);
+}
+
+// Whoever goes from her own page to her workouts finds the one that was last selected there, or her latest.
+std::shared_ptr<const PKWorkoutCacheItem> PKRootWidget::workoutToShow(const PKAthleteDocument& athlete) const
+{
+    const std::string stored = storedViewSetting(
+        explorer().name(), PKExplorerWidget::selectionSettingsKey(athlete.relativePath()));
+    const std::string path = PKApp::current()->fromUniformPath(stored.substr(0, stored.find('\t')));
+    if (auto selected = athlete.findWorkoutByPath(path))
+        return selected;
+    const PKWorkouts workouts = athlete.workouts();
+    return workouts.empty() ? nullptr : workouts[workouts.size() - 1];
 }
 
 void PKRootWidget::openChartFile(std::string_view kind, std::string_view givenName)
@@ -263,13 +304,16 @@ void PKRootWidget::openChartFile(std::string_view kind, std::string_view givenNa
         exploreToKind(kind, *athlete);
 }
 
-// To her workouts for a workout chart, and to herself in the list of athletes for one of hers.
+// To a workout of hers for a workout chart, and to herself in the list of athletes for one of hers.
 void PKRootWidget::exploreToKind(std::string_view kind, const PKAthleteDocument& athlete)
 {
     const auto& app = *PKApp::current();
     if (kind == DocumentKind::athlete)
         exploreForUser(formatString("%s\t%s", app.toUniformPath(app.homeDocument()->path()),
             app.toUniformPath(athlete.relativePath())));
+    else if (const auto workout = workoutToShow(athlete))
+        exploreForUser(
+            formatString("%s\t%s", app.toUniformPath(athlete.path()), app.toUniformPath(workout->path)));
     else if (explorer().document() != &athlete)
         exploreForUser(app.toUniformPath(athlete.path()));
 }

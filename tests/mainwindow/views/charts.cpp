@@ -403,6 +403,18 @@ TEST_F(Charts, ImportKeepsToMyChartsAndTellsWhatFails)
     for (const char* title : { "Up", "Back", "Link" })
         EXPECT_TRUE(app.fileExists(libraryFile(title))) << title;
 
+    const std::string flood = outside / "flood.zip";
+    {
+        PKZipFile archive;
+        ASSERT_TRUE(archive.createArchive(flood));
+        for (int number = 0; number <= 500; ++number)
+            ASSERT_TRUE(archive.addFile(chartKey(formatString("Flood %d", number)), good));
+        ASSERT_TRUE(archive.closeArchive());
+    }
+    EXPECT_FALSE(root->importChartZip(flood, kind));
+    EXPECT_THAT(root.answers.takeAsked(), ElementsAre(HasSubstr("more than 500 charts")));
+    EXPECT_FALSE(app.fileExists(libraryFile("Flood 0")));
+
     std::filesystem::resize_file(zip, 100);
     EXPECT_FALSE(root->importChartZip(zip, kind));
     EXPECT_FALSE(root->importChartData("A.zeq4chart", "no chart", kind));
@@ -410,6 +422,33 @@ TEST_F(Charts, ImportKeepsToMyChartsAndTellsWhatFails)
     EXPECT_THAT(root.answers.takeAsked(),
         ElementsAre(HasSubstr(zip), HasSubstr("Error reading chart file. Invalid"), HasSubstr("A.sh")));
     EXPECT_THAT(bytesOf(good), HasSubstr("first"));
+
+    const std::string single = outside / "Single.zeq4chart";
+    std::filesystem::copy_file(good, single);
+    root->setDocument(nullptr);
+    root->openDroppedFiles({ single, flood });
+    EXPECT_THAT(root.answers.takeAsked(), ElementsAre(HasSubstr("Open an athlete or a workout first")));
+}
+
+TEST_F(Charts, AnArchiveAsksOnlyAboutChartsThatDifferAndGoesOnAfterEachAnswer)
+{
+    for (const char* title : { "Newer", "Set" })
+        root.addLibraryChart(athleteKind, title, chartOf("second"));
+    const std::string zip = outside / "Set.zip";
+    {
+        PKZipFile archive;
+        ASSERT_TRUE(archive.createArchive(zip) && archive.addFile("A.zeq4chart", libraryFile("A"))
+            && archive.addFile("B.zeq4chart", libraryFile("Newer"))
+            && archive.addFile("C.zeq4chart", libraryFile("Newer"))
+            && archive.addFile("Set.zeq4chart", libraryFile("Set")) && archive.closeArchive());
+    }
+    std::filesystem::remove(libraryFile("Set"));
+    root.answers.buttons = { "Cancel", "Replace" };
+    root->openDroppedFiles({ zip });
+    EXPECT_THAT(root.answers.takeAsked(), ElementsAre(HasSubstr("B.zeq4chart"), HasSubstr("C.zeq4chart")));
+    EXPECT_THAT(bytesOf(libraryFile("B")), HasSubstr("first"));
+    EXPECT_THAT(bytesOf(libraryFile("C")), HasSubstr("second"));
+    EXPECT_EQ(view().selectedChartKey(), "Set.zeq4chart");
 }
 
 TEST_F(Charts, CheckoutReplacesHerCopyAndAsksOnlyAboutHerOwnChanges)
@@ -427,7 +466,7 @@ TEST_F(Charts, CheckoutReplacesHerCopyAndAsksOnlyAboutHerOwnChanges)
     EXPECT_EQ(importAs("A", { "Replace" }), Outcome("second", 1));
     change("B");
     EXPECT_EQ(importAs("B", { "Replace", "Cancel" }), Outcome("hers", 2));
-    EXPECT_EQ(importAs("B", { "Replace", "Continue" }), Outcome("second", 2));
+    EXPECT_EQ(importAs("B", { "Continue" }), Outcome("second", 1)) << "My Charts has that one now";
     EXPECT_EQ(view().selectedChartKey(), "B.zeq4chart");
 
     change("C");
@@ -453,7 +492,7 @@ TEST_F(Charts, CheckoutNamesADamagedFileAndKeepsNoCopyOfIt)
     EXPECT_EQ(bytesOf(herFile("E")), "no chart");
 }
 
-TEST_F(Charts, AWorkoutChartGoesToTheSportOfHerLatestWorkout)
+TEST_F(Charts, AWorkoutChartGoesToTheSportOfTheWorkoutThatIsShownNext)
 {
     const std::string run = TestRoot::addRide(*ann, 1);
     OpenedDocument<PKWorkoutDocument>(run)->setSportType(Sport::run);
@@ -467,6 +506,13 @@ TEST_F(Charts, AWorkoutChartGoesToTheSportOfHerLatestWorkout)
     root->openChartFile(athleteKind, chartKey("A"));
     TestRoot::settle();
     EXPECT_EQ(root.shownPath(), ann->path());
+
+    TestRoot::addRide(*ann, 0); // she comes back to the run
+    root.addLibraryChart(workoutKind, "Stride", chartOf<PKWorkoutGraphConfig>("stride"));
+    root->openChartFile(workoutKind, chartKey("Stride"));
+    TestRoot::settle();
+    EXPECT_EQ(root.shownPath(), run);
+    EXPECT_THAT(root.tabs(), ElementsAre("Pace", "Stride"));
 }
 
 TEST_F(Charts, ACloudChartBringsTheLinkedChartsThatMyChartsLacks)

@@ -106,10 +106,24 @@ TEST_F(IncomingFiles, ADropShowsItsRideAndNamesTheRest)
     EXPECT_TRUE(runUntil([&] { return shownDay() == "2021-09-08"; }));
     EXPECT_EQ(ann->workouts().size(), 1u);
     ASSERT_EQ(errorLines().size(), 1u);
-    for (const char* text : { "noise.fit: Unable to get", "like Ann_Smith_2018_04_27_10_30.csv",
+    for (const char* text : { "noise.fit: This is not a FIT file.", "like Ann_Smith_2018_04_27_10_30.csv",
              "notes.txt: ZEQ4 does not know" })
         EXPECT_THAT(errorLines().front(), HasSubstr(text));
     EXPECT_THAT(logText(), HasSubstr(folder / "GOOD.FIT: imported as " + library.path("Ann_Smith/2021/")));
+}
+
+TEST_F(IncomingFiles, ATableIsAskedForAnotherNameOnlyIfItsOwnSaysTooLittle)
+{
+    start();
+    for (const auto& [name, needsName] : { std::pair("Ann_Smith_2018_04_27_10_30.csv", false),
+             { "Bob_Jones_2018_04_27_10_30.csv", true }, { "table.csv", true } }) {
+        write(folder / name, "Minutes,Watts\n0,100\n");
+        root().openDroppedFiles({ folder / name });
+        ASSERT_EQ(errorLines().size(), 1u);
+        const std::string line = errorLines().front().substr(errorLines().front().rfind('\n') + 1);
+        EXPECT_THAT(line, testing::EndsWith("It comes in at the next start or with the next import."));
+        EXPECT_EQ((line.find("under a name with its date") != line.npos), needsName) << line;
+    }
 }
 
 TEST_F(IncomingFiles, OnlyThreeFailuresAreNamedAndWhatFailedOrWasDeletedMayBeTriedAgain)

@@ -148,7 +148,9 @@ bool PKCopyFilesThread::copyFile(const std::string& source)
     PKDateTime start;
     if (!app.workoutDateTimeFromFile(source, start)) {
         app.log("[COPYFILES] Unable to read date/time from file %s", source);
-        report.reason = formatString("Unable to get workout date/time for %s.", source);
+        report.reason = reasonOfReader(source);
+        if (report.reason.empty())
+            report.reason = formatString("Unable to get workout date/time for %s.", source);
         reportImport(report);
         return false;
     }

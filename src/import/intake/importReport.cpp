@@ -1,5 +1,8 @@
 #include "import/intake/importReport.h"
 
+#include "core/encoding/PKReader.h"
+#include "workout/document/PKWorkoutDocument.h"
+
 #include <mutex>
 
 namespace {
@@ -18,4 +21,19 @@ void reportImport(const PKImportReport& report)
     std::lock_guard lock(listenerMutex);
     if (listener)
         listener(report);
+}
+
+std::string reasonOfReader(std::string_view path)
+{
+    PKFileReader file(path);
+    if (!file.isOpen())
+        return {};
+    try {
+        std::string bytes, reason;
+        file.readAll(bytes);
+        PKMemoryReader reader(bytes, path);
+        return PKWorkoutDocument().loadDocument(reader, {}, reason) ? "" : reason;
+    } catch (const std::exception& exception) {
+        return exception.what();
+    }
 }

@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <string>
+#include <string_view>
 
 // What became of a file on its way into the library. It gets two reports: when it has come into the Import
 // folder, and when it has left that.
@@ -19,3 +20,7 @@ struct PKImportReport {
 // The listener is called on the threads that copy and import, one call at a time. Null takes it away.
 void setImportListener(std::function<void(const PKImportReport&)>);
 void reportImport(const PKImportReport&);
+
+// What the reader has against a file, empty for none: who opens a damaged one learns only that it does not
+// load.
+std::string reasonOfReader(std::string_view path);

@@ -93,22 +93,6 @@ bool saveAsNewWorkout(
     return false;
 }
 
-// Who opens a damaged file learns only that it does not load. What its reader says of it helps more.
-std::string reasonOfReader(const std::string& path)
-{
-    PKFileReader file(path);
-    if (!file.isOpen())
-        return {};
-    try {
-        std::string bytes, reason;
-        file.readAll(bytes);
-        PKMemoryReader reader(bytes, path);
-        return PKWorkoutDocument().loadDocument(reader, {}, reason) ? "" : reason;
-    } catch (const std::exception& exception) {
-        return exception.what();
-    }
-}
-
 std::string reasonAgainstDate(const PKDate& day, std::string_view fileName)
 {
     constexpr uint32_t farthestPlan = 90;

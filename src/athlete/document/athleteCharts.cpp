@@ -163,17 +163,10 @@ PKChartDocument* PKAthleteDocument::addChartDocument(std::string_view kind, std:
     auto& app = *PKApp::current();
     if (listKey(kind, sportGroup).empty())
         return nullptr;
-    const std::string stem = plainFileName(name);
     const std::string folder = chartsFolder(kind, sportGroup);
-    std::string file;
-    for (unsigned number = 1; file.empty(); ++number) {
-        const std::string title = number == 1 ? stem : formatString("%s #%u", stem, number);
-        file = safeChartName(formatString("%s.%s", title, chartExtension));
-        if (file.empty())
-            return nullptr;
-        if (app.fileExists(myChartsPath(kind, file)) || app.fileExists(app.joinPath(folder, file)))
-            file.clear();
-    }
+    const std::string file = freeChartName(kind, folder, plainFileName(name));
+    if (file.empty())
+        return nullptr;
 
     auto* chart = dynamic_cast<PKChartDocument*>(app.newDocument(chartExtension));
     if (!chart)

@@ -1,10 +1,14 @@
 #include "athlete/library/myCharts.h"
 
+#include "core/app/chartLinks.h"
 #include "core/app/PKApp.h"
 #include "core/documents/OpenedDocument.h"
 #include "core/documents/PKChartDocument.h"
 #include "core/documents/PKHomeDocumentBase.h"
 #include "core/documents/PKPanelConfig.h"
+#include "core/text/text.h"
+
+#include <algorithm>
 
 std::string myChartsPath(std::string_view kind, std::string_view fileName)
 {
@@ -19,4 +23,22 @@ std::unique_ptr<PKPanelConfig> myChartsDefinition(std::string_view kind, std::st
         return nullptr;
     const OpenedDocument<PKChartDocument> chart(path);
     return chart && chart->configuration() ? chart->configuration()->clone() : nullptr;
+}
+
+std::string freeChartName(
+    std::string_view kind, std::string_view folder, std::string_view title, std::string_view ownName)
+{
+    const auto& app = *PKApp::current();
+    auto taken = app.listFolder(folder, chartExtension, 0, ListKinds::Files);
+    std::ranges::move(app.listFolder(myChartsPath(kind, {}), chartExtension, 0, ListKinds::Files),
+        std::back_inserter(taken));
+    const std::string stem = stripNumberSuffix(title);
+    for (unsigned number = 1;; ++number) {
+        std::string name
+            = safeChartName(number == 1 ? formatString("%s.%s", title, chartExtension)
+                                        : formatString("%s #%u.%s", stem, number, chartExtension));
+        const auto isName = [&](std::string_view file) { return compareNoCase(file, name) == 0; };
+        if (name.empty() || isName(ownName) || std::ranges::none_of(taken, isName, &PKFileAttributes::path))
+            return name;
+    }
 }

@@ -1,8 +1,8 @@
 #include "chartlibrary/config/PKChartGeneralPage.h"
 
 #include "athlete/document/PKAthleteDocument.h"
+#include "athlete/library/myCharts.h"
 #include "charts/definitions/PKGraphConfig.h"
-#include "core/app/chartLinks.h"
 #include "core/app/PKNotices.h"
 #include "widgets/entries/PKSliderWidget.h"
 #include "widgets/entries/PKTokenFieldWidget.h"
@@ -54,7 +54,6 @@ constexpr std::pair<std::string_view, RangeMode> rangeModeChoices[] = {
 };
 constexpr double mostSmoothing = 50;
 constexpr int mostTagLines = 6;
-constexpr unsigned lastTitleNumber = 100;
 
 std::string generalLayout(std::string_view typeKey)
 {
@@ -64,22 +63,6 @@ std::string generalLayout(std::string_view typeKey)
     if (typeKey != "basicmain")
         layout += typeKey == "documentmain" ? urlRow : smoothingRow;
     return layout;
-}
-
-// The first that no other chart of the folder has; empty when there is none.
-std::string freeChartFileName(const std::string& title, const PKChartDocument& chart)
-{
-    const PKApp& app = *PKApp::current();
-    const auto files = app.listFolder(chart.folderPath(), chartExtension, 0, ListKinds::Files);
-    for (unsigned number = 1; number <= lastTitleNumber; ++number) {
-        const std::string stem
-            = number == 1 ? title : formatString("%s #%u", stripNumberSuffix(title), number);
-        std::string name = safeChartName(formatString("%s.%s", stem, chartExtension));
-        const auto isName = [&](std::string_view file) { return app.comparePaths(file, name) == 0; };
-        if (isName(chart.fileName()) || std::ranges::none_of(files, isName, &PKFileAttributes::path))
-            return name;
-    }
-    return {};
 }
 
 } // namespace
@@ -168,7 +151,7 @@ void PKChartGeneralPage::renameChart(const std::string& title)
         return;
     const PKChartDocument& document = chart().document();
     const std::string oldName = document.fileName();
-    const std::string wanted = freeChartFileName(title, document);
+    const std::string wanted = freeChartName(document.documentType(), document.folderPath(), title, oldName);
     if (wanted.empty()
         || !chart().athlete()->renameChart(document.documentType(), chart().sportGroup(), oldName, wanted)) {
         // Later: the dialog may be on its way out.

@@ -230,6 +230,9 @@ TEST_F(ConfigDialog, ATitleRenamesTheFileToAFreeName)
         EXPECT_EQ(document->fileName(), "Power #3.zeq4chart") << title;
         EXPECT_EQ(view().selectedChartKey(), "Power #3.zeq4chart") << title;
     }
+    root.addLibraryChart(view().kind(), "Heights", powerChart()); // which she has not opened yet
+    put("title", "heights");
+    EXPECT_EQ(document->fileName(), "heights #2.zeq4chart");
     waitForPanel();
     choose("font", "+2");
     EXPECT_TRUE(graphWidget().isBusy());

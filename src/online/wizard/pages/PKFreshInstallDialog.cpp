@@ -123,11 +123,14 @@ void PKFreshInstallDialog::describe(PKAthleteDocument& athlete) const
             fields.birthDate = birthDate;
         });
     const PKDate beforeEveryWorkout(1980, 1, 1);
-    const auto store = [&](const NumberField& field, std::string_view text) {
-        athlete.setDatedValue(valueOf(field.key, text), field.key, beforeEveryWorkout);
+    const auto store = [&](const NumberField& field) {
+        athlete.setDatedValue(valueOf(field.key, textForName(field.name)), field.key, beforeEveryWorkout);
     };
     for (const NumberField& field : { weightField, highestPulseField, thresholdPulseField })
-        store(field, textForName(field.name));
-    store(powerField, asksForPower() ? textForName(powerField.name) : "60");
-    store(paceField, asksForPace() ? textForName(paceField.name) : "7:30");
+        store(field);
+    // What is not asked for keeps the defaults that every athlete begins with.
+    if (asksForPower())
+        store(powerField);
+    if (asksForPace())
+        store(paceField);
 }

@@ -106,7 +106,13 @@ void PKCobaltMeadowsDialog::onAthleteThreadCompleted(std::string_view requestId)
     _account = _lookup.account();
     if (_selected.athleteId == linkedByName)
         findImportedAthlete();
-    showEntries(freeAthletes());
+    const Entries entries = freeAthletes();
+    // The account is most likely hers.
+    const bool isOnlyAthlete
+        = mayUpload(_account.userType) && _lookup.athletes().size() == 1 && entries.size() == 1;
+    if (isOnlyAthlete && !_hasChosen && _athleteDocument.fields().serviceAthleteId == notLinked)
+        _selected = _lookup.athletes().front();
+    showEntries(entries);
     showStatus(*this, ServiceLogin::successText, true);
 
     PKHomeDocument& home = *PKApp::current()->homeDocument();
@@ -162,20 +168,21 @@ PKCobaltMeadowsDialog::Entries PKCobaltMeadowsDialog::freeAthletes() const
 void PKCobaltMeadowsDialog::showEntries(const Entries& entries)
 {
     const auto valueOf = [](int athleteId) { return std::to_string(unsigned(athleteId)); };
-    const std::string wanted = valueOf(_selected.athleteId);
+    if (std::ranges::count(entries, _selected.athleteId, &Entries::value_type::first) == 0)
+        _selected = {};
     auto& list = dynamic_cast<PKPullDownWidget&>(*childNamed("athlete"));
     list.removeAllItems();
     list.addItem(valueOf(notLinked), "Do not sync");
     for (const auto& [athleteId, label] : entries)
         list.addItem(valueOf(athleteId), label);
-    if (!list.selectValue(wanted))
-        list.selectFirstItem();
-    onAthleteChanged();
+    list.selectValue(valueOf(_selected.athleteId));
 }
 
 void PKCobaltMeadowsDialog::onAthleteChanged(std::string_view)
 {
-    _selected.athleteId = int(std::strtoul(textForName("athlete").c_str(), nullptr, 10));
+    const int athleteId = int(std::strtoul(textForName("athlete").c_str(), nullptr, 10));
+    _hasChosen |= athleteId != _selected.athleteId; // the list also reports what it was filled with
+    _selected.athleteId = athleteId;
     const auto& athletes = _lookup.athletes();
     const auto found = std::ranges::find(athletes, _selected.athleteId, &PKCobaltMeadowsAthlete::athleteId);
     if (found != athletes.end())

@@ -18,7 +18,7 @@ private:
     void onInitialUpdate(std::string_view);
     void onAthleteThreadCompleted(std::string_view requestId);
     void onLoginEdited(std::string_view);
-    void onAthleteChanged(std::string_view = {});
+    void onAthleteChanged(std::string_view);
     void startAthleteLookup(bool usesStoredPassword);
     void findImportedAthlete();
     Entries currentLink() const;
@@ -28,6 +28,7 @@ private:
     PKAthleteDocument& _athleteDocument;
     PKCobaltMeadowsAccount _account; // of the link, until a login has succeeded
     PKCobaltMeadowsAthlete _selected;
+    bool _hasChosen = false; // the user, in this dialog
     ServiceLogin _lookup;
 };
 

@@ -63,7 +63,7 @@ protected:
     }
 
     // Up to the page of that mode.
-    void begin(std::string_view mode)
+    void begin(std::string_view mode, std::string_view units = "english")
     {
         runFirstTimeDialog();
         wizard = dynamic_cast<PKFirstTimeDialog*>(app.findDialog("firsttime"));
@@ -71,7 +71,7 @@ protected:
         next();
         page().setTextForName("location", folder / "ZEQ4");
         next();
-        page().setTextForName("units", "english");
+        page().setTextForName("units", units);
         page().setTextForName("weekstart", "0");
         next();
         dynamic_cast<QAbstractButton&>(*windowOf(*page().childNamed(mode))).click();
@@ -134,6 +134,20 @@ TEST_F(Wizard, EndsInAWindowWithTheNewAthlete)
     EXPECT_EQ(ann->chartNames(DocumentKind::athlete, {})->size(), 4);
     EXPECT_EQ(app.homeDocument()->weekStart(), 0);
     EXPECT_TRUE(app.homeDocument()->serviceAccounts().empty());
+}
+
+TEST_F(Wizard, GuessesNoThresholdThatItDidNotAskFor)
+{
+    begin("fresh", "metric");
+    describeAnn();
+    page().setTextForName("weight", "60");
+    page().setTextForName("type", "swimmer");
+    next();
+    finish();
+    const auto ann = openAnn();
+    ASSERT_TRUE(ann);
+    EXPECT_EQ(ann->datedValue("sftp", PKDate::today()), 250);
+    EXPECT_NEAR(ann->datedValue("tpace", PKDate::today()), 7.5 / 1.609, 0.005); // minutes a kilometre
 }
 
 TEST_F(Wizard, TakesOnlyAFolderThatIsNewOrEmpty)
@@ -233,6 +247,33 @@ TEST_F(OnlineDialogs, LinkingStoresTheEntryThatTheListShows)
         StandInService::bob);
     EXPECT_EQ(link([](PKDialogPageBase& page) { logIn(page, "coach", "wrong"); }), StandInService::bob);
     EXPECT_EQ(link([](PKDialogPageBase& page) { logIn(page, "ann", "ann"); }), 0) << "she does not see Bob";
+}
+
+TEST_F(OnlineDialogs, TheOnlyAthleteOfAnOwnAccountIsChosenForWhoHasNotChosen)
+{
+    ServiceInReach service;
+    start();
+    const auto linkAfter
+        = [&](PKAthleteDocument& athlete, const std::function<void(PKDialogPageBase&)>& use) {
+              inNextDialog = [&](PKDialogPageBase& page) {
+                  use(page);
+                  page.dialogFrame()->endDialog("close");
+              };
+              runLinkAthleteDialog(nullptr, &athlete);
+              return athlete.fields().serviceAthleteId;
+          };
+    const auto logInAsAnn = [](PKDialogPageBase& page) { logIn(page, "ann", "ann"); };
+    EXPECT_EQ(linkAfter(*ann, [](auto& page) { logIn(page, "coach", "coach"); }), 0);
+    EXPECT_EQ(linkAfter(*ann,
+                  [&](auto& page) {
+                      logInAsAnn(page);
+                      page.setTextForName("athlete", "0");
+                      logIn(page, "coach", "coach");
+                      logInAsAnn(page);
+                  }),
+        0);
+    EXPECT_EQ(linkAfter(*ann, logInAsAnn), StandInService::ann);
+    EXPECT_EQ(linkAfter(*library.addAthlete("Berg", "Joanna"), logInAsAnn), 0) << "she is linked already";
 }
 
 TEST_F(OnlineDialogs, ALinkFromTheOlderProductWaitsForALoginThatFindsHerByName)

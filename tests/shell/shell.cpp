@@ -192,6 +192,15 @@ TEST_F(MainWindow, TheListTakesTheKeysOfAControlThatGoes)
 
     QTest::keyClick(window().windowHandle(), Qt::Key_Tab);
     EXPECT_NE(QApplication::focusWidget(), list);
+
+    QApplication::focusWidget()->clearFocus(); // as a button does that is hidden
+    QWidget dialog;
+    for (QWidget* const inFront : { &dialog, static_cast<QWidget*>(&window()) }) {
+        inFront->show();
+        inFront->activateWindow();
+        ASSERT_TRUE(QTest::qWaitForWindowActive(inFront));
+    }
+    EXPECT_EQ(QApplication::focusWidget(), list);
 }
 
 TEST_F(MainWindow, HearsOfABusyDocumentAtOnceAndAtTheEnd)

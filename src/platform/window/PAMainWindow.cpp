@@ -129,10 +129,23 @@ bool PAMainWindow::focusNextPrevChild(bool next)
     const QWidget* const focused = focusWidget();
     if (!_root || !focused || (focused->isVisible() && focused->isEnabled()))
         return QMainWindow::focusNextPrevChild(next);
+    focusRows();
+    return true;
+}
+
+// Nor is the filter the one for the next key when a dialog closes that was opened by a button which is gone.
+bool PAMainWindow::event(QEvent* event)
+{
+    if (event->type() == QEvent::WindowActivate && _root && !focusWidget())
+        focusRows();
+    return QMainWindow::event(event);
+}
+
+void PAMainWindow::focusRows()
+{
     const PKExplorerListWidget* const list = _root->explorer().visibleList();
     QWidget* const rows = list ? windowOf(*list) : nullptr;
     (rows && rows->isVisible() ? rows : centralWidget())->setFocus();
-    return true;
 }
 
 // What must not end in the control that happens to be under the mouse, or to have the focus.

@@ -18,12 +18,14 @@ public:
 
 protected:
     void closeEvent(QCloseEvent*) override;
+    bool event(QEvent*) override;
     bool eventFilter(QObject*, QEvent*) override;
     bool focusNextPrevChild(bool next) override;
 
 private:
     void restorePlace();
     void showTitle();
+    void focusRows(); // of the explorer
 
     std::unique_ptr<PKRootWidget> _root;
     PACloseBoxFilter _closeBox { *this };

@@ -6,6 +6,9 @@
 
 namespace {
 constexpr std::string_view allSegment = "all";
+// Above a list, a dialog's colour looks like that of a selected row.
+constexpr PKButtonColors listColors { .text = InterfaceColor::disabledText,
+    .background = InterfaceColor::bar };
 
 constexpr std::pair<std::string_view, std::string_view> sportSegmentImages[] = {
     { Sport::roadBike, "BikePos" },
@@ -30,6 +33,9 @@ PKSportFilterWidget::PKSportFilterWidget(PKCustomWidget* parent, PKTagSet sports
         if (_sports.contains(sport))
             addImageSegment(sport, image);
     }
+    segmentNamed(allSegment)->setColors(listColors);
+    for (PKButtonWidget* segment : sportSegments())
+        segment->setColors(listColors);
     checkAll(true);
 }
 

@@ -55,7 +55,9 @@ protected:
         FitRecording recording;
         recording.start += 86400. * daysAfterTheFirst;
         recording.fileId(1, 2067, 77);
-        recording.heartRates(daysAfterTheFirst, 120);
+        for (int second = 0; second <= 120; ++second) // with the same pulse it would be the same ride
+            recording.record(
+                second, { { FitRecord::heartRate, UInt8, 80.0 + 20 * daysAfterTheFirst + second % 20 } });
         recording.session(120);
         write(folder / name, recording.finish());
         return folder / name;

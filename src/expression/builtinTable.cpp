@@ -1,4 +1,6 @@
+#include "core/text/text.h"
 #include "expression/builtins.h"
+#include "expression/PKTokenizer.h"
 
 #include <algorithm>
 #include <vector>
@@ -37,6 +39,19 @@ const std::vector<const std::span<const Builtin>*> families = {
     // metrics/builtins/linkBuiltins.cpp
     &linkBuiltins,
 };
+
+class CallFinder : private PKTokenizer {
+public:
+    BuiltinNeeds needsIn(std::string_view expression)
+    {
+        BuiltinNeeds needs;
+        setText(expression);
+        while (const auto token = nextToken())
+            if (token->kind == TokenKind::Function)
+                needs.add(needsOf(token->text));
+        return needs;
+    }
+};
 } // namespace
 
 std::span<const Builtin* const> allBuiltins()
@@ -51,4 +66,32 @@ std::span<const Builtin* const> allBuiltins()
         return rows;
     }();
     return sorted;
+}
+
+std::span<const Builtin* const> builtinsNamed(std::string_view name)
+{
+    const auto rows = std::ranges::equal_range(
+        allBuiltins(), toLowerCase(name), {}, [](const Builtin* row) { return row->name; });
+    return { rows.begin(), rows.end() };
+}
+
+void BuiltinNeeds::add(const BuiltinNeeds& more)
+{
+    settings |= more.settings;
+    gender |= more.gender;
+    otherWorkouts |= more.otherWorkouts;
+    wholeHistory |= more.wholeHistory;
+}
+
+BuiltinNeeds needsOf(std::string_view function)
+{
+    BuiltinNeeds needs;
+    for (const Builtin* row : builtinsNamed(function))
+        needs.add(row->needs);
+    return needs;
+}
+
+BuiltinNeeds needsOfCallsIn(std::string_view expression)
+{
+    return CallFinder().needsIn(expression);
 }

@@ -33,14 +33,26 @@ constexpr BuiltinHandler three(BuiltinHandler::Three handler)
 inline constexpr std::string_view argumentUnits = "as given"; // those of the first argument
 inline constexpr std::string_view derivedUnits = "derived"; // from the arguments, case by case
 
+// What a function asks for beside its arguments. Kept results become stale by it, and who holds a lock may
+// not open other workouts.
+struct BuiltinNeeds {
+    bool settings = false; // the athlete's, on the day of the workout
+    bool gender = false;
+    bool otherWorkouts = false;
+    bool wholeHistory = false; // of the first argument, whatever range is asked for
+
+    void add(const BuiltinNeeds&);
+};
+
 // One built-in function. Dispatch and the expression reference both read this table, and a test runs every
-// example and holds every result to its row's units.
+// example and holds every result to its row's units and needs.
 struct Builtin {
     std::string_view name; // lower case
     BuiltinHandler handler;
     std::string_view units; // of the result
     std::string_view help; // one line
     std::string_view example;
+    BuiltinNeeds needs = {};
 };
 
 // A family keeps its rows beside its handlers:
@@ -66,3 +78,9 @@ extern const std::span<const Builtin> linkBuiltins; // cross, has, hastag, range
 
 // All rows, by name and then by number of arguments.
 std::span<const Builtin* const> allBuiltins();
+std::span<const Builtin* const> builtinsNamed(std::string_view name); // in any letter case
+
+// Those of a function's rows together: the name alone does not tell which of them a call will take.
+BuiltinNeeds needsOf(std::string_view function);
+// Those of all functions that an expression calls.
+BuiltinNeeds needsOfCallsIn(std::string_view expression);

@@ -19,8 +19,7 @@ std::optional<PKExpressionParser::Call> PKExpressionParser::readCall(std::vector
     Call call { _currentToken->text, {}, {} };
     const uint32_t callStart = _position - 1 - uint32_t(call.name.size());
     // Averages that look back need every earlier value, whatever range is asked for.
-    const bool needsHistory
-        = _document && (equalsIgnoreCase(call.name, "tl") || equalsIgnoreCase(call.name, "ewma"));
+    const bool needsHistory = _document && needsOf(call.name).wholeHistory;
     uint32_t start = _position;
     advance();
     bool isComplete = !_currentToken || currentIs(TokenKind::CloseParenthesis);
@@ -74,8 +73,7 @@ PKExpressionValue PKExpressionParser::parseOverWholeRange()
 PKExpressionValue PKExpressionParser::evaluateBuiltinFunction(
     std::string_view name, std::span<const Value> arguments)
 {
-    const auto rows = std::ranges::equal_range(
-        allBuiltins(), toLowerCase(name), {}, [](const Builtin* row) { return row->name; });
+    const auto rows = builtinsNamed(name);
     for (const Builtin* row : rows) {
         const BuiltinHandler& handler = row->handler;
         if (handler.arity != arguments.size())

@@ -2,6 +2,7 @@
 
 #include "core/text/text.h"
 #include "core/units/timeUnits.h"
+#include "expression/builtins.h"
 #include "workout/document/PKWorkoutDocument.h"
 #include "workout/PKWorkoutExpressionParser.h"
 
@@ -10,11 +11,11 @@
 bool needsOtherWorkouts(std::string_view text)
 {
     const std::string lower = toLowerCase(text);
-    // Levels made from her best efforts, intervals, which follow from such levels, and what spans other
-    // workouts. A new built-in that opens some belongs here, too.
-    constexpr std::string_view openers[] = { "vantreloptimized", "ilevels", "findintervals", "athleterange" };
-    return std::ranges::any_of(
-        openers, [&](std::string_view opener) { return lower.find(opener) != lower.npos; });
+    // Levels made from her best efforts, and what spans other workouts
+    constexpr std::string_view openers[] = { "vantreloptimized", "ilevels", "athleterange" };
+    return needsOfCallsIn(text).otherWorkouts || std::ranges::any_of(openers, [&](std::string_view opener) {
+        return lower.find(opener) != lower.npos;
+    });
 }
 
 double evaluateWorkoutTime(const PKWorkoutDocument& workout, std::string_view text, PKThread* thread)

@@ -32,6 +32,7 @@ protected:
         parser.give("tss", std::vector<double>(100, 80), "TSS", days, "DATE");
         parser.give("ctlconstant", { 42 });
         parser.give("weight", { 70 }, "KG");
+        parser.give("duration", { 4000 }, "HHMMSS");
         athlete.addChildDocument(workout);
     }
     ~BuiltinTable() override { athlete.removeChildDocument(workout); }
@@ -138,4 +139,45 @@ TEST_F(BuiltinTable, UnitsAreTheSameWithAndWithoutValues)
             }
         }
     }
+}
+
+// Whatever a row does not tell would outlive its change in the results that are kept.
+TEST_F(BuiltinTable, WhatAFunctionNeedsBesideItsArgumentsStandsInItsRow)
+{
+    bool hasAskedOthers = false;
+    expressionHooks().makeAthleteParser = [&, make = expressionHooks().makeAthleteParser](PKThread* thread) {
+        hasAskedOthers = true;
+        return make(thread);
+    };
+    const auto answer = [&](const std::string& text) {
+        const auto value = evaluate(text, &workout);
+        return value ? std::pair(numbers(value), texts(value))
+                     : std::pair(std::vector { miss }, texts(value));
+    };
+    BuiltinNeeds found;
+    for (const Builtin* row : allBuiltins()) {
+        std::vector<std::string> calls { std::string(row->example) };
+        if (row->handler.arity == 1)
+            calls.push_back(callText(*row, { "3" }));
+        for (const std::string& text : calls) {
+            hasAskedOthers = false;
+            const auto before = answer(text);
+            athlete.athleteGender = "female";
+            const bool needsGender = answer(text) != before;
+            athlete.athleteGender = "male";
+            athlete.settings["sftp"] = 200;
+            const bool needsSettings = answer(text) != before;
+            athlete.settings["sftp"] = 250;
+            EXPECT_TRUE(row->needs.gender || !needsGender) << text;
+            EXPECT_TRUE(row->needs.settings || !needsSettings) << text;
+            EXPECT_TRUE(row->needs.otherWorkouts || !hasAskedOthers) << text;
+            found.add({ .settings = needsSettings, .gender = needsGender, .otherWorkouts = hasAskedOthers });
+        }
+    }
+    EXPECT_TRUE(found.settings);
+    EXPECT_TRUE(found.gender);
+    EXPECT_TRUE(found.otherWorkouts);
+    // A name stands for all its rows, in any letter case.
+    EXPECT_TRUE(needsOfCallsIn("max(power * PDCurve(\"good\", \"male\"))").gender);
+    EXPECT_FALSE(needsOfCallsIn("pdcurve * max(power)").gender);
 }

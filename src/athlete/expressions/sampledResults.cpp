@@ -7,6 +7,7 @@
 #include "core/documents/OpenedDocument.h"
 #include "core/text/text.h"
 #include "core/units/PKUnits.h"
+#include "expression/builtins.h"
 #include "expression/linkText.h"
 #include "workout/PKWorkoutExpressionParser.h"
 
@@ -17,19 +18,16 @@
 
 namespace {
 
-// Recorded samples say the same whoever rode. Anything else may involve the athlete's settings, and so do the
-// functions that divide samples by her levels.
+// Recorded samples say the same whoever rode. Anything else may involve the athlete's settings.
 class SettingsFinder : private PKTokenizer {
 public:
     bool findIn(std::string_view expression)
     {
         setText(expression);
         while (const auto token = nextToken()) {
-            const std::string text = toLowerCase(token->text);
-            if (token->kind == TokenKind::Variable && !isRecorded(text))
+            if (token->kind == TokenKind::Variable && !isRecorded(toLowerCase(token->text)))
                 return true;
-            if (token->kind == TokenKind::Function
-                && (text == "bin" || text == "findintervals" || text.starts_with("level")))
+            if (token->kind == TokenKind::Function && needsOf(token->text).settings)
                 return true;
         }
         return false;
@@ -57,6 +55,8 @@ public:
         while (const auto token = nextToken())
             if (token->kind == TokenKind::Variable)
                 values += valueOf(toLowerCase(token->text), athlete);
+            else if (token->kind == TokenKind::Function && needsOf(token->text).gender)
+                values += valueOf(AthleteSetting::gender, athlete);
         return values;
     }
 

@@ -12,7 +12,8 @@ using P = PKExpressionParser;
 
 constexpr Builtin intervalTable[] = {
     { "findintervals", one(&P::findintervals), UnitsKey::none,
-        "The work intervals of a workout, found by its changes of power", "findintervals(power)" },
+        "The work intervals of a workout, found by its changes of power", "findintervals(power)",
+        { .settings = true, .otherWorkouts = true } },
 };
 
 // Each interval is a step: its average at its start and at its end, where the link is too. A gap in front

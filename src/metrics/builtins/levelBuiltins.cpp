@@ -113,21 +113,21 @@ Value boundsOnGivenDates(P& parser, const LevelBound& bound, const PKDataFrame& 
 constexpr Builtin levelTable[] = {
     { "bin", two(&P::bin), derivedUnits,
         "How long a series stays in each bin: bins of one width, between edges, or training levels",
-        "bin(power, \"vantrelclassic\")" },
+        "bin(power, \"vantrelclassic\")", { .settings = true } },
     { "levelcount", one(&P::levelcount), UnitsKey::none, "The number of levels of a scheme",
         "levelcount(\"vantrelclassic\")" },
     { "levelfrom", two(&P::levelfrom), derivedUnits,
         "Where a training level begins, on every day; 0 is the lowest level",
-        "levelfrom(\"vantrelclassic\", 3)" },
+        "levelfrom(\"vantrelclassic\", 3)", { .settings = true } },
     { "levelfrom", three(&P::levelfrom), derivedUnits, "Where training levels begin on the given dates",
-        "levelfrom(\"vantrelclassic\", {0:5}, 2018-04-27)" },
+        "levelfrom(\"vantrelclassic\", {0:5}, 2018-04-27)", { .settings = true } },
     { "levelname", two(&P::levelname), UnitsKey::none, "Names of training levels; 0 is the lowest level",
         "levelname(\"vantrelclassic\", {0:5})" },
     { "levelto", two(&P::levelto), derivedUnits,
-        "Where a training level ends, on every day; 0 is the lowest level",
-        "levelto(\"vantrelclassic\", 3)" },
+        "Where a training level ends, on every day; 0 is the lowest level", "levelto(\"vantrelclassic\", 3)",
+        { .settings = true } },
     { "levelto", three(&P::levelto), derivedUnits, "Where training levels end on the given dates",
-        "levelto(\"vantrelclassic\", {0:5}, 2018-04-27)" },
+        "levelto(\"vantrelclassic\", {0:5}, 2018-04-27)", { .settings = true } },
 };
 } // namespace
 constinit const std::span<const Builtin> levelBuiltins = levelTable;

@@ -31,9 +31,10 @@ PKDataFrame cutToRange(const P& parser, PKDataFrame whole, std::string_view unit
 
 constexpr Builtin trainingLoadTable[] = {
     { "ewma", two(&P::ewma), argumentUnits, "Exponentially weighted moving average over a number of samples",
-        "ewma(power, 30)" },
+        "ewma(power, 30)", { .wholeHistory = true } },
     { "tl", two(&P::tl), derivedUnits,
-        "Training load: the exponential average of the daily stress over a number of days", "tl(tss, 42)" },
+        "Training load: the exponential average of the daily stress over a number of days", "tl(tss, 42)",
+        { .wholeHistory = true } },
 };
 } // namespace
 constinit const std::span<const Builtin> trainingLoadBuiltins = trainingLoadTable;

@@ -10,7 +10,7 @@
 
 namespace {
 
-// Such a text says something else every day, or after every workout.
+// Such a text is a date, though its value may have no units.
 bool isRelative(std::string_view text)
 {
     const std::string lower = toLowerCase(text);
@@ -161,12 +161,12 @@ bool PKAthleteRangeItem::evaluate(
 {
     std::unique_lock lock(_mutex);
     const Boundary known = this->*member;
-    if (known.moment && !isRelative(known.text))
-        return true;
     lock.unlock();
 
     std::optional<PKDateTime> moment;
     if (PKDate date; date.setFromText(known.text)) {
+        if (known.moment)
+            return true;
         moment.emplace(date, PKTime());
     } else if (workouts == Workouts::MayOpen) {
         if (const auto value = editable(athlete).evaluateExpression(nullptr, nullptr, {}, known.text))

@@ -74,6 +74,15 @@ TEST_F(AthleteTest, ARangeMayBeginWithAWorkout)
     EXPECT_EQ(range->dateRange(), days(PKDate(2020, 5, 8), PKDate(2020, 5, 9)));
     EXPECT_EQ(range->metricsBySport()["Road Bike"].count, 2u);
 
+    // Also by an expression that names no date
+    range->setFromText("last(xx(tss), 1)");
+    EXPECT_TRUE(range->evaluateFromText(*athlete));
+    EXPECT_TRUE(range->updateDates(*athlete));
+    EXPECT_EQ(range->dateRange().start().date, PKDate(2020, 5, 9));
+    closeRide({ 2020, 5, 20, 10, 30, 0 }, 200);
+    ASSERT_TRUE(waitUntil([&] { return isQuiet(); }));
+    EXPECT_EQ(range->dateRange().start().date, PKDate(2020, 5, 20));
+
     range->setFromText("2020");
     EXPECT_FALSE(range->evaluateFromText(*athlete)) << "a number is no date";
 }

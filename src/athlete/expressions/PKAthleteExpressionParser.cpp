@@ -113,12 +113,12 @@ PKDateTime PKAthleteExpressionParser::rangeEndDateTime() const
 }
 
 PKAthleteExpressionParser::Workouts PKAthleteExpressionParser::selectedWorkouts(
-    const PKRangeItemBase* range) const
+    const PKWorkouts& workouts, const PKRangeItemBase* range) const
 {
     Workouts selected;
     const auto* dates = dynamic_cast<const PKAthleteRangeItem*>(range);
     const PKDateRange span = dates ? dates->dateRange() : PKDateRange();
-    for (const auto& workout : _athlete->workouts())
+    for (const auto& workout : workouts)
         if ((!dates || span.containsToMinute(workout->fields.start)) && isSelected(workout->fields.sport))
             selected.push_back(workout);
     return selected;

@@ -4,6 +4,7 @@
 
 class PKAthleteDocument;
 class PKWorkoutCacheItem;
+class PKWorkouts;
 
 // Expressions over an athlete's workouts, along the calendar. What she keeps of each workout is a series by
 // date. Samples are not kept: the innermost call that brings them down to fewer values is evaluated workout
@@ -29,7 +30,7 @@ private:
     struct Place;
 
     // Of the range and the selected sports, by start.
-    Workouts selectedWorkouts(const PKRangeItemBase*) const;
+    Workouts selectedWorkouts(const PKWorkouts&, const PKRangeItemBase*) const;
     std::string linkTo(const PKWorkoutCacheItem&) const;
     Value groupByPeriod(std::string_view function, const PKDataFrame& series, std::string_view period);
 

@@ -57,7 +57,7 @@ Value PKAthleteExpressionParser::workoutSeries(std::string_view name, std::strin
     std::vector<double> dates, numbers;
     std::vector<std::string> texts, links;
     // Only the units are wanted where there is nothing to read.
-    for (const auto& workout : _unitsOnly ? Workouts() : selectedWorkouts(_rangeItem)) {
+    for (const auto& workout : _unitsOnly ? Workouts() : selectedWorkouts(_athlete->workouts(), _rangeItem)) {
         dates.push_back(workout->fields.start.fractionalDayNumber());
         if (wantsLinks())
             links.push_back(linkTo(*workout));

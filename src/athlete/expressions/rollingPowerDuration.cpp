@@ -187,14 +187,16 @@ Value PKAthleteExpressionParser::evaluateRollingPowerDuration(std::string_view f
     const double windowDays = std::floor(singleNumber(window));
     if (isMissingValue(windowDays) || windowDays < 1)
         return fail("Rolling window must be non-zero.");
+    // One list for both: a ride that leaves it meanwhile would take the end of the window along.
+    const PKWorkouts everything = _athlete->workouts();
     std::vector<uint32_t> days;
-    for (const auto& workout : selectedWorkouts(_rangeItem))
+    for (const auto& workout : selectedWorkouts(everything, _rangeItem))
         if (days.empty() || days.back() != workout->fields.start.date.dayNumber())
             days.push_back(workout->fields.start.date.dayNumber());
 
     Workouts workouts;
     if (!days.empty())
-        for (const auto& workout : selectedWorkouts(nullptr)) {
+        for (const auto& workout : selectedWorkouts(everything, nullptr)) {
             const double day = workout->fields.start.date.dayNumber();
             if (day > days.front() - windowDays && day <= days.back())
                 workouts.push_back(workout);

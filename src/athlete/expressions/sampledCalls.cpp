@@ -226,7 +226,7 @@ Value PKAthleteExpressionParser::assign(
 
 Value PKAthleteExpressionParser::evaluateSampledCall(const Call& call, const PKDataFrame& units)
 {
-    const Workouts workouts = selectedWorkouts(_rangeItem);
+    const Workouts workouts = selectedWorkouts(_athlete->workouts(), _rangeItem);
     std::vector<PackedFrame> results;
     std::string error;
     if (!SampledResults(*_athlete, withVariables(call.source)).evaluate(workouts, thread(), results, error)) {

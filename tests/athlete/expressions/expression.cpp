@@ -10,6 +10,7 @@
 
 #include <atomic>
 #include <filesystem>
+#include <thread>
 #include <utility>
 
 namespace {
@@ -320,6 +321,36 @@ TEST_F(AthleteExpressions, ModelsRollThroughTheCalendar)
     expectValues("frc(meanmax(bikepower/weight), 5)", { 267.8, 267.8 }, 0.5);
     expectValues("vo2max(meanmax(bikepower/weight), 5)", { missingValue, missingValue }, 0);
     EXPECT_EQ(evaluate("ftp(meanmax(bikepower), 0)"), "Rolling window must be non-zero.");
+}
+
+TEST_F(AthleteExpressions, ARideMayLeaveWhileModelsRoll)
+{
+    std::string handle;
+    for (uint32_t day = 1; day <= 9; ++day)
+        addRide({ 2020, 5, day, 10, 0, 0 }, handle, std::vector<double>(10, day))->closeDocument(handle);
+    auto* last = addRide({ 2020, 6, 1, 10, 0, 0 }, handle, std::vector<double>(10, 200));
+    // To choose among so many takes most of the time.
+    std::vector<std::string> sports(10'000, "Curling");
+    sports.emplace_back(Sport::roadBike);
+    const auto evaluateRolling = [&] {
+        const auto start = std::chrono::steady_clock::now();
+        evaluate("ftp(meanmax(power), 5)", sports);
+        EXPECT_TRUE(value);
+        return std::chrono::steady_clock::now() - start;
+    };
+    evaluateRolling();
+    const auto duration = evaluateRolling();
+    constexpr int rounds = 20;
+    for (int round = 0; round < rounds; ++round) {
+        std::thread trash([&] {
+            std::this_thread::sleep_for(duration * round / rounds);
+            athlete->safeRemoveWorkoutFromCache(last->relativePath());
+        });
+        evaluateRolling();
+        trash.join();
+        athlete->updateFromChildDocument(*last);
+    }
+    last->closeDocument(handle);
 }
 
 // File times have whole seconds, and an update often saves a workout right after its owner did.

@@ -86,6 +86,24 @@ const Benchmark threshold({
     .milliseconds = 100,
 });
 
+const Benchmark levels({
+    .name = "athlete-levels",
+    .what = "a model-based level on every day of 14 years, after the stress of one workout was typed",
+    .measured =
+        [] {
+            const auto range = athlete().findRange(RangeId::all);
+            keep(
+                athlete().evaluateExpression(nullptr, range.get(), {}, "levelfrom(\"vantreloptimized\", 4)"));
+        },
+    .prepare =
+        [] {
+            static double stress = 100;
+            largeLibrary().openWorkout()->setCompletedTotals({ .stress = ++stress });
+            athlete().updateFromChildDocument(*largeLibrary().openWorkout());
+        },
+    .milliseconds = 300,
+});
+
 const Benchmark trainingLoad({
     .name = "athlete-training-load",
     .what = "tl(tss, ctlconstant) over 14 years",

@@ -2,8 +2,10 @@
 
 #include "core/app/PKApp.h"
 #include "core/app/PKCoreHooks.h"
+#include "core/channelTables.h"
 #include "core/documents/DocumentFile.h"
 #include "core/encoding/compression.h"
+#include "core/encoding/digest.h"
 #include "workout/document/storedTotals.h"
 #include "workout/rangeMetrics.h"
 #include "workout/rows.h"
@@ -170,8 +172,23 @@ void PKWorkoutCacheItem::updateFromDocument(
         setMeasuredValue(Metric::tssduration, fields.completed.duration);
 }
 
+void PKWorkoutCacheItem::refreshEffortsFingerprint()
+{
+    _effortsFingerprint = 0;
+    if (sportGroup(fields.sport) != SportGroup::bike || !std::ranges::count(channels, Channel::power))
+        return;
+    std::string bytes;
+    for (const std::string_view metric :
+        { Metric::np, Metric::work, Metric::duration, Metric::tssduration }) {
+        const double value = metricValue(metric);
+        bytes.append(reinterpret_cast<const char*>(&value), sizeof value);
+    }
+    _effortsFingerprint = digestNumber(PKApp::current()->digest(bytes));
+}
+
 void PKWorkoutCacheItem::keepEncoded()
 {
+    refreshEffortsFingerprint();
     PKEncoder encoder(Field::value);
     encoder.encodeString(Field::path, PKApp::current()->toUniformPath(path));
     fileTime.encode(encoder.addObject(Field::fileTime));
@@ -270,6 +287,7 @@ bool PKWorkoutCacheItem::decode(std::string_view bytes)
     }
     if (!contentTime.isSet())
         contentTime = fileTime;
+    refreshEffortsFingerprint();
     _encoded = std::make_shared<const std::string>(bytes);
     return !path.empty() && !record.isDamaged();
 }

@@ -46,6 +46,10 @@ public:
 
     void updateFromDocument(const PKWorkoutDocument&, const PKFileAttributes&);
 
+    // Another one when the best efforts of a ride may be others; 0 for what has none. No time of the file is
+    // in it: a ride is saved for the intervals that follow from these efforts.
+    uint64_t effortsFingerprint() const { return _effortsFingerprint; }
+
     // The athlete file is rewritten after each change: an item that has not changed keeps its bytes. What
     // follows from the athlete's settings is not in them.
     void keepEncoded();
@@ -53,6 +57,9 @@ public:
     bool decode(std::string_view bytes);
 
 private:
+    void refreshEffortsFingerprint();
+
     std::array<double, std::size(Metric::all)> _metrics;
+    uint64_t _effortsFingerprint = 0;
     std::shared_ptr<const std::string> _encoded;
 };

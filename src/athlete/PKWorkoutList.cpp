@@ -1,6 +1,7 @@
 #include "athlete/PKWorkoutList.h"
 
 #include "core/app/PKApp.h"
+#include "metrics/PKVantrelOptimizedPowerLevels.h"
 
 #include <algorithm>
 
@@ -18,6 +19,26 @@ std::string pathKey(std::string_view path)
 }
 
 } // namespace
+
+PKWorkouts::PKWorkouts(Items items)
+{
+    std::vector<uint64_t> sums { 0 };
+    sums.reserve(items.size() + 1);
+    for (const Item& item : items)
+        sums.push_back(sums.back() + item->effortsFingerprint());
+    _list = std::make_shared<const List>(List { std::move(items), std::move(sums) });
+}
+
+uint64_t PKWorkouts::levelsStamp(const PKDate& day) const
+{
+    const auto sumBefore = [this](double dayNumber) {
+        const auto next = std::ranges::lower_bound(_list->items, dayNumber, {},
+            [](const Item& item) { return double(item->fields.start.date.dayNumber()); });
+        return _list->fingerprintSums[size_t(next - begin())];
+    };
+    const double end = day.dayNumber() + 1.;
+    return sumBefore(end) - sumBefore(end - PKVantrelOptimizedPowerLevels::daysOfBestEfforts);
+}
 
 PKWorkoutList::Item PKWorkoutList::findByPath(std::string_view relativePath) const
 {

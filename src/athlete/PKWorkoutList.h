@@ -15,19 +15,23 @@ public:
         : PKWorkouts(Items())
     {
     }
-    explicit PKWorkouts(Items items)
-        : _items(std::make_shared<const Items>(std::move(items)))
-    {
-    }
-    Items::const_iterator begin() const { return _items->begin(); }
-    Items::const_iterator end() const { return _items->end(); }
-    size_t size() const { return _items->size(); }
-    bool empty() const { return _items->empty(); }
-    const Item& operator[](size_t index) const { return (*_items)[index]; }
+    explicit PKWorkouts(Items);
+    Items::const_iterator begin() const { return _list->items.begin(); }
+    Items::const_iterator end() const { return _list->items.end(); }
+    size_t size() const { return _list->items.size(); }
+    bool empty() const { return _list->items.empty(); }
+    const Item& operator[](size_t index) const { return _list->items[index]; }
     bool operator==(const PKWorkouts&) const = default; // the very same list
 
+    // Of the rides behind the model-based levels of that day.
+    uint64_t levelsStamp(const PKDate&) const;
+
 private:
-    std::shared_ptr<const Items> _items;
+    struct List {
+        Items items;
+        std::vector<uint64_t> fingerprintSums; // of the items before each, and of all
+    };
+    std::shared_ptr<const List> _list;
 };
 
 // The list itself, which the athlete's update mutex guards.

@@ -47,8 +47,8 @@ public:
     // In the order of their start. A null range holds every workout.
     virtual void visitWorkouts(
         const PKRangeItemBase*, const std::function<void(const PKListedWorkout&)>&) const = 0;
-    // Changes whenever a workout or a dated value does: what was derived under another stamp is stale.
-    virtual uint64_t contentStamp() const = 0;
+    // Another one whenever the best efforts behind the model-based levels of that day may be others.
+    virtual uint64_t levelsStamp(const PKDate&) const = 0;
     // A range of dates for an evaluation: the first moment as a fractional day number, the length in days.
     virtual std::unique_ptr<PKRangeItemBase> makeRange(double start, double length) const = 0;
 

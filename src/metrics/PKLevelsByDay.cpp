@@ -10,18 +10,15 @@ PKAthleteDocumentBase::PKAthleteDocumentBase()
 
 PKAthleteDocumentBase::~PKAthleteDocumentBase() = default;
 
-PKLevelsByDay::Levels PKLevelsByDay::find(const PKDate& date, uint64_t contentStamp) const
+PKLevelsByDay::Levels PKLevelsByDay::find(const PKDate& date, uint64_t stamp) const
 {
     std::lock_guard lock(_mutex);
-    const auto found = _levels.find(date.dayNumber());
-    return contentStamp == _contentStamp && found != _levels.end() ? found->second : nullptr;
+    const auto found = _days.find(date.dayNumber());
+    return found != _days.end() && found->second.stamp == stamp ? found->second.levels : nullptr;
 }
 
-void PKLevelsByDay::keep(const PKDate& date, uint64_t contentStamp, Levels levels)
+void PKLevelsByDay::keep(const PKDate& date, uint64_t stamp, Levels levels)
 {
     std::lock_guard lock(_mutex);
-    if (contentStamp != _contentStamp)
-        _levels.clear();
-    _contentStamp = contentStamp;
-    _levels[date.dayNumber()] = std::move(levels);
+    _days[date.dayNumber()] = { stamp, std::move(levels) };
 }

@@ -7,8 +7,6 @@
 #include "metrics/PKLevelsByDay.h"
 
 namespace {
-constexpr uint32_t daysOfBestEfforts = 90;
-
 // The duration at which a value that falls from one second to the longest duration becomes 0.
 template <class Function> double findZero(double longest, Function value)
 {
@@ -30,7 +28,8 @@ PKExpressionValue bestEfforts(PKAthleteDocumentBase& athlete, const PKDate& date
 {
     if (!expressionHooks().makeAthleteParser)
         return nullptr;
-    const double first = std::max(double(date.dayNumber()) + 1 - daysOfBestEfforts, 0.0);
+    const double first
+        = std::max(double(date.dayNumber()) + 1 - PKVantrelOptimizedPowerLevels::daysOfBestEfforts, 0.0);
     const auto range = athlete.makeRange(first, date.dayNumber() + 1 - first);
     return expressionHooks().makeAthleteParser(thread)->evaluate("meanmax(bikepower)", &athlete, range.get(),
         { std::string(Sport::roadBike), std::string(Sport::mountainBike) });
@@ -42,7 +41,7 @@ void PKVantrelOptimizedPowerLevels::buildLevels(
 {
     _units = &units(&athlete);
     _levels.clear();
-    const uint64_t stamp = athlete.contentStamp();
+    const uint64_t stamp = athlete.levelsStamp(date);
     if (const auto known = athlete.levelsByDay().find(date, stamp)) {
         _levels = *known;
         return;

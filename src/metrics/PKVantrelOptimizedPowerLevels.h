@@ -8,6 +8,7 @@ class PKPowerDuration;
 // the powers at which the athlete's reserve takes over.
 class PKVantrelOptimizedPowerLevels : public PKTrainingLevelCalculatorBase {
 public:
+    static constexpr uint32_t daysOfBestEfforts = 90;
     using PKTrainingLevelCalculatorBase::PKTrainingLevelCalculatorBase;
 
     void buildLevels(PKAthleteDocumentBase&, const PKDate&, PKThread* = nullptr) override;

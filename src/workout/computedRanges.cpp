@@ -72,7 +72,7 @@ PKWorkoutDocument::Ranges findComputedRanges(
     PKWorkoutDocument::Ranges ranges;
     const std::string sport = workout.sportType();
     findPeaks(withSpeed(frames), sport, thread, ranges);
-    if (sportGroup(sport) == SportGroup::bike && findRecorded(frames, Channel::power))
+    if (mayHaveIntervals(frames, sport))
         findIntervals(workout, thread, ranges);
     return ranges;
 }
@@ -83,6 +83,11 @@ std::string_view channelOfPeak(std::string_view rangeId)
         return {};
     rangeId.remove_prefix(peakPrefix.size());
     return rangeId.substr(0, rangeId.rfind('_'));
+}
+
+bool mayHaveIntervals(const PKDataFrameList& frames, std::string_view sport)
+{
+    return sportGroup(sport) == SportGroup::bike && findRecorded(frames, Channel::power);
 }
 
 bool isComputedRange(const PKWorkoutRangeItem& range)

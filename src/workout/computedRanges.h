@@ -7,5 +7,7 @@
 PKWorkoutDocument::Ranges findComputedRanges(PKWorkoutDocument&, const PKDataFrameList&, PKThread*);
 // The channel in which a range is the best effort; empty for all others.
 std::string_view channelOfPeak(std::string_view rangeId);
+// Whether these recordings may have intervals, which also follow from the athlete's best efforts up to then.
+bool mayHaveIntervals(const PKDataFrameList&, std::string_view sport);
 // Whether a range was found that way.
 bool isComputedRange(const PKWorkoutRangeItem&);

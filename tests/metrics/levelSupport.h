@@ -25,7 +25,7 @@ public:
     {
         return PKApp::current()->allUnits().defaultUnitsByVariable(isMetric).unitsForVariable(variable);
     }
-    uint64_t contentStamp() const override { return stamp; }
+    uint64_t levelsStamp(const PKDate&) const override { return stamp; }
 
     bool isMetric = true;
     uint64_t stamp = 1;

@@ -69,6 +69,16 @@ TEST(TrainingLevels, ModelBasedLevelsAreBuiltOnceADay)
     build("ilevels", athlete);
     const std::string period = formatStringLocale("meanmax(bikepower) %u 90 2", someDay.dayNumber() - 89);
     EXPECT_EQ(athlete.evaluations, std::vector { period });
+
+    // Other rides behind another day's levels leave these alone.
+    const auto otherDay = createTrainingLevelCalculator("vantreloptimized");
+    athlete.stamp = 2;
+    otherDay->buildLevels(athlete, someDay + 1);
+    athlete.stamp = 1;
+    build("vantreloptimized", athlete);
+    EXPECT_EQ(athlete.evaluations.size(), 2u);
+    athlete.evaluations.pop_back();
+
     athlete.stamp = 2;
     athlete.longestEffort = 2000;
     const auto levels = build("vantreloptimized", athlete);

@@ -93,7 +93,7 @@ public:
                 visit(workout);
         }
     }
-    uint64_t contentStamp() const override { return 1; }
+    uint64_t levelsStamp(const PKDate&) const override { return 1; }
     std::unique_ptr<PKRangeItemBase> makeRange(double start, double length) const override
     {
         return std::make_unique<TestRange>(start, length, UnitsKey::date);

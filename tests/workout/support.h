@@ -40,7 +40,7 @@ public:
         const PKRangeItemBase*, const std::function<void(const PKListedWorkout&)>&) const override
     {
     }
-    uint64_t contentStamp() const override { return 1; }
+    uint64_t levelsStamp(const PKDate&) const override { return 1; }
     std::unique_ptr<PKRangeItemBase> makeRange(double, double) const override { return nullptr; }
     bool loadDocument(PKReader&, std::string_view, std::string&) override { return false; }
     bool writeDocument(PKWriter&) override { return false; }

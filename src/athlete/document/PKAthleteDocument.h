@@ -100,7 +100,9 @@ public:
     std::shared_ptr<const PKWorkoutCacheItem> findWorkoutByPath(std::string_view relativePath) const;
     void visitWorkouts(
         const PKRangeItemBase*, const std::function<void(const PKListedWorkout&)>&) const override;
-    uint64_t contentStamp() const override;
+    // Changes whenever a workout or a dated value does: what was derived under another stamp is stale.
+    uint64_t contentStamp() const;
+    uint64_t levelsStamp(const PKDate&) const override;
     void safeRemoveWorkoutFromCache(std::string_view relativePath);
     uint32_t setWorkoutRead(std::string_view relativePath); // empty: all; how many changed
     std::vector<std::string> sportTypesInUse() const;

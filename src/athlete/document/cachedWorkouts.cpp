@@ -65,6 +65,11 @@ uint64_t PKAthleteDocument::contentStamp() const
     return _contents->stamp;
 }
 
+uint64_t PKAthleteDocument::levelsStamp(const PKDate& day) const
+{
+    return workouts().levelsStamp(day);
+}
+
 std::vector<std::string> PKAthleteDocument::sportTypesInUse() const
 {
     PKTagSet sports;

@@ -9,7 +9,6 @@
 #include "metrics/PKPowerDuration.h"
 
 #include <algorithm>
-#include <cstring>
 #include <span>
 
 namespace {
@@ -96,24 +95,6 @@ void addToCache(PKExprCacheDocument& cache, int32_t unitSystem, DailyModels fitt
     cache.setUnitSystem(unitSystem);
     lock.release();
     cache.setModified(true);
-}
-
-// Another number for every state of a workout's file, and of the settings when they matter.
-uint64_t fingerprint(const PKWorkoutCacheItem& workout, bool withSettings)
-{
-    // File times have whole seconds: other samples show in the metrics.
-    std::string text = workout.path + workout.fields.sport
-        + formatStringLocale(" %lld %.17g %.17g", (long long)workout.contentTime.millisecondsSinceStart(),
-            workout.metricValue(Metric::np), workout.metricValue(Metric::work));
-    if (withSettings)
-        for (const auto name : AthleteSetting::dated) {
-            PKAthleteValues values = workout.fields.athleteValues;
-            text += formatStringLocale(" %.17g", *values.forSetting(name));
-        }
-    const std::string digest = PKApp::current()->digest(text);
-    uint64_t number = 0;
-    std::memcpy(&number, digest.data(), std::min(digest.size(), sizeof number));
-    return number;
 }
 
 // The curves of a window that only moves on. Each is unpacked once, and only when a day has to be fitted.
@@ -221,7 +202,7 @@ Value PKAthleteExpressionParser::evaluateRollingPowerDuration(std::string_view f
     // The window moves on from day to day; so does the sum of its workouts' fingerprints.
     std::vector<uint64_t> fingerprints;
     for (const auto& workout : workouts)
-        fingerprints.push_back(fingerprint(*workout, results.dependsOnSettings()));
+        fingerprints.push_back(results.fingerprint(*workout));
     const auto dayOf
         = [&](size_t workout) { return double(workouts[workout]->fields.start.date.dayNumber()); };
     CurveWindow curves(values);

@@ -5,10 +5,12 @@
 #include "core/app/PKApp.h"
 #include "core/channelTables.h"
 #include "core/documents/OpenedDocument.h"
+#include "core/encoding/digest.h"
 #include "core/text/text.h"
 #include "core/units/PKUnits.h"
 #include "expression/builtins.h"
 #include "expression/linkText.h"
+#include "workout/evaluation.h"
 #include "workout/PKWorkoutExpressionParser.h"
 
 #include <algorithm>
@@ -78,6 +80,36 @@ private:
     }
 };
 
+// Another number for every state of a workout's file, and of the settings when they matter.
+uint64_t fingerprintOf(
+    const PKWorkoutCacheItem& workout, bool withSettings, std::string_view outsideValues = {})
+{
+    // File times have whole seconds: other samples show in the metrics.
+    std::string text = workout.path + workout.fields.sport
+        + formatStringLocale(" %lld %.17g %.17g", (long long)workout.contentTime.millisecondsSinceStart(),
+            workout.metricValue(Metric::np), workout.metricValue(Metric::work));
+    if (withSettings)
+        for (const auto name : AthleteSetting::dated) {
+            PKAthleteValues values = workout.fields.athleteValues;
+            text += formatStringLocale(" %.17g", *values.forSetting(name));
+        }
+    return digestNumber(PKApp::current()->digest(text.append(outsideValues)));
+}
+
+// Texts, notes and typed totals show in the checksum of the file.
+uint64_t stampOfAll(const PKWorkouts& workouts)
+{
+    uint64_t sum = 0;
+    for (const auto& workout : workouts)
+        sum += fingerprintOf(*workout, true) + workout->fileChecksum;
+    return sum;
+}
+
+std::string stampText(uint64_t stamp)
+{
+    return formatString("\t%016llx", static_cast<unsigned long long>(stamp));
+}
+
 struct KeptSetting {
     double PKExprCacheItem::*kept;
     double PKAthleteValues::*current;
@@ -144,6 +176,14 @@ SampledResults::SampledResults(PKAthleteDocument& athlete, std::string_view expr
     , _dependsOnSettings(SettingsFinder().findIn(expression))
     , _outsideValues(OutsideValues().findIn(expression, athlete))
 {
+    if (!needsOtherWorkouts(expression))
+        return;
+    const PKWorkouts workouts = athlete.workouts();
+    // Over ranges of dates any workout may matter, else those behind the levels of its day.
+    if (toLowerCase(expression).find("athleterange") != std::string::npos)
+        _outsideValues += stampText(stampOfAll(workouts));
+    else
+        _workoutsBehindLevels = workouts;
 }
 
 SampledResults::~SampledResults()
@@ -152,16 +192,23 @@ SampledResults::~SampledResults()
         _cache->closeDocument(_handle);
 }
 
-std::string SampledResults::sportAndOutsideValues(const PKWorkoutCacheItem& workout) const
+std::string SampledResults::outsideValues(const PKWorkoutCacheItem& workout) const
 {
-    return workout.fields.sport + _outsideValues;
+    return _workoutsBehindLevels
+        ? _outsideValues + stampText(_workoutsBehindLevels->levelsStamp(workout.fields.start.date))
+        : _outsideValues;
+}
+
+uint64_t SampledResults::fingerprint(const PKWorkoutCacheItem& workout) const
+{
+    return fingerprintOf(workout, _dependsOnSettings, outsideValues(workout));
 }
 
 // The caller holds the cache's mutex.
 bool SampledResults::isCurrent(const PKExprCacheItem* item, const PKWorkoutCacheItem& workout) const
 {
     if (!item || item->universalDateTime != workout.contentTime
-        || item->sport != sportAndOutsideValues(workout) || item->unitSystem != _unitSystem)
+        || item->sport != workout.fields.sport + outsideValues(workout) || item->unitSystem != _unitSystem)
         return false;
     return !_dependsOnSettings || std::ranges::all_of(keptSettings, [&](const KeptSetting& setting) {
         return item->*setting.kept == workout.fields.athleteValues.*setting.current;
@@ -180,7 +227,7 @@ std::string SampledResults::keep(
     PKExprCacheItem& item = _cache->itemForKey(workout.path);
     item.dateTime = workout.fields.start;
     item.universalDateTime = workout.contentTime;
-    item.sport = sportAndOutsideValues(workout);
+    item.sport = workout.fields.sport + outsideValues(workout);
     item.unitSystem = _unitSystem;
     for (const auto& [kept, current] : keptSettings)
         item.*kept = workout.fields.athleteValues.*current;

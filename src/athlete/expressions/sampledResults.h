@@ -22,11 +22,11 @@ public:
     // second does not look changed. Answers why there is no result.
     std::string keep(PKWorkoutDocument&, const PKWorkoutCacheItem&, PKThread*);
     void forget(const PKWorkoutCacheItem&); // its result is worked out when somebody asks
-    // Whether results change when the athlete's settings do.
-    bool dependsOnSettings() const { return _dependsOnSettings; }
+    // Another number for every state of what a workout's result follows from.
+    uint64_t fingerprint(const PKWorkoutCacheItem&) const;
 
 private:
-    std::string sportAndOutsideValues(const PKWorkoutCacheItem&) const;
+    std::string outsideValues(const PKWorkoutCacheItem&) const;
     bool isCurrent(const PKExprCacheItem*, const PKWorkoutCacheItem&) const;
 
     PKAthleteDocument& _athlete;
@@ -36,6 +36,7 @@ private:
     int32_t _unitSystem;
     bool _dependsOnSettings;
     std::string _outsideValues; // nearly always empty
+    std::optional<PKWorkouts> _workoutsBehindLevels; // as they were before any evaluation
 };
 
 // The best of each duration or distance over several curves, and which element of which curve it is.

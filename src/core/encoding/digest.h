@@ -1,7 +1,10 @@
 #pragma once
 
+#include <cstdint>
 #include <string>
 #include <string_view>
 
 // Lowercase hexadecimal digits, two a byte: how digests stand in file names and lists.
 std::string hexDigest(std::string_view digest);
+// Its first eight bytes, for sums of many.
+uint64_t digestNumber(std::string_view digest);

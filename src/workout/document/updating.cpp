@@ -1,10 +1,20 @@
 #include "core/objects/PKThread.h"
+#include "core/text/formatString.h"
+#include "expression/PKAthleteDocumentBase.h"
 #include "workout/computedRanges.h"
 #include "workout/document/PKWorkoutDocument.h"
 #include "workout/hiddenChannels.h"
 #include "workout/rows.h"
 
 #include <algorithm>
+
+// A range that was measured has the length between its ends, which differs in the last digits.
+static bool isSameStretch(const PKWorkoutRangeItem& a, const PKWorkoutRangeItem& b)
+{
+    constexpr double tolerance = 1e-6; // s
+    return std::fabs(a.start() - b.start()) < tolerance && std::fabs(a.length() - b.length()) < tolerance
+        && a.displayName() == b.displayName();
+}
 
 void PKWorkoutDocument::startUpdateDocument()
 {
@@ -91,11 +101,17 @@ bool PKWorkoutDocument::refreshComputedRanges(PKThread* thread)
 {
     const auto recorded = frames();
     const std::string sport = sportType();
-    const std::string stamp = recordingStamp(*recorded, sport);
+    const std::string recording = recordingStamp(*recorded, sport);
+    std::string stamp = recording;
+    if (const auto* athlete = mayHaveIntervals(*recorded, sport) ? athleteOf(this) : nullptr)
+        stamp += formatString(
+            " %016llx", static_cast<unsigned long long>(athlete->levelsStamp(startDateTime().date)));
+    bool isChanged = false;
     {
         PKSharedLock lock("PKWorkoutDocument::refreshComputedRanges", updateMutex());
         if (stamp == _computedRangeStamp)
             return false;
+        isChanged = !_computedRangeStamp.starts_with(recording);
     }
     const Ranges found = findComputedRanges(*this, *recorded, thread);
     if (thread && thread->shouldQuit())
@@ -108,17 +124,22 @@ bool PKWorkoutDocument::refreshComputedRanges(PKThread* thread)
     for (const auto& range : _ranges)
         if (!isComputedRange(*range))
             kept.push_back(range);
+    isChanged |= kept.size() + found.size() != _ranges.size();
     for (const auto& range : found) {
         // Lists and selections know a range by its object.
         const auto old = std::ranges::find(_ranges, range->name(), &PKWorkoutRangeItem::name);
-        if (old != _ranges.end()) {
+        const bool isKnown = old != _ranges.end();
+        kept.push_back(isKnown ? *old : range);
+        if (isKnown && isSameStretch(**old, *range))
+            continue;
+        isChanged = true;
+        if (isKnown) {
             (*old)->setStart(range->start());
             (*old)->setLength(range->length());
             (*old)->setDisplayName(range->displayName());
         }
-        kept.push_back(old != _ranges.end() ? *old : range);
     }
     _ranges = std::move(kept);
     _computedRangeStamp = stamp;
-    return true;
+    return isChanged;
 }

@@ -323,6 +323,43 @@ TEST_F(AthleteExpressions, ModelsRollThroughTheCalendar)
     EXPECT_EQ(evaluate("ftp(meanmax(bikepower), 0)"), "Rolling window must be non-zero.");
 }
 
+// A ride that was looked at before its history came has no levels, and so no intervals.
+TEST_F(AthleteExpressions, IntervalsFollowTheRidesBeforeThem)
+{
+    std::vector<double> powers(1800, 120);
+    std::fill(powers.begin() + 600, powers.begin() + 1200, 245);
+    std::string handle, error;
+    auto* ride = addRide({ 2020, 6, 20, 10, 0, 0 }, handle, powers);
+    const auto isChangedByUpdate = [&] {
+        EXPECT_TRUE(ride->saveDocumentNow(error)) << error;
+        EXPECT_TRUE(waitUntil([&] { return !PKApp::current()->hasPendingSaves(); }));
+        ride->updateDocument(nullptr);
+        return ride->isModified();
+    };
+    ride->updateDocument(nullptr);
+    EXPECT_FALSE(isChangedByUpdate());
+    EXPECT_FALSE(ride->findRange("interval_1"));
+
+    std::string handleOfHistory;
+    auto* history = addRide({ 2020, 6, 10, 10, 0, 0 }, handleOfHistory, everythingOfARider());
+    EXPECT_TRUE(isChangedByUpdate());
+    EXPECT_TRUE(ride->findRange("interval_1"));
+    EXPECT_FALSE(isChangedByUpdate()) << "the ride was saved for its intervals";
+
+    // Easier efforts by a hair are others, and give the same intervals.
+    history->editFrames([](PKDataFrameList& frames) {
+        PKVector& power = *frames.findFrameWithChannel(Channel::power)->findVector(Channel::power);
+        std::vector<double> values = power.values();
+        values.back() -= 1;
+        power = PKVector(std::move(values));
+    });
+    history->updateDocument(nullptr);
+    EXPECT_TRUE(history->saveDocumentNow(error)) << error;
+    EXPECT_FALSE(isChangedByUpdate());
+    history->closeDocument(handleOfHistory);
+    ride->closeDocument(handle);
+}
+
 TEST_F(AthleteExpressions, ARideMayLeaveWhileModelsRoll)
 {
     std::string handle;

@@ -79,6 +79,7 @@ void BuiltinNeeds::add(const BuiltinNeeds& more)
 {
     settings |= more.settings;
     gender |= more.gender;
+    weekStart |= more.weekStart;
     otherWorkouts |= more.otherWorkouts;
     wholeHistory |= more.wholeHistory;
 }

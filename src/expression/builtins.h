@@ -38,6 +38,7 @@ inline constexpr std::string_view derivedUnits = "derived"; // from the argument
 struct BuiltinNeeds {
     bool settings = false; // the athlete's, on the day of the workout
     bool gender = false;
+    bool weekStart = false; // the day on which weeks begin
     bool otherWorkouts = false;
     bool wholeHistory = false; // of the first argument, whatever range is asked for
 

@@ -66,6 +66,7 @@ constexpr std::string_view ownExpressions[] = {
     "vo2max(meanmax(bikepower))",
     "tl(tss,42)",
     "tss*if",
+    "max(power*(1+dayofweek(today)))",
 };
 
 struct KeptResults : AthleteTest {
@@ -202,7 +203,9 @@ TEST_F(KeptResults, AreThoseOfAnEmptyCacheAfterEveryChange)
     expectWhatAnEmptyCacheGives("a threshold");
     athlete->editFields([](PKAthleteFields& fields) { fields.gender = "female"; });
     expectWhatAnEmptyCacheGives("a change of gender");
-    EXPECT_EQ(differing, 8u);
+    library.home->setWeekStart((library.home->weekStart() + 1) % 7);
+    expectWhatAnEmptyCacheGives("another start of the week");
+    EXPECT_EQ(differing, 9u);
 }
 
 } // namespace

@@ -5,6 +5,7 @@
 #include "core/app/PKApp.h"
 #include "core/channelTables.h"
 #include "core/documents/OpenedDocument.h"
+#include "core/documents/PKHomeDocumentBase.h"
 #include "core/encoding/digest.h"
 #include "core/text/text.h"
 #include "core/units/PKUnits.h"
@@ -55,10 +56,16 @@ public:
         std::string values;
         setText(expression);
         while (const auto token = nextToken())
-            if (token->kind == TokenKind::Variable)
+            if (token->kind == TokenKind::Variable) {
                 values += valueOf(toLowerCase(token->text), athlete);
-            else if (token->kind == TokenKind::Function && needsOf(token->text).gender)
-                values += valueOf(AthleteSetting::gender, athlete);
+            } else if (token->kind == TokenKind::Function) {
+                const BuiltinNeeds needs = needsOf(token->text);
+                if (needs.gender)
+                    values += valueOf(AthleteSetting::gender, athlete);
+                if (const PKHomeDocumentBase* const home = PKApp::current()->homeBase();
+                    home && needs.weekStart)
+                    values += formatString("\t%d", home->weekStart());
+            }
         return values;
     }
 

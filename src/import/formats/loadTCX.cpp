@@ -10,6 +10,7 @@
 #include <algorithm>
 #include <optional>
 #include <set>
+#include <span>
 
 #include <tinyxml2.h>
 
@@ -23,7 +24,7 @@ constexpr double longestWorkout = 359999; // 99:59:59
 struct Trackpoint {
     const XMLElement* element;
     PKDateTime time; // universal, so that an hour that a clock change repeats or skips counts as it was
-    double distance;
+    double distance; // m
 };
 
 struct Lap {
@@ -152,7 +153,8 @@ public:
 
 private:
     void readLap(const XMLElement&, Activity&);
-    PKDateTime correctedTime(PKDateTime, double distance, Lap&, Activity&);
+    bool isClockBehind(std::span<const Trackpoint> rest, const Activity&) const;
+    PKDateTime correctedTime(std::span<const Trackpoint> rest, Lap&, Activity&);
     void survey();
     void surveyNames(const XMLElement& trackpoint, Activity&);
     void createColumns();
@@ -194,17 +196,30 @@ private:
     double _lastDistance = 0;
 };
 
-// Satellites and networks set a device's clock while it records.
-PKDateTime Session::correctedTime(PKDateTime time, double distance, Lap& lap, Activity& activity)
+// Whether the way goes on although the time has gone back. Who waits at a light meanwhile goes on later, but
+// before the clock shows the latest time again. Otherwise the file is only out of order.
+bool Session::isClockBehind(std::span<const Trackpoint> rest, const Activity& activity) const
 {
-    if (_clockLag)
-        time = moved(time, _clockLag);
+    constexpr size_t longestWait = 1000; // trackpoints
+    for (const Trackpoint& point : rest.first(std::min(rest.size(), longestWait))) {
+        if (isMissingValue(activity.distance) || moved(point.time, _clockLag) >= activity.latest)
+            return false;
+        if (!isMissingValue(point.distance) && point.distance != activity.distance)
+            return point.distance > activity.distance;
+    }
+    return false;
+}
+
+// Satellites and networks set a device's clock while it records. Answers the time of the first point.
+PKDateTime Session::correctedTime(std::span<const Trackpoint> rest, Lap& lap, Activity& activity)
+{
+    const double distance = rest.front().distance;
+    PKDateTime time = moved(rest.front().time, _clockLag);
     if (!activity.first)
         activity.first = activity.latest = lap.start.value_or(time);
     const int64_t step = time.millisecondsSinceStart() - activity.latest.millisecondsSinceStart();
     if (step < 0) {
-        // Where the distance went back, too, the file is only out of order.
-        if (isMissingValue(activity.distance) || isMissingValue(distance) || distance <= activity.distance)
+        if (!isClockBehind(rest, activity))
             return time;
         const int64_t lag = activity.step - step;
         if (lap.trackpoints.empty() && lap.start && *lap.start <= time)
@@ -252,23 +267,26 @@ void Session::readLap(const XMLElement& element, Activity& activity)
     lap.totalTime = total("TotalTimeSeconds");
     _totalTime += lap.totalTime;
     _totalMetres += total("DistanceMeters");
+    std::vector<Trackpoint> points; // as the device's clock has them
     forEachChild(&element, "Track", [&](const XMLElement& track) {
         forEachChild(&track, "Trackpoint", [&](const XMLElement& point) {
             PKDateTime time;
-            if (!time.parseISO8601Utc(trimmedElementText(child(point, "Time"))))
-                return;
             const XMLElement* way = child(point, "DistanceMeters");
-            const double distance = way ? valueOf(way) : missingValue;
-            time = correctedTime(time, distance, lap, activity);
-            if (!lap.start || time >= *lap.start)
-                lap.trackpoints.push_back({ &point, time, way ? distance : -1 });
+            if (time.parseISO8601Utc(trimmedElementText(child(point, "Time"))))
+                points.push_back({ &point, time, way ? valueOf(way) : missingValue });
         });
     });
+    for (size_t i = 0; i < points.size(); ++i) {
+        const PKDateTime time = correctedTime(std::span(points).subspan(i), lap, activity);
+        if (!lap.start || time >= *lap.start)
+            lap.trackpoints.push_back({ points[i].element, time, points[i].distance });
+    }
     if (lap.start && (!activity.start || *activity.start > *lap.start))
         activity.start = lap.start;
     _trackpointCount += lap.trackpoints.size();
-    std::ranges::stable_sort(
-        lap.trackpoints, {}, [](const Trackpoint& point) { return std::pair(point.time, point.distance); });
+    std::ranges::stable_sort(lap.trackpoints, {}, [](const Trackpoint& point) {
+        return std::pair(point.time, isMissingValue(point.distance) ? -1 : point.distance);
+    });
     activity.laps.push_back(std::move(lap));
 }
 

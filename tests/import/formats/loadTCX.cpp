@@ -190,6 +190,7 @@ TEST(LoadTCX, AClockThatIsSetNeitherStretchesNorCutsTheRide)
         int before, after; // what the clock was off by
         bool hasTwoLaps;
         bool isOutOfOrder = false;
+        int wait = 0; // s, at a light
     };
     const Case cases[] = {
         { "a little", 0, -20, false },
@@ -199,6 +200,7 @@ TEST(LoadTCX, AClockThatIsSetNeitherStretchesNorCutsTheRide)
         { "from the epoch", epoch + 1000 - begin, 0, false },
         { "from the epoch between the laps", epoch + 1000 - begin, 0, true },
         { "never, but the second half stands first", 0, 0, false, true },
+        { "while nobody moves", 0, -20, false, false, 10 },
     };
     for (const Case& test : cases) {
         SCOPED_TRACE(test.what);
@@ -214,13 +216,13 @@ TEST(LoadTCX, AClockThatIsSetNeitherStretchesNorCutsTheRide)
                 laps += "</Track></Lap><Lap StartTime=\"" + timeAt(30) + "\"><Track>";
             laps
                 += formatString("<Trackpoint><Time>%s</Time><DistanceMeters>%d</DistanceMeters></Trackpoint>",
-                    timeAt(second), second * 10);
+                    timeAt(second), second * 10 - std::clamp(second - 25, 0, test.wait) * 10);
         }
         const std::string text = "<TrainingCenterDatabase><Activities><Activity Sport=\"Biking\">" + laps
             + "</Track></Lap></Activity></Activities></TrainingCenterDatabase>";
         const Loaded ride(text);
         EXPECT_EQ(ride.channel("elapsedtime"), wholeSeconds(0, 59));
-        EXPECT_DOUBLE_EQ(ride.channel("elapseddistance").back(), 0.59);
+        EXPECT_DOUBLE_EQ(ride.channel("elapseddistance").back(), 0.59 - test.wait * 0.01);
         EXPECT_EQ(lapsOf(ride.document).size(), test.hasTwoLaps ? 2 : 1);
         EXPECT_EQ(ride.document.startDateTime().isoString(), "2021-10-31T00:50:00");
         PKMemoryReader reader(text);

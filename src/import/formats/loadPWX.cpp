@@ -161,7 +161,7 @@ void PwxWorkout::survey(const std::vector<Entry>& entries)
     _document.setRecordingInterval(_interval);
     if (_names.size() >= 2 && _names.contains("timeoffset"))
         createColumns(sampleCount);
-    if (hasSamples() && (isMissingValue(_totals.duration) || _totals.duration < largest))
+    if ((hasSamples() || largest > 0) && (isMissingValue(_totals.duration) || _totals.duration < largest))
         _totals.duration = largest + (isMissingValue(_interval) ? 0 : _interval);
     if (segmentEnd > 0 && (isMissingValue(_totals.duration) || _totals.duration < segmentEnd))
         _totals.duration = segmentEnd;

@@ -173,6 +173,8 @@ TEST(PWX, WithoutSamplesTheTotalsCount)
         { "<segment><summarydata><beginning>60</beginning><duration>600</duration></summarydata></segment>",
             660, missingValue },
         { "<title>A plan</title>", missingValue, missingValue },
+        { "<sample><timeoffset>1</timeoffset></sample><sample><timeoffset>2</timeoffset></sample>", 3,
+            missingValue }, // nothing but the time
         { "<summarydata><duration>0</duration><dist>0</dist><work>0</work></summarydata>", missingValue,
             missingValue },
     };

@@ -135,8 +135,12 @@ bool areSameWorkout(const PKWorkoutDocument& a, const Recording& recordingOfA, c
     }
     if (hasCommonChannels)
         return haveSameTimes(recordingOfA, recordingOfB);
-    return !hasChannels && a.startDateTime() == b.startDateTime() && a.sportType() == b.sportType()
-        && duration(a) == duration(b);
+    const bool isSameStart = recordingOfA.start() == recordingOfB.start()
+        || recordingOfA.recordedStart() == recordingOfB.recordedStart();
+    // A day may have several plans, which begin at the same time as long as nobody gives them one.
+    const bool hasOtherTitle = !a.isRecording() && a.title() != b.title();
+    return !hasChannels && isSameStart && a.sportType() == b.sportType() && duration(a) == duration(b)
+        && !hasOtherTitle;
 }
 
 } // namespace

@@ -422,17 +422,24 @@ TEST_F(Importing, WhatStandsStillTellsNoWorkoutsApart)
     }
 }
 
-TEST_F(Importing, ARideStaysKnownAfterItsDateWasCorrected)
+TEST_F(Importing, ARecordingStaysKnownAfterItsDateWasCorrected)
 {
-    const std::string ride = addFile("ride.fit", fitRide(1, 400));
-    ASSERT_EQ(copyAndImport({ ride }), std::vector { Result::Imported });
-    withWorkout(reports.back().path, [](PKWorkoutDocument& workout) {
-        workout.setStartDateTime({ 2021, 9, 5, 3, 46, 40 });
-        std::string error;
-        EXPECT_TRUE(workout.saveDocumentNow(error)) << error;
-    });
-    waitUntilIdle();
-    EXPECT_EQ(copyAndImport({ ride }), std::vector { Result::Duplicate });
+    FitRecording swim; // without a channel that could be compared
+    for (int second = 1; second <= 400; ++second)
+        swim.record(second, { { FitRecord::distance, UInt32, 100. * second } });
+    swim.session(400, 5);
+    swim.activity(7200);
+    for (const std::string& bytes : { fitRide(1, 400), swim.finish() }) {
+        const std::string path = addFile("recording.fit", bytes);
+        ASSERT_EQ(copyAndImport({ path }), std::vector { Result::Imported });
+        withWorkout(reports.back().path, [](PKWorkoutDocument& workout) {
+            workout.setStartDateTime({ 2021, 9, 5, 3, 46, 40 });
+            std::string error;
+            EXPECT_TRUE(workout.saveDocumentNow(error)) << error;
+        });
+        waitUntilIdle();
+        EXPECT_EQ(copyAndImport({ path }), std::vector { Result::Duplicate });
+    }
 }
 
 TEST_F(Importing, ARecordingWithoutSamplesIsNoPlan)
@@ -447,6 +454,17 @@ TEST_F(Importing, ARecordingWithoutSamplesIsNoPlan)
     ASSERT_EQ(athlete->countWorkouts(), 2u);
     for (const auto& workout : athlete->workouts())
         EXPECT_TRUE(workout->hasWorkoutData);
+}
+
+TEST_F(Importing, PlansOfOneDayAreToldApartByTheirTitles)
+{
+    const std::pair<const char*, Result> plans[]
+        = { { "Hills", Result::Imported }, { "Sprints", Result::Imported }, { "Hills", Result::Duplicate } };
+    for (const auto& [title, result] : plans) {
+        const std::string plan = formatString(
+            "<pwx><workout><title>%s</title><time>2021-09-08T00:00:00</time></workout></pwx>", title);
+        EXPECT_EQ(copyAndImport({ addFile("plan.pwx", plan) }), std::vector { result });
+    }
 }
 
 // Each plan goes to the ride that an athlete would have meant, whatever else was recorded on that day.
@@ -470,6 +488,7 @@ TEST_F(Importing, RidesFindTheirPlans)
         { { { { 7, 0, 0 }, 0 }, { { 18, 0, 0 }, 1 } }, { { 7.1 }, { 18.2 }, { 5 }, { 6 } } },
         { { { { 7, 0, 0 }, 0 }, { { 18, 0, 0 }, 1 } }, { { 7.1 }, { 18.2 }, { 11 }, { 13 } } },
         { { { { 7, 0, 0 }, 0 }, { { 18, 0, 0 }, 1 } }, { { 7.1 }, { 18.2 }, { 20 }, { 22 } } },
+        { { { { 7, 0, 0 }, 0 }, { { 18, 0, 0 }, 1 } }, { { 7.1 }, { 16 }, { 7.3 } } },
         { { { { 18, 0, 0 }, 0 } }, { { 6 } } }, // one of each meet at any hour
         { { { noTime, 1, 3600 } }, { { 7, 1200 }, { 12, 3500 }, { 18, 1200 } } },
         { { { { 18, 0, 0 }, 1 } }, { { 18, 8 }, { 18.1 } } }, // started by mistake

@@ -139,6 +139,12 @@ TEST_F(AthletePage, AnEditStaysWithItsDayWhileValuesComeIn)
     EXPECT_EQ(values(), "300 *275 250 ");
     EXPECT_EQ(fileOf(athlete)->datedValue("sftp", rideStart.date, true), 275);
     EXPECT_EQ(widget<PKGroupBoxWidget>("sftpgroup").title(2), "300\u2009W");
+
+    QWidget* const abandoned = editValue(1);
+    athlete->setDatedValue(290, "sftp", PKDate::today() - 1);
+    announce(athlete);
+    QTest::keyClick(abandoned, Qt::Key_Escape);
+    EXPECT_EQ(values(), "300 290 *275 250 ");
 }
 
 TEST_F(AthletePage, AValueWithAnotherDateStaysSelectedAndIsWhatMinusDeletes)

@@ -487,5 +487,12 @@ void PAGridWindow::closeEditor(QWidget* editor, QAbstractItemDelegate::EndEditHi
 {
     // Return ends the edit by a posted call, which a click can overtake.
     QCoreApplication::removePostedEvents(itemDelegate(), QEvent::MetaCall);
+    if (!editor || editor->isHidden() || !_peer)
+        return; // the handler of the edit has selected another row, and so ended it
+    // What was edited may have got another row meanwhile, while the selection kept its place.
+    const int place = currentIndex().row();
+    const int row = indexWidget(currentIndex()) == editor ? editedRow(place) : place;
     QTableView::closeEditor(editor, QAbstractItemDelegate::NoHint);
+    if (row >= 0 && row != place && _peer)
+        _peer->selectRow(row);
 }

@@ -149,8 +149,9 @@ DuplicateTest findDuplicate(PKAthleteDocument& athlete, const PKWorkoutDocument&
     const PKThread& thread, std::string& error, std::string* original)
 {
     error.clear();
-    const auto isNear = [start = workout.startDateTime()](
-                            const PKDateTime& other) { return std::abs(daysBetween(start, other)) < 1; };
+    const auto isNear = [start = workout.startDateTime().millisecondsSinceStart()](const PKDateTime& other) {
+        return std::abs(start - other.millisecondsSinceStart()) < millisecondsPerDay;
+    };
     // A name keeps the start that the device told, whatever its owner has made of it since. Most names are of
     // other days, and need not be read.
     std::vector<std::string> days;

@@ -17,7 +17,7 @@ bool collect(z_stream& stream, std::string_view input, std::string& output, size
         return false;
     stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(input.data()));
     stream.avail_in = uInt(input.size());
-    const auto buffer = std::make_unique<char[]>(bufferSize);
+    const auto buffer = std::make_unique_for_overwrite<char[]>(bufferSize);
     for (;;) {
         stream.next_out = reinterpret_cast<Bytef*>(buffer.get());
         stream.avail_out = uInt(bufferSize);

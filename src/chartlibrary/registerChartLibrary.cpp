@@ -10,6 +10,5 @@ void registerChartLibrary()
 {
     registerClass<PKChartExchangeThread>("PKChartExchangeThread");
     dialogHooks().runChartLibraryDialog = runChartLibraryDialog;
-    dialogHooks().showAthleteChartConfigDialog = PKChartConfigDialog::show;
-    dialogHooks().showWorkoutChartConfigDialog = PKChartConfigDialog::show;
+    dialogHooks().showChartConfigDialog = PKChartConfigDialog::show;
 }

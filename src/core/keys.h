@@ -361,7 +361,6 @@ inline constexpr std::string_view tokenchanged = "tokenchanged";
 inline constexpr std::string_view caretmoved = "caretmoved";
 inline constexpr std::string_view autocomplete = "autocomplete";
 inline constexpr std::string_view completed = "completed";
-inline constexpr std::string_view delete_ = "delete";
 inline constexpr std::string_view show = "show";
 inline constexpr std::string_view hide = "hide";
 inline constexpr std::string_view completetimer = "completetimer";
@@ -381,16 +380,6 @@ inline constexpr std::string_view griddown = "griddown";
 } // namespace WidgetName
 
 // Sent by the main window's menu.
-namespace Command {
-inline constexpr std::string_view deviceagent = "deviceagent";
-inline constexpr std::string_view synccobaltmeadows = "synccobaltmeadows";
-inline constexpr std::string_view launchcobaltmeadows = "launchcobaltmeadows";
-inline constexpr std::string_view settings = "settings";
-inline constexpr std::string_view about = "about";
-inline constexpr std::string_view test = "test";
-inline constexpr std::string_view rerovi = "rerovi";
-} // namespace Command
-
 namespace Setting {
 inline constexpr std::string_view male = "male";
 inline constexpr std::string_view female = "female";

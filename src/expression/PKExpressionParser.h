@@ -64,7 +64,6 @@ public:
     }
 
     // What handlers read of the evaluation.
-    const std::string& xChannel() const { return _xChannel; }
     PKThread* thread() const { return _thread; }
     bool shouldQuit() const;
     PKDocumentBase* document() const { return _document; }

@@ -18,13 +18,6 @@ constexpr std::string_view archiveType = "zip";
 constexpr std::string_view archiveTypeOnly = "zip|Compressed file (.zip)";
 constexpr std::string_view allExportTypes = "zeq4chart|ZEQ4 Chart (.zeq4chart)|zip|Compressed file (.zip)";
 
-const PKDialogHooks::ChartConfigDialog& configDialogFor(const PKChartDocument* chart)
-{
-    return chart && chart->documentType() == DocumentKind::workout
-        ? dialogHooks().showWorkoutChartConfigDialog
-        : dialogHooks().showAthleteChartConfigDialog;
-}
-
 PKDialogFrameBase* openConfigDialogOf(const PKWidgetBase& owner)
 {
     return dynamic_cast<PKDialogFrameBase*>(PKApp::current()->findDialog("chartconfig|" + owner.name()));
@@ -101,7 +94,7 @@ std::vector<PKMenuItem> chartMenuItems(const PKChartDocument* chart)
     const auto add = [&](std::string_view key, std::string_view title, bool isEnabled) {
         menu.addSubItem(key, title, isEnabled ? 0 : PKMenuItem::disabled);
     };
-    add(ChartCommand::configure, "Configure...", bool(configDialogFor(chart)));
+    add(ChartCommand::configure, "Configure...", bool(dialogHooks().showChartConfigDialog));
     add(ChartCommand::exportChart, "Export...", bool(dialogHooks().runExportDialog));
     add(ChartCommand::clone, "Make a Copy", true);
     menu.addSeparator();
@@ -121,7 +114,7 @@ std::vector<PKMenuItem> chartMenuItems(const PKChartDocument* chart)
 void showChartConfigDialog(
     PKWidgetBase& owner, PKWidgetBase& panel, PKChartDocument& chart, std::string_view tag)
 {
-    if (const auto& show = configDialogFor(&chart))
+    if (const auto& show = dialogHooks().showChartConfigDialog)
         show(&owner, &panel, &chart, tag);
 }
 

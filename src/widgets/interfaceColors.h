@@ -14,8 +14,6 @@ inline constexpr int error = 6;
 inline constexpr int fieldText = 7;
 inline constexpr int faintFieldText = 8; // placeholders, and what cannot be edited
 inline constexpr int selectedFieldText = 9;
-inline constexpr int disabledFieldText = 10;
-inline constexpr int hoverFieldText = 11;
 
 // Backgrounds
 inline constexpr int view = 12;

@@ -8,10 +8,6 @@ inline const PKColor black(0, 0, 0, 1);
 inline const PKColor grey(0.5, 0.5, 0.5, 1);
 inline const PKColor clear(0, 0, 0, 0); // no colour
 
-inline const PKColor calendarOrange = PKColor::fromBytes(202, 81, 0);
-inline const PKColor calendarBlue = PKColor::fromBytes(0, 120, 206);
-inline const PKColor calendarPurple = PKColor::fromBytes(106, 29, 123);
-
 inline const PKColor power = PKColor::fromHex("#E6CE3F");
 inline const PKColor heartRate = PKColor::fromHex("#BA2630");
 inline const PKColor cadence = PKColor::fromHex("#7DBF70");

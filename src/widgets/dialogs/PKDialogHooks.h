@@ -22,10 +22,9 @@ struct PKDialogHooks {
         runExportDialog;
 
     // The chart library's. The tag names the row to select first; empty for the first row.
-    using ChartConfigDialog = std::function<void(
-        PKWidgetBase* owner, PKWidgetBase* chartWidget, PKChartDocument*, std::string_view tag)>;
-    ChartConfigDialog showAthleteChartConfigDialog;
-    ChartConfigDialog showWorkoutChartConfigDialog;
+    std::function<void(
+        PKWidgetBase* owner, PKWidgetBase* chartWidget, PKChartDocument*, std::string_view tag)>
+        showChartConfigDialog;
     std::function<std::string(
         PKWidgetBase* parent, std::string_view kind, std::string_view source, std::string& chosenPath)>
         runChartLibraryDialog;

@@ -113,7 +113,7 @@ struct ConfigDialogOfDefaults : ConfigDialogTest {
         const auto before = document->configuration()->clone();
         std::string error;
         ASSERT_TRUE(document->saveDocumentNow(error));
-        dialogHooks().showWorkoutChartConfigDialog(&view(), nullptr, document, {});
+        dialogHooks().showChartConfigDialog(&view(), nullptr, document, {});
         findDialog(view());
         for (int row = 0; row < list().shownRowCount(); ++row) {
             list().selectRow(row, false);
@@ -184,7 +184,7 @@ TEST_F(ConfigDialog, WhatWasTypedLastIsInTheFileHoweverItEnds)
             const std::string path = addChart("Power", powerChart()).path();
             if (&end == &std::rbegin(endings)->second) {
                 auto& owner = root->make<PKViewDialog>("owner", "");
-                dialogHooks().showWorkoutChartConfigDialog(&owner, nullptr, document, typing.tag);
+                dialogHooks().showChartConfigDialog(&owner, nullptr, document, typing.tag);
                 dialog = dynamic_cast<PKDialogFrameBase*>(PKApp::current()->findDialog("chartconfig|owner"));
             } else
                 configure(typing.tag);
@@ -246,7 +246,7 @@ TEST_F(ConfigDialog, AChartIsRenamedInItsOwnFolderWhateverSportIsShown)
     document = ann->addChartDocument(view().kind(), SportGroup::run, "Power", powerChart(), {});
     waitUntilIdle();
     ASSERT_EQ(view().sportGroup(), SportGroup::bike);
-    dialogHooks().showWorkoutChartConfigDialog(&view(), nullptr, document, {});
+    dialogHooks().showChartConfigDialog(&view(), nullptr, document, {});
     findDialog(view());
     put("title", "Stride");
     EXPECT_EQ(document->path(), ann->chartsFolder(view().kind(), SportGroup::run) + "/Stride.zeq4chart");

@@ -56,7 +56,7 @@ protected:
             root.addLibraryChart(athleteKind, title, chartOf("first"));
         ann = &root.addAthlete("Ann");
         root.open();
-        dialogHooks().showAthleteChartConfigDialog = dialogHooks().showWorkoutChartConfigDialog = nullptr;
+        dialogHooks().showChartConfigDialog = nullptr;
         dialogHooks().runExportDialog = [this](auto*, auto, auto, auto types, auto& path, auto& type) {
             offeredTypes = types;
             path = exportPath;
@@ -333,7 +333,7 @@ TEST_F(Charts, TheMenusOfLegendAndAxisChangeWhatWasClicked)
     }
 
     std::string configured;
-    dialogHooks().showWorkoutChartConfigDialog = [&](auto*, auto*, auto*, auto tag) { configured = tag; };
+    dialogHooks().showChartConfigDialog = [&](auto*, auto*, auto*, auto tag) { configured = tag; };
     widget.sendAction("seriespopup", "clicked", "configure");
     EXPECT_EQ(configured, series);
     press("yaxis");

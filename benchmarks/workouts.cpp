@@ -5,6 +5,7 @@
 #include "core/keys.h"
 #include "metrics/levelSupport.h"
 #include "workout/document/PKWorkoutDocument.h"
+#include "workout/PKWorkoutExpressionParser.h"
 
 #include <cmath>
 
@@ -86,6 +87,14 @@ const Benchmark updating({
     .milliseconds = 300,
 });
 
+void updateOnce()
+{
+    if (ride().entireRange())
+        return;
+    load(ride());
+    ride().updateDocument(nullptr);
+}
+
 const Benchmark selecting({
     .name = "workout-selection",
     .what = "the metrics of a new selection of 3 h in it",
@@ -96,14 +105,26 @@ const Benchmark selecting({
             const auto selection = std::static_pointer_cast<PKWorkoutRangeItem>(ride().transientRange());
             keep(selection->updateMetrics(ride()));
         },
+    .prepare = updateOnce,
+    .milliseconds = 10,
+});
+
+const Benchmark movingAverage({
+    .name = "workout-moving-average",
+    .what = "a derived channel averaged over the 30 s before each second of its first hour",
+    .measured =
+        [] {
+            const auto value = ride().evaluateExpression(
+                nullptr, nullptr, {}, "workoutrange({1:3600} - 30, {1:3600}, avg(ecpower))");
+            if (!value || value->findVector("y")->count() != 3600)
+                throw std::runtime_error("There are no averages.");
+        },
     .prepare =
         [] {
-            if (!ride().entireRange()) {
-                load(ride());
-                ride().updateDocument(nullptr);
-            }
+            registerWorkoutExpressions();
+            updateOnce();
         },
-    .milliseconds = 10,
+    .milliseconds = 1000,
 });
 
 } // namespace

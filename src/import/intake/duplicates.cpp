@@ -149,7 +149,8 @@ DuplicateTest findDuplicate(PKAthleteDocument& athlete, const PKWorkoutDocument&
     const PKThread& thread, std::string& error, std::string* original)
 {
     error.clear();
-    const auto isNear = [start = workout.startDateTime().millisecondsSinceStart()](const PKDateTime& other) {
+    const int64_t start = workout.startDateTime().millisecondsSinceStart();
+    const auto isNear = [](int64_t start, const PKDateTime& other) {
         return std::abs(start - other.millisecondsSinceStart()) < millisecondsPerDay;
     };
     // A name keeps the start that the device told, whatever its owner has made of it since. Most names are of
@@ -159,16 +160,17 @@ DuplicateTest findDuplicate(PKAthleteDocument& athlete, const PKWorkoutDocument&
         const PKDate day = workout.startDateTime().date + offset;
         days.push_back(formatString("_%04u_%02u_%02u_", day.year(), day.month(), day.day()));
     }
+    const int64_t startMinute = start - start % 60000; // names tell no seconds
     const auto isNamedNear = [&](std::string_view path) {
         std::string owner;
         PKDateTime named;
         return std::ranges::any_of(days, [path](const auto& day) { return path.find(day) != path.npos; })
-            && parseWorkoutFileName(path, owner, named) && isNear(named);
+            && parseWorkoutFileName(path, owner, named) && isNear(startMinute, named);
     };
     std::vector<std::string> damaged; // by path below her folder
     std::optional<Recording> recording; // decoded once there is something to compare it with
     for (const auto& listed : athlete.workouts()) {
-        if (!isNear(listed->fields.start) && !isNamedNear(listed->path))
+        if (!isNear(start, listed->fields.start) && !isNamedNear(listed->path))
             continue;
         if (thread.shouldQuit())
             return DuplicateTest::Interrupted;

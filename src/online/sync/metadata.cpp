@@ -42,16 +42,18 @@ std::string takeModificationStamp(PKServiceSnapshot& snapshot, const PKJsonMembe
         : formatString("[SYNC]                Changing lastModified from %s to %s\n", before, stamp);
 }
 
-Merged mergeRecord(const ValueMerge& merge, const PKJsonMember& totalStats, PKWorkoutFields& fields,
+// The detail data is null when the workout knows the service's totals already.
+Merged mergeRecord(const ValueMerge& merge, const PKJson* detailData, PKWorkoutFields& fields,
     std::vector<PKWorkoutNote>& notes)
 {
     Merged merged;
     merged.body = PKJson(merge.record);
     PKServiceSnapshot& snapshot = fields.serviceSnapshot;
-    if (merge.measured.hasSamples)
-        takeServiceTotals(snapshot, totalStats, merge.record, merge.measured.totals.duration);
-    else
+    if (!merge.measured.hasSamples)
         snapshot.totals = {};
+    else if (detailData)
+        takeServiceTotals(
+            snapshot, detailData->lookupMember("totalStats"), merge.record, merge.measured.totals.duration);
     merged.log = mergeValues(merge, fields, merged.body)
         + formatString("[SYNC]                Syncing notes for workoutId %d (%s)\n",
             workoutIdOf(merge.record), workoutTitle(fields));
@@ -102,10 +104,12 @@ WorkoutSync::Outcome WorkoutSync::syncWorkoutMetaData(
     _app.log("[SYNC]            Syncing metadata for workoutId %d (%s)", id, workout.documentTitle());
     const MeasuredWorkout measured = measureWorkout(workout);
     PKJson detailData;
-    if (measured.hasSamples && workout.fields().serviceSnapshot.totals == PKWorkoutTotals()
-        && !_client.getWorkoutDetailData(_athleteId, id, detailData, error)) {
+    const bool needsTotals
+        = measured.hasSamples && workout.fields().serviceSnapshot.totals == PKWorkoutTotals();
+    if (needsTotals && !_client.getWorkoutDetailData(_athleteId, id, detailData, error)) {
         _app.log("[SYNC]                ERROR: Unable to download detail data: %s", error);
-        return Outcome::Failed;
+        if (_client.wasOutage())
+            return Outcome::Failed;
     }
 
     const std::string sportBefore = workout.sportType(), path = workout.relativePath();
@@ -116,7 +120,7 @@ WorkoutSync::Outcome WorkoutSync::syncWorkoutMetaData(
             PKWorkoutFields newFields = fields;
             std::vector<PKWorkoutNote> newNotes = notes;
             merged = mergeRecord({ record, measured, _permissions, path },
-                detailData.lookupMember("totalStats"), newFields, newNotes);
+                needsTotals ? &detailData : nullptr, newFields, newNotes);
             if (merged.hasNews && !isFresh)
                 return;
             fields = std::move(newFields);

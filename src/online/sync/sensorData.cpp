@@ -25,7 +25,10 @@ std::string_view reasonToSkipSamples(bool hasOurs, bool hasTheirs, SyncPermissio
 void noteDeviceFile(PKWorkoutDocument& workout, const PKJsonMember& record)
 {
     editWorkout(workout, [&, hasOwnSamples = hasSensorData(workout)](PKWorkoutFields& fields, auto&) {
-        if (!std::exchange(fields.serviceHasDeviceFile, true) && hasOwnSamples)
+        if (std::exchange(fields.serviceHasDeviceFile, true))
+            return;
+        fields.serviceSnapshot.totals = {}; // to be asked for
+        if (hasOwnSamples)
             fields.serviceSnapshot.actualHours = record.lookupMember("totalTime").numberValue();
     });
 }

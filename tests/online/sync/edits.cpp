@@ -130,6 +130,7 @@ TEST(SyncedValues, TheSeamOfADescriptionLiesAtTheEdgeOfALine)
         { "Took it easy", { "Took it easy", "ok" }, "ok", { "Took it easy", "" } },
         { "ok\nso far\n\nok", { "ok", "ok" }, "ok", { "ok\nso far", "ok" } },
         { "Easy riders", { "Easy ride", "" }, "", { "Easy riders", "" } },
+        { "Took it easy\n\nMine\n\neasy", { "easy", "" }, "", { "Took it easy\n\nMine\n\neasy", "" } },
         { "Easy\n\nRewritten", { "Easy", "Go" }, "Go", { "Easy", "Rewritten" } },
         { "Easy\n\nMine", { "Easy", "" }, "", { "Easy", "Mine" } },
         { "Easy\n\nMine", { "Easy", "" }, "Mine", { "Easy", "Mine" } },

@@ -167,3 +167,15 @@ TEST_F(SyncMeetings, SamplesStayBesideAFileThatCannotBeRead)
     EXPECT_THAT(service.files(id), SizeIs(1));
     expectSettled();
 }
+
+TEST_F(SyncMeetings, ARideNeedsNoDetailData)
+{
+    for (const StandInServer::Answer& answer :
+        { StandInServer::Answer { .status = 404 }, { .body = "{}" } }) {
+        server.route("GET", ".*/detaildata", [answer](const auto&) { return answer; });
+        addRideThere(at(answer.status == 404 ? -2 : -4, 7), 600);
+        EXPECT_EQ(sync(), "");
+        ASSERT_THAT(athlete()->workouts(), SizeIs(service.workoutIds(ann).size()));
+        expectSettled();
+    }
+}

@@ -18,10 +18,10 @@ size_t lastStartOnLineStart(std::string_view text, std::string_view part)
     return start;
 }
 
-size_t firstEndOnLineEnd(std::string_view text, std::string_view part)
+size_t lastEndOnLineEnd(std::string_view text, std::string_view part)
 {
-    for (size_t start = part.empty() ? nowhere : text.find(part); start != nowhere;
-         start = text.find(part, start + 1))
+    for (size_t start = part.empty() ? nowhere : text.rfind(part); start != nowhere;
+         start = start > 0 ? text.rfind(part, start - 1) : nowhere)
         if (const size_t end = start + part.size();
             end == text.size() || text[end] == '\n' || text[end] == '\r')
             return end;
@@ -46,7 +46,7 @@ DescriptionParts splitDescription(
     const std::string knownComments = trimmedText(snapshot.coachComments);
     if (const size_t seam = lastStartOnLineStart(text, knownComments); seam != nowhere)
         return splitAt(text, seam);
-    if (const size_t seam = firstEndOnLineEnd(text, trimmedText(snapshot.description)); seam != nowhere) {
+    if (const size_t seam = lastEndOnLineEnd(text, trimmedText(snapshot.description)); seam != nowhere) {
         const DescriptionParts parts = splitAt(text, seam);
         // The coach's first words must not take the place of a paragraph that the athlete added.
         const std::string newComments = trimmedText(serviceCoachComments);

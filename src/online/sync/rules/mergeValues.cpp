@@ -352,8 +352,6 @@ private:
 void takeServiceTotals(PKServiceSnapshot& snapshot, const PKJsonMember& totalStats,
     const PKJsonMember& record, double recordedDuration)
 {
-    if (totalStats.size() == 0)
-        return;
     const PKServiceSnapshot service = snapshotOf(record);
     const auto take
         = [&](const Quantity& quantity, std::string_view name, double PKServiceSnapshot::*actual) {

@@ -234,6 +234,7 @@ void PKWorkoutDocument::copySensorDataFrom(const PKWorkoutDocument& other)
         _fields.devices = theirs.devices;
         _fields.deviceMake = theirs.deviceMake;
         _fields.deviceModel = theirs.deviceModel;
+        _fields.tags.insert(theirs.tags.begin(), theirs.tags.end()); // a recording's name its device
         _fields.recordingInterval = theirs.recordingInterval;
         _frames = std::move(frames);
         _ranges = std::move(ranges);

@@ -235,6 +235,7 @@ TEST(Recordings, AFilledPlanHasTheDevicesFileToo)
 {
     PKWorkoutDocument recorded, plan;
     recorded.addDevice("123");
+    recorded.addTag("Garmin Edge 530");
     ASSERT_TRUE(recorded.addDataFrame(makeFrame({ { Channel::power, { 100, 200 } } })));
     recorded.editFrames([](PKDataFrameList& frames) { // older versions kept one for each sport
         auto frame = std::make_unique<PKDataFrame>();
@@ -245,11 +246,13 @@ TEST(Recordings, AFilledPlanHasTheDevicesFileToo)
     recorded.addEntireWorkoutRange();
     recorded.setOriginalFile("fit", "bytes");
     plan.setTitle("Plan");
+    plan.addTag("Race");
     plan.addEntireWorkoutRange();
     plan.copySensorDataFrom(recorded);
     EXPECT_EQ(plan.title(), "Plan");
     EXPECT_EQ(plan.originalFileData(), "bytes");
     EXPECT_EQ(plan.devices(), PKTagSet { "123" });
+    EXPECT_EQ(plan.tags(), PKTagSet({ "Garmin Edge 530", "Race" }));
     EXPECT_EQ(plan.entireRange()->length(), 2);
     EXPECT_EQ(plan.frames()->frames().size(), 2u);
     recorded.cutSamples(*recorded.entireRange(), "all");

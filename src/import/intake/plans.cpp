@@ -1,6 +1,7 @@
 #include "import/intake/plans.h"
 
 #include "athlete/document/PKAthleteDocument.h"
+#include "core/text/text.h"
 
 #include <algorithm>
 #include <iterator>
@@ -35,7 +36,7 @@ std::multimap<double, PKWorkouts::Item> plansFor(const PKAthleteDocument& athlet
     if (isMissingValue(done.length) || done.length < shortest)
         return plans;
     for (const auto& listed : openPlans(athlete, done.start.date))
-        if (listed->fields.sport == done.sport)
+        if (listed->fields.sport == done.sport && (done.title.empty() || done.title == listed->fields.title))
             plans.emplace(distanceBetween(done, listed->fields), listed);
     return plans;
 }
@@ -47,6 +48,8 @@ DoneWorkout::DoneWorkout(const PKWorkoutDocument& workout)
     , sport(workout.sportType())
     , length(workout.recordedLength())
 {
+    if (equalsIgnoreCase(PKApp::current()->fileExtension(workout.path()), workoutExtension))
+        title = workout.title();
 }
 
 bool hasOpenPlan(const PKAthleteDocument& athlete, const PKDate& day)

@@ -144,6 +144,26 @@ private:
 };
 
 // What a workout of the library holds.
+// A minute as a ZEQ4 workout.
+std::string nativeRide(int watts, const std::string& title = {})
+{
+    PKWorkoutDocument ride;
+    ride.setStartDateTime({ 2021, 9, 8, 3, 46, 40 });
+    ride.setSportType(Sport::roadBike);
+    ride.setTitle(title);
+    auto frame = std::make_unique<PKDataFrame>();
+    for (const auto channel : { Channel::elapsedtime, Channel::latitude, Channel::power }) {
+        std::vector<double> values(60, channel == Channel::latitude ? missingValue : watts);
+        if (channel == Channel::elapsedtime)
+            std::iota(values.begin(), values.end(), 1);
+        frame->createVector(channel, 60, 60)->setValues(values);
+    }
+    EXPECT_TRUE(ride.addDataFrame(std::move(frame)));
+    PKMemoryWriter file;
+    EXPECT_TRUE(ride.writeDocument(file));
+    return file.bytes();
+}
+
 template <class Check> void withWorkout(const std::string& path, Check check)
 {
     std::string handle;
@@ -526,20 +546,21 @@ TEST_F(Importing, RidesFindTheirPlans)
 TEST_F(Importing, RidesWithoutAPlaceAreNotInTheSamePlace)
 {
     for (const int watts : { 100, 200 }) {
-        PKWorkoutDocument ride;
-        ride.setStartDateTime({ 2021, 9, 8, 3, 46, 40 });
-        auto frame = std::make_unique<PKDataFrame>();
-        for (const auto channel : { Channel::elapsedtime, Channel::latitude, Channel::power }) {
-            std::vector<double> values(60, channel == Channel::latitude ? missingValue : watts);
-            if (channel == Channel::elapsedtime)
-                std::iota(values.begin(), values.end(), 1);
-            frame->createVector(channel, 60, 60)->setValues(values);
-        }
-        ASSERT_TRUE(ride.addDataFrame(std::move(frame)));
-        PKMemoryWriter file;
-        ASSERT_TRUE(ride.writeDocument(file));
-        putIntoImport("Rider_One_2021_09_08_03_46.zeq4", file.bytes());
+        putIntoImport("Rider_One_2021_09_08_03_46.zeq4", nativeRide(watts));
         EXPECT_EQ(import(), std::vector { Result::Imported }) << watts;
+    }
+}
+
+// One that is taken back from the trash, for instance, while there is another plan for its day.
+TEST_F(Importing, AWorkoutWithATitleFillsNoPlanOfAnotherName)
+{
+    const std::string hills = addPlan();
+    for (const auto& [title, watts] : { std::pair { "Threshold", 100 }, { "Hills", 200 } }) {
+        putIntoImport("Rider_One_2021_09_08_03_46.zeq4", nativeRide(watts, title));
+        ASSERT_EQ(import(), std::vector { Result::Imported });
+        EXPECT_EQ(reports[0].path == hills, title == std::string("Hills"));
+        withWorkout(
+            reports[0].path, [&](const PKWorkoutDocument& workout) { EXPECT_EQ(workout.title(), title); });
     }
 }
 

@@ -43,9 +43,12 @@ std::string nameBeforeRenaming(const std::string& library, const std::string& fo
 {
     const auto& app = *PKApp::current();
     const std::string folder = app.joinPath(library, folderName), own = athleteFileIn(folder, folderName);
-    if (isReservedFolderName(folderName) || !app.isMissing(own) || hasBackup(own))
-        return {};
     const auto files = app.listFolder(folder, athleteExtension, 0, ListKinds::Files);
+    // The disk answers to a name in any letter case, but the list of athletes wants that of the folder.
+    const bool isOnlyInOtherCase = files.size() == 1 && files.front().path != app.fileName(own)
+        && compareNoCase(files.front().path, app.fileName(own)) == 0;
+    if (isReservedFolderName(folderName) || (!isOnlyInOtherCase && (!app.isMissing(own) || hasBackup(own))))
+        return {};
     return files.size() == 1 && holdsWorkouts(folder) ? app.removeExtension(files.front().path)
                                                       : std::string();
 }

@@ -345,9 +345,10 @@ void PADocumentStore::tellFailure(const std::string& path, const std::string& er
         = formatString("%s could not be saved. %s\n\nThe changes are kept. ZEQ4 tries again with the next "
                        "save and before it quits.",
             path, error);
-    // Once the program has left its event loop, finishSaves tells what became of them.
-    PKApp::current()->callLater([text] {
-        if (QThread::currentThread()->loopLevel() > 0)
+    // Once the program has left its event loop, finishSaves tells what became of them. The box that it shows
+    // is a loop, too, but by then nothing waits any more.
+    PKApp::current()->callLater([this, text] {
+        if (_failedDocuments && QThread::currentThread()->loopLevel() > 0)
             PKApp::current()->showError(text);
     });
 }

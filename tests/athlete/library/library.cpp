@@ -149,6 +149,18 @@ TEST_F(LibraryTest, AnAthleteWhoseFolderHasANewNameIsListed)
     EXPECT_TRUE(fs::exists(library.path("Ann_Smith (copy)/Ann_Smith.zeq4athlete")));
 }
 
+TEST_F(LibraryTest, AnAthleteWhoseFolderHasOtherCapitalsIsListed)
+{
+    library.addAthlete("Smith", "Ann");
+    library.restart();
+    fs::create_directory(library.path("Ann_Smith/2020"));
+    fs::rename(library.path("Ann_Smith"), library.path("ann_smith"));
+    library.home->safeRemoveAthleteFromCache("Ann_Smith"); // as in a home file that was made anew
+    library.restart();
+    library.home->updateAthleteList(nullptr);
+    EXPECT_EQ(library.home->athleteNames(), std::vector<std::string> { "Ann Smith" });
+}
+
 TEST_F(LibraryTest, FoldersThatDifferOnlyInCapitalsAreTwoAthletes)
 {
     library.addAthlete("Smith", "Ann");

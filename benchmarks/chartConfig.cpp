@@ -25,7 +25,7 @@ public:
     }
     void open(std::string_view tag)
     {
-        dialogHooks().showAthleteChartConfigDialog(&_pane, nullptr, _chart, tag);
+        dialogHooks().showChartConfigDialog(&_pane, nullptr, _chart, tag);
         _dialog
             = dynamic_cast<PKDialogFrameBase*>(PKApp::current()->findDialog("chartconfig|" + _pane.name()));
         paint();

@@ -2,12 +2,13 @@
 #include "shell/RunningProgram.h"
 #include "support/TestRoot.h"
 
+#include <csignal>
+
 #include <filesystem>
 #include <fstream>
 #include <gmock/gmock.h>
 #include <QApplication>
 #include <QFileDialog>
-#include <QProcess>
 
 namespace fs = std::filesystem;
 using testing::ElementsAre;
@@ -166,20 +167,21 @@ TEST_F(Start, OpensALibraryOnlyWhereNoOtherProgramHasIt)
         PASession session;
         std::string error;
         ASSERT_TRUE(session.start(error) && app.homeDocument()) << error;
-        std::puts("It is open.");
+        std::printf("open in %d\n", int(getpid()));
         std::fflush(stdout);
         std::this_thread::sleep_for(std::chrono::minutes(1));
         return;
     }
-    QProcess other;
-    QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
-    environment.insert(sharedLibrary, QString::fromStdString(library));
-    other.setProcessEnvironment(environment);
-    other.start(QCoreApplication::applicationFilePath(),
-        { "--gtest_filter=Start.OpensALibraryOnlyWhereNoOtherProgramHasIt" });
-    QByteArray output;
-    ASSERT_TRUE(runUntil([&] { return (output += other.readAll()).contains("It is open."); }))
-        << output.toStdString();
+    // Not as a QProcess: it misleads the thread sanitizer (see inPlace).
+    const std::string command
+        = formatString("%s='%s' exec '%s' --gtest_filter=Start.OpensALibraryOnlyWhereNoOtherProgramHasIt",
+            sharedLibrary, library, QCoreApplication::applicationFilePath().toStdString());
+    FILE* const output = popen(command.c_str(), "r");
+    std::string text;
+    int other = 0;
+    for (char line[256]; other == 0 && fgets(line, sizeof line, output); text += line)
+        std::sscanf(line, "open in %d", &other);
+    ASSERT_NE(other, 0) << text;
 
     const auto isOpenOn = [](const std::string& computer) {
         return HasSubstr("The library is open in ZEQ4 on " + computer + ". ");
@@ -188,8 +190,8 @@ TEST_F(Start, OpensALibraryOnlyWhereNoOtherProgramHasIt)
     answers.buttons = { "Open Anyway" };
     EXPECT_EQ(start(), "quit");
     EXPECT_THAT(answers.takeAsked(), ElementsAre(isOpenOn(here), isOpenOn(here)));
-    other.kill();
-    other.waitForFinished();
+    kill(other, SIGKILL);
+    pclose(output);
     EXPECT_EQ(start(), "Ann Smith") << "The dead hold nothing.";
     EXPECT_THAT(answers.takeAsked(), IsEmpty());
     EXPECT_FALSE(fs::exists(library + "/.ZEQ4.lock"));

@@ -45,6 +45,7 @@ extern "C" const char* __tsan_default_suppressions()
            "called_from_lib:libglib-2.0.so.0\n"
            "called_from_lib:libharfbuzz.so.0\n"
            "called_from_lib:libproxy.so.1\n"
+           "race:tzset_internal\n"
            "race:QEvent::type\n"; // an event filter looks at what another thread has posted through Qt's
                                   // queue
 }

@@ -3,7 +3,6 @@
 #include "support/TestRoot.h"
 
 #include <csignal>
-
 #include <filesystem>
 #include <fstream>
 #include <gmock/gmock.h>

@@ -1,3 +1,4 @@
+#include "athlete/athleteLink.h"
 #include "athlete/document/PKAthleteDocument.h"
 #include "athlete/unreadableWorkouts.h"
 #include "core/documents/OpenedDocument.h"
@@ -13,21 +14,7 @@
 #include "workout/serviceLink.h"
 #include "workout/workoutFileNames.h"
 
-#include <algorithm>
-
 namespace {
-
-// A workout's file may be a copy, or come back from the trash long after its record has gone. Of one that was
-// deleted here the sync knows what became of the record.
-void unlinkCopy(PKWorkoutDocument& workout, const PKAthleteDocument& athlete)
-{
-    const int id = workout.serviceWorkoutId();
-    if (id != 0 && std::ranges::count(athlete.fields().deletedServiceWorkoutIds, id) == 0)
-        workout.editFieldsAndNotes([](PKWorkoutFields& fields, auto& notes) {
-            unlinkFromService(fields, notes);
-            return true;
-        });
-}
 
 // The plan keeps its name and everything that its coach wrote. When it cannot be saved it is a plan again.
 bool saveIntoPlan(PKWorkoutDocument& plan, const PKWorkoutDocument& workout, std::string& error)
@@ -123,7 +110,7 @@ std::optional<PKImportReport> PKImportFilesThread::importWorkoutFile(
         return report;
     }
     if (equalsIgnoreCase(app.fileExtension(name), workoutExtension))
-        unlinkCopy(*workout, athlete);
+        unlinkWorkout(*workout, athlete); // it may be a copy, or come back from the trash long afterwards
     workout.applyWhatElseIsKnown();
     const PKDate day = workout->startDateTime().date;
     if (const std::string reason = reasonAgainstDate(day, name); !reason.empty())

@@ -1,3 +1,4 @@
+#include "athlete/athleteLink.h"
 #include "athlete/document/PKAthleteDocument.h"
 #include "athlete/library/PKHomeDocument.h"
 #include "core/documents/saveChanged.h"
@@ -7,7 +8,6 @@
 #include "widgets/menus/PKPopupMenu.h"
 #include "widgets/untakenClicks.h"
 #include "workout/document/PKWorkoutDocument.h"
-#include "workout/serviceLink.h"
 
 #include <algorithm>
 
@@ -155,14 +155,7 @@ void PKRootWidget::trashWorkout(std::string_view path)
     const ProgramMove leaving(*this);
     moveSelectionOff(explorer(), *athlete, workout->relativePath());
     workout->setDisposition("trash"); // first, or a save of it would put it back into her list
-    // What the service no longer has is new to it when it is taken out of the trash. A record that is still
-    // to be deleted there is found again.
-    if (const int id = workout->serviceWorkoutId();
-        id != 0 && std::ranges::count(athlete->fields().deletedServiceWorkoutIds, id) == 0)
-        workout->editFieldsAndNotes([](PKWorkoutFields& fields, std::vector<PKWorkoutNote>& notes) {
-            unlinkFromService(fields, notes);
-            return true;
-        });
+    unlinkWorkout(*workout, *athlete); // somebody may take it out of the trash
     takeFromList(*athlete, workout->relativePath(), workout->startDateTime());
 }
 

@@ -50,7 +50,6 @@ TEST(DateTime, KeepsAMomentThatNoLocalClockShows)
     EXPECT_EQ(picker.dateTime(), PKDateTime());
 }
 
-// However a date is written, and whatever day, perhaps of a shorter month, it takes the place of.
 TEST(DateTime, ShowsItsMomentToTheEndWherePagesGiveItLittleRoom)
 {
     ShownWindow window;
@@ -64,6 +63,7 @@ TEST(DateTime, ShowsItsMomentToTheEndWherePagesGiveItLittleRoom)
     EXPECT_EQ(text.cursorPositionAt({ text.width() - 1, text.height() / 2 }), text.text().size());
 }
 
+// However a date is written, and whatever day, perhaps of a shorter month, it takes the place of.
 TEST(DateTime, TakesADateAsItIsTyped)
 {
     const struct {
@@ -85,6 +85,10 @@ TEST(DateTime, TakesADateAsItIsTyped)
         { "yyyy-MM-dd", "2021-10-31", { 2021, 10, 31 } },
         { "dd/MM/yyyy", "31102021", { 2021, 10, 31 } },
         { "yyyy-MM-dd", "85>1>31", { 1985, 1, 31 } },
+        { "dd.MM.yyyy", "25<6.12.2021", { 2021, 12, 26 } },
+        { "dd.MM.yyyy", "25.<<6.12.2021", { 2021, 12, 26 } },
+        { "dd.MM.yyyy", "2.<6.4<12.2021", { 2021, 12, 26 } },
+        { "yyyy-MM-dd", "197<<985-1-31", { 1985, 1, 31 } },
     };
     ShownWindow window;
     ASSERT_TRUE(QTest::qWaitForWindowActive(windowOf(window)));
@@ -108,8 +112,8 @@ TEST(DateTime, TakesADateAsItIsTyped)
                 field.setDate(old);
                 entries[entry]();
                 for (const char key : std::string(test.typed)) {
-                    if (key == '>')
-                        QTest::keyClick(&field, Qt::Key_Right);
+                    if (key == '>' || key == '<')
+                        QTest::keyClick(&field, key == '>' ? Qt::Key_Right : Qt::Key_Backspace);
                     else
                         QTest::keyClick(&field, key);
                 }
@@ -120,6 +124,26 @@ TEST(DateTime, TakesADateAsItIsTyped)
                                                    << entry << ", gave " << field.text().toStdString();
             }
         }
+    }
+}
+
+TEST(DateTime, TakesAPastedDateAndForgetsAnErasedOne)
+{
+    ShownWindow window;
+    ASSERT_TRUE(QTest::qWaitForWindowActive(windowOf(window)));
+    auto& field = *static_cast<QDateTimeEdit*>(windowOf(window.make<PKDateTimeWidget>("date")));
+    field.setDate({ 2021, 12, 31 });
+    field.setFocus(Qt::TabFocusReason);
+    QTest::keyClicks(&field, "4");
+    QTest::keyClick(&field, Qt::Key_Backspace);
+    field.clearFocus();
+    EXPECT_EQ(field.date(), QDate(2021, 12, 31));
+
+    field.setFocus(Qt::TabFocusReason);
+    for (const char* text : { "1985-06-17", "6/17/1985", "tomorrow" }) {
+        QGuiApplication::clipboard()->setText(text);
+        QTest::keyClick(&field, Qt::Key_V, Qt::ControlModifier);
+        EXPECT_EQ(field.date(), QDate(1985, 6, 17)) << text;
     }
 }
 

@@ -1,9 +1,12 @@
 #include "platform/controls/entries/PANativeDateTimeWidget.h"
 
+#include "core/app/PKApp.h"
 #include "platform/app/formats.h"
 #include "platform/drawing/PAFont.h"
 #include "widgets/entries/PKDateTimeWidget.h"
 
+#include <QClipboard>
+#include <QGuiApplication>
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QScopedValueRollback>
@@ -68,20 +71,30 @@ void PADateTimeWindow::keyPressEvent(QKeyEvent* event)
     const QChar typed = event->text().isEmpty() ? QChar() : event->text().front();
     if (typed.isDigit())
         return typeDigit(typed.digitValue());
+    if (event->key() == Qt::Key_Backspace)
+        return eraseDigit();
     const bool isSeparator = typed.isPrint() && !typed.isLetterOrNumber();
-    const bool isDeleting = event->key() == Qt::Key_Backspace || event->key() == Qt::Key_Delete;
+    const bool isDeleting = event->key() == Qt::Key_Delete;
     if (!_digits.isEmpty()) {
-        if (isSeparator || event->key() == Qt::Key_Right)
-            return endPart(1);
+        if (isSeparator || event->key() == Qt::Key_Right) {
+            endPart(1);
+            _ended.hasSeparator = true;
+            return;
+        }
         if (isDeleting || event->key() == Qt::Key_Left)
             return endPart(0);
     }
     // Where no other digit fits, typing has gone on already: the separator that comes all the same would skip
     // a part.
+    if (isSeparator)
+        _ended.hasSeparator = true;
     if (isSeparator || isDeleting)
         return;
+    _ended = {};
     if (!typed.isNull())
         finishTyping();
+    if (event->matches(QKeySequence::Paste) && pasteDate())
+        return;
     const QScopedValueRollback isKey(_isInKey, true);
     QDateTimeEdit::keyPressEvent(event);
 }
@@ -92,6 +105,15 @@ void PADateTimeWindow::stepBy(int steps)
     QDateTimeEdit::stepBy(steps);
 }
 
+// Whichever part is selected, and also from another program, which may write dates in another way.
+bool PADateTimeWindow::pasteDate()
+{
+    const PKDate pasted = PKApp::current()->parseDate(QGuiApplication::clipboard()->text().toStdString());
+    if (pasted.isSet())
+        setDate({ int(pasted.year()), int(pasted.month()), int(pasted.day()) });
+    return pasted.isSet();
+}
+
 void PADateTimeWindow::typeDigit(int digit)
 {
     if (lineEdit()->selectedText() == text())
@@ -100,6 +122,7 @@ void PADateTimeWindow::typeDigit(int digit)
         _numbers = { { YearSection, date().year() }, { MonthSection, date().month() },
             { DaySection, date().day() }, { HourSection, time().hour() }, { MinuteSection, time().minute() },
             { SecondSection, time().second() } };
+        _before = _numbers;
         _digits.clear();
     }
     if (std::exchange(_part, currentSection()) != currentSection())
@@ -120,11 +143,30 @@ void PADateTimeWindow::typeDigit(int digit)
     showTyped();
 }
 
+// As in any text, also where typing has gone on to the next part.
+void PADateTimeWindow::eraseDigit()
+{
+    if (_digits.isEmpty()) {
+        if (_ended.digits.isEmpty())
+            return;
+        _part = _ended.part;
+        _digits = _ended.digits;
+        if (!_ended.hasSeparator)
+            _digits.chop(1);
+        _ended = {};
+    } else
+        _digits.chop(1);
+    takeNumber(_digits.isEmpty() || _part == YearSection ? _before[_part] : _digits.toInt());
+    showTyped();
+    if (_digits.isEmpty())
+        setSelectedSection(_part);
+}
+
 // And selects the one that lies so many places behind it.
 void PADateTimeWindow::endPart(int step)
 {
     takeNumber(_part == YearSection ? int(fullYear(_digits)) : _digits.toInt());
-    _digits.clear();
+    _ended = { _part, std::exchange(_digits, {}) };
     showTyped();
     setSelectedSection(_part);
     setSelectedSection(sectionAt(std::min(currentSectionIndex() + step, sectionCount() - 1)));
@@ -168,6 +210,7 @@ void PADateTimeWindow::finishTyping()
         return;
     if (!_digits.isEmpty())
         endPart(0);
+    _ended = {};
     if (dateTime() == std::exchange(_result, {}))
         setDateTime(dateTime()); // its text, with a day of its month
 }

@@ -22,7 +22,15 @@ protected:
     bool focusNextPrevChild(bool next) override;
 
 private:
+    struct EndedPart {
+        Section part = NoSection;
+        QString digits;
+        bool hasSeparator = false;
+    };
+
+    bool pasteDate();
     void typeDigit(int);
+    void eraseDigit();
     void endPart(int step);
     void takeNumber(int); // for the part that is being typed
     void showTyped();
@@ -30,6 +38,8 @@ private:
 
     Section _part = NoSection; // that was typed last
     QString _digits; // typed there, and perhaps not all
+    EndedPart _ended; // from which typing has gone on
+    std::map<Section, int> _before;
     std::map<Section, int> _numbers; // what was typed, over what was there before
     QDateTime _result; // what they have become so far, while the user types
     bool _isInKey = false;

@@ -62,12 +62,12 @@ TEST_F(Entries, FieldTakesWhatItsFilterAllows)
         const char* after;
     } cases[] = {
         { InputFilter::None, "", "a-1.5/?", "a-1.5/?" },
-        { InputFilter::Whole, "", "1,2 a-3.4*(5)", "1,2-34*(5)" },
+        { InputFilter::Whole, "", "1,2 a-3.4*(5)", "1,2-3.4*(5)" },
         { InputFilter::Integer, "", "-12", "-12" },
         { InputFilter::Integer, "5", "-3", "5-" },
         { InputFilter::NonNegative, "", "a1.5:", "1.5" },
         { InputFilter::Real, "-1.5", ".2", "-1.5." },
-        { InputFilter::Time, "", "1:02:03.5", "1:02:035" },
+        { InputFilter::Time, "", "1:02:03.5", "1:02:03.5" },
         { InputFilter::Time, "1:2:3", ":4", "1:2:3:" },
         { InputFilter::FileName, "", "Ride <1>:\"a\\b/c|d?e*f`ü🚴", "Ride 1abcdefü🚴" },
         { InputFilter::Whole, "", "1🚴2", "12" },

@@ -13,7 +13,7 @@ constexpr std::string_view freshLayout = R"(title, PKStaticTextFieldWidget, 3, 1
     lastlabel, PKStaticTextFieldWidget, 3, 9.5, 10, 1, right|middle, "Last name"
     last, PKTextFieldWidget, 14, 9.5, 24, 1, limit(20)
     weightlabel, PKStaticTextFieldWidget, 3, 11, 10, 1, right|middle, Weight
-    weight, PKTextFieldWidget, 14, 11, 7, 1, limit(3)
+    weight, PKTextFieldWidget, 14, 11, 7, 1, limit(5)
     weightunits, PKStaticTextFieldWidget, 22, 11, 8, 1, left|middle
     doblabel, PKStaticTextFieldWidget, 40, 8, 12, 1, right|middle, "Date of birth"
     dob, PKDateTimeWidget, 53, 8, 14, 1, date, 1945-06-17

@@ -13,13 +13,13 @@
 namespace {
 constexpr int lengthWithoutLimit = 32767;
 
-// Operators get in too, but nobody works them out: whoever reads the field refuses "2*45".
+// Whoever reads the field refuses "2*45", and the decimal point of another language. Without it, 72.5 would
+// be 725.
 QString charactersOf(InputFilter filter)
 {
     const PKApp& app = *PKApp::current();
-    QString characters = "0123456789()+-*/^" + toQString(app.thousandsSeparator());
-    if (filter == InputFilter::NonNegative || filter == InputFilter::Real)
-        characters += toQString(app.decimalPoint());
+    QString characters = "0123456789()+-*/^.,";
+    characters += toQString(app.thousandsSeparator()) + toQString(app.decimalPoint());
     if (filter == InputFilter::Time)
         characters += ':';
     return characters;

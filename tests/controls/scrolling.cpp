@@ -4,6 +4,7 @@
 #include "widgets/entries/PKDateTimeWidget.h"
 #include "widgets/entries/PKPullDownWidget.h"
 #include "widgets/entries/PKSliderWidget.h"
+#include "widgets/entries/PKTextEditWidget.h"
 #include "widgets/entries/PKTextFieldWidget.h"
 
 #include <gtest/gtest.h>
@@ -185,6 +186,26 @@ TEST(ScrollPane, ShowsTheEntryThatAKeyLeadsTo)
         QTest::keyClick(QApplication::focusWidget(), key);
         EXPECT_EQ(pane.bar().value(), offset) << QApplication::focusWidget()->y();
     }
+}
+
+TEST(ScrollPane, FollowsTheCaretOfATextThatGrows)
+{
+    ShownWindow shown;
+    ASSERT_TRUE(QTest::qWaitForWindowActive(windowOf(shown)));
+    auto& pane = shown.make<Pane>("pane");
+    pane.canvas = { 0, 1000 };
+    pane.setFrame({ 0, 0, 300, 200 });
+    pane.relayout();
+    auto& notes = pane.make<PKTextEditWidget>("notes");
+    notes.setFrame({ 10, 100, 200, 400 });
+    windowOf(notes)->setFocus();
+    QTest::keyClicks(windowOf(notes), "a");
+    EXPECT_EQ(pane.bar().value(), 0);
+    for (int line = 0; line < 10; ++line)
+        QTest::keyClick(windowOf(notes), Qt::Key_Return);
+    EXPECT_GT(pane.bar().value(), 0);
+    QTest::keyClick(windowOf(notes), Qt::Key_Home, Qt::ControlModifier);
+    EXPECT_LE(pane.bar().value(), 110);
 }
 
 TEST(ScrollPane, PaintsOnlyWhatIsInView)

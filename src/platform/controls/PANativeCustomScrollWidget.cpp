@@ -111,14 +111,21 @@ void PAScrollWindow::wheelEvent(QWheelEvent* event)
     event->accept();
 }
 
-void PAScrollWindow::showEntry(const QWidget& entry)
+void PAScrollWindow::scrollTo(const QRect& place)
 {
-    const QRect place(entry.mapTo(_canvas, QPoint()), entry.size());
     const auto show = [](QScrollBar& bar, int start, int length) {
         bar.setValue(std::min(std::max(bar.value(), start + length - bar.pageStep()), start));
     };
     show(*horizontalScrollBar(), place.x(), place.width());
     show(*verticalScrollBar(), place.y(), place.height());
+}
+
+void scrollIntoView(const QWidget& entry, const QRect& part)
+{
+    for (QWidget* around = entry.parentWidget(); around; around = around->parentWidget()) {
+        if (auto* const area = dynamic_cast<PAScrollWindow*>(around))
+            area->scrollTo({ entry.mapTo(area->canvas(), part.topLeft()), part.size() });
+    }
 }
 
 void PAScrollWindow::paintEvent(QPaintEvent* event)

@@ -14,7 +14,7 @@ public:
     QWidget* canvas() const { return _canvas; }
     void setCanvasSize(QSize);
     void updateLayout(); // also while nobody sees it
-    void showEntry(const QWidget&); // scrolls no further than needed
+    void scrollTo(const QRect& place); // no further than needed
 
 protected:
     void scrollContentsBy(int dx, int dy) override;
@@ -32,6 +32,9 @@ private:
     double _wheelRest = 0; // less than a pixel
     bool _updating = false;
 };
+
+// In every page around it.
+void scrollIntoView(const QWidget& entry, const QRect& part);
 
 class PANativeCustomScrollWidget : public PANativeCustomWidget {
 public:

@@ -123,11 +123,8 @@ void PACustomWindow::keyPressEvent(QKeyEvent* event)
 bool PACustomWindow::focusNextPrevChild(bool next)
 {
     const bool moved = QWidget::focusNextPrevChild(next);
-    const QWidget* const entry = window()->focusWidget();
-    for (QWidget* around = entry ? entry->parentWidget() : nullptr; around; around = around->parentWidget()) {
-        if (auto* const area = dynamic_cast<PAScrollWindow*>(around))
-            area->showEntry(*entry);
-    }
+    if (const QWidget* const entry = window()->focusWidget())
+        scrollIntoView(*entry, entry->rect());
     return moved;
 }
 

@@ -1,6 +1,7 @@
 #include "platform/controls/entries/PANativeTextEditWidget.h"
 
 #include "core/app/PKApp.h"
+#include "platform/controls/PANativeCustomScrollWidget.h"
 #include "platform/drawing/PADrawingContext.h"
 #include "platform/drawing/PAFont.h"
 #include "platform/drawing/PAImage.h"
@@ -42,14 +43,26 @@ void PANativeTextEditWidget::reportChange()
     const PAPeerPointer alive(*this);
     _isEdited = true;
     owner()->raise("changed");
-    if (alive)
-        _isEdited = true; // also when somebody has tidied the text up meanwhile
+    if (!alive)
+        return;
+    _isEdited = true; // also when somebody has tidied the text up meanwhile
+    showCaret(); // the text may have grown with its page
 }
 
 void PANativeTextEditWidget::reportCaret()
 {
-    if (control()->takeCaretMove())
-        owner()->raise("caretmoved");
+    const PAPeerPointer alive(*this);
+    if (!control()->takeCaretMove())
+        return;
+    owner()->raise("caretmoved");
+    if (alive)
+        showCaret();
+}
+
+void PANativeTextEditWidget::showCaret()
+{
+    if (control()->hasFocus())
+        scrollIntoView(*control()->viewport(), control()->cursorRect());
 }
 
 void PANativeTextEditWidget::commitPending()

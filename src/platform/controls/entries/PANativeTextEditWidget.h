@@ -40,6 +40,7 @@ protected:
 private:
     void reportChange();
     void reportCaret();
+    void showCaret();
 
     std::vector<int> _columnAlignments;
     bool _isEdited = false; // by the user, and no "completed" has followed

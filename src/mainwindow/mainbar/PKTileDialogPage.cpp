@@ -2,6 +2,7 @@
 
 #include "core/app/PKApp.h"
 #include "core/app/PKNotices.h"
+#include "core/documents/saveChanged.h"
 #include "core/units/parseEntry.h"
 #include "mainwindow/mainbar/tileSettings.h"
 
@@ -86,6 +87,7 @@ template <size_t field> void PKTileDialogPage::onLimitCompleted(std::string_view
         const double value = acceptedLimit(_tile, before, limit, *typed);
         if (isMissingValue(before.*limit) || !nearlyEqual(value, before.*limit)) {
             _athlete.editFields([&](PKAthleteFields& fields) { fields.*_tile.limits.*limit = value; });
+            saveChanged(_athlete);
             PKApp::current()->broadcastNotification(Notice::tilesChanged, nullptr);
         }
     }

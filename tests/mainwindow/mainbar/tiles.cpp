@@ -197,6 +197,7 @@ TEST_F(Tiles, DialogKeepsWhatWasTypedJustBeforeClose)
         type(page, "alerthigh", PKApp::current()->decimalPoint() == "," ? "7,25" : "7.25");
     });
     EXPECT_DOUBLE_EQ(ann.fields().rampLimits.alertHigh, 7.3);
+    EXPECT_TRUE(waitUntil([&] { return !ann.isModified(); })); // it is saved, too
     if (!inPlace("de_DE.UTF-8"))
         return;
     inDialog(runRampPreferencesDialog,

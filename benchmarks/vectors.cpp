@@ -133,6 +133,8 @@ const Benchmark extremes({
 });
 
 PKDataFrame sorted;
+// In new memory as well: others may still hold the channels as they were.
+std::vector<std::vector<double>> plainSorted;
 
 const Benchmark sort({
     .name = "frame-sort",
@@ -145,13 +147,18 @@ const Benchmark sort({
             std::sort(order.begin(), order.end(),
                 [&](uint32_t a, uint32_t b) { return key[a] != key[b] ? key[a] < key[b] : a < b; });
             for (const auto& channel : ride().plain) {
+                std::vector<double>& inOrder = plainSorted.emplace_back(rows);
                 for (uint32_t i = 0; i < rows; ++i)
-                    ride().result[i] = channel[order[i]];
-                keep(ride().result);
+                    inOrder[i] = channel[order[i]];
             }
+            keep(plainSorted);
         },
     .measured = [] { sorted.sortAscending("power"); },
-    .prepare = [] { sorted = ride().frame; },
+    .prepare =
+        [] {
+            sorted = ride().frame;
+            plainSorted.clear();
+        },
     .timesBaseline = 2,
 });
 

@@ -29,7 +29,11 @@ int runWindowTests(int argc, char** argv)
 {
     testing::InitGoogleTest(&argc, argv);
     TestWindowApp app(argc, argv);
-    return RUN_ALL_TESTS();
+    const int result = RUN_ALL_TESTS();
+    // Closed windows go with the next turn of a loop that no longer comes, and only then do their requests
+    // end: a thread of the network that still runs when the process lets go of its libraries can crash it.
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    return result;
 }
 
 bool isOfInvisibleScreen(const QString& message)

@@ -16,6 +16,7 @@ struct PKLegendGraphContent::Brevity {
     bool showsUnits = true;
     bool showsOnlyRange = true; // several are always named
     size_t lines = 1; // for the series of one range
+    bool isRangeAbove = false; // of these lines, else beside them
 
     std::string name(const std::string& whole) const
     {
@@ -96,6 +97,9 @@ void PKLegendGraphContent::shortenToFit(float width)
                 .lines = lines });
     };
     addLines(noLimit);
+    // "Last 30 Days" and "Last 90 Days" would both be cut to "Last…".
+    if (_keepsRangeName && _series.size() > 1)
+        fromFullToBrief.push_back({ .gap = gap, .showsUnits = false, .lines = 2, .isRangeAbove = true });
     fromFullToBrief.push_back({ .gap = gap, .letters = stillAName, .showsOnlyRange = false, .lines = 2 });
     addLines(stillAName);
     fromFullToBrief.push_back(fromFullToBrief.back());
@@ -166,12 +170,15 @@ void PKLegendGraphContent::arrangeSeriesInLine(const Brevity& brevity)
     if (brevity.showsOnlyRange)
         placeLabel(0, 0, "range|" + _ranges.front().key, brevity.name(_ranges.front().text), 0);
     const size_t inLine = (_series.size() + brevity.lines - 1) / brevity.lines;
+    const int firstLine = brevity.isRangeAbove ? 1 : 0;
+    const int firstColumn = brevity.showsOnlyRange && !brevity.isRangeAbove ? 1 : 0;
     for (size_t i = 0; i < _series.size(); ++i) {
-        if (brevity.showsOnlyRange && i > 0 && i % inLine == 0)
-            placeText(int(i / inLine), 0, "", 0); // below the range
+        const int line = firstLine + int(i / inLine);
+        const int column = firstColumn + int(i % inLine);
+        if (firstColumn == 1 && column == 1 && line > 0)
+            placeText(line, 0, "", 0); // below the range
         const Series& series = _series[i];
-        const int column = int(i % inLine) + (brevity.showsOnlyRange ? 1 : 0);
-        placeItem(int(i / inLine), column, series.items[0].get(), column == 0 ? 0 : brevity.gap,
+        placeItem(line, column, series.items[0].get(), column == 0 ? 0 : brevity.gap,
             brevity.name(series.name) + "  ", brevity.unitsAfterValue(series));
     }
 }

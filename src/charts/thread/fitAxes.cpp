@@ -73,7 +73,8 @@ void fitXAxis(PKXAxisGraphContent& axis)
         low = std::min(low, axis.isLogarithmic() ? plot->minPositiveX() : plot->minX());
         high = std::max(high, plot->maxX());
     }
-    if (!isMissingValue(low) && nearlyEqual(low, high))
+    // A single bar fills the axis: there are no other weeks beside it.
+    if (!isMissingValue(low) && nearlyEqual(low, high) && !axis.hasBars())
         std::tie(low, high) = widenedAround(low, axis.isLogarithmic());
     axis.setRange(hasMinimum ? axis.minimum() : low, hasMaximum ? axis.maximum() : high);
 }

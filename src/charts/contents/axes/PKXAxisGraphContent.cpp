@@ -82,11 +82,15 @@ bool PKXAxisGraphContent::setWidthForScale(double pixelsPerUnit)
     return resized.width != before;
 }
 
+bool PKXAxisGraphContent::hasBars() const
+{
+    return std::ranges::any_of(
+        plots(), [](const PKPlotContent* plot) { return dynamic_cast<const PKBarPlotContent*>(plot); });
+}
+
 void PKXAxisGraphContent::makeRoomForBars()
 {
-    const auto hasBars
-        = [](const PKPlotContent* plot) { return dynamic_cast<const PKBarPlotContent*>(plot); };
-    if (_barPadded || std::ranges::none_of(plots(), hasBars))
+    if (_barPadded || !hasBars())
         return;
     _barPadded = true;
     panTo(minimum() - 0.5, maximum() + 0.5);

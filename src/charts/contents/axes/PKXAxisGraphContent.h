@@ -11,6 +11,7 @@ public:
     PKXAxisGraphContent(PKContent* parent, PKXAxisGraphContent& master); // a linked copy
 
     void registerPlot(PKPlotContent&);
+    bool hasBars() const;
 
     // The next layout adds half a unit at each end when there are bars.
     void setRange(double minimum, double maximum) override;

@@ -55,13 +55,21 @@ private:
         const PKDataSeriesConfig* series;
         const PKRangeItemBase* range;
     };
+    struct Note {
+        PKPlotContent* plot;
+        const PKDataSeriesConfig* series;
+        const PKRangeItemBase* range;
+        double value;
+        std::string valueText;
+    };
 
     void addRangeByRange();
     void addSeriesBySeries();
     void addPair(const PKDataSeriesConfig&, int rangeIndex);
     PKFacetContent& facetFor(const PKUnits& xUnits);
     PKXAxisGraphContent& xAxisFor(const PKUnits&, std::string_view rangeName, PKFacetContent&);
-    void addAnnotation(PKPlotContent&, const PKDataSeriesConfig&, const PKRangeItemBase&, const PKVector& y);
+    void annotate(PKPlotContent&, const PKDataSeriesConfig&, const PKRangeItemBase&, const PKVector& y);
+    void addAnnotations();
     void alignRanges(const PKXAxisGraphContent&);
     void plotAsFunctionOfX(const EmptyPlot&);
 
@@ -74,6 +82,7 @@ private:
     PKFacetContent* _facet = nullptr; // null: the next plot begins one
     std::string _facetXUnits;
     std::vector<EmptyPlot> _emptyPlots;
+    std::vector<Note> _notes;
 };
 
 void PKChartThread::buildChart(const SeriesList& series, const PKChartRanges& ranges)
@@ -97,6 +106,7 @@ void PKChartThread::ChartBuild::run()
     }
     for (const EmptyPlot& empty : _emptyPlots)
         plotAsFunctionOfX(empty);
+    addAnnotations();
     for (PKFacetContent* facet : _graph.facets())
         fitYAxes(*facet);
     _graph.setFontRecursive(PKApp::current()->font(_chart.fontPercent(), false, false, false));
@@ -155,7 +165,7 @@ void PKChartThread::ChartBuild::addPair(const PKDataSeriesConfig& series, int ra
     // meant.
     if (series.annotation != "none"
         && (series.expression.empty() || hasValue(values.x) || hasValue(values.y)))
-        addAnnotation(*plot, series, range, values.y);
+        annotate(*plot, series, range, values.y);
 }
 
 PKFacetContent& PKChartThread::ChartBuild::facetFor(const PKUnits& xUnits)
@@ -181,19 +191,39 @@ PKXAxisGraphContent& PKChartThread::ChartBuild::xAxisFor(
     return axis;
 }
 
-void PKChartThread::ChartBuild::addAnnotation(
+void PKChartThread::ChartBuild::annotate(
     PKPlotContent& plot, const PKDataSeriesConfig& series, const PKRangeItemBase& range, const PKVector& y)
 {
-    std::string label = series.title;
-    if (_chart.rangeMode != RangeMode::Facet && _thread._rangeNames.size() > 1)
-        appendToLabel(label, range.displayName());
     const double value = annotatedValue(y, series.annotation);
-    if (!isMissingValue(value))
-        appendToLabel(
-            label, PKApp::current()->unitsByName(series.unitsY()).formatWithLabel(value, series.rounding));
-    PKContent::make<PKAnnotationContent>(
-        *plot.parent(), series.annotation, label, plot.color(), value, series.unitsY())
-        .setVisible(plot.isVisible());
+    const PKUnits& units = PKApp::current()->unitsByName(series.unitsY());
+    _notes.push_back({ &plot, &series, &range, value,
+        isMissingValue(value) ? "" : units.formatWithLabel(value, series.rounding) });
+}
+
+// Ranges that share a plot and have the same value, an athlete's threshold for one, are told it once.
+void PKChartThread::ChartBuild::addAnnotations()
+{
+    const auto add = [](const Note& note, std::string_view rangeName) {
+        std::string label = note.series->title;
+        for (const std::string_view part : { rangeName, std::string_view(note.valueText) })
+            if (!part.empty())
+                appendToLabel(label, part);
+        PKContent::make<PKAnnotationContent>(*note.plot->parent(), note.series->annotation, label,
+            note.plot->color(), note.value, note.series->unitsY())
+            .setVisible(note.plot->isVisible());
+    };
+    const size_t rangesInPlot = _chart.rangeMode == RangeMode::Facet ? 1 : _ranges.size();
+    for (auto first = _notes.begin(), end = first; first != _notes.end(); first = end) {
+        end = std::find_if(first, _notes.end(), [&](const Note& note) {
+            return note.series != first->series || note.plot->parent() != first->plot->parent();
+        });
+        const bool isCommon = size_t(end - first) == rangesInPlot
+            && std::all_of(first, end, [&](const Note& note) { return note.valueText == first->valueText; });
+        if (isCommon)
+            add(*first, {});
+        else
+            std::for_each(first, end, [&](const Note& note) { add(note, note.range->displayName()); });
+    }
 }
 
 void PKChartThread::ChartBuild::alignRanges(const PKXAxisGraphContent& axis)
@@ -225,5 +255,5 @@ void PKChartThread::ChartBuild::plotAsFunctionOfX(const EmptyPlot& empty)
     if (isAxisUnused)
         empty.plot->setOffset({});
     if (empty.series->annotation != "none" && hasValue(values.y))
-        addAnnotation(*empty.plot, *empty.series, *empty.range, values.y);
+        annotate(*empty.plot, *empty.series, *empty.range, values.y);
 }

@@ -1,4 +1,6 @@
 #include "charts/contents/childrenOfType.h"
+#include "charts/contents/legend/PKLegendGraphContent.h"
+#include "charts/contents/legend/PKLegendItem.h"
 #include "charts/contents/PKAnnotationContent.h"
 #include "charts/contents/plots/PKGridlinePlotContent.h"
 #include "charts/thread/PKChartThread.h"
@@ -208,6 +210,11 @@ TEST_F(ChartBuild, AxesFitWhatThereIs)
         EXPECT_EQ(endsOf(built.facet().yAxes().at(0)), y) << expression;
     }
 
+    // One week of training has no empty weeks beside it.
+    chart.series.clear();
+    addSeries("({50},{7})", "NONE").chartType = "bar";
+    EXPECT_EQ(endsOf(BuiltChart(chart, *ride).facet().xAxis()), Ends(49.5, 50.5));
+
     // A formula of x covers the other series, and leaves the y axis to them. Limits are stored values.
     chart.series.clear();
     addSeries("1000/x", "NONE", "FT");
@@ -264,19 +271,22 @@ TEST_F(ChartBuild, ANarrowPanelStillNamesItsRangeAndKeepsTheColours)
     for (const char* title : { "Bike", "Run", "Swim", "Other" })
         addSeries("power").title = title;
     const std::vector ranges { addRange(0, 100), addRange(200, 100) };
-    const BuiltChart built(chart, *ride, { .ranges = ranges, .size = { 300, 500 } });
-    for (const size_t panel : { 0, 1 }) {
-        const PKContent* const name = built.facet(panel).descendantNamed("range|" + ranges[panel]);
-        ASSERT_TRUE(name && name->frame().width > 0);
-        std::set<float> places; // in two lines, beside the name
-        for (const PKPlotContent* plot : built.plots()) {
-            if (plot->parent() == &built.facet(panel))
-                places.insert(plot->legendItem()->frame().x);
+    for (const float width : { 500, 300 }) {
+        const BuiltChart built(chart, *ride, { .ranges = ranges, .size = { width, 500 } });
+        for (const size_t panel : { 0, 1 }) {
+            const PKContent* const name = built.facet(panel).descendantNamed("range|" + ranges[panel]);
+            ASSERT_TRUE(name);
+            EXPECT_EQ(name->title(), ranges[panel]) << width; // cut, two could look the same
+            std::set<float> places; // in two lines, beside the name or below it
+            for (const auto* item : childrenOfType<PKLegendItem>(*built.facet(panel).legend())) {
+                places.insert(item->frame().x);
+                EXPECT_TRUE(
+                    item->frame().x >= name->frame().right() || item->frame().y >= name->frame().bottom());
+            }
+            EXPECT_EQ(places.size(), 2u);
         }
-        EXPECT_EQ(places.size(), 2u);
-        EXPECT_GE(*places.begin(), name->frame().right());
+        EXPECT_EQ(built.plots()[0]->color().hue(), built.plots()[4]->color().hue());
     }
-    EXPECT_EQ(built.plots()[0]->color().hue(), built.plots()[4]->color().hue());
 }
 
 TEST_F(ChartBuild, FormulasOfXStayInPlaceAndAreAnnotatedInTheirPanel)
@@ -291,7 +301,7 @@ TEST_F(ChartBuild, FormulasOfXStayInPlaceAndAreAnnotatedInTheirPanel)
         EXPECT_EQ(built.plots()[formula]->samples()->x.minimum, 601);
     }
     const auto annotations = childrenOfType<PKAnnotationContent>(built.facet(0));
-    ASSERT_EQ(annotations.size(), 2u);
+    ASSERT_EQ(annotations.size(), 1u); // it is the same for both ranges
     EXPECT_THAT(annotations[0]->title(), HasSubstr("1,800"));
     EXPECT_TRUE(childrenOfType<PKAnnotationContent>(built.facet(1)).empty());
 }
@@ -341,6 +351,32 @@ TEST_F(ChartBuild, AnnotationsTellAValueAndHideWithTheirSeries)
     EXPECT_EQ(annotations[2]->title(), "P");
     EXPECT_FALSE(annotations[1]->isVisible() || built.plots()[1]->isVisible());
     EXPECT_EQ(built.facet().yAxes().at(0)->maximum(), 20.6);
+}
+
+TEST_F(ChartBuild, AnnotationsNameTheirRangeOnlyWhereValuesDiffer)
+{
+    for (const char* expression : { "sftp", "max(power)" }) {
+        PKDataSeriesConfig& series = addSeries(expression);
+        series.title = expression;
+        series.annotation = "topright";
+        series.rounding = 0;
+    }
+    const std::string early = addRange(0, 100), late = addRange(200, 100);
+    ride->setTransientRange(10, 20);
+    const std::string selected(RangeId::transient);
+    const std::string shared = "sftp - 250\u2009W";
+    const std::pair<std::vector<std::string>, std::vector<std::string>> cases[] = {
+        { { early, late },
+            { shared, "max(power) - " + early + " - 10\u2009W", "max(power) - " + late + " - 30\u2009W" } },
+        { { early, selected }, { shared, "max(power) - 10\u2009W" } }, // which is only marked
+    };
+    for (const auto& [ranges, expected] : cases) {
+        const BuiltChart built(chart, *ride, { .ranges = ranges });
+        std::vector<std::string> labels;
+        for (const auto* annotation : childrenOfType<PKAnnotationContent>(built.facet()))
+            labels.emplace_back(annotation->title());
+        EXPECT_EQ(labels, expected);
+    }
 }
 
 TEST_F(ChartBuild, AlwaysEndsWithAWordToItsWidget)

@@ -221,6 +221,8 @@ private:
             response.set_header(name, value);
         if (damage == Damage::OnlyWorkoutId)
             answer.body = onlyWorkoutId(answer.body);
+        if (damage == Damage::Half)
+            answer.body.resize(answer.body.size() / 2);
         if (damage == Damage::Empty || answer.body.empty())
             return;
         // From a provider the body goes as it is; the library would spend its time on compressing it.

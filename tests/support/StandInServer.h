@@ -37,7 +37,7 @@ public:
     using Handler = std::function<Answer(const Request&)>;
 
     // What becomes of the answer after the request was carried out.
-    enum class Damage { None, Empty, Cut, OnlyWorkoutId, HangUp };
+    enum class Damage { None, Empty, Half, Cut, OnlyWorkoutId, HangUp }; // half comes as if it were all
     // What happens to a request, in this order.
     struct Mishap {
         std::function<void()> meanwhile = {}; // runs while the client waits

@@ -21,10 +21,9 @@ std::string formEscaped(std::string_view value)
     return text;
 }
 
-// True when it parses and holds no error.
-bool readAnswer(std::string_view text, PKJson& answer, std::string& error)
+bool holdsNoError(const PKJson& answer, std::string& error)
 {
-    if (answer.parse(text) && !answer.hasMember("error"))
+    if (!answer.hasMember("error"))
         return true;
     error = answer.lookupMember("error").stringValue();
     trimText(error);
@@ -84,7 +83,8 @@ bool CobaltMeadows::login(std::string_view userName, std::string_view password, 
     _lastStatus = _http->lastStatus();
     _hasLostConnection |= _lastStatus == 0;
     PKJson answer;
-    if (!answer.parse(text)) {
+    _isReadable = answer.parse(text);
+    if (!_isReadable) {
         error = noResponseMessage;
         return false;
     }
@@ -111,7 +111,7 @@ bool CobaltMeadows::wasUnauthorized() const
 bool CobaltMeadows::wasOutage() const
 {
     constexpr int tookTooLong = 408, tooManyRequests = 429, firstServerError = 500;
-    return _lastStatus == 0 || wasUnauthorized() || _lastStatus == tookTooLong
+    return _lastStatus == 0 || !_isReadable || wasUnauthorized() || _lastStatus == tookTooLong
         || _lastStatus == tooManyRequests || _lastStatus >= firstServerError;
 }
 
@@ -143,6 +143,7 @@ bool CobaltMeadows::call(Verb verb, const std::string& url, std::string_view bod
 {
     answer.setNull();
     _lastStatus = 0;
+    _isReadable = true;
     if (!_http || !_addresses.hasService())
         error = _http ? noServiceMessage : internalError;
     else if (!PKApp::current()->isNetworkAvailable())
@@ -150,7 +151,12 @@ bool CobaltMeadows::call(Verb verb, const std::string& url, std::string_view bod
     else {
         const std::string text = send(verb, url, body);
         _lastStatus = _http->lastStatus();
-        if ((text.empty() && ifEmpty == IfEmpty::Succeed) || readAnswer(text, answer, error))
+        if (text.empty() && ifEmpty == IfEmpty::Succeed)
+            return true;
+        _isReadable = answer.parse(text) || verb == Verb::Delete; // whose status says enough
+        if (!_isReadable)
+            error = noResponseMessage;
+        else if (holdsNoError(answer, error))
             return true;
     }
     if (wasOutage())
@@ -161,8 +167,9 @@ bool CobaltMeadows::call(Verb verb, const std::string& url, std::string_view bod
 bool CobaltMeadows::callForWorkout(Verb verb, int athleteId, int workoutId, std::string_view path,
     std::string_view body, Ids ids, std::string_view doing, PKJson& answer, std::string& error)
 {
-    if (!call(verb, workoutUrl(athleteId, workoutId) + std::string(path), body, IfEmpty::Succeed, answer,
-            error))
+    // Without the record one can go on with what is known of it.
+    const IfEmpty ifEmpty = ids == Ids::Required ? IfEmpty::Succeed : IfEmpty::Fail;
+    if (!call(verb, workoutUrl(athleteId, workoutId) + std::string(path), body, ifEmpty, answer, error))
         return false;
     const bool isEmpty = !answer.isObject();
     // A PUT that is only acknowledged has been carried out all the same.
@@ -204,14 +211,14 @@ std::string CobaltMeadows::get(std::string_view url)
 bool CobaltMeadows::getUser(PKJson& user, std::string& error)
 {
     const std::string url = _addresses.serviceApi + "users/v1/user";
-    return logged(call(Verb::Get, url, {}, IfEmpty::Succeed, user, error), "getUser", error);
+    return logged(call(Verb::Get, url, {}, IfEmpty::Fail, user, error), "getUser", error);
 }
 
 bool CobaltMeadows::getAthlete(int athleteId, PKJson& settings, std::string& error)
 {
     const std::string url
         = formatString("%sfitness/v1/athletes/%d/settings", _addresses.serviceApi, athleteId);
-    return logged(call(Verb::Get, url, {}, IfEmpty::Succeed, settings, error), "getAthlete", error);
+    return logged(call(Verb::Get, url, {}, IfEmpty::Fail, settings, error), "getAthlete", error);
 }
 
 // Workouts
@@ -221,7 +228,7 @@ bool CobaltMeadows::discoverWorkouts(
 {
     const std::string url
         = formatString("%s/%s/%s", workoutsUrl(athleteId), first.isoString(), last.isoString());
-    return logged(call(Verb::Get, url, {}, IfEmpty::Succeed, records, error), "discoverWorkouts", error);
+    return logged(call(Verb::Get, url, {}, IfEmpty::Fail, records, error), "discoverWorkouts", error);
 }
 
 bool CobaltMeadows::getWorkout(int athleteId, int workoutId, PKJson& record, std::string& error)

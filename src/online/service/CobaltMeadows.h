@@ -31,16 +31,15 @@ public:
 
     [[nodiscard]] bool login(std::string_view userName, std::string_view password, std::string& error);
 
-    // An empty answer leaves these three null, and is no failure.
     [[nodiscard]] bool getUser(PKJson&, std::string& error);
     [[nodiscard]] bool getAthlete(int athleteId, PKJson& settings, std::string& error);
     [[nodiscard]] bool discoverWorkouts(
         int athleteId, const PKDate& first, const PKDate& last, PKJson& records, std::string& error);
-
-    // The answers of these may be bare.
-    [[nodiscard]] bool getWorkout(int athleteId, int workoutId, PKJson&, std::string& error);
     [[nodiscard]] bool getWorkoutDetails(int athleteId, int workoutId, PKJson&, std::string& error);
     [[nodiscard]] bool getWorkoutDetailData(int athleteId, int workoutId, PKJson&, std::string& error);
+
+    // Only the answers of these may be bare.
+    [[nodiscard]] bool getWorkout(int athleteId, int workoutId, PKJson&, std::string& error);
     [[nodiscard]] bool putWorkout(int athleteId, const PKJson& record, PKJson& answer, std::string& error);
     [[nodiscard]] bool uploadWorkoutFile(int athleteId, int workoutId, std::string_view fileName,
         std::string_view bytes, PKJson& answer, std::string& error);
@@ -55,7 +54,7 @@ public:
     std::string get(std::string_view url);
 
     // An outage is a failure that says nothing about the thing asked for, so the same request is worth making
-    // again another time: no whole answer, 401, 408, 429 and 5xx.
+    // again another time: no whole answer, one that is no JSON, 401, 408, 429 and 5xx.
     int lastStatus() const { return _lastStatus; }
     bool wasOutage() const; // the last request
     const std::string& firstOutage() const { return _firstOutage; } // its reason; empty while there was none
@@ -80,6 +79,7 @@ private:
     const PKAddresses _addresses;
     std::unique_ptr<PKEasyWeb> _http;
     int _lastStatus = 0;
+    bool _isReadable = true; // the last answer
     std::string _firstOutage;
     bool _hasLostConnection = false;
     bool _hasLostLogin = false;

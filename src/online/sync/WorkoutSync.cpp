@@ -119,7 +119,7 @@ bool WorkoutSync::discover(const std::vector<SyncWindow>& lists, std::string& er
     for (const auto& [first, last] : lists) {
         PKJson& list = _answers.emplace_back();
         const bool isAnswered = _client.discoverWorkouts(_athleteId, first, last, list, error);
-        if (!isAnswered || !(list.isArray() || list.equals({}))) {
+        if (!isAnswered || !list.isArray()) {
             if (isAnswered)
                 error = "The answer is no list of workouts.";
             _app.log("[SYNC]        ERROR ATTEMPTING TO GET WORKOUTS BETWEEN %s AND %s. %s",
@@ -198,7 +198,9 @@ void WorkoutSync::matchUnlisted(const PKWorkouts::Item& workout)
     PKJson& record = _answers.emplace_back();
     std::string error;
     if (_client.getWorkout(_athleteId, id, record, error)) {
-        if (!isBareAnswer(record))
+        if (isBareAnswer(record))
+            leaveUnfinished(noResponseMessage);
+        else
             addPair(workout, record);
     } else if (isGoneThere())
         takeDeletion(workout);

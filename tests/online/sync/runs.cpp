@@ -1,4 +1,5 @@
 #include "core/encoding/scramble.h"
+#include "core/network/PKEasyWeb.h"
 #include "core/objects/PKClassRegistry.h"
 #include "mainwindow/root/PKRootWidget.h"
 #include "online/sync/rules/deviceFiles.h"
@@ -140,16 +141,27 @@ TEST_F(SyncRun, RidesOfOneDayJoinOnlyWhenTheyAreTheSame)
 
 TEST_F(SyncRun, ARideThatCannotBeComparedWaitsWithItsCandidates)
 {
-    addRideHere(at(-2, 7), 600);
-    addRideThere(at(-2, 9), 600);
-    addThere(at(5));
-    server.order("GET", ".*/filedata/.*", 1, { .status = 503 });
-    EXPECT_EQ(sync(), "HTTP error 503");
-    EXPECT_EQ(countFiles(), 2u); // the walk went on to the plan
-    EXPECT_EQ(here()->serviceWorkoutId(), 0);
-    EXPECT_EQ(sync(), "");
-    EXPECT_EQ(countFiles(), 2u);
-    EXPECT_EQ(service.workoutIds(ann).size(), 2u);
+    const std::tuple<const char*, StandInServer::Mishap, const char*> cases[] = {
+        { ".*/filedata/.*", { .status = 503 }, "HTTP error 503" },
+        { ".*/filedata/.*", { .damage = Damage::Empty }, noResponseMessage },
+        { ".*/filedata/.*", { .damage = Damage::Half }, noResponseMessage },
+        { ".*/details", { .damage = Damage::Empty }, noResponseMessage },
+    };
+    size_t count = 0;
+    for (const auto& [path, mishap, error] : cases) {
+        SCOPED_TRACE(count);
+        const int day = -2 - 3 * int(count / 2);
+        addRideHere(at(day, 7), 600);
+        addRideThere(at(day, 9), 600);
+        addThere(at(5 - day));
+        count += 2;
+        server.order("GET", path, 1, mishap);
+        EXPECT_EQ(sync(), error);
+        EXPECT_EQ(countFiles(), count) << "the walk goes on to the plan";
+        EXPECT_EQ(sync(), "");
+        EXPECT_EQ(countFiles(), count);
+        EXPECT_EQ(service.workoutIds(ann).size(), count);
+    }
 }
 
 TEST_F(SyncInWindow, DeletionsCrossOnlyWhenTheyAreSure)
@@ -399,12 +411,14 @@ TEST_F(SyncRun, TakesHerSettingsOnlyWhereTheServiceChangedThem)
 TEST_F(SyncRun, AnAnswerThatSaysNothingIsAFailureAndChangesNothing)
 {
     server.order("GET", "/users/v1/user", 1, { .damage = Damage::Empty });
-    EXPECT_EQ(sync(), "Unable to log in. Check the username and password.");
+    EXPECT_EQ(sync(), std::string("Unable to log in to CobaltMeadows. ") + noResponseMessage);
     EXPECT_EQ(sync(), "");
     server.order("GET", ".*/settings", 1, { .damage = Damage::Empty });
     EXPECT_NE(sync(), "");
-    server.order("GET", StandInService::listPath, 2, { .damage = Damage::OnlyWorkoutId });
-    EXPECT_NE(sync(), "");
+    for (const Damage damage : { Damage::OnlyWorkoutId, Damage::Empty }) {
+        server.order("GET", StandInService::listPath, 2, { .damage = damage });
+        EXPECT_NE(sync(), "");
+    }
     app.setAddresses({});
     EXPECT_EQ(sync(), "No address of CobaltMeadows is set.");
     EXPECT_EQ(athlete()->fields().firstName + athlete()->fields().serviceLoginName, "Annann");

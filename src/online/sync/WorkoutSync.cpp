@@ -102,12 +102,12 @@ std::vector<SyncWindow> WorkoutSync::listsToAskFor(const SyncWindow& window) con
     std::vector<SyncWindow> lists;
     for (PKDate last = window.last; last >= window.first; last = lists.back().first - 1u)
         lists.push_back({ std::max(window.first, last - (mostDays - 1)), last });
-    std::set<PKDate, std::greater<>> days;
+    std::multimap<PKDate, PKWorkouts::Item, std::greater<>> unknown;
     for (const auto& workout : _athlete.workouts())
         if (_permissions.upload && !isKnownThere(*workout) && workout->fields.start.date >= earliestDay)
-            days.insert(workout->fields.start.date);
-    for (const PKDate& day : days)
-        if (const PKDate covered = lists.back().first; day < covered) {
+            unknown.emplace(workout->fields.start.date, workout);
+    for (const auto& [day, workout] : unknown)
+        if (const PKDate covered = lists.back().first; day < covered && open(*workout)) {
             const PKDate last = std::min(day + 1, covered - 1u);
             lists.push_back({ std::max(earliestDay, last - (mostDays - 1)), last });
         }

@@ -83,9 +83,14 @@ void WorkoutSync::reclaimOwnRecords()
 void WorkoutSync::takeFromService(const PKJsonMember& record)
 {
     const std::vector<Unpaired*> candidates = candidatesFor(record);
-    Unpaired* match = nullptr;
     ServiceVersion serviceVersion;
-    if (!candidates.empty()) {
+    Unpaired* match = nullptr;
+    if (!_permissions.download) { // then the file would be fetched in vain, at every run
+        const auto same = std::ranges::find_if(
+            candidates, [&](const Unpaired* ours) { return areSurelyTheSame(*ours->item, record); });
+        match = same == candidates.end() ? nullptr : *same;
+    }
+    if (!match && !candidates.empty()) {
         std::string error;
         serviceVersion = downloadServiceWorkout(record, error);
         if (!serviceVersion)
@@ -115,13 +120,16 @@ void WorkoutSync::takeFromService(const PKJsonMember& record)
         downloadAsNew(record, std::move(serviceVersion));
 }
 
-// Those that start less than a day apart from it, the nearest first.
+// Those that start less than a day apart from it, the nearest first. A ride can join its plan only where the
+// plan may come down; else it goes up beside it.
 std::vector<WorkoutSync::Unpaired*> WorkoutSync::candidatesFor(const PKJsonMember& record)
 {
     const auto distance = [&](const Unpaired* ours) { return distanceInTime(*ours->item, record); };
+    const bool mayBeRides = _permissions.download || hasResults(record);
     std::vector<Unpaired*> candidates;
     for (Unpaired& ours : _unpaired)
-        if (!ours.isTaken && distance(&ours) < millisecondsPerDay)
+        if (!ours.isTaken && (mayBeRides || !ours.item->hasWorkoutData)
+            && distance(&ours) < millisecondsPerDay)
             candidates.push_back(&ours);
     std::ranges::stable_sort(candidates, {}, distance);
     return candidates;

@@ -108,6 +108,25 @@ TEST_F(SyncMeetings, ARideLeavesItsPlanForTheRecordThatTheDeviceHasSent)
     expectSettled();
 }
 
+TEST_F(SyncMeetings, ALoginThatMayOnlyUploadSendsTheRidesThatAreNotThere)
+{
+    constexpr int cleo = StandInService::cleo;
+    link("basic", cleo);
+    const auto addForCleo = [&](const PKDateTime& start) {
+        return service.addWorkout(
+            cleo, formatString(R"({ "startTime": "%s", "workoutTypeValueId": 2 })", start.isoString()));
+    };
+    addRideHere(at(-1, 7), 600);
+    service.attach(
+        addForCleo(at(-1, 7)), { "ride.fit", makeFitRide(at(-1, 7), 600, 200), { .hours = 1 / 6.0 } });
+    addRideHere(at(-3, 7), 600);
+    const int plan = addForCleo(at(-3));
+    EXPECT_EQ(sync(), "");
+    EXPECT_THAT(service.workoutIds(cleo), SizeIs(3));
+    EXPECT_THAT(service.files(plan), SizeIs(0));
+    expectSettled();
+}
+
 TEST(SameSamples, PlacesServeWhereNothingElseWasMeasured)
 {
     const auto hike = [](double latitude) {

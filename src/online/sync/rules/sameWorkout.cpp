@@ -15,6 +15,14 @@ PKVector measuredValues(const PKWorkoutDocument& workout, std::string_view chann
     return values && values->countValid().valueAt(0) > 0 ? *values : PKVector();
 }
 
+bool haveSameTimeOfDay(const PKWorkoutCacheItem& local, const PKJsonMember& record)
+{
+    constexpr int64_t fiveMinutes = 300000;
+    const PKDateTime ours = local.fields.start, theirs = serviceStartDateTime(record);
+    return hasTimeOfDay(ours) && hasTimeOfDay(theirs)
+        && std::abs(ours.millisecondsSinceStart() - theirs.millisecondsSinceStart()) < fiveMinutes;
+}
+
 } // namespace
 
 bool haveSameSamples(const PKWorkoutDocument& local, const PKWorkoutDocument& serviceVersion)
@@ -55,11 +63,20 @@ bool haveSameLabel(const PKWorkoutCacheItem& local, const PKJsonMember& record)
         const std::string theirs = record.lookupMember(name).stringValue();
         return !theirs.empty() && compareNoCase(theirs, ours) == 0;
     };
-    constexpr int64_t fiveMinutes = 300000;
-    const PKDateTime ours = local.fields.start, theirs = serviceStartDateTime(record);
     return isSame("title", local.title()) || isSame("description", local.fields.description)
-        || (hasTimeOfDay(ours) && hasTimeOfDay(theirs)
-            && std::abs(ours.millisecondsSinceStart() - theirs.millisecondsSinceStart()) < fiveMinutes);
+        || haveSameTimeOfDay(local, record);
+}
+
+bool areSurelyTheSame(const PKWorkoutCacheItem& local, const PKJsonMember& record)
+{
+    if (local.hasWorkoutData != hasResults(record))
+        return false;
+    if (!local.hasWorkoutData)
+        return haveSameDayAndSport(local, record) && haveSameLabel(local, record);
+    constexpr double tolerance = 0.1, secondsPerHour = 3600;
+    const double ours = local.metricValue(Metric::duration);
+    const double theirs = record.lookupMember("totalTime").numberValue() * secondsPerHour;
+    return haveSameTimeOfDay(local, record) && std::fabs(ours - theirs) < ours * tolerance;
 }
 
 bool wereRecordedApart(

@@ -5,6 +5,8 @@
 #include "core/objects/PKClassRegistry.h"
 #include "mainwindow/root/PKRootWidget.h"
 
+#include <algorithm>
+
 namespace {
 
 constexpr std::string_view syncTimer = "synctimer";
@@ -20,6 +22,13 @@ bool isSyncDue(std::string_view mode, const PKDateTime& lastAttempt, const PKDat
         return mode == syncAtStart;
     const double seconds = double(now.millisecondsSinceStart() - lastAttempt.millisecondsSinceStart()) / 1000;
     return seconds < 0 || seconds >= secondsPerHour; // below 0 the clock was set back
+}
+
+// A sync with nobody to sync says so, which is for those who have asked for one.
+bool hasLinkedAthlete(const PKHomeDocument& home)
+{
+    return std::ranges::any_of(
+        home.athletes(), [](const auto& athlete) { return !athlete->serviceLoginName.empty(); });
 }
 
 } // namespace
@@ -55,7 +64,8 @@ void PKRootWidget::onSyncTimer(std::string_view)
     auto& app = *PKApp::current();
     const std::string mode = app.homeDocument()->syncMode();
     const PKDateTime lastAttempt = app.homeDocument()->lastSyncAttempt();
-    if (!app.addresses().hasService() || !isSyncDue(mode, lastAttempt, app.utcNow()))
+    if (!app.addresses().hasService() || !hasLinkedAthlete(*app.homeDocument())
+        || !isSyncDue(mode, lastAttempt, app.utcNow()))
         return;
     app.log("[SYNC]Last attempt to sync %s. Starting %s.", lastAttempt.longDateTimeString(), mode);
     startSync();

@@ -83,6 +83,8 @@ std::string PKCobaltMeadowsThread::syncAthletes()
         return {};
     app.homeDocument()->setLastSyncAttempt(app.utcNow());
     const Athletes athletes = linkedAthletes();
+    if (athletes.empty())
+        return "No athlete is linked to CobaltMeadows.";
     for (const auto& athlete : athletes)
         app.log("[SYNC]Will attempt to sync %s with username %s via %s. Last synced %s.",
             athlete->relativePath, athlete->athleteName(), athlete->serviceLoginName,

@@ -181,7 +181,7 @@ TEST_F(Navigation, LeavesTheFolderOfAnAthleteWhoGoesToTheTrash)
     EXPECT_EQ(root.shownPath(), bea);
 }
 
-TEST_F(Navigation, SyncsEveryHourOnlyWithAService)
+TEST_F(Navigation, SyncsEveryHourOnlyWithAServiceAndSomebodyToSync)
 {
     const auto attempts = [&] {
         std::string log, error;
@@ -191,13 +191,18 @@ TEST_F(Navigation, SyncsEveryHourOnlyWithAService)
     };
     const struct {
         bool hasService;
+        const char* login;
         double minutesAgo;
         int starts;
-    } cases[] = { { true, 59, 0 }, { true, 61, 1 }, { true, -5, 1 }, { false, 61, 0 } };
+    } cases[] = { { true, "ann", 59, 0 }, { true, "ann", 61, 1 }, { true, "ann", -5, 1 },
+        { false, "ann", 61, 0 }, { true, "", 61, 0 } };
     app.log("Begin");
     root.library.home->setSyncMode("hourlysync");
+    PKAthleteDocument& ann = root.addAthlete("Ann");
     root.open();
-    for (const auto& [hasService, minutesAgo, starts] : cases) {
+    for (const auto& [hasService, login, minutesAgo, starts] : cases) {
+        ann.editFields([login](PKAthleteFields& fields) { fields.serviceLoginName = login; });
+        root.library.home->updateFromChildDocument(ann);
         PKAddresses addresses;
         if (hasService)
             addresses.serviceApi = addresses.serviceToken = "http://127.0.0.1:1/";
@@ -206,7 +211,7 @@ TEST_F(Navigation, SyncsEveryHourOnlyWithAService)
         const auto before = attempts();
         app.fireTimer("synctimer");
         EXPECT_EQ(attempts() - before, starts) << minutesAgo;
-        EXPECT_TRUE(waitUntil([&] { return !app.hasQueuedThreads(); }));
+        EXPECT_TRUE(waitUntil([&] { return TestRoot::settle(), !app.hasQueuedThreads(); }));
     }
 }
 

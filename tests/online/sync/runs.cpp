@@ -460,6 +460,7 @@ TEST_F(SyncRun, OnlyHerOwnLoginLinksHerWithoutANameAndACoachSendsNothing)
     link("coach", -1);
     EXPECT_THAT(sync(), HasSubstr("does not have permission"));
     EXPECT_EQ(athlete()->fields().serviceLoginName, "");
+    EXPECT_EQ(sync(), "No athlete is linked to CobaltMeadows.");
     link("ann", -1);
     EXPECT_EQ(sync(), "");
     EXPECT_EQ(athlete()->fields().serviceAthleteId, ann);

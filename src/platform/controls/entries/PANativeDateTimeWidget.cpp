@@ -95,6 +95,9 @@ void PADateTimeWindow::keyPressEvent(QKeyEvent* event)
         finishTyping();
     if (event->matches(QKeySequence::Paste) && pasteDate())
         return;
+    // Who leaves out the seconds of "7:05 am" goes on to its end all the same.
+    if (typed.isLetter() && currentSection() != AmPmSection)
+        setSelectedSection(AmPmSection);
     const QScopedValueRollback isKey(_isInKey, true);
     QDateTimeEdit::keyPressEvent(event);
 }

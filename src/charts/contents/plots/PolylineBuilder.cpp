@@ -77,8 +77,13 @@ void PolylineBuilder::append(PKPoint point)
 void PolylineBuilder::endPiece()
 {
     flushColumn();
-    if (std::exchange(_columnEnd, noPoint) != noPoint)
-        _points.push_back(noPoint);
+    if (std::exchange(_columnEnd, noPoint) == noPoint)
+        return;
+    const PKPoint last = _points.back();
+    const bool isLone = _points.size() == 1 || _points[_points.size() - 2] == noPoint;
+    if (isLone && !_outlinesArea) // a line needs two ends to be seen
+        _points.push_back({ last.x < _plot.width ? last.x + 1 : last.x - 1, last.y });
+    _points.push_back(noPoint);
 }
 
 void PolylineBuilder::breakLine()

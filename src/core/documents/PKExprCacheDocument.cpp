@@ -6,6 +6,7 @@
 #include "core/encoding/digest.h"
 #include "core/encoding/fieldNumbers.h"
 #include "core/encoding/PKDecoder.h"
+#include "core/text/text.h"
 
 namespace {
 
@@ -24,7 +25,7 @@ constexpr StoredSetting storedSettings[] = {
     { Field::thresholdSwimPace, &PKExprCacheItem::thresholdSwimPace },
 };
 
-// Without the blanks and capitals that mean nothing. Between quotes a blank does.
+// Without the blanks and capitals that mean nothing. Between quotes they do.
 std::string normalized(std::string_view expression)
 {
     constexpr std::string_view blanks = " \t\n\v\f\r";
@@ -32,7 +33,9 @@ std::string normalized(std::string_view expression)
     bool quoted = false;
     for (char character : expression) {
         quoted ^= character == '"';
-        if (quoted || blanks.find(character) == blanks.npos)
+        if (quoted)
+            text += character;
+        else if (blanks.find(character) == blanks.npos)
             text += character >= 'A' && character <= 'Z' ? char(character + 'a' - 'A') : character;
     }
     return text;
@@ -270,5 +273,5 @@ std::string exprCacheFileName(std::string_view expression)
 
 std::string exprCacheFileNameBase32(std::string_view expression)
 {
-    return withExtension(base32Encode(normalized(expression)));
+    return withExtension(base32Encode(toLowerCase(normalized(expression))));
 }

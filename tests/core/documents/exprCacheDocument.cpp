@@ -154,7 +154,8 @@ TEST(ExprCache, FileNames)
 {
     EXPECT_EQ(exprCacheFileName("AVG ( Power )"), "d71b874d1a28f4ede7a593a593778361.zeq4cache");
     EXPECT_EQ(exprCacheFileName("avg(power)"), "d71b874d1a28f4ede7a593a593778361.zeq4cache");
-    EXPECT_EQ(exprCacheFileName("hastag( \"tempo run\" )"), exprCacheFileName("HASTAG(\"Tempo run\")"));
+    EXPECT_EQ(exprCacheFileName("hastag( \"tempo run\" )"), exprCacheFileName("HASTAG(\"tempo run\")"));
     EXPECT_NE(exprCacheFileName("\"tempo run\""), exprCacheFileName("\"temporun\""));
+    EXPECT_NE(exprCacheFileName("sport in {\"Run\"}"), exprCacheFileName("sport in {\"run\"}"));
     EXPECT_EQ(exprCacheFileNameBase32("a B"), "MFRA.zeq4cache");
 }

@@ -192,8 +192,8 @@ std::string PKAthleteExpressionParser::replacementOf(const Variable& variable, C
         if (const std::string literal = literalOf(*y, unitsText(value)); !literal.empty())
             return literal;
     // What the athlete has done at her best is not what she did that day.
-    const bool isRefused
-        = isCurve(value) ? curves == Curves::Refused : !isSteps(value) && !holdsForWorkoutsAlone(variable);
+    const bool isRefused = source.empty()
+        || (isCurve(value) ? curves == Curves::Refused : !isSteps(value) && !holdsForWorkoutsAlone(variable));
     return isRefused ? std::string() : '(' + source + ')';
 }
 

@@ -140,6 +140,13 @@ std::unique_ptr<PKExpressionParser> PKExpressionParser::makeSubParser(bool athle
     auto parser = make ? make(_thread)
                        : std::make_unique<PKExpressionParser>(athlete ? "date" : "elapsedtime", _thread);
     parser->_nesting = _nesting;
+    parser->_indexStack = _indexStack;
+    parser->_repeatStack = _repeatStack;
+    // What lies along dates or seconds is that of this range, and not of another one. Nor does its source go
+    // along: there it may say something else.
+    for (const auto& [name, variable] : _variables)
+        if (!variable.value.findVector("x"))
+            parser->_variables.emplace(name, Variable { variable.value, {} });
     if (!athlete)
         parser->_wholeChannels = _wholeChannels;
     return parser;

@@ -246,6 +246,7 @@ TEST_F(AthleteExpressions, VariablesGoAlongToTheWorkouts)
         { "@s := \"Road Bike\", avg(power*(sport = @s))", "250,300 WATTS" },
         { "@s := sport, avg(power*(sport = @s))", "250,300 WATTS" },
         { "@l := {1:200}, avg(power*length(@l))", "50000,60000 WATTS" },
+        { "@k := 2, athleterange(2020-05-01, 2020-05-12, max(max(power*@k)))", "600 WATTS" },
         { "@k := 1/3600000, max(power*@k)*3600000", "250,300 WATTS" },
         { "@k := {1/3600000,1}, max(power*@k[0])*3600000", "250,300 WATTS" },
         // Each ride would put its own best in the place of hers.

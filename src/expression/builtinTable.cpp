@@ -44,11 +44,40 @@ class CallFinder : private PKTokenizer {
 public:
     BuiltinNeeds needsIn(std::string_view expression)
     {
+        struct Bracket {
+            std::string function; // or none
+            unsigned arguments = 1;
+        };
+        std::vector<Bracket> open;
         BuiltinNeeds needs;
         setText(expression);
         while (const auto token = nextToken())
-            if (token->kind == TokenKind::Function)
-                needs.add(needsOf(token->text));
+            switch (token->kind) {
+            case TokenKind::Function:
+                open.push_back({ token->text });
+                break;
+            case TokenKind::OpenParenthesis:
+            case TokenKind::OpenBracket:
+            case TokenKind::OpenBrace:
+                open.emplace_back();
+                break;
+            case TokenKind::Comma:
+                if (!open.empty())
+                    ++open.back().arguments;
+                break;
+            case TokenKind::CloseParenthesis:
+            case TokenKind::CloseBracket:
+            case TokenKind::CloseBrace:
+                if (open.empty())
+                    break;
+                for (const Builtin* row : builtinsNamed(open.back().function))
+                    if (row->handler.arity == open.back().arguments)
+                        needs.add(row->needs);
+                open.pop_back();
+                break;
+            default:
+                break;
+            }
         return needs;
     }
 };
@@ -81,6 +110,7 @@ void BuiltinNeeds::add(const BuiltinNeeds& more)
     gender |= more.gender;
     weekStart |= more.weekStart;
     otherWorkouts |= more.otherWorkouts;
+    otherDays |= more.otherDays;
     wholeHistory |= more.wholeHistory;
 }
 

@@ -40,6 +40,7 @@ struct BuiltinNeeds {
     bool gender = false;
     bool weekStart = false; // the day on which weeks begin
     bool otherWorkouts = false;
+    bool otherDays = false; // the athlete's settings and levels on the dates of an argument
     bool wholeHistory = false; // of the first argument, whatever range is asked for
 
     void add(const BuiltinNeeds&);
@@ -83,5 +84,5 @@ std::span<const Builtin* const> builtinsNamed(std::string_view name); // in any 
 
 // Those of a function's rows together: the name alone does not tell which of them a call will take.
 BuiltinNeeds needsOf(std::string_view function);
-// Those of all functions that an expression calls.
+// Those of the rows that an expression calls.
 BuiltinNeeds needsOfCallsIn(std::string_view expression);

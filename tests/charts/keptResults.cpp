@@ -26,6 +26,7 @@ constexpr std::string_view ownExpressions[] = {
     "max(power*(date-firstworkoutdate))",
     "max(power*ctlconstant)",
     "max(power*(gender=\"female\"))",
+    "max(power*(bikegender=\"female\"))",
     "max(if(sport=\"Road Bike\",power))",
     "max(power*max(pdcurve(\"moderate\")))",
     "max(power*max(PDCurve(3)))",
@@ -45,6 +46,8 @@ constexpr std::string_view ownExpressions[] = {
     "max(power*levelfrom(\"vantrelclassic\",3))",
     "max(power*levelfrom(\"vantreloptimized\",4))",
     "max(power*max(levelto(\"iLevels\",{1:4},date)))",
+    "max(power*levelfrom(\"vantrelclassic\",3,today))",
+    "max(power*levelfrom(\"vantreloptimized\",4,today))",
     "max(power*count(levelname(\"vantreloptimized\",{0:8})))",
     "athleterange(today-30,today,levelfrom(\"vantreloptimized\",4))",
     "levelto(\"vantrelclassic\",4)",
@@ -67,6 +70,9 @@ constexpr std::string_view ownExpressions[] = {
     "tl(tss,42)",
     "tss*if",
     "max(power*(1+dayofweek(today)))",
+    "max(power*weekval(today))",
+    "max(power*(today-date(6500 \"week\")))",
+    "max(power*athleterange(date-90,date,max(sum(tss,\"week\"))))",
 };
 
 struct KeptResults : AthleteTest {
@@ -201,11 +207,14 @@ TEST_F(KeptResults, AreThoseOfAnEmptyCacheAfterEveryChange)
     expectWhatAnEmptyCacheGives("a typed TSS");
     athlete->setDatedValue(200, AthleteSetting::sftp, PKDate::today() - 100u);
     expectWhatAnEmptyCacheGives("a threshold");
+    athlete->setDatedValue(90, AthleteSetting::weight, PKDate::today() - 60u);
+    athlete->setDatedValue(70, AthleteSetting::weight, PKDate::today() - 50u);
+    expectWhatAnEmptyCacheGives("a weight between two rides");
     athlete->editFields([](PKAthleteFields& fields) { fields.gender = "female"; });
     expectWhatAnEmptyCacheGives("a change of gender");
     library.home->setWeekStart((library.home->weekStart() + 1) % 7);
     expectWhatAnEmptyCacheGives("another start of the week");
-    EXPECT_EQ(differing, 9u);
+    EXPECT_EQ(differing, 10u);
 }
 
 } // namespace

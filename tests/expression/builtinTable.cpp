@@ -177,7 +177,12 @@ TEST_F(BuiltinTable, WhatAFunctionNeedsBesideItsArgumentsStandsInItsRow)
     EXPECT_TRUE(found.settings);
     EXPECT_TRUE(found.gender);
     EXPECT_TRUE(found.otherWorkouts);
-    // A name stands for all its rows, in any letter case.
-    EXPECT_TRUE(needsOfCallsIn("max(power * PDCurve(\"good\", \"male\"))").gender);
-    EXPECT_FALSE(needsOfCallsIn("pdcurve * max(power)").gender);
+    const std::pair<const char*, bool> calls[] = {
+        { "max(power * PDCurve(\"good\"))", true },
+        { "max(power * pdcurve(\"good\", \"male\"))", false },
+        { "pdcurve(max({1, 2}, (3, 4)))", true },
+        { "pdcurve * max(power)", false },
+    };
+    for (const auto& [text, needsGender] : calls)
+        EXPECT_EQ(needsOfCallsIn(text).gender, needsGender) << text;
 }

@@ -27,13 +27,10 @@ public:
     bool findIn(std::string_view expression)
     {
         setText(expression);
-        while (const auto token = nextToken()) {
+        while (const auto token = nextToken())
             if (token->kind == TokenKind::Variable && !isRecorded(toLowerCase(token->text)))
                 return true;
-            if (token->kind == TokenKind::Function && needsOf(token->text).settings)
-                return true;
-        }
-        return false;
+        return needsOfCallsIn(expression).settings;
     }
 
 private:
@@ -56,16 +53,13 @@ public:
         std::string values;
         setText(expression);
         while (const auto token = nextToken())
-            if (token->kind == TokenKind::Variable) {
+            if (token->kind == TokenKind::Variable)
                 values += valueOf(toLowerCase(token->text), athlete);
-            } else if (token->kind == TokenKind::Function) {
-                const BuiltinNeeds needs = needsOf(token->text);
-                if (needs.gender)
-                    values += valueOf(AthleteSetting::gender, athlete);
-                if (const PKHomeDocumentBase* const home = PKApp::current()->homeBase();
-                    home && needs.weekStart)
-                    values += formatString("\t%d", home->weekStart());
-            }
+        const BuiltinNeeds needs = needsOfCallsIn(expression);
+        if (needs.gender)
+            values += valueOf(AthleteSetting::gender, athlete);
+        if (const PKHomeDocumentBase* const home = PKApp::current()->homeBase(); home && needs.weekStart)
+            values += formatString("\t%d", home->weekStart());
         return values;
     }
 
@@ -78,6 +72,7 @@ private:
             return '\t' + athlete.firstWorkoutDate().isoString();
         if (name == "lastworkoutdate")
             return '\t' + athlete.lastWorkoutDate().isoString();
+        cutSportPrefix(name);
         if (name == AthleteSetting::age)
             return '\t' + athlete.birthDate().isoString();
         if (name == AthleteSetting::gender)
@@ -110,6 +105,21 @@ uint64_t stampOfAll(const PKWorkouts& workouts)
     for (const auto& workout : workouts)
         sum += fingerprintOf(*workout, true) + workout->fileChecksum;
     return sum;
+}
+
+// Also of the days on which no workout kept them, and by which weeks a range sums up.
+uint64_t stampOfSettings(const PKAthleteDocument& athlete)
+{
+    const PKHomeDocumentBase* const home = PKApp::current()->homeBase();
+    std::string text = home ? std::to_string(home->weekStart()) : std::string();
+    for (const auto name : AthleteSetting::dated) {
+        const PKDataFrame steps = athlete.datedValues(name);
+        for (const auto column : { Attribute::date, name })
+            for (const double value : steps.findVector(column)->values())
+                text += formatStringLocale(" %.17g", value);
+        text += '\n';
+    }
+    return digestNumber(PKApp::current()->digest(text));
 }
 
 std::string stampText(uint64_t stamp)
@@ -183,11 +193,15 @@ SampledResults::SampledResults(PKAthleteDocument& athlete, std::string_view expr
     , _dependsOnSettings(SettingsFinder().findIn(expression))
     , _outsideValues(OutsideValues().findIn(expression, athlete))
 {
+    // On other dates any setting and any workout may matter, else those behind the levels of its day.
+    const bool hasOtherDates = needsOfCallsIn(expression).otherDays
+        || toLowerCase(expression).find("athleterange") != std::string::npos;
+    if (hasOtherDates)
+        _outsideValues += stampText(stampOfSettings(athlete));
     if (!needsOtherWorkouts(expression))
         return;
     const PKWorkouts workouts = athlete.workouts();
-    // Over ranges of dates any workout may matter, else those behind the levels of its day.
-    if (toLowerCase(expression).find("athleterange") != std::string::npos)
+    if (hasOtherDates)
         _outsideValues += stampText(stampOfAll(workouts));
     else
         _workoutsBehindLevels = workouts;

@@ -120,14 +120,14 @@ constexpr Builtin levelTable[] = {
         "Where a training level begins, on every day; 0 is the lowest level",
         "levelfrom(\"vantrelclassic\", 3)", { .settings = true } },
     { "levelfrom", three(&P::levelfrom), derivedUnits, "Where training levels begin on the given dates",
-        "levelfrom(\"vantrelclassic\", {0:5}, 2018-04-27)", { .settings = true } },
+        "levelfrom(\"vantrelclassic\", {0:5}, 2018-04-27)", { .settings = true, .otherDays = true } },
     { "levelname", two(&P::levelname), UnitsKey::none, "Names of training levels; 0 is the lowest level",
         "levelname(\"vantrelclassic\", {0:5})" },
     { "levelto", two(&P::levelto), derivedUnits,
         "Where a training level ends, on every day; 0 is the lowest level", "levelto(\"vantrelclassic\", 3)",
         { .settings = true } },
     { "levelto", three(&P::levelto), derivedUnits, "Where training levels end on the given dates",
-        "levelto(\"vantrelclassic\", {0:5}, 2018-04-27)", { .settings = true } },
+        "levelto(\"vantrelclassic\", {0:5}, 2018-04-27)", { .settings = true, .otherDays = true } },
 };
 } // namespace
 constinit const std::span<const Builtin> levelBuiltins = levelTable;

@@ -43,6 +43,20 @@ public:
     PKRect painted;
     int layouts = 0;
 };
+
+// Five times as long as what is seen of it.
+struct LongPage : testing::Test {
+    LongPage()
+    {
+        EXPECT_TRUE(QTest::qWaitForWindowActive(windowOf(shown)));
+        pane.canvas = { 0, 1000 };
+        pane.setFrame({ 0, 0, 300, 200 });
+        pane.relayout();
+    }
+
+    ShownWindow shown;
+    Pane& pane = shown.make<Pane>("pane");
+};
 } // namespace
 
 TEST(ScrollPane, ShowsBarsOnlyWhenNeededAndFollowsBothWays)
@@ -127,14 +141,8 @@ TEST(ScrollPane, FollowsTheWheelInItsDirection)
 }
 
 // Whoever scrolls a page changes nothing on it, not even where she has typed before.
-TEST(ScrollPane, IsScrolledOverItsEntries)
+TEST_F(LongPage, IsScrolledOverItsEntries)
 {
-    ShownWindow shown;
-    ASSERT_TRUE(QTest::qWaitForWindowActive(windowOf(shown)));
-    auto& pane = shown.make<Pane>("pane");
-    pane.canvas = { 0, 1000 };
-    pane.setFrame({ 0, 0, 300, 200 });
-    pane.relayout();
     auto& gender = pane.make<PKPullDownWidget>("gender");
     auto& unit = pane.make<PKComboWidget>("unit");
     for (const char* value : { "a", "b", "c" }) {
@@ -159,16 +167,10 @@ TEST(ScrollPane, IsScrolledOverItsEntries)
     }
 }
 
-TEST(ScrollPane, ShowsTheEntryThatAKeyLeadsTo)
+TEST_F(LongPage, ShowsTheEntryThatAKeyLeadsTo)
 {
-    ShownWindow shown;
-    ASSERT_TRUE(QTest::qWaitForWindowActive(windowOf(shown)));
     auto& filter = shown.make<PKTextFieldWidget>("filter");
     filter.setFrame({ 0, 250, 100, 0 });
-    auto& pane = shown.make<Pane>("pane");
-    pane.canvas = { 0, 1000 };
-    pane.setFrame({ 0, 0, 300, 200 });
-    pane.relayout();
     for (const float y : { 20, 190, 500 })
         pane.make<PKTextFieldWidget>(std::to_string(int(y))).setFrame({ 10, y, 100, 0 });
     windowOf(filter)->setFocus();
@@ -188,14 +190,8 @@ TEST(ScrollPane, ShowsTheEntryThatAKeyLeadsTo)
     }
 }
 
-TEST(ScrollPane, FollowsTheCaretOfATextThatGrows)
+TEST_F(LongPage, FollowsTheCaretOfATextThatGrows)
 {
-    ShownWindow shown;
-    ASSERT_TRUE(QTest::qWaitForWindowActive(windowOf(shown)));
-    auto& pane = shown.make<Pane>("pane");
-    pane.canvas = { 0, 1000 };
-    pane.setFrame({ 0, 0, 300, 200 });
-    pane.relayout();
     auto& notes = pane.make<PKTextEditWidget>("notes");
     notes.setFrame({ 10, 100, 200, 400 });
     windowOf(notes)->setFocus();

@@ -20,9 +20,9 @@ void registerMainWindow()
         PKRootWidget* const root = PKApp::current()->rootWidget();
         return root && root->importChartData(fileName, bytes, kind);
     };
-    hooks.importChartZip = [](std::string_view path, std::string& kind) {
+    hooks.importChartZip = [](std::string_view path, std::string_view mainChart) {
         PKRootWidget* const root = PKApp::current()->rootWidget();
-        return root && root->importChartZip(path, kind);
+        return root ? root->importChartZip(path, mainChart) : std::string();
     };
     hooks.openChartFile = [](std::string_view kind, std::string_view fileName) {
         if (PKRootWidget* const root = PKApp::current()->rootWidget())

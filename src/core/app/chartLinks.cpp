@@ -20,6 +20,11 @@ bool hasExtension(std::string_view name, std::string_view extension)
 
 } // namespace
 
+bool isChartLink(std::string_view address)
+{
+    return address.starts_with(linkPrefix);
+}
+
 std::string safeFileName(std::string_view name)
 {
     if (auto separator = name.find_last_of("/\\"); separator != std::string_view::npos)
@@ -36,7 +41,7 @@ std::string safeChartName(std::string_view name)
 
 void PKApp::openChartLink(std::string_view link)
 {
-    if (!link.starts_with(linkPrefix) || !coreHooks().downloadFile)
+    if (!isChartLink(link) || !coreHooks().downloadFile)
         return;
     runInBackground("chartlink", [this, link = std::string(link)](PKThread& thread) {
         const auto address = "http://" + link.substr(linkPrefix.size());
@@ -79,8 +84,10 @@ void PKApp::openChartArchive(std::string_view name, std::string_view bytes)
         log("ERROR: %s", error);
         return;
     }
-    std::string importedName;
-    if (isChartArchive(path) && hooks.importChartZip(path, importedName))
-        hooks.openChartFile(importedName, safeChartName(formatStringLocale("%s.%s", name, chartExtension)));
+    const std::string mainChart = safeChartName(formatString("%s.%s", name, chartExtension));
+    if (isChartArchive(path)) {
+        if (const std::string kind = hooks.importChartZip(path, mainChart); !kind.empty())
+            hooks.openChartFile(kind, mainChart);
+    }
     deleteFile(path, error);
 }

@@ -3,6 +3,8 @@
 #include <string>
 #include <string_view>
 
+bool isChartLink(std::string_view address);
+
 // A name from outside as one that stays in the folder it is put in, or empty.
 std::string safeFileName(std::string_view name);
 

@@ -17,10 +17,13 @@ constexpr std::string_view droppedWorkoutExtensions[]
     = { workoutExtension, "fit", "json", "log", "pwx", "tcx", "srm", "zeq" };
 
 struct DroppedFiles {
+    std::vector<std::string> chartLinks;
     std::vector<std::string> chartArchives;
     std::vector<std::string> charts;
     std::vector<std::string> workouts;
     std::vector<std::pair<std::string, std::string>> passedOver; // and why
+
+    bool haveCharts() const { return !chartLinks.empty() || !chartArchives.empty() || !charts.empty(); }
 };
 
 // Such a file holds no date, but its name may.
@@ -67,7 +70,9 @@ DroppedFiles sortDroppedFiles(const std::vector<std::string>& paths, const PKAth
         const auto passOver
             = [&](std::string reason) { files.passedOver.emplace_back(path, std::move(reason)); };
         const std::string extension = app.fileExtension(path);
-        if (!app.fileExists(path))
+        if (isChartLink(path))
+            files.chartLinks.push_back(path);
+        else if (!app.fileExists(path))
             passOver("There is no such file.");
         else if (isInLibrary(path))
             passOver("It lies inside the library already.");
@@ -87,22 +92,24 @@ DroppedFiles sortDroppedFiles(const std::vector<std::string>& paths, const PKAth
 
 void PKRootWidget::openDroppedFiles(const std::vector<std::string>& paths)
 {
-    const PKApp& app = *PKApp::current();
+    PKApp& app = *PKApp::current();
     if (!app.settingsDocument() || !app.homeDocument())
         return;
     DroppedFiles files = sortDroppedFiles(paths, currentAthleteDocument());
     const auto alive = life().watch(); // every import may ask a question
-    if ((!files.chartArchives.empty() || !files.charts.empty()) && !canTakeCharts()) {
+    if (files.haveCharts() && !canTakeCharts()) {
+        files.chartLinks.clear();
         files.chartArchives.clear();
         files.charts.clear();
     }
+    for (const std::string& link : files.chartLinks)
+        app.openChartLink(link);
     for (const std::string& path : files.chartArchives) {
-        std::string kind;
-        importChartZip(path, kind); // what came before a failure is shown all the same
+        const std::string mainChart
+            = safeChartName(formatString("%s.%s", app.removeExtension(app.fileName(path)), chartExtension));
+        const std::string kind = importChartZip(path, mainChart);
         if (alive && !kind.empty())
-            openChartFile(kind,
-                safeChartName(
-                    formatString("%s.%s", app.removeExtension(app.fileName(path)), chartExtension)));
+            openChartFile(kind, mainChart);
         if (!alive)
             return;
     }

@@ -96,7 +96,8 @@ public:
     // before they replace anything, and tell the user what fails.
     bool importChartData(std::string_view fileName, std::string_view bytes, std::string& kind);
     bool importChartFile(std::string_view path, std::string& kind);
-    bool importChartZip(std::string_view path, std::string& kind);
+    // The kind of the main chart, or else of the others. Empty when none came in.
+    std::string importChartZip(std::string_view path, std::string_view mainChart);
     void checkoutCloudChart(std::string_view kind, std::string_view fileName);
     void openChartFile(std::string_view kind, std::string_view fileName);
 
@@ -171,7 +172,8 @@ private:
     // chartImport.cpp
     enum class ChartImport { Failed, Kept, Imported }; // Kept: the user prefers the one in My Charts
     bool canTakeCharts() const; // tells the user why not
-    ChartImport takeChart(std::string_view fileName, std::string_view bytes, std::string& kind);
+    ChartImport takeChart(
+        std::string_view fileName, std::string_view bytes, std::string& kind, std::string& error);
     std::shared_ptr<const PKWorkoutCacheItem> workoutToShow(const PKAthleteDocument&) const;
     std::string sportGroupForCheckout(std::string_view kind) const;
     void exploreToKind(std::string_view kind, const PKAthleteDocument&);
@@ -238,6 +240,7 @@ private:
     PKDate _day; // that the lists and tiles were made for
     PKChartCursor _cursor;
     std::set<std::string> _pinnedCharts;
+    std::string _chartToShow; // with the next document, which it was opened for
     std::set<std::string> _statusNames; // also of lines that were closed: they do not come back
 
     PKMainBarWidget& _mainBar;

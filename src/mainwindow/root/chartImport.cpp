@@ -23,10 +23,9 @@ bool isKindOfChart(std::string_view kind)
     return kind == DocumentKind::athlete || kind == DocumentKind::workout;
 }
 
-bool refuseChart(std::string_view reason)
+void refuseChart(std::string_view reason)
 {
     PKApp::current()->showError(formatString("Error reading chart file. %s\n", reason));
-    return false;
 }
 
 // Empty with the reason.
@@ -155,18 +154,18 @@ bool PKRootWidget::canTakeCharts() const
 }
 
 PKRootWidget::ChartImport PKRootWidget::takeChart(
-    std::string_view givenName, std::string_view bytes, std::string& kind)
+    std::string_view givenName, std::string_view bytes, std::string& kind, std::string& error)
 {
     using enum ChartImport;
     auto& app = *PKApp::current();
-    const auto refuse = [](std::string_view reason) { return refuseChart(reason), Failed; };
     const std::string fileName = safeChartName(givenName);
-    if (fileName.empty())
-        return refuse(formatString("\"%s\" is no name for a chart.", givenName));
-    std::string error;
+    if (fileName.empty()) {
+        error = formatString("\"%s\" is no name for a chart.", givenName);
+        return Failed;
+    }
     kind = kindOfChartData(fileName, bytes, error);
     if (kind.empty())
-        return refuse(error);
+        return Failed;
 
     const std::string target = myChartsPath(kind, fileName);
     if (hasSameBytes(target, bytes))
@@ -176,14 +175,22 @@ PKRootWidget::ChartImport PKRootWidget::takeChart(
         return Kept;
     if (app.writeFile(target, bytes, error))
         return Imported;
-    app.showError(formatString("Unable to save chart. %s", error));
+    error = formatString("Unable to save chart. %s", error);
     return Failed;
 }
 
 bool PKRootWidget::importChartData(std::string_view givenName, std::string_view bytes, std::string& kind)
 {
     kind.clear();
-    return canTakeCharts() && takeChart(givenName, bytes, kind) == ChartImport::Imported;
+    if (!canTakeCharts())
+        return false;
+    std::string error;
+    const ChartImport result = takeChart(givenName, bytes, kind, error);
+    if (result == ChartImport::Failed && kind.empty())
+        refuseChart(error);
+    else if (result == ChartImport::Failed)
+        PKApp::current()->showError(error);
+    return result == ChartImport::Imported;
 }
 
 bool PKRootWidget::importChartFile(std::string_view path, std::string& kind)
@@ -191,38 +198,49 @@ bool PKRootWidget::importChartFile(std::string_view path, std::string& kind)
     const auto& app = *PKApp::current();
     kind.clear();
     std::string bytes, error;
-    return app.readFile(path, bytes, error) ? importChartData(app.fileName(path), bytes, kind)
-                                            : refuseChart(error);
+    if (app.readFile(path, bytes, error))
+        return importChartData(app.fileName(path), bytes, kind);
+    refuseChart(error);
+    return false;
 }
 
-bool PKRootWidget::importChartZip(std::string_view path, std::string& kind)
+std::string PKRootWidget::importChartZip(std::string_view path, std::string_view mainChart)
 {
     const auto& app = *PKApp::current();
-    kind.clear();
-    if (app.compareNoCase(app.fileExtension(path), "zip") != 0 || !canTakeCharts())
-        return false;
+    if (!canTakeCharts())
+        return {};
     PKZipFile archive;
-    if (!archive.openArchive(path))
-        return refuseChart(formatString("Unable to open the archive %s.", path));
+    if (!archive.openArchive(path)) {
+        refuseChart(formatString("Unable to open the archive %s.", path));
+        return {};
+    }
     const auto isChart = [](const auto& entry) { return !safeChartName(entry.first).empty(); };
-    if (std::ranges::count_if(archive.entries(), isChart) > mostChartsInArchive)
-        return refuseChart(formatString("The archive holds more than %u charts.", mostChartsInArchive));
+    if (std::ranges::count_if(archive.entries(), isChart) > mostChartsInArchive) {
+        refuseChart(formatString("The archive holds more than %u charts.", mostChartsInArchive));
+        return {};
+    }
 
+    std::string shownKind, firstFailure;
+    unsigned failures = 0;
     const auto alive = life().watch();
     for (const auto& [name, entry] : archive.entries()) {
-        if (safeChartName(name).empty())
+        const std::string chart = safeChartName(name);
+        if (chart.empty())
             continue;
-        std::string bytes, entryKind;
-        if (!archive.readEntry(name, bytes))
-            return refuseChart(formatString("Unable to read %s in %s.", name, path));
-        // Each chart before may have asked a question.
-        if (!alive || !document() || takeChart(name, bytes, entryKind) == ChartImport::Failed)
-            return false;
-        if (!kind.empty() && entryKind != kind)
-            return refuseChart(formatString("%s holds both athlete charts and workout charts.", path));
-        kind = entryKind;
+        std::string bytes, kind, error = "It is damaged.";
+        const bool isFailure
+            = !archive.readEntry(name, bytes) || takeChart(chart, bytes, kind, error) == ChartImport::Failed;
+        if (!alive || !document()) // it may have asked a question
+            return {};
+        if (isFailure && ++failures == 1)
+            firstFailure = formatString("%s: %s", chart, error);
+        if (!isFailure && (shownKind.empty() || app.compareNoCase(chart, mainChart) == 0))
+            shownKind = kind;
     }
-    return true;
+    if (failures)
+        PKApp::current()->showError(
+            formatString("%u of the charts in the archive did not come in. %s", failures, firstFailure));
+    return shownKind;
 }
 
 void PKRootWidget::checkoutCloudChart(std::string_view kind, std::string_view givenName)
@@ -298,10 +316,12 @@ void PKRootWidget::openChartFile(std::string_view kind, std::string_view givenNa
         renewCopy(*athlete, kind, group, fileName, *original);
     athlete->checkoutChartTop(kind, group, fileName);
     saveChanged(*athlete);
-    if (isInView)
+    if (isInView) {
         showViewsAnew(fileName);
-    else if (currentAthleteDocument() == &*athlete)
+    } else if (currentAthleteDocument() == &*athlete) {
+        _chartToShow = fileName;
         exploreToKind(kind, *athlete);
+    }
 }
 
 // To a workout of hers for a workout chart, and to herself in the list of athletes for one of hers.

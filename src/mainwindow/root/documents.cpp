@@ -92,7 +92,7 @@ void PKRootWidget::setDocument(PKDocumentBase* next)
     updateMainBar();
     _rangeExplorer.setDocument(document() ? document()->path() : std::string());
     if (document())
-        showViewsAnew({});
+        showViewsAnew(std::exchange(_chartToShow, {}));
     else if (next)
         showOpenFailure(next->path(), {});
     else

@@ -1,9 +1,9 @@
 #include "athlete/library/PKHomeDocument.h"
+#include "core/app/chartLinks.h"
 #include "core/app/PKNotices.h"
 #include "mainwindow/root/PKRootWidget.h"
 #include "platform/app/PAApp.h"
 #include "platform/controls/PANativeRootWidget.h"
-#include "platform/shell/commandLine.h"
 #include "platform/shell/updateCheck.h"
 #include "platform/window/PAMainWindow.h"
 #include "widgets/dialogs/PKDialogFrameBase.h"
@@ -94,12 +94,8 @@ void PAApp::openArguments(std::vector<std::string> arguments)
         return;
     whenWindowIsFree([this, arguments = std::move(arguments)] {
         std::vector<std::string> paths;
-        for (const std::string& argument : arguments) {
-            if (isChartLink(argument))
-                openChartLink(argument);
-            else
-                paths.push_back(fullPath(argument));
-        }
+        for (const std::string& argument : arguments)
+            paths.push_back(isChartLink(argument) ? argument : fullPath(argument));
         rootWidget()->openDroppedFiles(paths);
     });
 }

@@ -1,5 +1,7 @@
 #include "platform/shell/commandLine.h"
 
+#include "core/app/chartLinks.h"
+
 #include <filesystem>
 #include <QByteArray>
 
@@ -28,11 +30,6 @@ std::string argumentFrom(std::string_view word)
 }
 
 } // namespace
-
-bool isChartLink(std::string_view argument)
-{
-    return argument.starts_with("zeq4://");
-}
 
 std::string pathOfFileAddress(std::string_view address)
 {

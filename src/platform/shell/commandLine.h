@@ -13,6 +13,5 @@ struct CommandLine {
 };
 CommandLine parseCommandLine(std::span<const char* const> words); // without the program's name
 
-bool isChartLink(std::string_view argument);
 // Empty for anything but a "file://" address of this machine.
 std::string pathOfFileAddress(std::string_view address);

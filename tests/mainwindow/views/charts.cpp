@@ -1,3 +1,4 @@
+#include "athlete/library/myCharts.h"
 #include "charts/definitions/PKGraphConfig.h"
 #include "charts/widget/chartViewSettings.h"
 #include "charts/widget/PKGraphWidget.h"
@@ -381,9 +382,7 @@ TEST_F(Charts, AnArchiveCarriesTheLinkedChartsToAnotherLibrary)
 
     std::filesystem::remove_all(root.library.home->chartLibraryFolder(athleteKind));
     root.showAthlete(root.addAthlete("Bea"));
-    std::string kind;
-    ASSERT_TRUE(root->importChartZip(exportPath, kind));
-    root->openChartFile(kind, chartKey("Power 2.0"));
+    root->openDroppedFiles({ exportPath });
     EXPECT_THAT(root.tabs(), ElementsAre("Power 2.0"));
     EXPECT_THAT(root.lowerTabs(), ElementsAre("A", "B"));
 }
@@ -396,8 +395,8 @@ TEST_F(Charts, ImportKeepsToMyChartsAndTellsWhatFails)
         ASSERT_TRUE(archive.createArchive(zip) && archive.addFile("../../Up.zeq4chart", good)
             && archive.addFile("..\\..\\Back.zeq4chart", good) && archive.closeArchive());
     }
+    EXPECT_EQ(root->importChartZip(zip, {}), athleteKind);
     std::string kind;
-    EXPECT_TRUE(root->importChartZip(zip, kind));
     EXPECT_TRUE(root->importChartData("../../../Link.zeq4chart", bytesOf(good), kind));
     EXPECT_EQ(kind, athleteKind);
     for (const char* title : { "Up", "Back", "Link" })
@@ -411,12 +410,12 @@ TEST_F(Charts, ImportKeepsToMyChartsAndTellsWhatFails)
             ASSERT_TRUE(archive.addFile(chartKey(formatString("Flood %d", number)), good));
         ASSERT_TRUE(archive.closeArchive());
     }
-    EXPECT_FALSE(root->importChartZip(flood, kind));
+    EXPECT_EQ(root->importChartZip(flood, {}), "");
     EXPECT_THAT(root.answers.takeAsked(), ElementsAre(HasSubstr("more than 500 charts")));
     EXPECT_FALSE(app.fileExists(libraryFile("Flood 0")));
 
     std::filesystem::resize_file(zip, 100);
-    EXPECT_FALSE(root->importChartZip(zip, kind));
+    EXPECT_EQ(root->importChartZip(zip, {}), "");
     EXPECT_FALSE(root->importChartData("A.zeq4chart", "no chart", kind));
     EXPECT_FALSE(root->importChartData("A.sh", bytesOf(good), kind));
     EXPECT_THAT(root.answers.takeAsked(),
@@ -426,18 +425,23 @@ TEST_F(Charts, ImportKeepsToMyChartsAndTellsWhatFails)
     const std::string single = outside / "Single.zeq4chart";
     std::filesystem::copy_file(good, single);
     root->setDocument(nullptr);
-    root->openDroppedFiles({ single, flood });
+    root->openDroppedFiles({ single, flood, "zeq4://127.0.0.1/A.zip", "zeq4://127.0.0.1/B.zip" });
     EXPECT_THAT(root.answers.takeAsked(), ElementsAre(HasSubstr("Open an athlete or a workout first")));
 }
 
-TEST_F(Charts, AnArchiveAsksOnlyAboutChartsThatDifferAndGoesOnAfterEachAnswer)
+TEST_F(Charts, AnArchiveAsksOnlyAboutChartsThatDifferAndGoesOnToItsEnd)
 {
+    root.addLibraryChart(workoutKind, "Ride", chartOf<PKWorkoutGraphConfig>("ride"));
+    const std::string ride = myChartsPath(workoutKind, chartKey("Ride"));
+    std::ofstream(outside / "damaged") << "no chart";
     for (const char* title : { "Newer", "Set" })
         root.addLibraryChart(athleteKind, title, chartOf("second"));
     const std::string zip = outside / "Set.zip";
     {
         PKZipFile archive;
-        ASSERT_TRUE(archive.createArchive(zip) && archive.addFile("A.zeq4chart", libraryFile("A"))
+        ASSERT_TRUE(archive.createArchive(zip) && archive.addFile("1.zeq4chart", ride)
+            && archive.addFile("2.zeq4chart", outside / "damaged")
+            && archive.addFile("A.zeq4chart", libraryFile("A"))
             && archive.addFile("B.zeq4chart", libraryFile("Newer"))
             && archive.addFile("C.zeq4chart", libraryFile("Newer"))
             && archive.addFile("Set.zeq4chart", libraryFile("Set")) && archive.closeArchive());
@@ -445,7 +449,9 @@ TEST_F(Charts, AnArchiveAsksOnlyAboutChartsThatDifferAndGoesOnAfterEachAnswer)
     std::filesystem::remove(libraryFile("Set"));
     root.answers.buttons = { "Cancel", "Replace" };
     root->openDroppedFiles({ zip });
-    EXPECT_THAT(root.answers.takeAsked(), ElementsAre(HasSubstr("B.zeq4chart"), HasSubstr("C.zeq4chart")));
+    EXPECT_THAT(root.answers.takeAsked(),
+        ElementsAre(HasSubstr("B.zeq4chart"), HasSubstr("C.zeq4chart"), HasSubstr("2.zeq4chart: Invalid")));
+    EXPECT_TRUE(app.fileExists(myChartsPath(workoutKind, "1.zeq4chart")));
     EXPECT_THAT(bytesOf(libraryFile("B")), HasSubstr("first"));
     EXPECT_THAT(bytesOf(libraryFile("C")), HasSubstr("second"));
     EXPECT_EQ(view().selectedChartKey(), "Set.zeq4chart");
@@ -513,6 +519,7 @@ TEST_F(Charts, AWorkoutChartGoesToTheSportOfTheWorkoutThatIsShownNext)
     TestRoot::settle();
     EXPECT_EQ(root.shownPath(), run);
     EXPECT_THAT(root.tabs(), ElementsAre("Pace", "Stride"));
+    EXPECT_EQ(view().selectedChartKey(), chartKey("Stride"));
 }
 
 TEST_F(Charts, ACloudChartBringsTheLinkedChartsThatMyChartsLacks)

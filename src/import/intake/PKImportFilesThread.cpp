@@ -3,6 +3,7 @@
 #include "athlete/document/PKAthleteDocument.h"
 #include "athlete/library/PKHomeDocument.h"
 #include "core/documents/OpenedDocument.h"
+#include "core/text/countOf.h"
 #include "core/text/nameOrder.h"
 #include "core/text/text.h"
 #include "import/intake/ImportOrder.h"
@@ -37,17 +38,17 @@ void PKImportFilesThread::run()
         _progress.maximum = fileCount;
         while (!shouldQuit() && importNextBatch()) { }
 
-        const auto tell = [&](std::string_view format, unsigned count) {
-            const std::string text = formatString(format, count);
+        const auto tell = [&](std::string_view format, unsigned count, std::string_view noun) {
+            const std::string text = formatString(format, countOf(count, noun));
             _progress.message += (_progress.message.empty() ? "" : "\n") + text + '.';
             app.log("[IMPORTFILES] %s", text);
         };
         _progress.message.clear();
-        tell("Imported %u workouts", _imported);
+        tell("Imported %s", _imported, "workout");
         if (_duplicates)
-            tell("Skipped %u duplicates", _duplicates);
+            tell("Skipped %s", _duplicates, "duplicate");
         if (_failed)
-            tell("Failed to import %u files", _failed);
+            tell("Failed to import %s", _failed, "file");
         constexpr float readingTime = 5;
         if (!shouldQuit() && _imported + _duplicates + _failed > 0)
             _progress.removalDelay = readingTime;

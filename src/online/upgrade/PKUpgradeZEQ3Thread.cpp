@@ -5,6 +5,7 @@
 #include "core/app/chartLinks.h"
 #include "core/documents/OpenedDocument.h"
 #include "core/encoding/PKReader.h"
+#include "core/text/countOf.h"
 #include "core/text/text.h"
 #include "import/intake/PKCopyFilesThread.h"
 #include "import/intake/sideFiles.h"
@@ -215,8 +216,8 @@ void PKUpgradeZEQ3Thread::upgradeAllAthletes(PKHomeDocument& home)
         fileTotal += athletes.emplace_back(findFiles(entry)).workouts.size();
     _page->post(UpgradeAction::sender, UpgradeAction::range, formatString("0,%u", unsigned(fileTotal)));
     _page->post(UpgradeAction::sender, UpgradeAction::title,
-        formatString("ZEQ4 is preparing to import %u athletes and %u files.", unsigned(athletes.size()),
-            unsigned(fileTotal)));
+        formatString("ZEQ4 is preparing to import %s and %s.", countOf(unsigned(athletes.size()), "athlete"),
+            countOf(unsigned(fileTotal), "file")));
 
     // Now, before the athletes bring their own: none of those may become somebody else's.
     if (const auto accounts = home.serviceAccounts(); !accounts.empty())

@@ -264,7 +264,7 @@ TEST(StatusLines, Picture)
         failure.error = "noise.fit: The file is damaged. It is kept in Import/fail.\n"
                         "notes.txt: ZEQ4 does not know this type of file.";
         done.title = "Importing workouts";
-        done.message = "Imported 1 workouts.";
+        done.message = "Imported 1 workout.";
         for (const PKProgressHint* hint : { &failure, &done, &running })
             root->sendNotice(Notice::progress, hint);
         return windowOf(*root)->grab();

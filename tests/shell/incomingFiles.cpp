@@ -124,7 +124,7 @@ TEST_F(IncomingFiles, ATableIsAskedForAnotherNameOnlyIfItsOwnSaysTooLittle)
         ASSERT_EQ(errorLines().size(), 1u);
         const std::string line = errorLines().front().substr(errorLines().front().rfind('\n') + 1);
         EXPECT_THAT(line, testing::EndsWith("It comes in at the next start or with the next import."));
-        EXPECT_EQ((line.find("under a name with its date") != line.npos), needsName) << line;
+        EXPECT_EQ((line.find("under a name that says") != line.npos), needsName) << line;
     }
 }
 

@@ -30,7 +30,6 @@ bool parseXml(const std::string& bytes, tinyxml2::XMLDocument& document, std::st
     const std::string text = PKApp::current()->textFromLegacyBytes(bytes);
     if (document.Parse(text.data(), text.size()) == tinyxml2::XML_SUCCESS)
         return true;
-    const char* detail = document.ErrorStr();
-    error = detail && *detail ? detail : "Invalid file contents, unable to parse XML.";
+    error = "The file is damaged or cut short.";
     return false;
 }

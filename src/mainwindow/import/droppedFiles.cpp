@@ -42,9 +42,9 @@ std::string adviceForCsv(std::string_view path, const PKAthleteDocument* shown)
     const std::string athlete = shown ? app.fileName(shown->folderPath())
         : athletes.empty()            ? "Ann_Smith"
                                       : athletes.front()->uniqueName();
-    return formatString("Unable to get workout date/time for %s. Put it into %s under a name with its date, "
+    return formatString("Put it into %s under a name that says whose it is and when it began, "
                         "like %s_2018_04_27_10_30.csv. %s",
-        path, home.importFolder(), athlete, whenItComesIn);
+        home.importFolder(), athlete, whenItComesIn);
 }
 
 // What failed or was deleted lies inside, too, and dropping it is how the user tries again or takes it back.

@@ -207,6 +207,17 @@ TEST_F(DefaultCharts, TheFitnessOfYearsAgoIsAFlatLine)
     EXPECT_GT(axis.maximum() - axis.minimum(), 1);
 }
 
+// The bar of a day stands around its midnight.
+TEST_F(DefaultCharts, RampRateEndsWithTheBarOfToday)
+{
+    addWorkout(
+        [](PKWorkoutDocument& workout) { workout.setCompletedTotals({ .stress = 100, .duration = 3600 }); });
+    const BuiltChart built(*defaultChart("Athlete/Ramp Rate"), *athlete);
+    const double today = PKDate::today().dayNumber();
+    EXPECT_EQ(built.facet().xAxis()->minimum(), today - 89.5);
+    EXPECT_EQ(built.facet().xAxis()->maximum(), today + 0.5);
+}
+
 TEST_F(DefaultCharts, ThePowerCurveKeepsToTheSportFilter)
 {
     makeUpSeason(*athlete, 3);

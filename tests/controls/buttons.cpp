@@ -1,6 +1,7 @@
 #include "platform/controls/PANativePeer.h"
 #include "support/TestWindowApp.h"
 #include "widgets/entries/PKColorPickerWidget.h"
+#include "widgets/entries/PKTextFieldWidget.h"
 #include "widgets/PKButtonWidget.h"
 
 #include <gtest/gtest.h>
@@ -72,6 +73,18 @@ TEST(Buttons, MayBeDeletedByTheirClick)
     } window;
     click(makeButton(window, "check", ButtonStyle::Check));
     EXPECT_TRUE(window.children().empty());
+}
+
+TEST(Buttons, KeepTheFocusFromTheArrowKeys)
+{
+    ShownWindow window;
+    auto& check = makeButton(window, "check", ButtonStyle::Check);
+    window.make<PKTextFieldWidget>("field").setFrame({ 10, 50, 60, 0 });
+    click(check);
+    for (const Qt::Key key : { Qt::Key_Down, Qt::Key_Right, Qt::Key_Up, Qt::Key_Left }) {
+        QTest::keyClick(windowOf(check)->window()->focusWidget(), key);
+        EXPECT_EQ(windowOf(check)->window()->focusWidget(), windowOf(check));
+    }
 }
 
 TEST(Buttons, TintTheirPictureAnewWithTheColors)

@@ -443,6 +443,14 @@ TEST(Gallery, Grids)
     });
 }
 
+TEST_F(Grid, TakesTheKeysAfterAClickOnItsButtons)
+{
+    grid.enableGridButton("griddelete", true);
+    QTest::mouseClick(windowOf(*window.childNamed("griddelete")), Qt::LeftButton);
+    QTest::keyClick(view().window()->focusWidget(), Qt::Key_Down);
+    EXPECT_EQ(grid.selectedRow(), 1);
+}
+
 TEST_F(Grid, KeepsEveryCharacterOfACell)
 {
     grid.setCellText(1, "name", "Alpe d'Huez 🚴");

@@ -5,10 +5,12 @@
 #include "platform/qtTexts.h"
 #include "widgets/PKWidgetBase.h"
 
+#include <QKeyEvent>
 #include <QMouseEvent>
 #include <QPainter>
 #include <QStyleOptionButton>
 
+#include <algorithm>
 #include <cmath>
 
 namespace {
@@ -52,6 +54,16 @@ void PAButtonWindow::hideEvent(QHideEvent* event)
 {
     QAbstractButton::hideEvent(event);
     clearFocus();
+}
+
+// Qt would go on to another field by an arrow key, and the next one would change that field.
+void PAButtonWindow::keyPressEvent(QKeyEvent* event)
+{
+    constexpr int arrows[] = { Qt::Key_Left, Qt::Key_Up, Qt::Key_Right, Qt::Key_Down };
+    if (std::ranges::count(arrows, event->key()) > 0)
+        event->ignore();
+    else
+        QAbstractButton::keyPressEvent(event);
 }
 
 void PAButtonWindow::mouseMoveEvent(QMouseEvent* event)

@@ -161,6 +161,8 @@ bool PKVirtualGridWidget::sendAction(
     if (action != "clicked" || std::ranges::find(buttons, sender) == std::end(buttons))
         return PKWidgetBase::sendAction(sender, action, argument);
 
+    if (auto* peer = nativeWidget())
+        peer->activate(); // the next keys are for its rows
     const int row = selectedRow();
     const bool exists = _dataSource && row >= 0 && row < _dataSource->rowCount();
     return raise(sender, exists ? _dataSource->rowValue(row, tagColumn) : std::string());

@@ -2,6 +2,8 @@
 #include "widgets/grids/PKVirtualGridWidget.h"
 #include "widgets/PKGroupBoxWidget.h"
 
+#include <algorithm>
+
 namespace {
 std::string deviceText(const PKDevice& device)
 {
@@ -14,7 +16,6 @@ void PKAthleteSettingsPage::prepareDevices()
     auto& grid = widgetNamed<PKGridWidget>("devices");
     grid.setHeaderVisible(false);
     grid.addColumn("device", ColumnKind::Text, "DEVICE", 40);
-    grid.enableGridButton("griddelete", true);
     grid.setEmptyText("There are no devices associated with this athlete.");
 }
 
@@ -22,16 +23,19 @@ void PKAthleteSettingsPage::showDevices(const std::vector<PKDevice>& devices)
 {
     auto& grid = widgetNamed<PKGridWidget>("devices");
     PKGridDefaultDataSource& rows = *grid.dataSource();
-    const int selected = grid.selectedRow();
+    const std::string selected = grid.cellValue(grid.selectedRow(), tagColumn);
+    int selectedRow = std::min(grid.selectedRow(), int(devices.size()) - 1);
     rows.removeAllRows();
     for (const PKDevice& device : devices) {
-        const int row
-            = rows.addRow(joinStrings("\t", { device.manufacturer, device.model, device.serialNumber }));
+        const std::string tag = joinStrings("\t", { device.manufacturer, device.model, device.serialNumber });
+        const int row = rows.addRow(tag);
         rows.setCellText(row, "device", deviceText(device));
+        if (tag == selected) // an import may have put another one above it
+            selectedRow = row;
     }
     grid.reloadData();
-    if (selected >= rows.rowCount())
-        grid.selectRow(0, false);
+    grid.selectRow(std::max(selectedRow, 0), false);
+    grid.enableGridButton("griddelete", !devices.empty());
     widgetNamed<PKGroupBoxWidget>("devicesgroup").setTitle(valueColumn, std::to_string(devices.size()));
 }
 

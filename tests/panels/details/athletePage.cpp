@@ -232,14 +232,18 @@ TEST_F(AthletePage, DeletesADeviceWithoutASerialNumber)
     });
     showOpen("devicesgroup");
     grid("devices").selectRow(1, false);
-    for (const auto& [button, count] : { std::pair("Cancel", "2"), { "Delete", "1" } }) {
+    athlete->editFields([](PKAthleteFields& fields) {
+        fields.devices = { { "M", "W", "" }, { "M", "X", "1" }, { "M", "Y", "" } };
+    });
+    announce(athlete);
+    for (const auto& [button, count] : { std::pair("Cancel", "3"), { "Delete", "2" } }) {
         answer(button);
         clickGridButton("devices", "griddelete");
         announce(athlete);
         EXPECT_EQ(widget<PKGroupBoxWidget>("devicesgroup").title(2), count);
     }
     EXPECT_EQ(grid("devices").cellText(grid("devices").selectedRow(), "device"), "M X (1)");
-    EXPECT_EQ(fileOf(athlete)->fields().devices.size(), 1u);
+    EXPECT_EQ(fileOf(athlete)->fields().devices.size(), 2u);
 }
 
 TEST_F(AthletePage, LevelsFollowHerThresholdAndMayBeHidden)

@@ -152,7 +152,7 @@ private:
     enum class Fitting { Shrink, Grow };
     void arrangeSplits();
     void fitExplorers(Fitting);
-    void makeRoomForCharts();
+    void refitExplorers();
     void updateSplitButtons();
     void onClientSplitDoubleClicked(std::string_view);
     void onDocumentSplitDoubleClicked(std::string_view);

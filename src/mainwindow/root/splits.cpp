@@ -86,10 +86,11 @@ void PKRootWidget::fitExplorers(Fitting fitting)
     }
 }
 
-// A list that comes back may be as wide as it was in a wider window.
-void PKRootWidget::makeRoomForCharts()
+// A list that comes back is as wide as it was in a window of another width.
+void PKRootWidget::refitExplorers()
 {
     const std::pair before(_clientSplit.keptSize(), _documentSplit.keptSize());
+    fitExplorers(Fitting::Grow);
     fitExplorers(Fitting::Shrink);
     if (before != std::pair(_clientSplit.keptSize(), _documentSplit.keptSize()))
         _clientSplit.relayout();
@@ -140,18 +141,19 @@ void PKRootWidget::onViewSplitDoubleClicked(std::string_view)
 
 void PKRootWidget::onSplitLeftClicked(std::string_view)
 {
-    if (_clientSplit.isFirstCollapsed())
+    if (_clientSplit.isFirstCollapsed()) {
         _clientSplit.expandFirst();
-    else
+        refitExplorers();
+    } else
         _clientSplit.collapseFirst();
-    makeRoomForCharts();
     updateSplitButtons();
 }
 
 void PKRootWidget::onSplitRightClicked(std::string_view)
 {
     toggleSecondPane(_documentSplit);
-    makeRoomForCharts();
+    if (!_documentSplit.isSecondCollapsed())
+        refitExplorers();
     updateSplitButtons();
 }
 
@@ -183,5 +185,5 @@ void PKRootWidget::restoreAllPanes()
         split->expandSecond();
         split->expandFirst();
     }
-    makeRoomForCharts();
+    refitExplorers();
 }

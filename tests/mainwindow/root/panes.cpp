@@ -167,6 +167,9 @@ TEST(Splits, InANarrowWindowTheListsLeaveTheChartsAThird)
     const float alone = root->rangeExplorer().size().width;
     EXPECT_EQ(resize(550)[2], alone) << "the charts have more than a third";
     EXPECT_FALSE(root->explorer().isVisibleInTree());
+    resize(1280);
+    root->onSplitLeft();
+    EXPECT_EQ(widths(), before);
 }
 
 TEST(StatusLines, TheButtonStopsTheJobAndTheLineDoesNotComeBack)

@@ -11,6 +11,7 @@
 
 namespace {
 constexpr float leastCardCharacters = 10;
+constexpr float leastNameCharacters = 10;
 
 const PKFont* styleFont(std::string_view style)
 {
@@ -34,6 +35,25 @@ void tighten(PKTableContent& table, const RowCard::Columns& columns, const Tight
         }
     }
     table.layout();
+}
+
+float textWidth(std::string_view style, std::string_view text)
+{
+    return textExtent(styleFont(style), TextWrap::SingleLine, unlimitedSize, text).width;
+}
+
+// A figure that has lost its last digits must not look like a whole one.
+void endAt(float end, PKTableContent& table)
+{
+    for (const PKTableContent::Row& cells : table.rows()) {
+        for (PKContent* const cell : cells) {
+            const PKRect frame = cell->frame();
+            if (frame.right() <= end)
+                continue;
+            cell->setFrame({ frame.x, frame.y, std::max(end - frame.x, 0.0f), frame.height });
+            cell->setTextWrap(TextWrap::Ellipsis);
+        }
+    }
 }
 
 std::optional<int> complianceColor(std::string_view key)
@@ -98,8 +118,15 @@ void RowCard::place(PKContent& content)
 
 void RowCard::addHeading(const Columns& columns, const Texts& texts, bool emphasized)
 {
-    PKTableContent& table = makeTable(columns, { texts });
     float room = _right - _left;
+    if (texts.size() > 1) {
+        float beside = leastNameCharacters * characterWidth(Setting::default_);
+        for (size_t column = 1; column < texts.size(); ++column)
+            beside += textWidth(columns[column].style, texts[column]);
+        if (beside > room) // a row without its name says little
+            return addHeading({ columns.front() }, { texts.front() }, emphasized);
+    }
+    PKTableContent& table = makeTable(columns, { texts });
     for (int column = 0; column < int(texts.size()); ++column) {
         table.setColumnEmphasis(column, emphasized);
         if (column > 0) {
@@ -134,6 +161,7 @@ PKTableContent& RowCard::addTable(const Columns& columns, const std::vector<Text
             break;
         tighten(table, columns, tightness);
     }
+    endAt(_content->frame().width - _left, table);
     _top = bottom - table.frame().height;
     place(table);
     return table;
@@ -161,7 +189,7 @@ void RowCard::addPicture(PKImage* image, float side)
 
 bool RowCard::hasRoomFor(std::string_view style, std::string_view text) const
 {
-    return textExtent(styleFont(style), TextWrap::SingleLine, unlimitedSize, text).width <= _right - _left;
+    return textWidth(style, text) <= _right - _left;
 }
 
 float RowCard::height() const

@@ -47,6 +47,7 @@ const PKActionMap& PKExplorerWidget::actionMap() const
         { WidgetName::filterwidget, changed, actionHandler<&Explorer::onFilterChanged> },
         { WidgetName::filterwidget, completetimer, actionHandler<&Explorer::onTypingPaused> },
         { WidgetName::filterwidget, completed, actionHandler<&Explorer::onFilterCompleted> },
+        { WidgetName::filterwidget, filterApplied, actionHandler<&Explorer::onRelistDue> },
         { WidgetName::sportfilterwidget, changed, actionHandler<&Explorer::onSportFilterChanged> },
         { "athletelist", changed, actionHandler<&Explorer::onDocumentSelected> },
         { "athletelist", doubleclicked, actionHandler<&Explorer::onAthleteDoubleClicked> },
@@ -57,7 +58,7 @@ const PKActionMap& PKExplorerWidget::actionMap() const
         { "workoutrangelist", changed, actionHandler<&Explorer::onRangeSelected> },
         { "workoutrangelist", secondaryclicked, actionHandler<&Explorer::onRangePopup> },
         { "workoutrangelist", doubleclicked, actionHandler<&Explorer::onRangeDoubleClicked> },
-        { "", PKWorkoutListWidget::expressionAnswered, actionHandler<&Explorer::onExpressionAnswered> },
+        { "", PKWorkoutListWidget::expressionAnswered, actionHandler<&Explorer::onRelistDue> },
     };
     static const PKActionMap map { &PKCustomWidget::actionMap(), entries };
     return map;
@@ -149,7 +150,7 @@ void PKExplorerWidget::updateLists()
     holdListUpdates(false);
 }
 
-void PKExplorerWidget::onExpressionAnswered(std::string_view)
+void PKExplorerWidget::onRelistDue(std::string_view)
 {
     updateLists();
 }

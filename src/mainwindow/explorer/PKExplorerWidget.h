@@ -54,13 +54,15 @@ public:
     void layoutContent() override;
 
 private:
+    static constexpr std::string_view filterApplied = "filterapplied";
+
     PKAthleteDocument* athlete() const; // the document, if it is one
     std::vector<PKExplorerListWidget*> lists() const;
     void showList(PKExplorerListWidget&);
     void feedList();
     void updateLists();
     bool concernsDocument(const PKObject* hint) const;
-    void onExpressionAnswered(std::string_view);
+    void onRelistDue(std::string_view);
 
     // selection.cpp
     PKTagSet storedSelection() const;

@@ -107,10 +107,12 @@ void PKExplorerWidget::updateSportFilter()
         return;
 
     _sportFilter = &make<PKSportFilterWidget>(WidgetName::sportfilterwidget, sports);
-    const auto stored = splitString(storedViewSetting(sportChoices, athlete()->relativeDirectory()), '|');
-    if (const PKTagSet chosen(stored.begin(), stored.end()); !chosen.empty()) {
+    const auto chosen = splitString(storedViewSetting(sportChoices, athlete()->relativeDirectory()), '|');
+    const auto isChosen = [&](const std::string& sport) { return std::ranges::count(chosen, sport) > 0; };
+    // Her last workout of the chosen sports may be gone.
+    if (std::ranges::any_of(sports, isChosen)) {
         for (const std::string& sport : sports)
-            _sportFilter->setSportChecked(sport, chosen.contains(sport));
+            _sportFilter->setSportChecked(sport, isChosen(sport));
     }
     relayout();
 }
@@ -189,5 +191,11 @@ void PKExplorerWidget::onFilterCompleted(std::string_view text)
     _filterText = text;
     storeViewSetting(name(), filterSettingsKey(), text);
     rememberSelection({}); // a filter of the user's shows only what matches it
+    const PKTagSet selected = selectedKeys();
     updateLists();
+    // The click that ended the typing may be one on "delete", and was not meant for another row.
+    if (selectedKeys() != selected) {
+        _visibleList->enableGridButton(WidgetName::griddelete, false);
+        postAction(WidgetName::filterwidget, filterApplied, {});
+    }
 }

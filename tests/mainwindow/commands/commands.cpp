@@ -450,6 +450,38 @@ TEST_F(Commands, ANewRangeIsListedWhateverTheFilterUntilAnotherIsSelected)
     EXPECT_EQ(root->rangeExplorer().rowCount(), 1);
 }
 
+TEST_F(Commands, AClickThatEndsAFilterDeletesNoOtherRange)
+{
+    showRide();
+    for (const char* name : { "Climb", "Sprint" })
+        run("workoutrangelist", "gridadd", {},
+            [name](PKDialogPageBase& page) { typeInto(page, "name", name); });
+    PKExplorerWidget& explorer = root->rangeExplorer();
+    const PKTagSet sprint = explorer.selectedKeys();
+    auto* const filter = windowOf(*explorer.childNamed("filterwidget"));
+    ASSERT_TRUE(settlesUntil([&] {
+        filter->activateWindow();
+        filter->setFocus();
+        return filter->hasFocus();
+    }));
+    QTest::keyClick(filter, Qt::Key_A, Qt::ControlModifier);
+    QTest::keyClicks(filter, "climb");
+    const size_t count = workout().ranges().size();
+    const auto button = std::ranges::find_if(explorer.children(),
+        [](const PKWidgetBase* child) { return child->name() == "griddelete" && child->isVisible(); });
+    ASSERT_NE(button, explorer.children().end());
+    const auto clickDelete = [&] {
+        QTest::mouseClick(windowOf(**button), Qt::LeftButton);
+        TestRoot::settle();
+    };
+    clickDelete();
+    EXPECT_EQ(workout().ranges().size(), count);
+    EXPECT_EQ(explorer.rowCount(), 1);
+    EXPECT_NE(explorer.selectedKeys(), sprint);
+    clickDelete();
+    EXPECT_EQ(workout().ranges().size(), count - 1);
+}
+
 TEST_F(Commands, AnAthleteRangeStartsAsTheSelectedOneAndGoesWithAReset)
 {
     for (const int daysAgo : { 1, 20, 400 })

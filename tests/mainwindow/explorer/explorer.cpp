@@ -287,9 +287,16 @@ TEST_F(Explorer, SportsCanBeChosenOnceThereAreTwo)
     EXPECT_EQ(state(), "all: Road Bike, Run");
     click(filter(), "Run");
     click(filter(), "Run");
-    add(2, "First swim", [](PKWorkoutDocument& workout) { workout.setSportType(Sport::swim); });
+    const std::string swim
+        = add(2, "First swim", [](PKWorkoutDocument& workout) { workout.setSportType(Sport::swim); });
     explorer->setDocument(ann.path());
     EXPECT_EQ(state(), "all: Road Bike, Run, Swim");
+
+    click(filter(), "all");
+    click(filter(), "Swim");
+    ann.safeRemoveWorkoutFromCache(swim);
+    explorer.announce(ann);
+    EXPECT_EQ(state(), "all: Road Bike, Run");
 }
 
 TEST(RangeMenu, OffersWhatFitsTheSelection)

@@ -75,23 +75,27 @@ void PKRootWidget::newAthlete(std::string_view)
     selectInExplorer(key);
 }
 
+// The selected one, also when she does not open.
 void PKRootWidget::deleteAthlete(std::string_view)
 {
     auto& app = *PKApp::current();
-    const auto athlete = holdShown<PKAthleteDocument>();
+    PKHomeDocument& home = *app.homeDocument();
+    const auto selected = explorer().selectedItems();
+    const auto athlete = explorer().document() == &home && !selected.empty()
+        ? home.findAthleteByPath(selected.front()->key())
+        : nullptr;
     const auto alive = life().watch();
     if (!athlete || !mayDeleteAthlete(athlete->athleteName()) || !alive)
         return;
     app.log("User wants to delete athlete %s", athlete->athleteName());
 
-    PKHomeDocument& home = *app.homeDocument();
     const int row = explorer().selectedRow();
-    home.safeRemoveAthleteFromCache(athlete->relativePath());
+    home.safeRemoveAthleteFromCache(athlete->relativePath);
     home.sendDocumentChanged();
     if (const int count = explorer().rowCount(); count > 0 && explorer().document() == &home)
         explorer().selectRow(row >= 0 && row < count ? row : count - 1);
-    // Later: her folder cannot move while this command has her open.
-    postAction(name(), "deleteathlete", athlete->path());
+    // Later: her folder cannot move while the pane has her open.
+    postAction(name(), "deleteathlete", app.joinPath(home.folderPath(), athlete->relativePath));
 }
 
 void PKRootWidget::moveAthleteToTrash(std::string_view path)
@@ -114,10 +118,8 @@ void PKRootWidget::moveAthleteToTrash(std::string_view path)
 
 void PKRootWidget::showAthleteMenu(std::string_view)
 {
-    if (!document())
-        return;
     PKPopupMenu menu("athletemenu");
-    menu.addItem("defaultranges", "Reset Athlete Ranges...");
+    menu.addItem("defaultranges", "Reset Athlete Ranges...", document() ? 0 : PKMenuItem::disabled);
     menu.popup(*this, PKApp::current()->cursorPosition(this));
 }
 

@@ -22,6 +22,7 @@
 #include <QLineEdit>
 #include <QTest>
 
+#include <filesystem>
 #include <fstream>
 #include <random>
 
@@ -251,6 +252,22 @@ TEST_F(Commands, AnAthleteGoesToTheTrashAlsoDuringHerUpdate)
     root.library.home->updateAthleteList(nullptr);
     EXPECT_EQ(root.library.home->athleteCount(), 1u);
     EXPECT_TRUE(app.isMissing(annsFolder));
+}
+
+TEST_F(Commands, AnAthleteWhoDoesNotOpenCanBeDeleted)
+{
+    const std::string beasPath = root.addAthlete("Bea").path(), annsPath = ann.path();
+    root.restart();
+    root.close();
+    ASSERT_TRUE(settlesUntil([&] { return !app.findOpenDocument(annsPath); }));
+    std::ofstream(annsPath) << "no athlete";
+    std::filesystem::remove(annsPath + ".1"); // what it was before the last save
+    root.open();
+    ASSERT_EQ(root.shownPath(), "");
+
+    confirm("Delete", "athletelist", "griddelete");
+    EXPECT_TRUE(settlesUntil([&] { return app.isMissing(annsPath) && root.shownPath() == beasPath; }));
+    EXPECT_EQ(bytesOfFile(root.library.path("Trash/Ann_Smith/Ann_Smith.zeq4athlete")), "no athlete");
 }
 
 TEST_F(Commands, WhatCannotGoToTheTrashIsBackAndSaysWhy)

@@ -20,9 +20,9 @@ void registerMainWindow()
         PKRootWidget* const root = PKApp::current()->rootWidget();
         return root && root->importChartData(fileName, bytes, kind);
     };
-    hooks.importChartZip = [](std::string_view path, std::string_view mainChart) {
-        PKRootWidget* const root = PKApp::current()->rootWidget();
-        return root ? root->importChartZip(path, mainChart) : std::string();
+    hooks.openChartZip = [](std::string_view path, std::string_view mainChart) {
+        if (PKRootWidget* const root = PKApp::current()->rootWidget())
+            root->openChartZip(path, mainChart);
     };
     hooks.openChartFile = [](std::string_view kind, std::string_view fileName) {
         if (PKRootWidget* const root = PKApp::current()->rootWidget())

@@ -43,7 +43,7 @@ struct PKCoreHooks {
         downloadFile;
     std::function<bool(std::string_view fileName, std::string_view bytes, std::string& importedName)>
         importChartData;
-    std::function<std::string(std::string_view zipPath, std::string_view mainChart)> importChartZip;
+    std::function<void(std::string_view zipPath, std::string_view mainChart)> openChartZip;
     std::function<void(std::string_view importedName, std::string_view chartFileName)> openChartFile;
 
     // Files of the older product, read into a cleared document.

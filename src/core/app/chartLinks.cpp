@@ -75,7 +75,7 @@ void PKApp::openDownloadedChart(std::string_view link, std::string_view bytes)
 void PKApp::openChartArchive(std::string_view name, std::string_view bytes)
 {
     const auto& hooks = coreHooks();
-    if (!_homeDocument || !hooks.importChartZip)
+    if (!_homeDocument || !hooks.openChartZip)
         return;
     const auto folder = joinPath(_homeDocument->folderPath(), "Trash");
     const auto path = joinPath(folder, newUUID() + ".zip");
@@ -84,10 +84,7 @@ void PKApp::openChartArchive(std::string_view name, std::string_view bytes)
         log("ERROR: %s", error);
         return;
     }
-    const std::string mainChart = safeChartName(formatString("%s.%s", name, chartExtension));
-    if (isChartArchive(path)) {
-        if (const std::string kind = hooks.importChartZip(path, mainChart); !kind.empty())
-            hooks.openChartFile(kind, mainChart);
-    }
+    if (isChartArchive(path))
+        hooks.openChartZip(path, formatString("%s.%s", name, chartExtension));
     deleteFile(path, error);
 }

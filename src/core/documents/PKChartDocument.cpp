@@ -180,9 +180,14 @@ bool isChartArchive(std::string_view path)
 {
     auto& app = *PKApp::current();
     PKZipFile archive;
-    return app.compareNoCase(app.fileExtension(path), "zip") == 0 && archive.openArchive(path)
-        && !archive.entries().empty()
-        && std::all_of(archive.entries().begin(), archive.entries().end(), [&](const auto& entry) {
-               return app.compareNoCase(app.fileExtension(entry.first), chartExtension) == 0;
-           });
+    if (app.compareNoCase(app.fileExtension(path), "zip") != 0 || !archive.openArchive(path))
+        return false;
+    bool hasCharts = false;
+    for (const auto& [name, entry] : archive.entries()) {
+        const bool isChart = app.compareNoCase(app.fileExtension(name), chartExtension) == 0;
+        if (!isChart && !name.ends_with('/')) // the folder that the charts were packed with
+            return false;
+        hasCharts |= isChart;
+    }
+    return hasCharts;
 }

@@ -105,11 +105,7 @@ void PKRootWidget::openDroppedFiles(const std::vector<std::string>& paths)
     for (const std::string& link : files.chartLinks)
         app.openChartLink(link);
     for (const std::string& path : files.chartArchives) {
-        const std::string mainChart
-            = safeChartName(formatString("%s.%s", app.removeExtension(app.fileName(path)), chartExtension));
-        const std::string kind = importChartZip(path, mainChart);
-        if (alive && !kind.empty())
-            openChartFile(kind, mainChart);
+        openChartZip(path, formatString("%s.%s", app.removeExtension(app.fileName(path)), chartExtension));
         if (!alive)
             return;
     }

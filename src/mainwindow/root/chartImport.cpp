@@ -204,23 +204,19 @@ bool PKRootWidget::importChartFile(std::string_view path, std::string& kind)
     return false;
 }
 
-std::string PKRootWidget::importChartZip(std::string_view path, std::string_view mainChart)
+void PKRootWidget::openChartZip(std::string_view path, std::string_view mainChart)
 {
     const auto& app = *PKApp::current();
     if (!canTakeCharts())
-        return {};
+        return;
     PKZipFile archive;
-    if (!archive.openArchive(path)) {
-        refuseChart(formatString("Unable to open the archive %s.", path));
-        return {};
-    }
+    if (!archive.openArchive(path))
+        return refuseChart(formatString("Unable to open the archive %s.", path));
     const auto isChart = [](const auto& entry) { return !safeChartName(entry.first).empty(); };
-    if (std::ranges::count_if(archive.entries(), isChart) > mostChartsInArchive) {
-        refuseChart(formatString("The archive holds more than %u charts.", mostChartsInArchive));
-        return {};
-    }
+    if (std::ranges::count_if(archive.entries(), isChart) > mostChartsInArchive)
+        return refuseChart(formatString("The archive holds more than %u charts.", mostChartsInArchive));
 
-    std::string shownKind, firstFailure;
+    std::string shownChart, shownKind, firstFailure;
     unsigned failures = 0;
     const auto alive = life().watch();
     for (const auto& [name, entry] : archive.entries()) {
@@ -231,16 +227,18 @@ std::string PKRootWidget::importChartZip(std::string_view path, std::string_view
         const bool isFailure
             = !archive.readEntry(name, bytes) || takeChart(chart, bytes, kind, error) == ChartImport::Failed;
         if (!alive || !document()) // it may have asked a question
-            return {};
+            return;
         if (isFailure && ++failures == 1)
             firstFailure = formatString("%s: %s", chart, error);
-        if (!isFailure && (shownKind.empty() || app.compareNoCase(chart, mainChart) == 0))
+        if (!isFailure && (shownChart.empty() || app.compareNoCase(chart, mainChart) == 0)) {
+            shownChart = chart;
             shownKind = kind;
+        }
     }
+    openChartFile(shownKind, shownChart);
     if (failures)
         PKApp::current()->showError(
             formatString("%u of the charts in the archive did not come in. %s", failures, firstFailure));
-    return shownKind;
 }
 
 void PKRootWidget::checkoutCloudChart(std::string_view kind, std::string_view givenName)

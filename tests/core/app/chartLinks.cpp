@@ -46,10 +46,10 @@ protected:
             imported = "athlete";
             return true;
         };
-        hooks.importChartZip = [this](std::string_view path, std::string_view mainChart) {
-            events.push_back("import archive of " + std::string(mainChart));
+        hooks.openChartZip = [this](std::string_view path, std::string_view mainChart) {
+            if (PKApp::current()->fileExists(path))
+                events.push_back("open archive of " + std::string(mainChart));
             archivePath = path;
-            return PKApp::current()->fileExists(path) ? "workout" : "";
         };
         hooks.openChartFile = [this](std::string_view imported, std::string_view name) {
             events.push_back("open " + std::string(imported) + ' ' + std::string(name));
@@ -100,8 +100,7 @@ TEST_F(ChartLink, ImportsAnArchiveAndLeavesNoCopy)
 
     follow("zeq4://charts.test/Power.zip");
     EXPECT_EQ(events,
-        (std::vector<std::string> { "get http://charts.test/Power.zip", "import archive of Power.zeq4chart",
-            "open workout Power.zeq4chart" }));
+        (std::vector<std::string> { "get http://charts.test/Power.zip", "open archive of Power.zeq4chart" }));
     EXPECT_TRUE(app.isPathInFolder(archivePath, store.path("Trash")));
     EXPECT_FALSE(app.fileExists(archivePath));
 

@@ -161,6 +161,7 @@ TEST_F(ChartDocument, ArchivesHoldChartsAndNothingElse)
     const std::pair<std::vector<std::string>, bool> cases[] = {
         { { "a.zeq4chart", "b.ZEQ4CHART" }, true },
         { { "a.zeq4chart", "readme.txt" }, false },
+        { { "charts/", "charts of a folder.zeq4chart" }, true },
     };
     for (const auto& [names, expected] : cases) {
         const std::string path = folder / (names.back() + ".ZIP");

@@ -395,7 +395,8 @@ TEST_F(Charts, ImportKeepsToMyChartsAndTellsWhatFails)
         ASSERT_TRUE(archive.createArchive(zip) && archive.addFile("../../Up.zeq4chart", good)
             && archive.addFile("..\\..\\Back.zeq4chart", good) && archive.closeArchive());
     }
-    EXPECT_EQ(root->importChartZip(zip, {}), athleteKind);
+    root->openChartZip(zip, "renamed.zeq4chart");
+    EXPECT_THAT(view().selectedChartKey(), testing::AnyOf("Up.zeq4chart", "Back.zeq4chart"));
     std::string kind;
     EXPECT_TRUE(root->importChartData("../../../Link.zeq4chart", bytesOf(good), kind));
     EXPECT_EQ(kind, athleteKind);
@@ -410,12 +411,12 @@ TEST_F(Charts, ImportKeepsToMyChartsAndTellsWhatFails)
             ASSERT_TRUE(archive.addFile(chartKey(formatString("Flood %d", number)), good));
         ASSERT_TRUE(archive.closeArchive());
     }
-    EXPECT_EQ(root->importChartZip(flood, {}), "");
+    root->openChartZip(flood, {});
     EXPECT_THAT(root.answers.takeAsked(), ElementsAre(HasSubstr("more than 500 charts")));
     EXPECT_FALSE(app.fileExists(libraryFile("Flood 0")));
 
     std::filesystem::resize_file(zip, 100);
-    EXPECT_EQ(root->importChartZip(zip, {}), "");
+    root->openChartZip(zip, {});
     EXPECT_FALSE(root->importChartData("A.zeq4chart", "no chart", kind));
     EXPECT_FALSE(root->importChartData("A.sh", bytesOf(good), kind));
     EXPECT_THAT(root.answers.takeAsked(),

@@ -167,7 +167,7 @@ std::string storedViewSetting(std::string_view group, std::string_view key);
 // Only a new value makes the library be saved.
 void storeViewSetting(std::string_view group, std::string_view key, std::string_view value);
 
-std::string trashFolderForDocument(const PKDocumentBase&); // made when missing; empty when that fails
+std::string trashFolderForDocument(const PKDocumentBase&); // whether it is there or not
 
 // Called at start-up, so that the document store can open libraries.
 void registerHomeDocumentKind();

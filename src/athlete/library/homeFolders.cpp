@@ -33,13 +33,7 @@ std::string PKHomeDocument::importFolder()
 
 std::string trashFolderForDocument(const PKDocumentBase& document)
 {
-    auto& app = *PKApp::current();
-    const std::string folder = app.joinPath(document.folderPath(), "Trash");
-    std::string error;
-    if (app.makeFolder(folder, error))
-        return folder;
-    app.log("Unable to create folder %s. %s", folder, error);
-    return {};
+    return PKApp::current()->joinPath(document.folderPath(), "Trash");
 }
 
 std::string PKHomeDocument::chartLibraryFolder(std::string_view documentKind)

@@ -3,6 +3,8 @@
 #include "mainwindow/explorer/PKExplorerWidget.h"
 #include "mainwindow/root/PKStatusWidget.h"
 
+#include <ranges>
+
 PKLeftWidget::PKLeftWidget(PKCustomWidget* parent)
     : PKCustomWidget("PANativeCustomWidget", parent)
     , _explorer(make<PKExplorerWidget>("explorerwidget", PKExplorerWidget::Kind::Documents))
@@ -19,13 +21,22 @@ std::vector<PKStatusWidget*> PKLeftWidget::statusLines() const
     return lines;
 }
 
+// The newest lines leave the list a third. Older ones that find no room wait until one of these is closed.
 void PKLeftWidget::layoutContent()
 {
     PKRect rest = bounds();
-    for (PKStatusWidget* line : statusLines()) {
-        const float height = line->heightFor(rest.width, size().height / 2);
+    const auto heightOf = [&, most = rest.height / 2](
+                              const PKStatusWidget* line) { return line->heightFor(rest.width, most); };
+    const std::vector<PKStatusWidget*> lines = statusLines();
+    float room = rest.height * 2 / 3;
+    for (PKStatusWidget* line : lines | std::views::reverse) {
+        const float height = heightOf(line);
+        line->setVisible(height <= room);
+        room -= line->isVisible() ? height : 0;
+    }
+    for (PKStatusWidget* line : lines) {
+        const float height = line->isVisible() ? heightOf(line) : 0;
         line->setFrame({ 0, rest.height - height, rest.width, height });
-        line->setVisible(rest.height > 0);
         rest.setHeight(rest.height - height);
     }
     _explorer.setFrame(rest);

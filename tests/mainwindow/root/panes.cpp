@@ -256,6 +256,28 @@ TEST(StatusLines, AnErrorThatComesAgainKeepsOneLine)
     EXPECT_THAT(shown, testing::ElementsAre("ride.fit is damaged.", "No network."));
 }
 
+TEST(StatusLines, LeaveTheListAThird)
+{
+    TestRoot root;
+    root.open();
+    auto& left = paneWidget<PKLeftWidget>(root, "leftwidget");
+    for (const char* error : { "a", "b", "c" }) {
+        PKProgressHint hint;
+        hint.error = joinStrings("\n", std::vector<std::string>(100, error));
+        root->sendNotice(Notice::progress, &hint);
+    }
+    const auto shown = [&] {
+        std::string errors;
+        for (const PKStatusWidget* line : left.statusLines())
+            errors += line->isVisible() ? line->childNamed("message")->text().front() : '-';
+        return errors;
+    };
+    EXPECT_EQ(shown(), "--c");
+    EXPECT_GE(root->explorer().size().height, left.size().height / 3);
+    QTest::mouseClick(windowOf(*left.statusLines().back()->childNamed("statusbutton")), Qt::LeftButton);
+    EXPECT_EQ(shown(), "-b");
+}
+
 TEST(StatusLines, Picture)
 {
     TestRoot root;

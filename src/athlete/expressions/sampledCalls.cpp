@@ -189,7 +189,7 @@ std::string PKAthleteExpressionParser::replacementOf(const Variable& variable, C
     const bool isSingle = y && y->count() == 1;
     // The weight of a workout's day, not today's.
     if (y && (isSingle || !value.findVector("x")) && !isSteps(value))
-        if (const std::string literal = literalOf(*y, unitsText(value)); !literal.empty())
+        if (const std::string literal = literalOf(*y, unitsText(value)); isSingle || !literal.empty())
             return literal;
     // What the athlete has done at her best is not what she did that day.
     const bool isRefused = source.empty()
@@ -197,23 +197,34 @@ std::string PKAthleteExpressionParser::replacementOf(const Variable& variable, C
     return isRefused ? std::string() : '(' + source + ')';
 }
 
-// "tss/max(tss)" would be 1 in each workout. That shows where it is least or greatest.
+// "tss/max(tss)" would be 1 in each workout. That shows where it is least or greatest; of texts the first
+// shows whether they were chosen by their number.
 bool PKAthleteExpressionParser::holdsForWorkoutsAlone(const Variable& variable) const
 {
     const PKVector* x = variable.value.findVector("x");
     const PKVector* y = variable.value.findVector("y");
-    if (!x || !y || y->isEmpty() || y->isText() || x->count() != y->count())
+    if (!x || !y || y->isEmpty() || x->count() != y->count())
         return true;
+    const auto dates = x->values();
+    const auto isSameAlone = [&](size_t row) {
+        // Two devices may have recorded the same ride, and ranges count in minutes.
+        const auto minuteOf = [](double date) { return std::floor((date + 1e-5) * 24 * 60); };
+        std::vector<uint32_t> rows;
+        for (uint32_t other = 0; other < dates.size(); ++other)
+            if (minuteOf(dates[other]) == minuteOf(dates[row]))
+                rows.push_back(other);
+        const auto its = _athlete->makeRange(dates[row], 0);
+        const auto alone = clone()->evaluate(variable.source, _athlete, its.get(), _selection);
+        const PKVector* found = alone ? alone->findVector("y") : nullptr;
+        return found && found->equals(y->pick(rows));
+    };
+    if (y->isText())
+        return isSameAlone(0);
     const auto values = y->values();
     const auto presentFirst = [](double value) { return isMissingValue(value) ? -missingValue : value; };
-    for (const auto found :
-        { std::ranges::min_element(values), std::ranges::max_element(values, {}, presentFirst) }) {
-        const auto its = _athlete->makeRange(x->valueAt(uint32_t(found - values.begin())), 0);
-        const auto alone = clone()->evaluate(variable.source, _athlete, its.get(), _selection);
-        if (!alone || !nearlyEqual(singleNumber(*alone), *found))
-            return false;
-    }
-    return true;
+    const auto rowOf = [&](auto found) { return size_t(found - values.begin()); };
+    return isSameAlone(rowOf(std::ranges::min_element(values)))
+        && isSameAlone(rowOf(std::ranges::max_element(values, {}, presentFirst)));
 }
 
 Value PKAthleteExpressionParser::assign(

@@ -253,9 +253,14 @@ TEST_F(AthleteExpressions, VariablesGoAlongToTheWorkouts)
         { "@c := meanmax(power), avg(power/max(@c))", "Unknown symbol '@c'." },
         { "@c := meanmax(power), @n := np/max(@c), avg(power*@n)", "Unknown symbol '@n'." },
         { "@n := np/max(np), avg(power*@n)", "Unknown symbol '@n'." },
+        { "@s := sport[{0,1}], avg(power*length(@s))", "Unknown symbol '@s'." },
     };
     for (const auto& [text, expected] : cases)
         EXPECT_EQ(evaluate(text), expected) << text;
+
+    closeRide({ 2020, 5, 12, 10, 0, 30 }, 300); // of another device
+    ASSERT_TRUE(waitUntil([&] { return isQuiet(); }));
+    EXPECT_EQ(evaluate("@n := np, avg(power/@n)"), "1,1,1 NONE");
 }
 
 TEST_F(AthleteExpressions, NamesTheFileOfAWorkoutWhereverTheProgramWasStarted)

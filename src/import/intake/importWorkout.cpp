@@ -6,6 +6,7 @@
 #include "core/documents/PKDocumentKind.h"
 #include "core/encoding/PKReader.h"
 #include "core/encoding/PKWriter.h"
+#include "core/text/paragraphs.h"
 #include "import/intake/duplicates.h"
 #include "import/intake/PKImportFilesThread.h"
 #include "import/intake/plans.h"
@@ -14,7 +15,58 @@
 #include "workout/serviceLink.h"
 #include "workout/workoutFileNames.h"
 
+#include <algorithm>
+
 namespace {
+
+void fillMissing(PKWorkoutTotals& totals, const PKWorkoutTotals& others)
+{
+    for (const auto total : { &PKWorkoutTotals::stress, &PKWorkoutTotals::duration,
+             &PKWorkoutTotals::distance, &PKWorkoutTotals::work })
+        if (isMissingValue(totals.*total))
+            totals.*total = others.*total;
+}
+
+void addNotes(std::vector<PKWorkoutNote>& notes, const std::vector<PKWorkoutNote>& others)
+{
+    for (PKWorkoutNote note : others) {
+        const auto isSame = [&](const PKWorkoutNote& known) {
+            return known.text() == note.text() && known.firstName == note.firstName
+                && known.lastName == note.lastName;
+        };
+        if (std::ranges::any_of(notes, isSame))
+            continue;
+        if (std::ranges::count(notes, note.name(), &PKWorkoutNote::name) > 0)
+            note.setName(PKApp::current()->newUUID()); // of a copy, and edited since
+        notes.push_back(note);
+    }
+}
+
+// What somebody has typed in the workout, or on its device, joins what the plan says. Her text stands first:
+// below the coach's it would be taken for his.
+void addWhatWasTyped(PKWorkoutFields& plan, const PKWorkoutFields& workout)
+{
+    if (plan.title.empty())
+        plan.title = workout.title;
+    if (plan.code.empty())
+        plan.code = workout.code;
+    plan.description = plan.description.empty()
+        ? workout.description
+        : joinParagraphs(paragraphsNotIn({ plan.description }, workout.description), plan.description);
+    fillMissing(plan.planned, workout.planned);
+    fillMissing(plan.completed, workout.completed);
+}
+
+void takeServiceLink(PKWorkoutFields& plan, std::vector<PKWorkoutNote>& notes, const PKWorkoutFields& workout)
+{
+    const int athleteId = workout.serviceAthleteId ? workout.serviceAthleteId : plan.serviceAthleteId;
+    if (workout.serviceWorkoutId != 0 && workout.serviceWorkoutId != plan.serviceWorkoutId) {
+        linkToRecord(plan, notes, workout.serviceWorkoutId, athleteId);
+        plan.serviceSnapshot = workout.serviceSnapshot;
+        plan.serviceHasDeviceFile = workout.serviceHasDeviceFile;
+    }
+    plan.serviceAthleteId = athleteId;
+}
 
 // The plan keeps its name and everything that its coach wrote. When it cannot be saved it is a plan again.
 bool saveIntoPlan(PKWorkoutDocument& plan, const PKWorkoutDocument& workout, std::string& error)
@@ -27,18 +79,13 @@ bool saveIntoPlan(PKWorkoutDocument& plan, const PKWorkoutDocument& workout, std
     }
     plan.copySensorDataFrom(workout);
     plan.setStartDateTime(workout.startDateTime());
-    if (const int id = workout.serviceWorkoutId())
-        plan.editFieldsAndNotes([id](PKWorkoutFields& fields, auto& notes) {
-            linkToRecord(fields, notes, id, fields.serviceAthleteId);
-            return true;
-        });
-    if (const int id = workout.serviceAthleteId())
-        plan.setServiceAthleteId(id);
-    auto totals = plan.completedTotals();
-    if (isMissingValue(totals.stress)) {
-        totals.stress = workout.stressOverride();
-        plan.setCompletedTotals(totals);
-    }
+    plan.editFieldsAndNotes([theirs = workout.fields(), theirNotes = workout.notes()](
+                                PKWorkoutFields& fields, std::vector<PKWorkoutNote>& notes) {
+        takeServiceLink(fields, notes, theirs);
+        addWhatWasTyped(fields, theirs);
+        addNotes(notes, theirNotes);
+        return true;
+    });
     plan.fastUpdateDocument();
     if (plan.saveDocumentNow(error))
         return true;

@@ -36,7 +36,8 @@ std::multimap<double, PKWorkouts::Item> plansFor(const PKAthleteDocument& athlet
     if (isMissingValue(done.length) || done.length < shortest)
         return plans;
     for (const auto& listed : openPlans(athlete, done.start.date))
-        if (listed->fields.sport == done.sport && (done.title.empty() || done.title == listed->fields.title))
+        if (listed->fields.sport == done.sport && (done.title.empty() || done.title == listed->fields.title)
+            && (done.code.empty() || listed->fields.code.empty() || done.code == listed->fields.code))
             plans.emplace(distanceBetween(done, listed->fields), listed);
     return plans;
 }
@@ -48,8 +49,10 @@ DoneWorkout::DoneWorkout(const PKWorkoutDocument& workout)
     , sport(workout.sportType())
     , length(workout.recordedLength())
 {
-    if (equalsIgnoreCase(PKApp::current()->fileExtension(workout.path()), workoutExtension))
+    if (equalsIgnoreCase(PKApp::current()->fileExtension(workout.path()), workoutExtension)) {
         title = workout.title();
+        code = workout.code();
+    }
 }
 
 bool hasOpenPlan(const PKAthleteDocument& athlete, const PKDate& day)

@@ -12,7 +12,7 @@ struct DoneWorkout {
     PKDateTime start;
     std::string sport;
     double length; // s; missing without samples
-    std::string title; // of a ZEQ4 workout only: in another plan it would lose its own words
+    std::string title, code; // of a ZEQ4 workout only: in another plan it would lose its own words
 };
 
 // Whether the athlete had planned something for that day, and has not done it yet.

@@ -143,9 +143,9 @@ private:
     }
 };
 
-// What a workout of the library holds.
 // A minute as a ZEQ4 workout.
-std::string nativeRide(int watts, const std::string& title = {})
+std::string nativeRide(
+    int watts, const std::string& title = {}, const std::function<void(PKWorkoutDocument&)>& edit = {})
 {
     PKWorkoutDocument ride;
     ride.setStartDateTime({ 2021, 9, 8, 3, 46, 40 });
@@ -159,11 +159,14 @@ std::string nativeRide(int watts, const std::string& title = {})
         frame->createVector(channel, 60, 60)->setValues(values);
     }
     EXPECT_TRUE(ride.addDataFrame(std::move(frame)));
+    if (edit)
+        edit(ride);
     PKMemoryWriter file;
     EXPECT_TRUE(ride.writeDocument(file));
     return file.bytes();
 }
 
+// What a workout of the library holds.
 template <class Check> void withWorkout(const std::string& path, Check check)
 {
     std::string handle;
@@ -562,6 +565,33 @@ TEST_F(Importing, AWorkoutWithATitleFillsNoPlanOfAnotherName)
         withWorkout(
             reports[0].path, [&](const PKWorkoutDocument& workout) { EXPECT_EQ(workout.title(), title); });
     }
+}
+
+TEST_F(Importing, APlanLosesNeitherItsWordsNorThoseOfItsWorkout)
+{
+    const std::string hills = addPlan({ 2021, 9, 8, 12, 0, 0 }, 3600);
+    withWorkout(hills, [](PKWorkoutDocument& plan) {
+        plan.setDescription("Warm up\n\nSix hills");
+        plan.addNote({}, "Take care");
+    });
+    waitUntilIdle();
+    putIntoImport("Rider_One_2021_09_08_03_46.zeq4", nativeRide(200, {}, [](PKWorkoutDocument& ride) {
+        ride.setDescription("Six hills\n\nFelt great");
+        ride.addNote({}, "My knee hurts");
+        ride.setCode("VO2");
+        ride.setPlannedTotals({ .duration = 1800, .distance = 30 });
+        ride.setCompletedTotals({ .stress = 70, .distance = 31 });
+    }));
+    ASSERT_EQ(import(), std::vector { Result::Imported });
+    ASSERT_EQ(reports[0].path, hills);
+    withWorkout(hills, [](const PKWorkoutDocument& workout) {
+        EXPECT_EQ(workout.description(), "Felt great\n\nWarm up\n\nSix hills");
+        ASSERT_EQ(workout.notes().size(), 2u);
+        EXPECT_EQ(workout.notes()[0].text() + '/' + workout.notes()[1].text(), "Take care/My knee hurts");
+        EXPECT_EQ(workout.code(), "VO2");
+        EXPECT_EQ(workout.plannedTotals(), (PKWorkoutTotals { .duration = 3600, .distance = 30 }));
+        EXPECT_EQ(workout.completedTotals(), (PKWorkoutTotals { .stress = 70, .distance = 31 }));
+    });
 }
 
 TEST_F(Importing, ABatchSavesTheAthleteOnce)

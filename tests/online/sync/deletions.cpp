@@ -50,6 +50,12 @@ struct SyncedDeletions : SyncTest {
         waitUntilIdle();
         ASSERT_THAT(athlete()->workouts(), SizeIs(1));
     }
+    void openFromTrash() const
+    {
+        app.queueThread(std::make_unique<PKCopyFilesThread>(athlete()->relativeDirectory(),
+            std::set { athlete()->folderPath() + "/Trash/" + trash().front() }));
+        waitUntilIdle();
+    }
     void expectOneOnBothSides(size_t files)
     {
         ASSERT_THAT(athlete()->workouts(), SizeIs(1));
@@ -137,12 +143,34 @@ TEST_F(SyncedDeletions, ARideOpenedFromTheTrashIsHereAndThereOnce)
     EXPECT_EQ(syncAndSettle(), "");
     EXPECT_THAT(service.workoutIds(ann), IsEmpty());
     ASSERT_THAT(trash(), SizeIs(1));
-    app.queueThread(std::make_unique<PKCopyFilesThread>(
-        athlete()->relativeDirectory(), std::set { athlete()->folderPath() + "/Trash/" + trash().front() }));
-    waitUntilIdle();
+    openFromTrash();
     for (int run = 0; run < 2; ++run)
         EXPECT_EQ(syncAndSettle(), "");
     EXPECT_THAT(trash(), SizeIs(1));
+    expectOneOnBothSides(1);
+}
+
+// The service has not heard of the deletion yet, and the ride comes back into a plan that she has made
+// meanwhile.
+TEST_F(SyncedDeletions, ARideThatFillsAPlanTakesItsRecordAlong)
+{
+    addRideHere(at(-1, 7), 600);
+    here()->setDescription("Windy");
+    here()->addNote({}, "Mine");
+    sync();
+    const int record = idThere();
+    deleteHere();
+    TestRoot::settle();
+    addHere(at(-1), [](PKWorkoutDocument& plan) { plan.setDescription("Six hills"); });
+    waitUntilIdle();
+    openFromTrash();
+    for (int run = 0; run < 2; ++run)
+        EXPECT_EQ(syncAndSettle(), "");
+    EXPECT_EQ(idThere(), record);
+    EXPECT_EQ(here()->description(), "Windy\n\nSix hills");
+    EXPECT_EQ(textThere("description") + '/' + textThere("coachComments"), "Windy/Six hills");
+    EXPECT_THAT(notesHere(), ElementsAre("Mine"));
+    EXPECT_THAT(notesThere(), ElementsAre("Mine"));
     expectOneOnBothSides(1);
 }
 

@@ -4,6 +4,7 @@
 #include "core/app/PKCoreHooks.h"
 #include "platform/qtTexts.h"
 
+#include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -12,29 +13,97 @@
 
 namespace {
 
-std::unique_ptr<QLockFile> heldLock;
+constexpr std::string_view lockName = ".ZEQ4.lock";
 
-std::string lockPath(std::string_view folder)
-{
-    return PKApp::current()->joinPath(folder, ".ZEQ4.lock");
-}
+// A folder under whatever name it has by now.
+class OpenFolder {
+public:
+    explicit OpenFolder(const std::string& path)
+        : _descriptor(open(path.c_str(), O_PATH | O_DIRECTORY | O_CLOEXEC))
+    {
+    }
+    ~OpenFolder() { close(); }
+    OpenFolder(const OpenFolder&) = delete;
+    OpenFolder& operator=(const OpenFolder&) = delete;
 
-// Everybody who may write there must be able to read who has the library, and to take over from the dead.
-void shareWithFolder(const std::string& path, const std::string& folder)
+    void close()
+    {
+        if (_descriptor >= 0)
+            ::close(std::exchange(_descriptor, -1));
+    }
+    std::string pathOf(std::string_view name) const
+    {
+        return formatString("/proc/self/fd/%d/%s", _descriptor, name);
+    }
+
+private:
+    int _descriptor;
+};
+
+ino_t fileNumber(const std::string& path)
 {
     struct stat status;
-    if (stat(folder.c_str(), &status) != 0)
-        return;
-    (void)!chown(path.c_str(), uid_t(-1), status.st_gid);
-    chmod(path.c_str(), status.st_mode & 0666);
+    return stat(path.c_str(), &status) == 0 ? status.st_ino : 0;
 }
 
-std::string computerOf(const QLockFile& lock)
-{
-    qint64 process;
-    QString computer, program;
-    return lock.getLockInfo(&process, &computer, &program) ? computer.toStdString() : "another computer";
-}
+// Who renames a library while it is open takes the lock along. There it would keep others out for good.
+class LibraryLock {
+public:
+    explicit LibraryLock(const std::string& folder)
+        : _folder(folder)
+        , _path(_folder.pathOf(lockName))
+        , _file(toQString(_path))
+    {
+        _file.setStaleLockTime(0); // never by its age: a training camp offline may last for weeks
+    }
+    ~LibraryLock()
+    {
+        // Whoever has taken over meanwhile keeps his: without the folder no file is removed.
+        if (_file.isLocked() && fileNumber(_path) != _number)
+            _folder.close();
+    }
+
+    bool take()
+    {
+        bool isTaken = _file.tryLock();
+        // A program that was killed before it had written its name left an empty one.
+        if (!isTaken && QFileInfo(_file.fileName()).size() == 0) {
+            _file.removeStaleLockFile();
+            isTaken = _file.tryLock();
+        }
+        if (isTaken) {
+            shareWithFolder();
+            _number = fileNumber(_path);
+        }
+        return isTaken;
+    }
+    // Not on a disk without locks
+    bool hasOwner() const { return _file.error() == QLockFile::LockFailedError; }
+    std::string computer() const
+    {
+        qint64 process;
+        QString computer, program;
+        return _file.getLockInfo(&process, &computer, &program) ? computer.toStdString() : "another computer";
+    }
+
+private:
+    // Everybody who may write there must be able to read who has the library, and to take over from the dead.
+    void shareWithFolder() const
+    {
+        struct stat folder;
+        if (stat(_folder.pathOf(".").c_str(), &folder) != 0)
+            return;
+        (void)!chown(_path.c_str(), uid_t(-1), folder.st_gid);
+        chmod(_path.c_str(), folder.st_mode & 0666);
+    }
+
+    OpenFolder _folder;
+    const std::string _path;
+    QLockFile _file;
+    ino_t _number = 0;
+};
+
+std::unique_ptr<LibraryLock> heldLock;
 
 } // namespace
 
@@ -44,23 +113,14 @@ bool lockLibrary(std::string_view folder, std::string& computer)
     const std::string plainFolder(folder);
     if (access(plainFolder.c_str(), W_OK) != 0)
         return true; // who cannot write overwrites nothing
-    const std::string path = lockPath(folder);
-    auto lock = std::make_unique<QLockFile>(toQString(path));
-    lock->setStaleLockTime(0); // never by its age: a training camp offline may last for weeks
-    bool isTaken = lock->tryLock();
-    // A program that was killed before it had written its name left an empty one.
-    if (!isTaken && QFileInfo(lock->fileName()).size() == 0) {
-        lock->removeStaleLockFile();
-        isTaken = lock->tryLock();
-    }
-    if (isTaken) {
-        shareWithFolder(path, plainFolder);
+    auto lock = std::make_unique<LibraryLock>(plainFolder);
+    if (lock->take()) {
         heldLock = std::move(lock);
         return true;
     }
-    if (lock->error() != QLockFile::LockFailedError)
-        return true; // a disk without locks
-    computer = computerOf(*lock);
+    if (!lock->hasOwner())
+        return true;
+    computer = lock->computer();
     return false;
 }
 
@@ -71,7 +131,7 @@ void unlockLibrary()
 
 void removeLibraryLock(std::string_view folder)
 {
-    QLockFile(toQString(lockPath(folder))).removeStaleLockFile();
+    QLockFile(toQString(PKApp::current()->joinPath(folder, lockName))).removeStaleLockFile();
 }
 
 void registerLibraryLock()

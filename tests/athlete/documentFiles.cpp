@@ -1,6 +1,8 @@
 #include "core/app/PKApp.h"
 #include "core/app/waitUntilIdle.h"
+#include "core/documents/DocumentFile.h"
 #include "core/documents/OpenedDocument.h"
+#include "core/documents/PKDocumentKind.h"
 #include "core/documents/PKExprCacheDocument.h"
 #include "core/encoding/PKWriter.h"
 #include "core/encoding/storedMembers.h"
@@ -188,4 +190,59 @@ TEST(DocumentFiles, NobodyElseReadsTheServicePassword)
     PKCobaltMeadowsAccount account;
     ASSERT_TRUE(library.home->serviceAccount("ann", account));
     EXPECT_EQ(PKApp::current()->storedPassword("ann", PKThread()), "secret");
+}
+
+// When a file can't be saved, its owner is told of what she has edited, and of nothing else.
+TEST(DocumentFiles, EditsAreToldFromTheProgramsOwnNotes)
+{
+    TestLibrary library;
+    PKHomeDocument& home = *library.home;
+    PKSettingsDocument& settings = *library.settings;
+    PKAthleteDocument& ann = *library.addAthlete("Smith", "Ann");
+    home.setChartTags(DocumentKind::workout, "Map.zeq4chart", { "Hills" });
+    waitUntilIdle();
+    const auto addRide = [&] {
+        std::string handle;
+        PKWorkoutDocument* const ride = ann.newWorkoutDocument(PKApp::current()->now());
+        ride->setCompletedTotals({ .stress = 100 });
+        EXPECT_TRUE(ride->saveDocumentAsNew(handle)) << handle;
+        ride->closeDocument(handle);
+        waitUntilIdle();
+    };
+    const auto useChart = [&] {
+        PKChartLibraryItem item = home.libraryItem(DocumentKind::workout, "Map.zeq4chart");
+        item.lastUsed = PKApp::current()->now();
+        ++item.useCount;
+        home.setLibraryItem(DocumentKind::workout, "Map.zeq4chart", item);
+    };
+    const struct {
+        const char* change;
+        PKDocumentBase& document;
+        std::string_view extension;
+        bool isEdit;
+        std::function<void()> make;
+    } cases[] = {
+        { "a start", settings, settingsExtension, false, [&] { settings.setCrashCounter(2); } },
+        { "the colours", settings, settingsExtension, true, [&] { settings.setAppearance(1); } },
+        { "a ride in the list of athletes", home, homeExtension, false, addRide },
+        { "a look at a chart", home, homeExtension, false, useChart },
+        { "a split", home, homeExtension, false, [] { storeViewSetting("split", "width", "200"); } },
+        { "the week", home, homeExtension, true, [&] { home.setWeekStart(0); } },
+        { "a chart's tag", home, homeExtension, true,
+            [&] { home.setChartTags(DocumentKind::workout, "Map.zeq4chart", { "Flats" }); } },
+        { "a ride", ann, athleteExtension, false, addRide },
+        { "her weight", ann, athleteExtension, true,
+            [&] { ann.setDatedValue(61.25, AthleteSetting::weight, PKDate::today()); } },
+        { "a range", ann, athleteExtension, true, [&] { ann.ranges().front()->setFromText("today - 12"); } },
+    };
+    for (const auto& [change, document, extension, isEdit, make] : cases) {
+        const auto& notes = findDocumentKind(extension)->notes;
+        const std::string before = written(document);
+        make();
+        const std::string after = written(document);
+        EXPECT_NE(after, before) << change;
+        EXPECT_EQ(DocumentFile::contentsWithout(notes, after) != DocumentFile::contentsWithout(notes, before),
+            isEdit)
+            << change;
+    }
 }

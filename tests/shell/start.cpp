@@ -13,6 +13,7 @@ namespace fs = std::filesystem;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
+using testing::SizeIs;
 
 namespace {
 
@@ -202,4 +203,40 @@ TEST_F(Start, OpensALibraryOnlyWhereNoOtherProgramHasIt)
     overwrite(library + "/.ZEQ4.lock", ""); // killed before it had written its name
     EXPECT_EQ(start(), "Ann Smith");
     EXPECT_THAT(answers.takeAsked(), IsEmpty());
+}
+
+TEST_F(Start, EndsWellWhereTheLibraryWasRenamedMeanwhile)
+{
+    const std::string moved = documents + "/Training", lock = moved + "/.ZEQ4.lock",
+                      rescued = app.dataFolder() + "/Rescued ZEQ4.zeq4home";
+    enum Meanwhile { Nothing, Takeover, Edit };
+    for (const Meanwhile meanwhile : { Nothing, Takeover, Edit }) {
+        SCOPED_TRACE(meanwhile);
+        restore();
+        {
+            PASession session;
+            std::string error;
+            ASSERT_TRUE(session.start(error)) << error;
+            while (app.hasPendingSaves()) // of this run's record
+                app.sleepSeconds(0.001f);
+            fs::rename(library, moved);
+            EXPECT_TRUE(fs::exists(lock));
+            if (meanwhile == Takeover) {
+                fs::remove(lock);
+                overwrite(lock, "77\nzeq4\ncoach-pc\n0123\n4567\n");
+            }
+            if (meanwhile == Edit)
+                app.homeDocument()->setWeekStart(3);
+        }
+        EXPECT_EQ(fs::exists(lock), meanwhile == Takeover);
+        // A home file in which only this run is new would be told of like an edit.
+        EXPECT_EQ(fs::exists(rescued), meanwhile == Edit);
+        EXPECT_THAT(answers.takeAsked(), SizeIs(meanwhile == Edit ? 1 : 0));
+    }
+    fs::rename(moved, library);
+    fs::rename(rescued, homeFile);
+    PASession session;
+    std::string error;
+    ASSERT_TRUE(session.start(error)) << error;
+    EXPECT_EQ(app.homeDocument()->weekStart(), 3);
 }

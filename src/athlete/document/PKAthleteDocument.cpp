@@ -5,6 +5,7 @@
 #include "core/app/PKNotices.h"
 #include "core/documents/PKDocumentKind.h"
 #include "core/documents/PKHomeDocumentBase.h"
+#include "core/encoding/fieldNumbers.h"
 #include "core/keys.h"
 
 #include <algorithm>
@@ -17,7 +18,9 @@ void registerAthleteDocumentKind()
         .backups = PKDocumentKind::Backups::InDataStore,
         .findParent = [](std::string_view) -> PKDocumentBase* { return PKApp::current()->homeBase(); },
         .isListed = true,
-        .parentFollowsSaves = true });
+        .parentFollowsSaves = true,
+        .notes = { Field::writtenBuild, Field::workoutCache, Field::athleteMetrics, Field::athleteMetricsDay,
+            Field::rangeStart, Field::rangeLength } }); // of ranges whose texts say the same
 }
 
 PKAthleteDocument::PKAthleteDocument()

@@ -16,7 +16,9 @@ void registerSettingsDocumentKind()
         .onlyInDataStore = false,
         .backups = PKDocumentKind::Backups::Always,
         .isTaken = [] { return PKApp::current()->settingsBase() != nullptr; },
-        .isListed = true });
+        .isListed = true,
+        .notes = { Field::writtenBuild, Field::crashCounter, Field::newAthleteCharts, Field::newWorkoutCharts,
+            Field::lastUpdateCheck, Field::cloudChartItems, Field::windowState } });
 }
 
 PKSettingsDocument* PKApp::settingsDocument() const

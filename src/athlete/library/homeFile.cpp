@@ -13,7 +13,10 @@ void registerHomeDocumentKind()
         .create = []() -> std::unique_ptr<PKDocumentBase> { return std::make_unique<PKHomeDocument>(); },
         .backups = PKDocumentKind::Backups::InDataStore,
         .isTaken = [] { return PKApp::current()->homeBase() != nullptr; },
-        .isListed = true });
+        .isListed = true,
+        .notes = { Field::writtenBuild, Field::lastSyncAttempt, Field::athleteList, Field::viewSettings,
+            Field::usageRecords, Field::fileTime, Field::itemDigest, Field::itemAdded, Field::itemUpdated,
+            Field::itemLastUsed, Field::itemUseCount } });
 }
 
 PKHomeDocument* PKApp::homeDocument() const

@@ -7,6 +7,8 @@
 
 #include <zlib.h>
 
+#include <algorithm>
+
 namespace {
 
 constexpr size_t checksumSize = 4; // lowest byte first
@@ -47,6 +49,24 @@ private:
     uLong _checksum = 0;
 };
 
+void appendWithout(const std::vector<uint32_t>& fields, std::string_view record, std::string& contents)
+{
+    for (PKDecoder decoder(record); decoder.readNext();) {
+        if (std::ranges::count(fields, decoder.fieldNumber()) > 0)
+            continue;
+        contents += std::to_string(decoder.fieldNumber()) + ' ';
+        if (decoder.wireType() == WireType::Record)
+            appendWithout(fields, decoder.valueSpan(), contents);
+        else if (decoder.wireType() == WireType::Double)
+            contents += formatString("%.17g", decoder.doubleValue());
+        else if (decoder.wireType() == WireType::Unsigned || decoder.wireType() == WireType::Signed)
+            contents += std::to_string(decoder.unsignedValue());
+        else
+            contents += decoder.valueSpan();
+        contents += '\n';
+    }
+}
+
 } // namespace
 
 std::string documentMagic(std::string_view word)
@@ -84,6 +104,15 @@ bool DocumentFile::write(PKWriter& writer, std::string_view word, const PKEncode
 {
     ChecksumWriter summing(writer);
     return summing.writeString(documentMagic(word)) && root.writeTo(summing) && summing.finish();
+}
+
+std::string DocumentFile::contentsWithout(const std::vector<uint32_t>& fields, std::string_view bytes)
+{
+    std::string contents;
+    PKDecoder file(bytes.substr(std::min(bytes.find(documentMagic({})), bytes.size() - 1) + 1));
+    if (file.readNext())
+        appendWithout(fields, file.valueSpan(), contents);
+    return contents;
 }
 
 std::optional<uint32_t> DocumentFile::checksumOf(std::string_view bytes)

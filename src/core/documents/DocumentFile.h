@@ -20,6 +20,9 @@ public:
     static PKEncoder makeRoot(uint32_t rootField);
     [[nodiscard]] static bool write(PKWriter&, std::string_view word, const PKEncoder& root);
 
+    // Equal for files that differ in nothing but these fields, at any depth.
+    static std::string contentsWithout(const std::vector<uint32_t>& fields, std::string_view bytes);
+
     // The checksum that ends these bytes; nothing when it is not theirs.
     static std::optional<uint32_t> checksumOf(std::string_view bytes);
     // The one that a file claims, without reading the rest of it; 0 when it cannot be read.

@@ -19,6 +19,9 @@ struct PKDocumentKind {
     bool isListed = false; // among PKApp::openDocuments
     bool parentFollowsSaves = false; // it is handed its child after every save
     bool isRecomputable = false; // nobody misses a file that could not be written
+    // Nor these fields of one, wherever they stand: the program notes them for itself, or finds them out
+    // again.
+    std::vector<uint32_t> notes = {};
 };
 
 // The first registration of an extension stays.

@@ -1,6 +1,7 @@
 #include "platform/documents/PADocumentHost.h"
 
 #include "core/app/PKApp.h"
+#include "core/documents/DocumentFile.h"
 #include "core/encoding/PKWriter.h"
 #include "core/objects/PKThread.h"
 #include "core/text/text.h"
@@ -204,6 +205,18 @@ bool PADocumentHost::hasFailed() const
     return !_unsavedHandle.empty();
 }
 
+void PADocumentHost::noteLoaded(std::string_view bytes)
+{
+    if (!_kind.notes.empty())
+        _savedContents = DocumentFile::contentsWithout(_kind.notes, bytes);
+}
+
+bool PADocumentHost::hasEdits() const
+{
+    std::lock_guard lock(_mutex);
+    return !_kind.isRecomputable && (_kind.notes.empty() || _lastContents != _savedContents);
+}
+
 bool PADocumentHost::isSaveDue()
 {
     std::lock_guard lock(_mutex);
@@ -222,6 +235,7 @@ void PADocumentHost::runSaves(const std::string& handle)
 
     // The next save may get through, and end the document, before this one has told of its failure.
     const std::string path = document.path();
+    bool isMissed = hasEdits();
     // What could not be written stays open until it can, unless nobody misses it or another save got through
     // meanwhile.
     std::vector<std::string> finished;
@@ -231,12 +245,13 @@ void PADocumentHost::runSaves(const std::string& handle)
         if (mayForget() && !written)
             document.setModified(false);
         staysOpen = !written && document.isModified();
+        isMissed &= staysOpen;
         if (staysOpen)
             finished = { keepOpen(handle) };
         else
             finished = { takeUnsavedHandle(), handle };
     }
-    if (staysOpen)
+    if (isMissed)
         store.tellFailure(path, error);
     else if (written)
         store.retryFailedSaves();
@@ -278,6 +293,7 @@ bool PADocumentHost::write(std::string& error, Write when)
             // One that moved on meanwhile has not been written where it is now.
             if (_file == file) {
                 _savedChanges = changes;
+                _savedContents = _lastContents;
                 _mustBeNew = false;
             }
         } else if (!isModified()) {
@@ -312,6 +328,11 @@ std::string PADocumentHost::writeFile(
         PKMemoryWriter writer(path);
         if (!_document.writeDocument(writer))
             return "Unable to write the contents.";
+        if (!_kind.notes.empty()) {
+            std::string contents = DocumentFile::contentsWithout(_kind.notes, writer.bytes());
+            std::lock_guard lock(_mutex);
+            _lastContents = std::move(contents);
+        }
         // Whoever made a blank document did not find, or could not read, what is there.
         std::error_code ignored;
         if (isBlank && _kind.backups != PKDocumentKind::Backups::Never

@@ -34,6 +34,9 @@ public:
     // The handle that keeps a document open whose last save failed, or nothing. Who takes it closes it.
     std::string takeUnsavedHandle();
     bool hasFailed() const;
+    void noteLoaded(std::string_view bytes);
+    // Whether somebody would miss what the last save could not write.
+    bool hasEdits() const;
     // For a document whose folder goes: when this save fails, too, its changes go as well.
     void startLastSave();
 
@@ -69,4 +72,6 @@ private:
     uint64_t _requested = 0;
     uint64_t _served = 0;
     std::string _unsavedHandle;
+    // The contents without the program's own notes, in the file and at the last try to write it.
+    std::string _savedContents, _lastContents;
 };

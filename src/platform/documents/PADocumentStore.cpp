@@ -147,6 +147,7 @@ LoadedDocument PADocumentStore::parse(const PKDocumentKind& kind, std::string_vi
         PKMemoryReader reader(loaded.bytes, path);
         if (document->loadDocument(reader, app.fileExtension(path), reason)) {
             document->setModified(false);
+            loaded.host->noteLoaded(loaded.bytes);
             loaded.document = std::move(document);
             return loaded;
         }
@@ -443,7 +444,8 @@ std::string PADocumentStore::rescue(PKDocumentBase& document, const std::string&
     auto& app = *PKApp::current();
     const std::string path = document.path();
     std::string line;
-    if (!static_cast<PADocumentHost*>(document.host())->kind().isRecomputable) {
+    auto& host = *static_cast<PADocumentHost*>(document.host());
+    if (host.hasEdits()) {
         // Home and settings change once more when they are closed: that takes no second copy, nor message.
         auto& [copy, told] = _rescued[path];
         std::string error;
@@ -456,7 +458,7 @@ std::string PADocumentStore::rescue(PKDocumentBase& document, const std::string&
             line.clear();
     }
     document.setModified(false);
-    const std::string unsaved = static_cast<PADocumentHost*>(document.host())->takeUnsavedHandle();
+    const std::string unsaved = host.takeUnsavedHandle();
     if (!unsaved.empty())
         document.closeDocument(unsaved);
     return line;

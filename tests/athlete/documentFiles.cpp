@@ -210,10 +210,12 @@ TEST(DocumentFiles, EditsAreToldFromTheProgramsOwnNotes)
         waitUntilIdle();
     };
     const auto useChart = [&] {
-        PKChartLibraryItem item = home.libraryItem(DocumentKind::workout, "Map.zeq4chart");
-        item.lastUsed = PKApp::current()->now();
-        ++item.useCount;
-        home.setLibraryItem(DocumentKind::workout, "Map.zeq4chart", item);
+        for (const char* chart : { "Map.zeq4chart", "Never seen before.zeq4chart" }) {
+            PKChartLibraryItem item = home.libraryItem(DocumentKind::workout, chart);
+            item.lastUsed = PKApp::current()->now();
+            ++item.useCount;
+            home.setLibraryItem(DocumentKind::workout, chart, item);
+        }
     };
     const struct {
         const char* change;

@@ -2,6 +2,8 @@
 #include "shell/RunningProgram.h"
 #include "support/TestRoot.h"
 
+#include <sys/resource.h>
+
 #include <csignal>
 #include <filesystem>
 #include <fstream>
@@ -237,6 +239,30 @@ TEST_F(Start, EndsWellWhereTheLibraryWasRenamedMeanwhile)
     fs::rename(rescued, homeFile);
     PASession session;
     std::string error;
+    ASSERT_TRUE(session.start(error)) << error;
+    EXPECT_EQ(app.homeDocument()->weekStart(), 3);
+}
+
+// Where library and data folder share one full disk, there is no place for a copy either.
+TEST_F(Start, AsksForRoomBeforeItLetsAnEditGo)
+{
+    rlimit before;
+    getrlimit(RLIMIT_FSIZE, &before);
+    std::string error;
+    {
+        PASession session;
+        ASSERT_TRUE(session.start(error)) << error;
+        while (app.hasPendingSaves())
+            app.sleepSeconds(0.001f);
+        app.homeDocument()->setWeekStart(3);
+        const rlimit full { 1, before.rlim_max };
+        setrlimit(RLIMIT_FSIZE, &full);
+        answers.buttons = { "Try Again" };
+        answers.whileAsking = [&] { setrlimit(RLIMIT_FSIZE, &before); };
+    }
+    setrlimit(RLIMIT_FSIZE, &before);
+    EXPECT_THAT(answers.takeAsked(), ElementsAre(HasSubstr(homeFile + " could not be saved. ")));
+    PASession session;
     ASSERT_TRUE(session.start(error)) << error;
     EXPECT_EQ(app.homeDocument()->weekStart(), 3);
 }

@@ -15,8 +15,8 @@ void registerHomeDocumentKind()
         .isTaken = [] { return PKApp::current()->homeBase() != nullptr; },
         .isListed = true,
         .notes = { Field::writtenBuild, Field::lastSyncAttempt, Field::athleteList, Field::viewSettings,
-            Field::usageRecords, Field::fileTime, Field::itemDigest, Field::itemAdded, Field::itemUpdated,
-            Field::itemLastUsed, Field::itemUseCount } });
+            Field::usageRecords, Field::author, Field::fileTime, Field::itemDigest, Field::itemAdded,
+            Field::itemUpdated, Field::itemLastUsed, Field::itemUseCount } });
 }
 
 PKHomeDocument* PKApp::homeDocument() const

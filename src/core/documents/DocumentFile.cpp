@@ -12,6 +12,7 @@
 namespace {
 
 constexpr size_t checksumSize = 4; // lowest byte first
+constexpr char endOfField = '\0';
 
 uint32_t checksumFromBytes(std::string_view bytes)
 {
@@ -49,22 +50,28 @@ private:
     uLong _checksum = 0;
 };
 
-void appendWithout(const std::vector<uint32_t>& fields, std::string_view record, std::string& contents)
+std::string recordWithout(const std::vector<uint32_t>& fields, std::string_view record)
 {
+    std::string contents;
     for (PKDecoder decoder(record); decoder.readNext();) {
         if (std::ranges::count(fields, decoder.fieldNumber()) > 0)
             continue;
-        contents += std::to_string(decoder.fieldNumber()) + ' ';
+        std::string value;
         if (decoder.wireType() == WireType::Record)
-            appendWithout(fields, decoder.valueSpan(), contents);
+            value = recordWithout(fields, decoder.valueSpan());
         else if (decoder.wireType() == WireType::Double)
-            contents += formatString("%.17g", decoder.doubleValue());
+            value = formatString("%.17g", decoder.doubleValue());
         else if (decoder.wireType() == WireType::Unsigned || decoder.wireType() == WireType::Signed)
-            contents += std::to_string(decoder.unsignedValue());
+            value = std::to_string(decoder.unsignedValue());
         else
-            contents += decoder.valueSpan();
-        contents += '\n';
+            value = decoder.valueSpan();
+        // Nor does a key say anything alone.
+        const bool isEmpty = value.empty()
+            || (decoder.fieldNumber() == Field::mapEntry && std::ranges::count(value, endOfField) == 1);
+        if (!isEmpty)
+            contents += std::to_string(decoder.fieldNumber()) + ' ' + value + endOfField;
     }
+    return contents;
 }
 
 } // namespace
@@ -108,11 +115,8 @@ bool DocumentFile::write(PKWriter& writer, std::string_view word, const PKEncode
 
 std::string DocumentFile::contentsWithout(const std::vector<uint32_t>& fields, std::string_view bytes)
 {
-    std::string contents;
     PKDecoder file(bytes.substr(std::min(bytes.find(documentMagic({})), bytes.size() - 1) + 1));
-    if (file.readNext())
-        appendWithout(fields, file.valueSpan(), contents);
-    return contents;
+    return file.readNext() ? recordWithout(fields, file.valueSpan()) : std::string();
 }
 
 std::optional<uint32_t> DocumentFile::checksumOf(std::string_view bytes)

@@ -439,7 +439,7 @@ PKDocumentBase* PADocumentStore::nextUnsaved(const std::map<const PKDocumentBase
 }
 
 // The last resort at exit. Answers a line for the user.
-std::string PADocumentStore::rescue(PKDocumentBase& document, const std::string& reason)
+std::string PADocumentStore::rescue(PKDocumentBase& document, std::string reason)
 {
     auto& app = *PKApp::current();
     const std::string path = document.path();
@@ -449,12 +449,27 @@ std::string PADocumentStore::rescue(PKDocumentBase& document, const std::string&
         // Home and settings change once more when they are closed: that takes no second copy, nor message.
         auto& [copy, told] = _rescued[path];
         std::string error;
-        if (writeRescueCopy(document, copy, error))
+        bool isKept = writeRescueCopy(document, copy, error);
+        const bool isAsked = !isKept && !_isGivenUp;
+        // Library and data folder often lie on the same full disk.
+        while (!isKept && !_isGivenUp) {
+            _isGivenUp
+                = app.alert("ZEQ4",
+                      formatString("%s could not be saved. %s\n\nIts changes are lost if ZEQ4 quits now. "
+                                   "Make room for them, and try again.",
+                          path, reason),
+                      "Try Again|Quit")
+                != 0;
+            if (!_isGivenUp && host.saveNow(reason))
+                return {};
+            isKept = writeRescueCopy(document, copy, error);
+        }
+        if (isKept)
             line = formatString("%s (%s). A copy is kept as %s.\n", path, reason, copy);
         else
             line = formatString("%s (%s). Nor could a copy be kept: %s.\n", path, reason, error);
         app.log("%s", line);
-        if (line == std::exchange(told, line))
+        if (line == std::exchange(told, line) || (isAsked && !isKept))
             line.clear();
     }
     document.setModified(false);

@@ -61,7 +61,7 @@ private:
     std::atomic<unsigned>& writesOf(const std::string& file);
     std::vector<PADocumentHost*> failedHosts() const;
     PKDocumentBase* nextUnsaved(const std::map<const PKDocumentBase*, int>& attempts) const;
-    std::string rescue(PKDocumentBase&, const std::string& reason);
+    std::string rescue(PKDocumentBase&, std::string reason);
 
     std::function<void(const std::string&)> _tellUser;
     mutable std::mutex _mutex; // guards the two lists, and only hosts' mutexes are taken under it
@@ -75,6 +75,7 @@ private:
         std::string copy, told;
     };
     std::map<std::string, Rescued> _rescued; // by the path that a document could not be saved to
+    bool _isGivenUp = false; // the user lets go what can be kept nowhere
     std::atomic<unsigned> _pendingSaves { 0 };
     std::atomic<unsigned> _failedDocuments { 0 };
     std::atomic<bool> _userKnows { false };

@@ -148,6 +148,7 @@ void PKExplorerWidget::updateLists()
     feedList();
     restoreSelection();
     holdListUpdates(false);
+    updateRangeButtons();
 }
 
 void PKExplorerWidget::onRelistDue(std::string_view)

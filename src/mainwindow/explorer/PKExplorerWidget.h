@@ -74,6 +74,7 @@ private:
     std::string pathOfItem(const PKExplorerListItem&) const;
     void onDocumentSelected(std::string_view);
     void onRangeSelected(std::string_view);
+    void updateRangeButtons();
     void onAthleteDoubleClicked(std::string_view);
     void onRangeDoubleClicked(std::string_view);
 

@@ -3,6 +3,7 @@
 #include "athlete/library/PKHomeDocument.h"
 #include "athlete/library/PKSettingsDocument.h"
 #include "core/app/PKApp.h"
+#include "mainwindow/commands/PKRangePage.h"
 #include "mainwindow/lists/PKAthleteListWidget.h"
 #include "mainwindow/lists/PKAthleteRangeListWidget.h"
 #include "mainwindow/lists/PKWorkoutListWidget.h"
@@ -137,10 +138,18 @@ void PKExplorerWidget::onDocumentSelected(std::string_view)
     raise(Action::changed, pathOfItem(*items.front()));
 }
 
+void PKExplorerWidget::updateRangeButtons()
+{
+    if (_kind == Kind::Ranges && _visibleList)
+        _visibleList->enableGridButton(
+            WidgetName::griddelete, std::ranges::any_of(selectedKeys(), isUserRange));
+}
+
 void PKExplorerWidget::onRangeSelected(std::string_view)
 {
     if (!document()) // the emptied list stays in view until the next document is open
         return;
+    updateRangeButtons();
     const PKTagSet keys = selectedKeys();
     std::vector<std::string> ranges(keys.begin(), keys.end());
     std::ranges::sort(ranges);

@@ -92,7 +92,7 @@ PKAthleteRangeListWidget::PKAthleteRangeListWidget(PKCustomWidget* parent)
     : PKExplorerListWidget(parent, "Filter", Selection::Several)
 {
     enableGridButton(WidgetName::gridadd, true);
-    enableGridButton(WidgetName::griddelete, true);
+    enableGridButton(WidgetName::griddelete, false);
 }
 
 void PKAthleteRangeListWidget::setFilter(
@@ -136,5 +136,4 @@ int PKAthleteRangeListWidget::defaultRow() const
 void PKAthleteRangeListWidget::updateControls()
 {
     setEmptyText("There are no athlete date ranges that match the filter above.");
-    enableGridButton(WidgetName::griddelete, shownRowCount() > 0);
 }

@@ -55,5 +55,4 @@ void PKWorkoutRangeListWidget::updateControls()
     setEmptyText(_workout->ranges().empty() ? "There are no workout ranges for this workout."
                                             : "No ranges match the filter.");
     enableGridButton(WidgetName::gridadd, _workout->findRange(RangeId::all) != nullptr);
-    enableGridButton(WidgetName::griddelete, shownRowCount() > 0);
 }

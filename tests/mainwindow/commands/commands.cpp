@@ -55,6 +55,12 @@ void typeInto(PKDialogPageBase& page, std::string_view field, const char* text)
     QTest::keyClicks(entry, text);
 }
 
+PKWidgetBase& deleteButton(const PKExplorerWidget& explorer)
+{
+    return **std::ranges::find_if(explorer.children(),
+        [](const PKWidgetBase* child) { return child->name() == "griddelete" && child->isVisible(); });
+}
+
 class Commands : public testing::Test {
 protected:
     using Edit = std::function<void(PKDialogPageBase&)>;
@@ -467,6 +473,26 @@ TEST_F(Commands, ANewRangeIsListedWhateverTheFilterUntilAnotherIsSelected)
     EXPECT_EQ(root->rangeExplorer().rowCount(), 1);
 }
 
+TEST_F(Commands, OnlyRangesOfHerOwnCanBeDeleted)
+{
+    showRide();
+    PKExplorerWidget& explorer = root->rangeExplorer();
+    for (const auto& [list, builtIn] :
+        { std::pair("workoutrangelist", "all"), { "athleterangelist", "last90days" } }) {
+        run(list, "gridadd");
+        const std::string own = selectedRange()->name();
+        const std::pair<PKTagSet, bool> selections[]
+            = { { { own }, true }, { { builtIn }, false }, { { own, builtIn }, true } };
+        for (const auto& [keys, isEnabled] : selections) {
+            explorer.selectKeys(keys);
+            EXPECT_EQ(deleteButton(explorer).isEnabled(), isEnabled) << list;
+            root->sendNotice(Notice::rangesChanged);
+            EXPECT_EQ(deleteButton(explorer).isEnabled(), isEnabled) << list;
+        }
+        root.showAthlete(ann);
+    }
+}
+
 TEST_F(Commands, AClickThatEndsAFilterDeletesNoOtherRange)
 {
     showRide();
@@ -484,11 +510,9 @@ TEST_F(Commands, AClickThatEndsAFilterDeletesNoOtherRange)
     QTest::keyClick(filter, Qt::Key_A, Qt::ControlModifier);
     QTest::keyClicks(filter, "climb");
     const size_t count = workout().ranges().size();
-    const auto button = std::ranges::find_if(explorer.children(),
-        [](const PKWidgetBase* child) { return child->name() == "griddelete" && child->isVisible(); });
-    ASSERT_NE(button, explorer.children().end());
+    PKWidgetBase& button = deleteButton(explorer);
     const auto clickDelete = [&] {
-        QTest::mouseClick(windowOf(**button), Qt::LeftButton);
+        QTest::mouseClick(windowOf(button), Qt::LeftButton);
         TestRoot::settle();
     };
     clickDelete();

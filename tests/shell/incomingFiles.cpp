@@ -4,6 +4,7 @@
 #include "mainwindow/import/PKDroppedFilesDialog.h"
 #include "mainwindow/import/PKGarminPage.h"
 #include "mainwindow/root/PKStatusWidget.h"
+#include "mainwindow/views/PKViewWidget.h"
 #include "shell/RunningProgram.h"
 #include "support/StandInServer.h"
 #include "widgets/entries/PKComboWidget.h"
@@ -152,11 +153,22 @@ TEST_F(IncomingFiles, OnlyThreeFailuresAreNamedAndWhatFailedOrWasDeletedMayBeTri
 
 TEST_F(IncomingFiles, TheNewestIsShownUnlessTheUserHasGoneElsewhere)
 {
+    library.home->fillEmptyChartLibrary();
     start();
     app.openArguments({ ride("a.fit", 1), ride("b.fit", 3), ride("c.fit", 2) });
     EXPECT_TRUE(runUntil([&] { return shownDay() == "2021-09-11"; }));
     app.openArguments({ folder / "a.fit" }); // she has that one
     EXPECT_TRUE(runUntil([&] { return shownDay() == "2021-09-09"; }));
+
+    // The click that brings a ride from elsewhere ends an edit. Who types now has gone on with it.
+    root().openDroppedFiles({ ride("e.fit", 5) });
+    root().selectChartTab("Workout Details.zeq4chart");
+    PKWidgetBase* const title = root().mainView()->descendantNamed("title");
+    ASSERT_TRUE(title);
+    QTest::keyClicks(windowOf(*title), "Long");
+    settle();
+    EXPECT_EQ(ann->workouts().size(), 4u);
+    EXPECT_EQ(shownDay(), "2021-09-09");
 
     const auto obstacle = Obstacle::queue();
     root().openDroppedFiles({ ride("d.fit", 4) });
@@ -164,7 +176,7 @@ TEST_F(IncomingFiles, TheNewestIsShownUnlessTheUserHasGoneElsewhere)
     QCoreApplication::processEvents();
     obstacle->requestQuit();
     settle();
-    EXPECT_EQ(ann->workouts().size(), 4u);
+    EXPECT_EQ(ann->workouts().size(), 5u);
     EXPECT_EQ(shownDay(), "no workout");
     EXPECT_THAT(errorLines(), ElementsAre());
 }

@@ -4,6 +4,8 @@
 #include "core/text/text.h"
 #include "import/intake/importReport.h"
 #include "mainwindow/root/PKRootWidget.h"
+#include "mainwindow/views/PKViewWidget.h"
+#include "widgets/entries/isBeingEdited.h"
 #include "workout/workoutFileNames.h"
 
 #include <algorithm>
@@ -126,7 +128,9 @@ void PKIncomingFiles::showNewestWorkout()
     const std::string workout = std::exchange(_newestWorkout, {});
     // A dialog may be about what is shown. A damaged workout shows nothing, and a box tells of its return.
     const bool isInUse = PKApp::current()->isDialogOpen() && _root.document();
-    if (!workout.empty() && !isInUse && _root.userMoves() == _movesBefore)
+    // The rest of what the user is writing there would be lost.
+    const bool isTypedIn = _root.mainView() && isBeingEdited(*_root.mainView()->parent());
+    if (!workout.empty() && !isInUse && !isTypedIn && _root.userMoves() == _movesBefore)
         _root.exploreToWorkout(workout);
 }
 

@@ -4,6 +4,7 @@
 #include "charts/PKChartPane.h"
 #include "core/app/PKApp.h"
 #include "core/app/PKNotices.h"
+#include "widgets/entries/isBeingEdited.h"
 #include "widgets/entries/PKTokenFieldWidget.h"
 
 #include <algorithm>
@@ -68,19 +69,12 @@ void PKDetailsPage::onInitialUpdate(std::string_view)
 void PKDetailsPage::refreshFromDocument()
 {
     // New widgets would end the user's edit in the middle of a word: the rows wait for him.
-    if (buildMetricRows() != _metricRows && !isBeingEdited())
+    if (buildMetricRows() != _metricRows && !isBeingEdited(*this))
         return create();
     show([this] {
         showEntries();
         showDetails();
         showLevelsSchemes();
-    });
-}
-
-bool PKDetailsPage::isBeingEdited() const
-{
-    return std::ranges::any_of(children(), [](const PKWidgetBase* child) {
-        return child->nativeWidget() && child->nativeWidget()->hasPendingEdit();
     });
 }
 

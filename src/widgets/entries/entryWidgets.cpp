@@ -1,4 +1,5 @@
 #include "core/app/PKApp.h"
+#include "widgets/entries/isBeingEdited.h"
 #include "widgets/entries/PKComboWidget.h"
 #include "widgets/entries/PKDateTimeWidget.h"
 #include "widgets/entries/PKPullDownWidget.h"
@@ -6,6 +7,9 @@
 #include "widgets/entries/PKTextFieldWidget.h"
 #include "widgets/entries/PKTokenFieldWidget.h"
 #include "widgets/interfaceColors.h"
+#include "widgets/PKCustomWidget.h"
+
+#include <algorithm>
 
 // The widgets that keep everything in their peers: what they say without one, and the colours they give it.
 
@@ -286,4 +290,14 @@ void PKDateTimeWidget::refresh()
         peer->setBackgroundColor(interfaceColor(InterfaceColor::field));
         peer->setTextColor(interfaceColor(InterfaceColor::fieldText));
     }
+}
+
+bool isBeingEdited(const PKWidgetBase& widget)
+{
+    if (widget.nativeWidget() && widget.nativeWidget()->hasPendingEdit())
+        return true;
+    const auto* const container = dynamic_cast<const PKCustomWidget*>(&widget);
+    return container && std::ranges::any_of(container->children(), [](const PKWidgetBase* child) {
+        return isBeingEdited(*child);
+    });
 }

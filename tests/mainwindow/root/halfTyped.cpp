@@ -1,0 +1,81 @@
+#include "core/app/waitUntilIdle.h"
+#include "core/encoding/PKReader.h"
+#include "mainwindow/explorer/PKExplorerWidget.h"
+#include "mainwindow/views/PKViewWidget.h"
+#include "platform/controls/PANativePeer.h"
+#include "support/TestRoot.h"
+#include "workout/document/PKWorkoutDocument.h"
+
+#include <gmock/gmock.h>
+#include <QTest>
+
+using testing::HasSubstr;
+using testing::Not;
+
+namespace {
+
+// All that the user can have typed into a ride, as its file has it.
+std::string textsInFile(const std::string& path)
+{
+    std::string bytes, error;
+    EXPECT_TRUE(PKApp::current()->readFile(path, bytes, error)) << error;
+    PKMemoryReader reader(bytes);
+    PKWorkoutDocument file;
+    EXPECT_TRUE(file.loadDocument(reader, workoutExtension, error)) << error;
+    const PKWorkoutFields fields = file.fields();
+    std::string texts = formatString(
+        "%s|%s|%s|%g", fields.start.isoString(), fields.title, fields.description, fields.planned.stress);
+    for (const std::string& tag : fields.tags)
+        texts += '|' + tag;
+    for (const PKWorkoutNote& note : file.notes())
+        texts += '|' + note.text();
+    return texts;
+}
+
+} // namespace
+
+TEST(HalfTyped, StaysWithItsRideWhateverTakesThePageAway)
+{
+    const auto& app = *PKApp::current();
+    TestRoot root(TestRoot::Charts::Default);
+    PKAthleteDocument& ann = root.addAthlete("Ann");
+    const std::string shown = TestRoot::addRide(ann, 2), next = TestRoot::addRide(ann, 1);
+    const std::pair<const char*, std::function<void()>> ways[] = {
+        { "another row", [&] { root->explorer().selectRow(0); } },
+        { "an import or a link", [&] { root->exploreToWorkout(next); } },
+        { "the list of athletes", [&] { root->exploreTo(app.toUniformPath(root.library.home->path())); } },
+        { "another chart", [&] { root->selectChartTab("Map.zeq4chart"); } },
+        { "the exit",
+            [&] {
+                root.close();
+                root.open();
+            } },
+    };
+    root.open();
+    int number = 10;
+    for (const auto& [way, leave] : ways) {
+        ++number;
+        const std::string day = formatString("%d", number);
+        const struct {
+            const char* entry;
+            std::string typed, stored;
+        } edits[] = { { "title", "title" + day, "title" + day }, { "desc", "desc" + day, "desc" + day },
+            { "notes", "note" + day, "note" + day }, { "tags", "tag" + day, "tag" + day },
+            { "ptss", "5" + day, "|5" + day }, { "date", "3/" + day + "/26", "2026-03-" + day } };
+        for (const auto& [entry, typed, stored] : edits) {
+            root.showWorkout(shown);
+            root->selectChartTab("Workout Details.zeq4chart");
+            QWidget* const field = windowOf(*root->mainView()->descendantNamed(entry));
+            if (std::string_view("date") != entry) { // where typing begins with the month
+                QTest::keyClick(field, Qt::Key_End);
+                QTest::keyClick(field, Qt::Key_Home, Qt::ShiftModifier);
+            }
+            QTest::keyClicks(field, QString::fromStdString(typed));
+            leave();
+            TestRoot::settle();
+            waitUntilIdle();
+            EXPECT_THAT(textsInFile(shown), HasSubstr(stored)) << way;
+            EXPECT_THAT(textsInFile(next), Not(HasSubstr(stored))) << way;
+        }
+    }
+}

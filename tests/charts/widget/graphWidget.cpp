@@ -466,6 +466,29 @@ TEST_F(GraphWidget, OfAnAthleteShowsNewRidesLinksThemAndSavesDates)
     EXPECT_TRUE(clickItem(widget, "range|" + saved->name()).starts_with("Edit " + saved->displayName()));
 }
 
+// A workout's bar stands at its start, and a day's at its midnight.
+TEST_F(GraphWidget, ASelectedDayIsMarkedWhereItsBarStands)
+{
+    for (const unsigned daysAgo : { 2, 1, 0 })
+        addRide(daysAgo, { { 600, 1 } });
+    waitUntil([&] { return !athlete->isUpdating(); });
+    for (const auto& [expression, lastMidnight] :
+        { std::pair("tl(tss,ctlconstant)", -0.5), std::pair("tss", 0.0) }) {
+        PKAthleteGraphConfig days;
+        days.rangeMode = RangeMode::Highlight;
+        addSeries(days, expression, "DATE", "TSS").chartType = "bar";
+        TestPane athletePane(athlete, { 1000, 600 });
+        athletePane.ranges = { "all", std::string(RangeId::transient) };
+        const double today = PKDate::today().dayNumber();
+        athlete->setTransientRange(today, 1);
+        PKGraphWidget& widget = showChart(athletePane, days);
+        ASSERT_EQ(widget.selections().size(), 1u);
+        const PKFacetContent& facet = facetOf(widget);
+        EXPECT_NEAR(widget.selections().front().contents().front()->frame().x - facet.plotRect().x,
+            facet.xAxis()->valueToPixel(today + lastMidnight), 1);
+    }
+}
+
 // The library's end fails when a document is still open.
 TEST_F(GraphWidget, SurvivesRebuildsAndClosingsAtAnyMoment)
 {

@@ -124,7 +124,7 @@ std::vector<ChartRow> athleteCharts()
       .description = "How long and how hard an interval should be for each purpose, from the power model of the selected "
                      "range. The targets are only as good as the all-out efforts in that range.",
       .xUnitsKey = "NONE", .series = {
-        { "Target",   "targetname({0:5})",        "NONE" },
+        { "Target",   "targetname({0:5}+0*ftp($P))", "NONE" }, // no names alone
         { "Duration", "targetduration({0:5},$P)", "HHMMSS" },
         { "Power",    "targetpower({0:5},$P)",    "WATTS" } },
       .type = GraphType::Report, .rangeMode = RangeMode::Facet, .picture = "report" },

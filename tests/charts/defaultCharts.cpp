@@ -226,6 +226,20 @@ TEST_F(DefaultCharts, ThePowerCurveKeepsToTheSportFilter)
     EXPECT_EQ(BuiltChart(*chart, *athlete, { .sports = { "Run" } }).facet().title(), noDataMessage);
 }
 
+TEST_F(DefaultCharts, IntervalTargetsNameNoneWithoutAPowerCurve)
+{
+    const auto chart = defaultChart("Athlete/Interval Targets");
+    const auto textOf = [&] {
+        std::string text;
+        for (const PKReportGroup& group : BuiltChart(*chart, *athlete).report)
+            text += group.text;
+        return text;
+    };
+    EXPECT_THAT(textOf(), testing::Not(HasSubstr("Max Aerobic")));
+    makeUpSeason(*athlete, 3);
+    EXPECT_THAT(textOf(), HasSubstr("Max Aerobic"));
+}
+
 // Laid over each other, the bars of one range would hide those of another.
 TEST_F(DefaultCharts, GiveEachRangeItsOwnBarsAndMonths)
 {

@@ -10,6 +10,7 @@
 
 namespace {
 constexpr float distanceFromLevel = 2;
+constexpr float linesBesideNotes = 5; // a lower plot belongs to its curves
 
 class AnnotationPlaces {
 public:
@@ -24,6 +25,8 @@ public:
 
     std::optional<PKRect> inCorner(const PKAnnotationContent& annotation) const
     {
+        if (_facet.plotRect().height < linesBesideNotes * _facet.font()->lineHeight())
+            return std::nullopt;
         const bool top = annotation.position().starts_with("top");
         PKRect place = atSide(annotation);
         place.y = top ? _area.y : _area.bottom() - place.height;

@@ -433,6 +433,21 @@ TEST(ChartFacets, AnnotationsStackAndHiddenOnesStayHidden)
     EXPECT_EQ(chart.graph.frame().height, 400);
 }
 
+// Two ranges have a table for a legend, with a row for each series.
+TEST(ChartFacets, ALowPlotBelongsToItsCurves)
+{
+    SketchedChart chart;
+    for (const char* name : { "Best", "Model", "365 days" })
+        for (const char* range : { "first", "second" })
+            chart.add({ .title = name, .x = numbers({ 0, 600 }), .y = numbers({ 0, 400 }), .range = range });
+    const auto& note
+        = PKContent::make<PKAnnotationContent>(chart.facet(), "topright", "Pmax", PKColor(), none, "WATTS");
+    for (const float height : { 170.0f, 300.0f }) {
+        chart.layout({ 400, height });
+        EXPECT_EQ(note.frame() == PKRect(), height == 170) << chart.facet().plotRect().height;
+    }
+}
+
 TEST(ChartLegend, PlotsWithTheSameKeysShareAnItemWithRoomForBoth)
 {
     SketchedChart chart;

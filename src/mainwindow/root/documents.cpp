@@ -9,6 +9,7 @@
 #include "mainwindow/root/PKRootWidget.h"
 #include "mainwindow/root/PKTwoUpWidget.h"
 #include "mainwindow/views/PKViewWidget.h"
+#include "widgets/entries/isBeingEdited.h"
 #include "widgets/PKStaticWidget.h"
 #include "workout/document/PKWorkoutDocument.h"
 
@@ -141,11 +142,14 @@ void PKRootWidget::showViewsAnew(std::string_view chartKey)
     updateSplitButtons();
 }
 
-// A view has the charts of one group of sports for as long as it lives.
+// A view has the charts of one group of sports for as long as it lives, and that is until the user has typed
+// to the end of his word.
 void PKRootWidget::followSport(std::string_view)
 {
     if (!_mainView || _mainView->sportGroup() == shownSportGroup())
         return;
+    if (isBeingEdited(_viewSplit))
+        return PKApp::current()->startTimer("followsport", *this, 1, false);
     commitPending();
     showViewsAnew(selectedChartKey());
 }

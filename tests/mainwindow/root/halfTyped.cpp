@@ -4,6 +4,7 @@
 #include "mainwindow/views/PKViewWidget.h"
 #include "platform/controls/PANativePeer.h"
 #include "support/TestRoot.h"
+#include "support/waitUntil.h"
 #include "workout/document/PKWorkoutDocument.h"
 
 #include <gmock/gmock.h>
@@ -78,4 +79,26 @@ TEST(HalfTyped, StaysWithItsRideWhateverTakesThePageAway)
             EXPECT_THAT(textsInFile(next), Not(HasSubstr(stored))) << way;
         }
     }
+}
+
+TEST(HalfTyped, IsFinishedBeforeTheChartsOfAnotherSportCome)
+{
+    TestRoot root(TestRoot::Charts::Default);
+    const std::string ride = TestRoot::addRide(root.addAthlete("Ann"), 1);
+    root.open();
+    root.showWorkout(ride);
+    root->selectChartTab("Workout Details.zeq4chart");
+    const PKWeakPointer<PKWidgetBase> title(root->mainView()->descendantNamed("title"));
+    QTest::keyClicks(windowOf(*title.get()), "Long ");
+    auto& workout = dynamic_cast<PKWorkoutDocument&>(*root->document());
+    workout.setSportType(Sport::run); // as a sync does
+    workout.sendDocumentChanged();
+    TestRoot::settle();
+    ASSERT_TRUE(title);
+    QTest::keyClicks(windowOf(*title.get()), "run");
+    QTest::keyClick(windowOf(*title.get()), Qt::Key_Return);
+    EXPECT_TRUE(
+        waitUntil([&] { return TestRoot::settle(), root->mainView()->sportGroup() == SportGroup::run; }));
+    waitUntilIdle();
+    EXPECT_THAT(textsInFile(ride), HasSubstr("|Long run|"));
 }

@@ -20,7 +20,9 @@ PKAthleteGraphConfig historyChart(const PKAthleteDocument& athlete, const PKAthl
     PKDataSeriesConfig& series = chart.addSeries();
     series.title = metric.label;
     series.setUnitsX(athlete.unitsForVariable(Attribute::date).name());
-    series.setUnitsY(athlete.unitsForVariable(metric.key).name());
+    const PKUnits& units = athlete.unitsForVariable(metric.key);
+    series.setUnitsY(units.name());
+    series.rounding = units.precision();
     series.expression = metric.key;
     series.color = PKColor(202 / 255.0f, 81 / 255.0f, 0, 1);
     series.chartType = "squareline";

@@ -257,6 +257,10 @@ TEST_F(Start, AsksForRoomBeforeItLetsAnEditGo)
         app.homeDocument()->setWeekStart(3);
         const rlimit full { 1, before.rlim_max };
         setrlimit(RLIMIT_FSIZE, &full);
+        // This one still has to tell that it failed when the question comes.
+        ASSERT_TRUE(app.homeDocument()->saveDocument(error)) << error;
+        while (app.hasPendingSaves())
+            app.sleepSeconds(0.001f);
         answers.buttons = { "Try Again" };
         answers.whileAsking = [&] { setrlimit(RLIMIT_FSIZE, &before); };
     }

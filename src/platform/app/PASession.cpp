@@ -130,7 +130,9 @@ PASession::~PASession()
 {
     if (!_dataFolderLock)
         return;
+    _isEnding = true;
     closeDocuments();
+    _isEnding = false;
     // Before the data folder's lock, for which the next start may wait.
     unlockLibrary();
 }

@@ -19,9 +19,12 @@ public:
     // False when the program cannot run, with a text unless the user chose so. Without a library there is no
     // home document afterwards: it is up to the caller to make one. It takes the lock unless it has it.
     [[nodiscard]] bool start(std::string& error);
+    // Whether one is closing its documents. For the main thread.
+    static bool isEnding() { return _isEnding; }
 
 private:
     static void closeDocuments();
 
+    static inline bool _isEnding = false;
     std::unique_ptr<FileLock> _dataFolderLock;
 };

@@ -6,6 +6,7 @@
 #include "core/encoding/PKReader.h"
 #include "core/encoding/PKWriter.h"
 #include "core/keys.h"
+#include "platform/app/PASession.h"
 #include "platform/documents/documentBackups.h"
 #include "platform/files/replaceFile.h"
 
@@ -346,10 +347,10 @@ void PADocumentStore::tellFailure(const std::string& path, const std::string& er
         = formatString("%s could not be saved. %s\n\nThe changes are kept. ZEQ4 tries again with the next "
                        "save and before it quits.",
             path, error);
-    // Once the program has left its event loop, finishSaves tells what became of them. The box that it shows
-    // is a loop, too, but by then nothing waits any more.
+    // Once the program has left its event loop, finishSaves tells what became of them. The exit has loops of
+    // its own: there this would lie over the question that finishSaves asks, with its button over "Quit".
     PKApp::current()->callLater([this, text] {
-        if (_failedDocuments && QThread::currentThread()->loopLevel() > 0)
+        if (_failedDocuments && QThread::currentThread()->loopLevel() > 0 && !PASession::isEnding())
             PKApp::current()->showError(text);
     });
 }

@@ -52,6 +52,7 @@ DoneWorkout::DoneWorkout(const PKWorkoutDocument& workout)
     if (equalsIgnoreCase(PKApp::current()->fileExtension(workout.path()), workoutExtension)) {
         title = workout.title();
         code = workout.code();
+        serviceWorkoutId = workout.serviceWorkoutId();
     }
 }
 
@@ -72,7 +73,11 @@ OpenedDocument<PKWorkoutDocument> openPlanFor(const PKAthleteDocument& athlete, 
         // The list may be behind the file.
         OpenedDocument<PKWorkoutDocument> plan(
             PKApp::current()->joinPath(athlete.folderPath(), listed->path));
-        if (plan && !plan->isRecording())
+        if (!plan || plan->isRecording())
+            continue;
+        // A plan that left its record for the ride's would come down again, and its words stand there twice.
+        const int record = plan->serviceWorkoutId();
+        if (record == 0 || done.serviceWorkoutId == 0 || record == done.serviceWorkoutId)
             return plan;
     }
     return {};

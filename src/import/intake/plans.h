@@ -12,7 +12,9 @@ struct DoneWorkout {
     PKDateTime start;
     std::string sport;
     double length; // s; missing without samples
-    std::string title, code; // of a ZEQ4 workout only: in another plan it would lose its own words
+    // Of a ZEQ4 workout only: in another plan it would lose its own words.
+    std::string title, code;
+    int serviceWorkoutId = 0;
 };
 
 // Whether the athlete had planned something for that day, and has not done it yet.

@@ -594,6 +594,24 @@ TEST_F(Importing, APlanLosesNeitherItsWordsNorThoseOfItsWorkout)
     });
 }
 
+// Else the service would send the plan once more.
+TEST_F(Importing, ARideAndAPlanThatHaveTheirOwnRecordsStayTwo)
+{
+    constexpr int ofPlan = 11, ofRide = 12;
+    athlete->editFields([](PKAthleteFields& fields) {
+        fields.deletedServiceWorkoutIds = { ofPlan, ofRide };
+    });
+    const std::string hills = addPlan();
+    withWorkout(hills, [](PKWorkoutDocument& plan) { plan.setServiceWorkoutId(ofPlan); });
+    waitUntilIdle();
+    for (const int record : { ofRide, ofPlan }) {
+        putIntoImport("Rider_One_2021_09_08_03_46.zeq4",
+            nativeRide(record * 10, {}, [&](PKWorkoutDocument& ride) { ride.setServiceWorkoutId(record); }));
+        ASSERT_EQ(import(), std::vector { Result::Imported });
+        EXPECT_EQ(reports[0].path == hills, record == ofPlan);
+    }
+}
+
 TEST_F(Importing, ABatchSavesTheAthleteOnce)
 {
     for (int ride = 0; ride < 30; ++ride)

@@ -193,8 +193,9 @@ void PKExplorerWidget::onFilterCompleted(std::string_view text)
     rememberSelection({}); // a filter of the user's shows only what matches it
     const PKTagSet selected = selectedKeys();
     updateLists();
-    // The click that ended the typing may be one on "delete", and was not meant for another row.
-    if (selectedKeys() != selected) {
+    // The click that ended the typing may be one on "delete", and was not meant for another row. Which
+    // workouts match may be known only when the button is released.
+    if (_kind == Kind::Documents || selectedKeys() != selected) {
         _visibleList->enableGridButton(WidgetName::griddelete, false);
         postAction(WidgetName::filterwidget, filterApplied, {});
     }

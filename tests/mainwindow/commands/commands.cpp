@@ -61,6 +61,18 @@ PKWidgetBase& deleteButton(const PKExplorerWidget& explorer)
         [](const PKWidgetBase* child) { return child->name() == "griddelete" && child->isVisible(); });
 }
 
+void typeFilter(const PKExplorerWidget& explorer, const char* text)
+{
+    auto* const filter = windowOf(*explorer.childNamed("filterwidget"));
+    ASSERT_TRUE(settlesUntil([&] {
+        filter->activateWindow();
+        filter->setFocus();
+        return filter->hasFocus();
+    }));
+    QTest::keyClick(filter, Qt::Key_A, Qt::ControlModifier);
+    QTest::keyClicks(filter, text);
+}
+
 class Commands : public testing::Test {
 protected:
     using Edit = std::function<void(PKDialogPageBase&)>;
@@ -501,14 +513,7 @@ TEST_F(Commands, AClickThatEndsAFilterDeletesNoOtherRange)
             [name](PKDialogPageBase& page) { typeInto(page, "name", name); });
     PKExplorerWidget& explorer = root->rangeExplorer();
     const PKTagSet sprint = explorer.selectedKeys();
-    auto* const filter = windowOf(*explorer.childNamed("filterwidget"));
-    ASSERT_TRUE(settlesUntil([&] {
-        filter->activateWindow();
-        filter->setFocus();
-        return filter->hasFocus();
-    }));
-    QTest::keyClick(filter, Qt::Key_A, Qt::ControlModifier);
-    QTest::keyClicks(filter, "climb");
+    typeFilter(explorer, "climb");
     const size_t count = workout().ranges().size();
     PKWidgetBase& button = deleteButton(explorer);
     const auto clickDelete = [&] {
@@ -521,6 +526,22 @@ TEST_F(Commands, AClickThatEndsAFilterDeletesNoOtherRange)
     EXPECT_NE(explorer.selectedKeys(), sprint);
     clickDelete();
     EXPECT_EQ(workout().ranges().size(), count - 1);
+}
+
+TEST_F(Commands, AClickThatEndsAFilterAsksToDeleteNoOtherWorkout)
+{
+    const std::string longRide = TestRoot::addRide(ann, 2, 600), shortRide = TestRoot::addRide(ann, 1);
+    root.open();
+    root.showWorkout(shortRide);
+    typeFilter(root->explorer(), "duration>400");
+    QWidget* const button = windowOf(deleteButton(root->explorer()));
+    QTest::mousePress(button, Qt::LeftButton);
+    EXPECT_TRUE(settlesUntil([&] { return root.shownPath() == longRide; }));
+    QTest::mouseRelease(button, Qt::LeftButton);
+    TestRoot::settle();
+    EXPECT_THAT(root.answers.takeAsked(), IsEmpty());
+    QTest::mouseClick(button, Qt::LeftButton);
+    EXPECT_EQ(root.answers.takeAsked().size(), 1u);
 }
 
 TEST_F(Commands, AnAthleteRangeStartsAsTheSelectedOneAndGoesWithAReset)

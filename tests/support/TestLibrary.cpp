@@ -61,7 +61,10 @@ void TestLibrary::close()
     app.finishSaves();
     app.closeSettingsDocument();
     app.finishSaves();
-    EXPECT_TRUE(app.openDocuments().empty());
+    // On a busy machine such a chart may have opened it only now.
+    waitUntil([&] { return app.openDocuments().empty(); });
+    for (const PKDocumentBase* document : app.openDocuments())
+        ADD_FAILURE() << document->path() << " is still open.";
 }
 
 void TestLibrary::restart()

@@ -379,7 +379,7 @@ inline constexpr std::string_view gridup = "gridup";
 inline constexpr std::string_view griddown = "griddown";
 } // namespace WidgetName
 
-// Sent by the main window's menu.
+// The words for choices and styles, in files and between widgets.
 namespace Setting {
 inline constexpr std::string_view male = "male";
 inline constexpr std::string_view female = "female";

@@ -64,15 +64,6 @@ std::pair<double, double> withinLimits(
     return from < to ? std::pair(from, to) : std::pair(start, end);
 }
 
-// The bar of a day reaches from the noon before to its own, so that nothing stands in the last afternoon.
-bool endsWithABarAtMidnight(const PKXAxisGraphContent& axis, double lastMidnight)
-{
-    const auto plots = axis.plots();
-    return axis.hasBars() && std::ranges::all_of(plots, [&](const PKPlotContent* plot) {
-        return isMissingValue(plot->maxX()) || plot->maxX() <= lastMidnight;
-    });
-}
-
 // The axis shows the whole of each range, also where it has no samples.
 void showWholeRanges(const PKFacetContent& facet, const PKGraphConfig& chart, const PKDocumentBase& document,
     const Timeline& timeline)
@@ -98,7 +89,7 @@ void showWholeRanges(const PKFacetContent& facet, const PKGraphConfig& chart, co
     constexpr double secondInDays = 1.0 / 86400;
     const bool endsAtMidnight = timeline.rangeUnits == UnitsKey::date && isWhole(start) && isWhole(length);
     double end = endsAtMidnight ? std::round(start + length) - secondInDays : start + length;
-    if (timeline.rangeUnits == UnitsKey::date && endsWithABarAtMidnight(*axis, std::floor(end)))
+    if (axis->hasBarsOfDays()) // nothing stands in the last afternoon
         end = std::floor(end);
     const auto [from, to] = withinLimits(start, end, chart, axis->unitsOf());
     axis->setRange(from, to);

@@ -5,7 +5,6 @@
 #include "charts/contents/PKChartHighlightContent.h"
 #include "charts/contents/PKFacetContent.h"
 #include "charts/contents/PKLabelContent.h"
-#include "charts/contents/plots/PKPlotContent.h"
 #include "charts/widget/ChartItem.h"
 #include "core/app/PKApp.h"
 #include "core/documents/PKRangeItemBase.h"
@@ -35,16 +34,6 @@ public:
     }
 };
 
-// The bar of a day stands around its midnight, so that days begin and end at noon among such bars.
-double startOfDayOn(const PKXAxisGraphContent& axis)
-{
-    const auto isMidnight = [](double x) { return isMissingValue(x) || nearlyEqual(x, std::round(x)); };
-    const bool areDays = axis.hasBars() && axis.unitsOf().hasKey(UnitsKey::date)
-        && std::ranges::all_of(axis.plots(),
-            [&](const PKPlotContent* plot) { return isMidnight(plot->minX()) && isMidnight(plot->maxX()); });
-    return areDays ? -0.5 : 0;
-}
-
 // In the facet's coordinates; nothing where the facet shows none of the range.
 std::optional<PKRect> areaOfRange(const PKFacetContent& facet, const PKRangeItemBase& range)
 {
@@ -53,7 +42,7 @@ std::optional<PKRect> areaOfRange(const PKFacetContent& facet, const PKRangeItem
     if (!axis || !axis->unitsOf().hasKey(range.unitsKey()) || plots.width <= 0
         || isMissingValue(range.start()) || isMissingValue(range.length()))
         return std::nullopt;
-    const double start = range.start() + startOfDayOn(*axis);
+    const double start = range.start() - (axis->hasBarsOfDays() ? 0.5 : 0);
     const double end = start + range.length();
     const double from = std::max(axis->minimum(), std::min(start, end));
     const double to = std::min(axis->maximum(), std::max(start, end));

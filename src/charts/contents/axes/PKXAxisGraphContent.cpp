@@ -88,6 +88,14 @@ bool PKXAxisGraphContent::hasBars() const
         plots(), [](const PKPlotContent* plot) { return dynamic_cast<const PKBarPlotContent*>(plot); });
 }
 
+bool PKXAxisGraphContent::hasBarsOfDays() const
+{
+    const auto isMidnight = [](double x) { return isMissingValue(x) || nearlyEqual(x, std::round(x)); };
+    return unitsOf().hasKey(UnitsKey::date) && hasBars()
+        && std::ranges::all_of(plots(),
+            [&](const PKPlotContent* plot) { return isMidnight(plot->minX()) && isMidnight(plot->maxX()); });
+}
+
 void PKXAxisGraphContent::makeRoomForBars()
 {
     if (_barPadded || !hasBars())

@@ -12,6 +12,8 @@ public:
 
     void registerPlot(PKPlotContent&);
     bool hasBars() const;
+    // Such a bar stands around its midnight, so that days begin and end at noon there.
+    bool hasBarsOfDays() const;
 
     // The next layout adds half a unit at each end when there are bars.
     void setRange(double minimum, double maximum) override;

@@ -8,6 +8,8 @@
 #include "core/keys.h"
 #include "core/text/PKStringPairs.h"
 
+#include <mutex>
+
 // What the windows of one kind remember, kept in the home document. A change is saved with the document: who
 // does not want to wait for its next save marks it modified.
 class PKViewSettings {
@@ -149,6 +151,7 @@ private:
     Choices _choices;
     Athletes _athletes;
     Athletes _leavingAthletes; // on their way to the trash
+    std::mutex _listingTurn; // taken before every other
     std::vector<PKDevice> _knownDevices;
     std::map<std::string, PKCobaltMeadowsAccount, std::less<>> _accounts; // by user name
     PKStringPairs _athleteLinks;

@@ -267,11 +267,15 @@ PKAthleteDocument* PKHomeDocument::addAthlete(
 // Whether it is news.
 bool PKHomeDocument::cacheAthlete(const PKAthleteDocument& athlete)
 {
+    // Who has read her earlier must not list her later.
+    std::lock_guard turn(_listingTurn);
     PKFileAttributes file;
     if (!PKApp::current()->fileAttributes(athlete.path(), file))
         return false;
+    // What her file does not hold yet may never get there: then the next scan reads her again.
+    const PKDateTime fileTime = athlete.isModified() ? PKDateTime() : file.modified;
     PKAthleteCacheItem item;
-    item.updateFromDocument(athlete, file.modified);
+    item.updateFromDocument(athlete, fileTime);
     return setAthlete(std::move(item));
 }
 

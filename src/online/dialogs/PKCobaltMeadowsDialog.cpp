@@ -201,9 +201,13 @@ void PKCobaltMeadowsDialog::storeLink() const
         fields.serviceFirstName = _selected.firstName;
         fields.serviceLastName = _selected.lastName;
     });
+    PKHomeDocument& home = *PKApp::current()->homeDocument();
     std::string error;
     _athleteDocument.saveDocument(error);
-    PKApp::current()->homeDocument()->saveDocument(error); // the link is of no use without its account
+    // The next sync, and the next who is linked, look for her link in the library's list: it does not wait for
+    // the disk.
+    home.updateFromChildDocument(_athleteDocument);
+    home.saveDocument(error); // the link is of no use without its account
     _athleteDocument.sendDocumentChanged();
 }
 

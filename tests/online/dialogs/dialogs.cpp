@@ -238,7 +238,10 @@ TEST_F(OnlineDialogs, LinkingStoresTheEntryThatTheListShows)
             page.dialogFrame()->endDialog("close");
         };
         runLinkAthleteDialog(nullptr, ann);
-        return ann->fields().serviceAthleteId;
+        const int athleteId = ann->fields().serviceAthleteId;
+        EXPECT_EQ(library.home->findAthleteByPath(ann->path())->serviceAthleteId, athleteId)
+            << "a sync may begin before the disk has the link";
+        return athleteId;
     };
     EXPECT_EQ(link([](PKDialogPageBase& page) {
         EXPECT_EQ(logIn(page, "coach", "coach"), "The username and password are valid.");

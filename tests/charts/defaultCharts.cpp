@@ -196,6 +196,36 @@ TEST_F(DefaultCharts, FitnessAndFormOfOneWorkout)
     }
 }
 
+TEST_F(DefaultCharts, OnlyRangesOfOtherDaysAreLaidOverEachOther)
+{
+    for (const PKDate& day : { PKDate(2025, 3, 10), PKDate(2026, 3, 10) })
+        addWorkout([&](PKWorkoutDocument& workout) {
+            workout.setStartDateTime({ day, PKTime(10, 0, 0) });
+            workout.setCompletedTotals({ .stress = 100, .duration = 3600 });
+        });
+    const auto addRange = [&](const char* name, const PKDate& first, const PKDate& last) {
+        PKDateRange dates;
+        dates.setDates(first, last);
+        athlete->addAthleteRange(std::make_shared<PKAthleteRangeItem>("", name, dates, true));
+    };
+    addRange("year", PKDate(2026, 1, 1), PKDate(2026, 12, 31));
+    addRange("march", PKDate(2026, 3, 1), PKDate(2026, 3, 31));
+    addRange("yearBefore", PKDate(2025, 1, 5), PKDate(2026, 1, 4)); // in weeks
+
+    const struct {
+        const char* other;
+        double offset;
+    } cases[] = { { "march", 0 }, { "yearBefore", 361 } };
+    for (const auto& [other, offset] : cases) {
+        const BuiltChart built(
+            *defaultChart("Athlete/Fitness and Form"), *athlete, { .ranges = { "year", other } });
+        for (const PKPlotContent* plot : built.plots())
+            EXPECT_EQ(plot->offset().x, plot->rangeName() == other ? offset : 0) << plot->name();
+        EXPECT_EQ(built.facet().xAxis()->minimum(), PKDate(2026, 1, 1).dayNumber()) << other;
+        EXPECT_NEAR(built.facet().xAxis()->maximum(), PKDate(2027, 1, 1).dayNumber(), 0.001) << other;
+    }
+}
+
 TEST_F(DefaultCharts, TheFitnessOfYearsAgoIsAFlatLine)
 {
     addWorkout([](PKWorkoutDocument& workout) {

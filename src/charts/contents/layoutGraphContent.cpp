@@ -14,14 +14,13 @@ namespace {
 struct Timeline {
     std::string_view documentKind;
     std::string_view rangeUnits;
-    bool overlapsAtLatest; // seasons are laid over the newest, laps over the first
     std::string_view unitsOfOneScale[4];
 };
 
 constexpr Timeline timelines[] = {
-    { DocumentKind::workout, UnitsKey::hhmmss, false,
+    { DocumentKind::workout, UnitsKey::hhmmss,
         { UnitsKey::hhmmss, UnitsKey::seconds, UnitsKey::mi, UnitsKey::km } },
-    { DocumentKind::athlete, UnitsKey::date, true,
+    { DocumentKind::athlete, UnitsKey::date,
         { UnitsKey::date, UnitsKey::week, UnitsKey::month, UnitsKey::year } },
 };
 
@@ -72,23 +71,29 @@ void showWholeRanges(const PKFacetContent& facet, const PKGraphConfig& chart, co
     if (!axis || !axis->unitsOf().hasKey(timeline.rangeUnits) || axis->sizingMode() != SizingMode::Fixed)
         return;
 
+    // A formula of x does not move with its range.
+    std::map<std::string_view, double> offsets;
+    for (const PKPlotContent* plot : facet.plots())
+        if (plot->offset().x != 0)
+            offsets[plot->rangeName()] = plot->offset().x;
+
     double start = missingValue;
-    double length = 0;
+    double end = -DBL_MAX;
     for (const PKPlotContent* plot : facet.plots()) {
         const auto [ownStart, ownLength] = stretchOf(*plot, document);
         if (!plot->isVisible() || isMissingValue(ownStart) || isMissingValue(ownLength))
             continue;
-        if (isMissingValue(start) || (timeline.overlapsAtLatest ? ownStart > start : ownStart < start))
-            start = ownStart;
-        length = std::max(length, ownLength);
+        const double shownStart = ownStart + offsets[plot->rangeName()];
+        start = std::min(start, shownStart);
+        end = std::max(end, shownStart + ownLength);
     }
     if (isMissingValue(start))
         return;
 
     const auto isWhole = [](double days) { return nearlyEqual(days, std::round(days)); };
     constexpr double secondInDays = 1.0 / 86400;
-    const bool endsAtMidnight = timeline.rangeUnits == UnitsKey::date && isWhole(start) && isWhole(length);
-    double end = endsAtMidnight ? std::round(start + length) - secondInDays : start + length;
+    if (timeline.rangeUnits == UnitsKey::date && isWhole(start) && isWhole(end))
+        end = std::round(end) - secondInDays;
     if (axis->hasBarsOfDays()) // nothing stands in the last afternoon
         end = std::floor(end);
     const auto [from, to] = withinLimits(start, end, chart, axis->unitsOf());

@@ -58,12 +58,27 @@ void RangeAlignment::add(const PKUnits& xUnits, const PKRangeItemBase& range, co
         return;
     double& earliest = _starts[xUnits.key()].try_emplace(range.name(), start).first->second;
     earliest = std::min(earliest, start);
+    if (_documentKind == DocumentKind::athlete)
+        addDays(range);
+}
+
+// A year and the next one may have a few days in common, and are there to be compared.
+void RangeAlignment::addDays(const PKRangeItemBase& range)
+{
+    const double start = range.start(), end = start + range.length();
+    if (!_days.try_emplace(range.name(), start, end).second)
+        return;
+    for (const auto& [name, other] : _days) {
+        const double common = std::min(end, other.second) - std::max(start, other.first);
+        const double shorter = std::min(end - start, other.second - other.first);
+        _isOfSameDays |= name != range.name() && common > shorter / 2;
+    }
 }
 
 double RangeAlignment::offset(const PKUnits& xUnits, std::string_view rangeName) const
 {
     const auto starts = _starts.find(xUnits.key());
-    if (starts == _starts.end())
+    if (starts == _starts.end() || _isOfSameDays)
         return 0;
     const auto own = starts->second.find(rangeName);
     if (own == starts->second.end())

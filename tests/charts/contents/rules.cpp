@@ -398,8 +398,9 @@ TEST(ChartFacets, RangesShowWholeAndSideBySideOnOneScale)
             = chart.add({ .x = numbers({ 610, 890 }), .y = numbers({ 1, 9 }), .range = "first" });
         if (mode == RangeMode::Facet)
             chart.addFacet();
-        const auto& second
-            = chart.add({ .x = numbers({ 1810, 2200 }), .y = numbers({ 1, 9 }), .range = "second" });
+        auto& second = chart.add({ .x = numbers({ 1810, 2200 }), .y = numbers({ 1, 9 }), .range = "second" });
+        if (mode == RangeMode::Overlap)
+            second.setOffset({ .x = -1200 }); // as the thread does
         chart.layout({ 900, 600 }, &laps);
         EXPECT_EQ(first.xAxis()->minimum(), 600);
         EXPECT_EQ(first.xAxis()->maximum(), mode == RangeMode::Facet ? 900 : 1020);

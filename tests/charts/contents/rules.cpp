@@ -112,6 +112,8 @@ TEST(ChartAxes, XTicksSuitTheirUnitsAndTheWidth)
         { "HHMMSS", 60, 3500, 250, false, false, "0:15:00 0:30:00 0:45:00" }, // half hours would leave one
         { "KM", 0, 5, 1000, false, false, "0 1 2 3 4 5" },
         { "KM", 0, 1e300, 1000, false, false, "" },
+        { "KM", 3.004, 4.003, 400, false, false, "3.1 3.2 3.3 3.4 3.5 3.6 3.7 3.8 3.9 4" },
+        { "KM", 3.004, 4.003, 120, false, false, "3.5 4" },
         { "MI", 0, 1000, 600, true, false, "1 10 100 1,000" },
         { "MI", 0.5, 1000, 600, true, true, "1,000 100 10 1" },
         { "HMSSHORT", 1, 7200, 400, true, false, "1s 5s 20s 1m 5m 20m 1h" },

@@ -1,6 +1,7 @@
 #include "charts/contents/axes/ticks.h"
 
 #include "core/keys.h"
+#include "core/text/roundToStep.h"
 #include "core/units/PKUnits.h"
 #include "widgets/contents/PKFont.h"
 
@@ -153,7 +154,26 @@ private:
             if (sparsest.empty())
                 sparsest = onMultiples(*(step - down), typicalWidth);
         }
-        return sparsest;
+        const Ticks fractions = sparsest.size() < 2 ? onFractions(typicalWidth) : Ticks();
+        return fractions.size() < 2 ? sparsest : fractions;
+    }
+
+    // A lap of one kilometre holds a single whole one.
+    Ticks onFractions(float typicalWidth) const
+    {
+        if (!isPlainPrecision(_axis.units.precision()))
+            return {};
+        const double most = _axis.width / typicalWidth / spacePerLabel;
+        Ticks densest;
+        for (int places = -1; places >= _axis.units.precision(); --places) {
+            for (const double digit : { 5, 2, 1 }) {
+                Ticks ticks = onMultiples(digit * std::pow(10.0, places), typicalWidth);
+                if (double(ticks.size()) > most || anyTouch(ticks))
+                    return densest;
+                densest = std::move(ticks);
+            }
+        }
+        return densest;
     }
 
     std::optional<Ticks> onSteps() const

@@ -3,14 +3,21 @@
 #include "charts/contents/axes/ticks.h"
 #include "charts/contents/PKFacetContent.h"
 #include "charts/contents/plots/PKPlotContent.h"
+#include "core/keys.h"
+
+#include <algorithm>
 
 namespace {
 
 constexpr double roomAroundOneValue = 5;
 
-std::pair<double, double> widenedAround(double value, bool isLogarithmic)
+std::pair<double, double> widenedAround(double value, const PKXAxisGraphContent& axis)
 {
-    if (!isLogarithmic)
+    // Five months to each side would look like months without training.
+    constexpr std::string_view longPeriods[] = { UnitsKey::week, UnitsKey::month, UnitsKey::year };
+    if (std::ranges::count(longPeriods, axis.unitsOf().key()))
+        return { value - 0.5, value + 0.5 };
+    if (!axis.isLogarithmic())
         return { value - roomAroundOneValue, value + roomAroundOneValue };
     const double below = std::floor(std::log10(value)), above = std::ceil(std::log10(value));
     const double more = below == above ? 1 : 0;
@@ -75,7 +82,7 @@ void fitXAxis(PKXAxisGraphContent& axis)
     }
     // A single bar fills the axis: there are no other weeks beside it.
     if (!isMissingValue(low) && nearlyEqual(low, high) && !axis.hasBars())
-        std::tie(low, high) = widenedAround(low, axis.isLogarithmic());
+        std::tie(low, high) = widenedAround(low, axis);
     axis.setRange(hasMinimum ? axis.minimum() : low, hasMaximum ? axis.maximum() : high);
 }
 

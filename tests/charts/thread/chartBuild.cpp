@@ -195,6 +195,7 @@ TEST_F(ChartBuild, AxesFitWhatThereIs)
     const std::tuple<const char*, const char*, Ends, Ends> cases[] = {
         { "({1,3},{7,7})", "NONE", { 1, 3 }, { 2, 12 } },
         { "({50},{7})", "NONE", { 45, 55 }, { 2, 12 } },
+        { "({50},{7})", "MONTH", { 49.5, 50.5 }, { 2, 12 } }, // no months without training beside it
         { "({50},{7})", "HMSSHORT", { 10, 100 }, { 2, 12 } },
         { "({100},{7})", "HMSSHORT", { 10, 1000 }, { 2, 12 } },
         { "({0,2,8},{-1,0,4})", "HMSSHORT", { 2, 8 }, { -1, 4 } },

@@ -2,6 +2,7 @@
 #include "charts/contents/PKFacetContent.h"
 #include "charts/contents/PKGraphContent.h"
 #include "charts/contents/plots/seriesTypes.h"
+#include "charts/contents/readableValue.h"
 #include "charts/thread/fitAxes.h"
 #include "charts/thread/PKChartThread.h"
 #include "charts/thread/rangeAlignment.h"
@@ -197,7 +198,9 @@ void PKChartThread::ChartBuild::annotate(
     const double value = annotatedValue(y, series.annotation);
     const PKUnits& units = PKApp::current()->unitsByName(series.unitsY());
     _notes.push_back({ &plot, &series, &range, value,
-        isMissingValue(value) ? "" : units.formatWithLabel(value, series.rounding) });
+        isMissingValue(value)
+            ? ""
+            : units.formatWithLabel(readableValue(value, value, units, series.rounding), series.rounding) });
 }
 
 // Ranges that share a plot and have the same value, an athlete's threshold for one, are told it once.

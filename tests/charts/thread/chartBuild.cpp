@@ -226,6 +226,34 @@ TEST_F(ChartBuild, AxesFitWhatThereIs)
     EXPECT_THAT(endsOf(built.facet().yAxes().at(0)), testing::Pair(DoubleNear(1, 1e-5), 6));
 }
 
+TEST_F(ChartBuild, ValuesWithoutAPrecisionAreToldInFourDigits)
+{
+    const struct {
+        const char* expression;
+        const char* units;
+        double value;
+        const char* told;
+    } cases[] = {
+        { "({1,2},{0,15.3})", "NONE", 14.1990662, "14.2" },
+        { "({1,2},{0,0.0123})", "NONE", 0.0098765, "0.00988" },
+        { "({1,2},{0,123456})", "NONE", 98765.4321, "98,765" },
+        { "({1,2},{0,40})", "HHMMSS", 25.3201, "0:00:25.32" },
+    };
+    for (const auto& [expression, units, value, told] : cases) {
+        chart.series.clear();
+        addSeries(expression, "NONE", units).title.clear();
+        const BuiltChart built(chart, *ride);
+        PKLegendItem& item = *built.plots().at(0)->legendItem();
+        item.setValue(value);
+        EXPECT_THAT(item.text(), HasSubstr(std::string("   ") + told)) << item.text();
+    }
+
+    chart.series.clear();
+    addSeries("({1,2},{0,1/7})", "NONE", "NONE").annotation = "aboveright";
+    const BuiltChart built(chart, *ride);
+    EXPECT_EQ(childrenOfType<PKAnnotationContent>(built.facet()).at(0)->title(), "Data Series - 0.1429");
+}
+
 TEST_F(ChartBuild, AYAxisIsNotFilledByTheNoiseOfASteadyValue)
 {
     const std::tuple<const char*, const char*, Ends> cases[] = {

@@ -1,6 +1,7 @@
 #include "charts/contents/legend/PKLegendItem.h"
 
 #include "charts/contents/plots/PKPlotContent.h"
+#include "charts/contents/readableValue.h"
 #include "widgets/contents/PKFont.h"
 
 namespace {
@@ -34,7 +35,18 @@ void PKLegendItem::setText(std::string_view valueText)
 
 void PKLegendItem::setValue(double value)
 {
-    setText(_units.format(value, _places));
+    setText(valueText(value));
+}
+
+std::string PKLegendItem::valueText(double value) const
+{
+    double largest = 0;
+    for (const auto& plot : _plots) {
+        const PKPlotSamples::Column* const y = plot ? &plot->samples()->y : nullptr;
+        if (y && !y->isText && !isMissingValue(y->maximum))
+            largest = std::max({ largest, std::fabs(y->minimum), std::fabs(y->maximum) });
+    }
+    return _units.format(readableValue(value, largest, _units, _places), _places);
 }
 
 void PKLegendItem::setFormat(std::string before, std::string after)
@@ -45,7 +57,7 @@ void PKLegendItem::setFormat(std::string before, std::string after)
 
 float PKLegendItem::widthOf(double value) const
 {
-    return _text.measureText(unlimitedSize, _before + _units.format(value, _places) + _after).width;
+    return _text.measureText(unlimitedSize, _before + valueText(value) + _after).width;
 }
 
 float PKLegendItem::widestText() const

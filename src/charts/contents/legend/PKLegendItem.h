@@ -25,6 +25,7 @@ public:
     PKRect bounds() const override { return frame(); }
 
 private:
+    std::string valueText(double) const;
     float widestText() const;
     float widestTextOf(const PKPlotContent&) const;
     float widthOf(double value) const;

@@ -1,0 +1,17 @@
+#include "charts/contents/readableValue.h"
+
+#include "core/text/roundToStep.h"
+#include "core/units/PKUnits.h"
+
+#include <algorithm>
+#include <cmath>
+
+double readableValue(double value, double largest, const PKUnits& units, int places)
+{
+    if (isMissingValue(value) || !std::isfinite(value) || isPlainPrecision(places)
+        || units.precision() != automaticPrecision)
+        return value;
+    constexpr double finest = 1e-7;
+    const int leadingDigit = floorToInt(std::log10(std::max(std::fabs(largest), finest)));
+    return roundToDecimals(Exponent(std::clamp(leadingDigit - 3, -7, 0)), value);
+}

@@ -38,6 +38,8 @@ public:
     };
 
     virtual std::string format(const PKDateTime&, std::string_view pattern) = 0;
+    // As the user's language writes it: "January 1", "1. Januar"; in short "Jan 1".
+    virtual std::string formatDayAndMonth(const PKDate&, bool isShort) = 0;
 
     // Runs of a length that means nothing and stray bytes outside quotes are left out.
     static std::vector<Token> parsePattern(std::string_view pattern);

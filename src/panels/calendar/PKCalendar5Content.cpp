@@ -68,10 +68,11 @@ PKCalendar5Content::PKCalendar5Content(
         week.setMargins({ .top = weekLine });
         for (uint32_t day = weekBegins; day < weekBegins + daysInWeek && day <= lastDayNumber; ++day) {
             const PKDate date(day);
-            const std::string title = formatter->format({ date, {} }, date.day() == 1 ? "MMMM d" : "d");
+            const std::string title
+                = date.day() == 1 ? formatter->formatDayAndMonth(date, false) : std::to_string(date.day());
             _days.push_back(&make<PKCalendar5Day>(week, date, title, date == today));
             if (date.day() == 1)
-                _days.back()->setShortTitle(formatter->format({ date, {} }, "MMM d"));
+                _days.back()->setShortTitle(formatter->formatDayAndMonth(date, true));
         }
     }
 }

@@ -2,6 +2,8 @@
 
 #include "platform/app/formats.h"
 
+#include <QDate>
+
 std::string PADateTimeFormatter::format(const PKDateTime& moment, std::string_view pattern)
 {
     if (pattern != _pattern) {
@@ -76,4 +78,14 @@ std::string PADateTimeFormatter::format(const PKDateTime& moment, std::string_vi
     for (const Token& token : _tokens)
         text += textOf(token);
     return text;
+}
+
+std::string PADateTimeFormatter::formatDayAndMonth(const PKDate& date, bool isShort)
+{
+    QString pattern = userFormats().dayAndMonth;
+    if (isShort)
+        pattern.replace("MMMM", "MMM");
+    return userFormats()
+        .locale.toString(QDate(int(date.year()), int(date.month()), int(date.day())), pattern)
+        .toStdString();
 }

@@ -5,6 +5,7 @@
 class PADateTimeFormatter : public PKDateTimeFormatter {
 public:
     std::string format(const PKDateTime&, std::string_view pattern) override;
+    std::string formatDayAndMonth(const PKDate&, bool isShort) override;
 
 private:
     // A column of dates is written by one pattern.

@@ -86,6 +86,10 @@ UserFormats::UserFormats()
         if (QString("yMd").contains(letter) && !dateOrder.contains(letter))
             dateOrder += letter;
     longDate = locale.dateFormat(QLocale::LongFormat);
+    // What is left of "dddd, d. MMMM yyyy" or "yyyy年M月d日dddd"
+    dayAndMonth = QRegularExpression("\\bd{1,2}\\b.*\\bM+|\\bM+\\b.*?\\bd{1,2}\\b[^\\s,d]*")
+                      .match(longDate)
+                      .captured();
 
     // A time of day belongs to no zone, and Qt does not know the sign for "in the morning, at noon".
     shortTime = locale.timeFormat(QLocale::ShortFormat).replace('B', "AP ");

@@ -14,6 +14,7 @@ struct UserFormats {
     QString shortDate;
     QString dateOrder; // "dMy"
     QString longDate;
+    QString dayAndMonth; // "d. MMMM"
     QString shortTime;
     QString longTime;
 };

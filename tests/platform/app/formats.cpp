@@ -67,6 +67,25 @@ TEST(Formats, MonthsBendAfterADay)
     EXPECT_EQ(formatMoment("MMMM yyyy"), "kwiecień 2018");
 }
 
+TEST(Formats, EveryLanguageWritesTheFirstOfAMonthInItsOwnWay)
+{
+    const std::tuple<const char*, const char*, const char*> cases[] = {
+        { "en_US.UTF-8", "January 1", "Jan 1" },
+        { "de_DE.UTF-8", "1. Januar", "1. Jan." },
+        { "es_ES.UTF-8", "1 de enero", "1 de ene" },
+        { "hu_HU.UTF-8", "január 1.", "jan. 1." },
+        { "lv_LV.UTF-8", "1. janvāris", "1. janv." },
+        { "ja_JP.UTF-8", "1月1日", "1月1日" },
+    };
+    for (const auto& [locale, text, shortText] : cases) {
+        if (!inPlace(locale))
+            continue;
+        const auto formatter = createByName<PKDateTimeFormatter>("PADateTimeFormatter");
+        EXPECT_EQ(formatter->formatDayAndMonth(PKDate(2026, 1, 1), false), text);
+        EXPECT_EQ(formatter->formatDayAndMonth(PKDate(2026, 1, 1), true), shortText);
+    }
+}
+
 TEST(Formats, RecentDaysHaveNames)
 {
     const PKDate today = PKDate::today();

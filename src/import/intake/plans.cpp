@@ -48,11 +48,11 @@ DoneWorkout::DoneWorkout(const PKWorkoutDocument& workout)
     : start(workout.startDateTime())
     , sport(workout.sportType())
     , length(workout.recordedLength())
+    , serviceWorkoutId(workout.serviceWorkoutId())
 {
     if (equalsIgnoreCase(PKApp::current()->fileExtension(workout.path()), workoutExtension)) {
         title = workout.title();
         code = workout.code();
-        serviceWorkoutId = workout.serviceWorkoutId();
     }
 }
 

@@ -12,9 +12,9 @@ struct DoneWorkout {
     PKDateTime start;
     std::string sport;
     double length; // s; missing without samples
+    int serviceWorkoutId;
     // Of a ZEQ4 workout only: in another plan it would lose its own words.
     std::string title, code;
-    int serviceWorkoutId = 0;
 };
 
 // Whether the athlete had planned something for that day, and has not done it yet.

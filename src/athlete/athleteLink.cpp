@@ -15,6 +15,7 @@ void unlinkAthlete(PKAthleteFields& fields)
     fields.serviceLastName.clear();
     fields.lastFullSync = {};
     fields.lastQuickSync = {};
+    fields.daysToSyncAgain.clear();
 }
 
 void unlinkWorkout(PKWorkoutDocument& workout, const PKAthleteDocument& athlete)

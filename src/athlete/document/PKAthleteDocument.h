@@ -7,6 +7,7 @@
 #include "expression/PKAthleteDocumentBase.h"
 
 #include <functional>
+#include <set>
 
 class PKChartDocument;
 class PKDatedValues;
@@ -41,6 +42,7 @@ struct PKAthleteFields {
         servicePhotoUrlSeen;
     PKDateTime lastFullSync;
     PKDateTime lastQuickSync;
+    std::set<PKDate> daysToSyncAgain; // of workouts that the last one had to leave
     std::vector<int> deletedServiceWorkoutIds;
     // Those that are still to be deleted there, with the last modification that was known here; empty when
     // none was.

@@ -74,6 +74,9 @@ void encodeFields(PKEncoder& encoder, const Fields& fields)
         toSend.encodeInt(Field::key, id);
         toSend.encodeString(Field::value, modification);
     }
+    PKEncoder& days = encoder.addPackedArray(Field::daysToSyncAgain);
+    for (const PKDate& day : fields.daysToSyncAgain)
+        days.writeZigzag(int(day.dayNumber()));
     PKEncoder& devices = encoder.addObject(Field::athleteDevices);
     for (const PKDevice& device : fields.devices)
         device.encode(devices.addObject(Field::value));
@@ -105,6 +108,12 @@ void decodeField(const PKDecoder& record, Fields& fields)
                 id = deletions.intValue();
             else if (deletions.fieldNumber() == Field::value)
                 fields.deletionsToSend[id] = deletions.stringValue();
+        break;
+    }
+    case Field::daysToSyncAgain: {
+        PKDecoder days(record.valueSpan());
+        for (int day; days.readZigzag(day);)
+            fields.daysToSyncAgain.insert(PKDate(uint32_t(day)));
         break;
     }
     case Field::athleteDevices:

@@ -200,6 +200,7 @@ enum : uint32_t {
     workoutCache = 3141,
     chartLists = 3142,
     deletionsToSend = 3143,
+    daysToSyncAgain = 3144,
 
     // One cached workout
     cachedTitle = 3201,

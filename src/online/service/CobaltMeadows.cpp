@@ -81,7 +81,7 @@ bool CobaltMeadows::login(std::string_view userName, std::string_view password, 
         formEscaped(userName), formEscaped(password), formEscaped(_addresses.serviceClientSecret));
     const std::string text = _http->postForm(_addresses.serviceToken, form);
     _lastStatus = _http->lastStatus();
-    _hasLostConnection |= _lastStatus == 0;
+    _requestsSinceAnswer = _lastStatus == 0;
     PKJson answer;
     _isReadable = answer.parse(text);
     if (!_isReadable) {
@@ -115,11 +115,18 @@ bool CobaltMeadows::wasOutage() const
         || _lastStatus == tooManyRequests || _lastStatus >= firstServerError;
 }
 
+// A single answer may be lost each time, because it is too large for instance.
+bool CobaltMeadows::isCutOff() const
+{
+    constexpr unsigned sureSign = 3;
+    return _requestsSinceAnswer >= sureSign || _hasLostLogin;
+}
+
 void CobaltMeadows::noteOutage(const std::string& reason)
 {
     if (_firstOutage.empty())
         _firstOutage = reason;
-    _hasLostConnection |= _lastStatus == 0;
+    ++_outageCount;
     _hasLostLogin |= wasUnauthorized();
 }
 
@@ -144,6 +151,7 @@ bool CobaltMeadows::call(Verb verb, const std::string& url, std::string_view bod
     answer.setNull();
     _lastStatus = 0;
     _isReadable = true;
+    ++_requestsSinceAnswer;
     if (!_http || !_addresses.hasService())
         error = _http ? noServiceMessage : internalError;
     else if (!PKApp::current()->isNetworkAvailable())
@@ -151,6 +159,8 @@ bool CobaltMeadows::call(Verb verb, const std::string& url, std::string_view bod
     else {
         const std::string text = send(verb, url, body);
         _lastStatus = _http->lastStatus();
+        if (_lastStatus != 0)
+            _requestsSinceAnswer = 0;
         if (text.empty() && ifEmpty == IfEmpty::Succeed)
             return true;
         _isReadable = answer.parse(text) || verb == Verb::Delete; // whose status says enough

@@ -58,8 +58,9 @@ public:
     int lastStatus() const { return _lastStatus; }
     bool wasOutage() const; // the last request
     const std::string& firstOutage() const { return _firstOutage; } // its reason; empty while there was none
-    bool hasLostConnection() const { return _hasLostConnection; } // a request got no whole answer
-    bool isCutOff() const { return _hasLostConnection || _hasLostLogin; } // more requests are in vain
+    unsigned outageCount() const { return _outageCount; }
+    bool hasLostConnection() const { return _requestsSinceAnswer > 0; } // the last got no whole answer
+    bool isCutOff() const; // more requests are in vain
     bool wasUnauthorized() const; // the last request
 
 private:
@@ -81,6 +82,7 @@ private:
     int _lastStatus = 0;
     bool _isReadable = true; // the last answer
     std::string _firstOutage;
-    bool _hasLostConnection = false;
+    unsigned _outageCount = 0;
+    unsigned _requestsSinceAnswer = 0;
     bool _hasLostLogin = false;
 };

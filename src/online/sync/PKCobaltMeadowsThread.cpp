@@ -97,10 +97,9 @@ std::string PKCobaltMeadowsThread::syncAthletes()
         CobaltMeadows client(*this);
         std::string error;
         const bool isOnline = app.isNetworkAvailable();
-        if (isOnline && syncAthlete(client, *athlete, error))
-            continue;
+        const bool isThrough = isOnline && syncAthlete(client, *athlete, error);
         // "Connection closed" alone would not say whose; the log has it.
-        if (!isOnline || client.hasLostConnection())
+        if (!isOnline || (!isThrough && client.hasLostConnection()))
             error = connectionMessage;
         if (firstError.empty())
             firstError = error;
@@ -193,9 +192,11 @@ bool PKCobaltMeadowsThread::syncLinkedAthlete(
     if (!workouts.syncAthleteWorkouts(syncWindow(before, PKDate::today()), error) || shouldQuit())
         return false;
     athlete.editFields([&, now = app.now()](PKAthleteFields& fields) {
-        if (fields.serviceAthleteId == before.serviceAthleteId)
-            (isFull ? fields.lastFullSync : fields.lastQuickSync) = now;
+        if (fields.serviceAthleteId != before.serviceAthleteId)
+            return;
+        (isFull ? fields.lastFullSync : fields.lastQuickSync) = now;
+        fields.daysToSyncAgain = workouts.daysLeft();
     });
     error = workouts.trouble();
-    return error.empty();
+    return true;
 }

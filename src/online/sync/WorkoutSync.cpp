@@ -68,6 +68,7 @@ bool WorkoutSync::syncAthleteWorkouts(const SyncWindow& window, std::string& err
     giveRidesTheirRecords();
     for (size_t done = 0; done < _pairs.size() && !shouldStop(); ++done) {
         syncPair(_pairs[done]);
+        keepDayIfLeft(serviceStartDateTime(_pairs[done].record).date);
         stepProgress(_pairs.size() - done - 1 + std::max(_newRecords.size(), _unpaired.size()));
     }
     std::ranges::stable_sort(_newRecords, {}, serviceStartDateTime);
@@ -76,17 +77,19 @@ bool WorkoutSync::syncAthleteWorkouts(const SyncWindow& window, std::string& err
         reclaimOwnRecords();
     for (size_t done = 0; done < _newRecords.size() && !shouldStop(); ++done) {
         takeFromService(_newRecords[done]);
+        keepDayIfLeft(serviceStartDateTime(_newRecords[done]).date);
         stepProgress(std::max(_newRecords.size() - done - 1, _unpaired.size()));
     }
     std::erase_if(_unpaired, [](const Unpaired& ours) { return ours.isTaken || ours.waits; });
     for (size_t done = 0; done < _unpaired.size() && !shouldStop(); ++done) {
         sendToService(*_unpaired[done].item);
+        keepDayIfLeft(_unpaired[done].item->fields.start.date);
         stepProgress(_unpaired.size() - done - 1);
     }
     stepProgress(0);
 
-    error = _client.firstOutage().empty() ? _unfinished : _client.firstOutage();
-    return error.empty();
+    error = _client.firstOutage();
+    return !_client.isCutOff();
 }
 
 bool WorkoutSync::isKnownThere(const PKWorkoutCacheItem& workout) const
@@ -95,19 +98,22 @@ bool WorkoutSync::isKnownThere(const PKWorkoutCacheItem& workout) const
     return workout.fields.serviceWorkoutId != 0 && (owner == 0 || owner == _athleteId);
 }
 
-// Besides the window, the days of long ago with recordings that the service may not have.
+// Besides the window, the days of workouts that were left, and those of long ago with recordings that the
+// service may not have.
 std::vector<SyncWindow> WorkoutSync::listsToAskFor(const SyncWindow& window) const
 {
     constexpr uint32_t mostDays = 91; // that the service allows
     std::vector<SyncWindow> lists;
     for (PKDate last = window.last; last >= window.first; last = lists.back().first - 1u)
         lists.push_back({ std::max(window.first, last - (mostDays - 1)), last });
-    std::multimap<PKDate, PKWorkouts::Item, std::greater<>> unknown;
+    std::multimap<PKDate, PKWorkouts::Item, std::greater<>> older;
+    for (const PKDate& day : _athlete.fields().daysToSyncAgain)
+        older.emplace(day, nullptr);
     for (const auto& workout : _athlete.workouts())
         if (_permissions.upload && !isKnownThere(*workout) && workout->fields.start.date >= earliestDay)
-            unknown.emplace(workout->fields.start.date, workout);
-    for (const auto& [day, workout] : unknown)
-        if (const PKDate covered = lists.back().first; day < covered && open(*workout)) {
+            older.emplace(workout->fields.start.date, workout);
+    for (const auto& [day, workout] : older)
+        if (const PKDate covered = lists.back().first; day < covered && (!workout || open(*workout))) {
             const PKDate last = std::min(day + 1, covered - 1u);
             lists.push_back({ std::max(earliestDay, last - (mostDays - 1)), last });
         }
@@ -204,6 +210,7 @@ void WorkoutSync::matchUnlisted(const PKWorkouts::Item& workout)
             addPair(workout, record);
     } else if (isGoneThere())
         takeDeletion(workout);
+    keepDayIfLeft(workout->fields.start.date);
     stepProgress(_pairs.size() + std::max(_records.size(), _unpaired.size()));
 }
 
@@ -239,8 +246,17 @@ bool WorkoutSync::shouldStop() const
 
 void WorkoutSync::leaveUnfinished(const std::string& reason)
 {
+    ++_unfinishedCount;
     if (_unfinished.empty())
         _unfinished = reason;
+}
+
+// After each step.
+void WorkoutSync::keepDayIfLeft(const PKDate& day)
+{
+    const unsigned failures = _client.outageCount() + _unfinishedCount;
+    if (std::exchange(_failuresSeen, failures) != failures)
+        _daysLeft.insert(day);
 }
 
 void WorkoutSync::noteTrouble(const std::string& title, const PKDateTime& start, const std::string& reason)
@@ -262,6 +278,8 @@ void WorkoutSync::noteRefusal(const std::string& title, const PKDateTime& start,
 
 std::string WorkoutSync::trouble() const
 {
+    if (!_client.firstOutage().empty() || !_unfinished.empty())
+        return _client.firstOutage().empty() ? _unfinished : _client.firstOutage();
     return _troubled.size() < 2
         ? _firstTrouble
         : formatString("%s The log names %u more.", _firstTrouble, _troubled.size() - 1);

@@ -22,10 +22,12 @@ class WorkoutSync {
 public:
     WorkoutSync(const PKThread&, CobaltMeadows&, PKAthleteDocument&, int serviceAthleteId, SyncPermissions,
         PKProgressHint&);
-    // False when something was left for the next run, which therefore must look at the same days again.
+    // False when it was cut off: then the next run must look at the same days again.
     [[nodiscard]] bool syncAthleteWorkouts(const SyncWindow&, std::string& error);
-    // What concerned single workouts, and would be the same the next time: the first, and how many more.
-    // Empty when all went well.
+    // Of single workouts that were left for the next run, which must look at these days, too.
+    const std::set<PKDate>& daysLeft() const { return _daysLeft; }
+    // Why a workout was left; else what will be the same the next time: the first, and how many more. Empty
+    // when all went well.
     std::string trouble() const;
 
 private:
@@ -59,6 +61,7 @@ private:
     void stepProgress(size_t toDo);
     bool shouldStop() const;
     void leaveUnfinished(const std::string& reason);
+    void keepDayIfLeft(const PKDate&);
     void noteTrouble(const std::string& title, const PKDateTime& start, const std::string& reason);
     void noteRefusal( // of the last request
         const std::string& title, const PKDateTime& start, const std::string& error);
@@ -80,6 +83,7 @@ private:
     void giveRidesTheirRecords();
     bool givenItsRecord(const Pair&);
     void reclaimOwnRecords(); // takes them out of the new ones
+    bool mayHaveDeviceFile(const PKJsonMember& record);
     void takeFromService(const PKJsonMember& record);
     std::vector<Unpaired*> candidatesFor(const PKJsonMember& record);
     Unpaired* firstCandidate(
@@ -121,6 +125,9 @@ private:
     std::vector<PKJsonMember> _newRecords;
     std::vector<Unpaired> _unpaired;
     std::string _unfinished; // why, where no request is to blame
+    unsigned _unfinishedCount = 0;
+    unsigned _failuresSeen = 0;
+    std::set<PKDate> _daysLeft;
     std::string _firstTrouble;
     std::set<std::string> _troubled; // workouts
 };

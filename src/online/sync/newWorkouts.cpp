@@ -27,8 +27,10 @@ void WorkoutSync::giveRidesTheirRecords()
         return pair.item->hasServiceNews && pair.item->hasWorkoutData && !hasResults(pair.record);
     };
     std::erase_if(_pairs, [&](Pair& pair) {
-        return _permissions.download && !_newRecords.empty() && !shouldStop() && isRideInPlan(pair)
-            && givenItsRecord(pair);
+        const bool isSettled = _permissions.download && !_newRecords.empty() && !shouldStop()
+            && isRideInPlan(pair) && givenItsRecord(pair);
+        keepDayIfLeft(pair.item->fields.start.date);
+        return isSettled;
     });
 }
 
@@ -76,8 +78,20 @@ void WorkoutSync::reclaimOwnRecords()
             continue;
         ours.isTaken = true;
         attach(*ours.item, *echo, nullptr);
+        keepDayIfLeft(serviceStartDateTime(*echo).date);
         _newRecords.erase(echo);
     }
+}
+
+// When the service cannot tell, it may.
+bool WorkoutSync::mayHaveDeviceFile(const PKJsonMember& record)
+{
+    if (const int source = record.lookupMember("tssSource").intValue(); source != 0 && source != INT_MAX)
+        return true; // it has worked out the stress
+    PKJson details;
+    std::string error;
+    return !_client.getWorkoutDetails(_athleteId, workoutIdOf(record), details, error)
+        || details.lookupMember("workoutDeviceFileInfos").size() > 0;
 }
 
 void WorkoutSync::takeFromService(const PKJsonMember& record)
@@ -89,6 +103,8 @@ void WorkoutSync::takeFromService(const PKJsonMember& record)
         const auto same = std::ranges::find_if(
             candidates, [&](const Unpaired* ours) { return areSurelyTheSame(*ours->item, record); });
         match = same == candidates.end() ? nullptr : *same;
+        if (match && !match->item->channels.empty() && !mayHaveDeviceFile(record))
+            match = nullptr;
     }
     if (!match && !candidates.empty()) {
         std::string error;
@@ -104,6 +120,7 @@ void WorkoutSync::takeFromService(const PKJsonMember& record)
         if (!match && isInDoubt) {
             for (Unpaired* candidate : candidates)
                 candidate->waits = true;
+            _daysLeft.insert(serviceStartDateTime(record).date);
             return;
         }
         if (!match)
@@ -148,10 +165,13 @@ WorkoutSync::Unpaired* WorkoutSync::likelyCandidate(
     std::vector<Unpaired*> candidates, const PKJsonMember& record, const ServiceWorkout* serviceVersion) const
 {
     const bool isUnreadable = serviceVersion && serviceVersion->hasUnreadableFile;
-    const bool isPlan
-        = !hasResults(record) && !isUnreadable && !(serviceVersion && hasSensorData(*serviceVersion));
+    const bool hasFile = isUnreadable || (serviceVersion && hasSensorData(*serviceVersion));
+    const bool isPlan = !hasResults(record) && !hasFile;
     std::erase_if(candidates, [&](const Unpaired* ours) {
         const PKWorkoutCacheItem& item = *ours->item;
+        // It cannot join results that were typed there, and must not stay here because of them.
+        if (!_permissions.download && !hasFile && !item.channels.empty())
+            return true;
         // A day may have two plans, and a ride beside one whose file says nothing.
         const bool isDayEnough = item.hasWorkoutData ? !isUnreadable || item.channels.empty() : !isPlan;
         return !haveSameDayAndSport(item, record) || (!isDayEnough && !haveSameLabel(item, record));

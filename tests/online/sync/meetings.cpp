@@ -121,9 +121,16 @@ TEST_F(SyncMeetings, ALoginThatMayOnlyUploadSendsTheRidesThatAreNotThere)
         addForCleo(at(-1, 7)), { "ride.fit", makeFitRide(at(-1, 7), 600, 200), { .hours = 1 / 6.0 } });
     addRideHere(at(-3, 7), 600);
     const int plan = addForCleo(at(-3));
+    // Results that she has typed there have no recording yet, however near they are to hers.
+    addRideHere(at(-5, 7), 600);
+    addRideHere(at(-7, 7), 600);
+    const int typed = addForCleo(at(-5, 18)), near = addForCleo(at(-7, 7));
+    for (const int id : { typed, near })
+        service.set(id, "totalTime", "0.17");
     EXPECT_EQ(sync(), "");
-    EXPECT_THAT(service.workoutIds(cleo), SizeIs(3));
-    EXPECT_THAT(service.files(plan), SizeIs(0));
+    EXPECT_THAT(service.workoutIds(cleo), SizeIs(7));
+    for (const int id : { plan, typed, near })
+        EXPECT_THAT(service.files(id), SizeIs(0));
     expectSettled();
 }
 

@@ -217,7 +217,6 @@ TEST_F(SyncRun, AFullDiskIsAnErrorAndMakesNothingTwice)
     addRideHere(at(-1, 7), 60);
     addRideHere(at(-3, 7), 60);
     addRideThere(at(-5, 7), 60);
-    const PKDateTime before = athlete()->fields().lastQuickSync;
     rlimit usual;
     getrlimit(RLIMIT_FSIZE, &usual);
     std::signal(SIGXFSZ, SIG_IGN);
@@ -232,7 +231,6 @@ TEST_F(SyncRun, AFullDiskIsAnErrorAndMakesNothingTwice)
         const std::string error = sync();
         setrlimit(RLIMIT_FSIZE, &usual);
         EXPECT_THAT(error, HasSubstr("Unable to save"));
-        EXPECT_EQ(athlete()->fields().lastQuickSync, before);
     }
     EXPECT_EQ(sync(), "");
     EXPECT_EQ(countFiles(), 3u);
@@ -263,6 +261,27 @@ TEST_F(SyncRun, AFirstOneThatIsCutOffGoesOnNextTime)
     EXPECT_EQ(server.count({}, R"(.*/workouts/\d+/.*)"), count / 2u * 3);
     EXPECT_TRUE(athlete()->fields().lastFullSync.isSet());
     EXPECT_LE(saves.count(athlete()->fileName()), 2); // with the stamp, and after her one update
+}
+
+// Too large for its way, for instance.
+TEST_F(SyncRun, AWorkoutWhoseAnswerIsAlwaysLostHoldsUpNothingElse)
+{
+    for (const int day : { -400, -300, -200 })
+        addRideThere(at(day, 7), 60);
+    const int lost = service.workoutIds(ann).at(0);
+    setLastSync({});
+    server.order(
+        "GET", formatString(".*/workouts/%d/details", lost), 1, { .damage = Damage::Cut, .lasts = true });
+    EXPECT_EQ(sync(), "Connection closed");
+    EXPECT_EQ(countFiles(), 2u);
+    EXPECT_EQ(sync(), "Connection closed");
+    EXPECT_THAT(windowsAskedFor(), ElementsAre(window(0, 90), window(-30, -1), window(-489, -399)));
+
+    library.restart();
+    server.forgetMishaps();
+    EXPECT_EQ(sync(), "");
+    EXPECT_EQ(countFiles(), 3u);
+    expectSettled();
 }
 
 TEST_F(SyncRun, BeingKilledAtAnyMomentMakesNothingTwice)

@@ -7,6 +7,7 @@
 #include "expression/PKAthleteDocumentBase.h"
 
 #include <functional>
+#include <mutex>
 #include <set>
 
 class PKChartDocument;
@@ -197,6 +198,7 @@ private:
     void keepOpen(PKDocumentBase&, std::string_view handle);
 
     std::unique_ptr<Contents> _contents;
+    std::mutex _listingTurn; // taken before every other
     PKDocumentUpdates _updates { *this };
 };
 

@@ -112,6 +112,8 @@ PKWorkoutDocument* PKAthleteDocument::newWorkoutDocument(const PKDateTime& start
 // Whether it is news.
 bool PKAthleteDocument::cacheWorkout(const PKWorkoutDocument& workout)
 {
+    // Who has read it earlier must not list it later.
+    std::lock_guard turn(_listingTurn);
     PKFileAttributes attributes;
     if (!PKApp::current()->fileAttributes(workout.path(), attributes))
         return false;

@@ -56,6 +56,7 @@ bool WorkoutSync::syncAthleteWorkouts(const SyncWindow& window, std::string& err
     _app.postProgressHint(_progress);
     _app.log("[SYNC]    Date range is %s to %s.", window.first.friendlyDateString(),
         window.last.friendlyDateString());
+    listLatestEdits();
     const PKAthleteFields athlete = _athlete.fields();
     _deletedIds = athlete.deletedServiceWorkoutIds;
     _deletionsToSend = athlete.deletionsToSend;
@@ -90,6 +91,27 @@ bool WorkoutSync::syncAthleteWorkouts(const SyncWindow& window, std::string& err
 
     error = _client.firstOutage();
     return !_client.isCutOff();
+}
+
+// The athlete's list hears of an edit when it is saved, and the user may ask for a sync before that.
+void WorkoutSync::listLatestEdits()
+{
+    std::vector<PKWorkouts::Item> open;
+    {
+        PKSharedLock tree("WorkoutSync::listLatestEdits", _app.documentMutex());
+        for (const PKDocumentBase* document : _app.openDocuments())
+            if (document->parentDocument() == &_athlete)
+                open.push_back(_athlete.findWorkoutByPath(document->relativePath()));
+    }
+    for (const auto& listed : open) {
+        const Workout workout = listed ? this->open(*listed) : Workout();
+        if (!workout)
+            continue;
+        if (std::string error; workout->isModified() && !workout->saveDocumentNow(error))
+            _app.log("Error saving %s: %s", workout->path(), error);
+        else
+            _athlete.updateFromChildDocument(*workout);
+    }
 }
 
 bool WorkoutSync::isKnownThere(const PKWorkoutCacheItem& workout) const

@@ -50,6 +50,7 @@ private:
     };
 
     // The two lists (WorkoutSync.cpp)
+    void listLatestEdits();
     bool isKnownThere(const PKWorkoutCacheItem&) const; // as far as we know
     std::vector<SyncWindow> listsToAskFor(const SyncWindow&) const; // the newest days first
     bool discover(const std::vector<SyncWindow>&, std::string& error);

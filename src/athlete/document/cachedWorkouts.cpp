@@ -268,9 +268,10 @@ bool PKAthleteDocument::updateWorkoutCache(PKThread* thread, PKProgressHint& hin
     changeWorkouts([&](const PKWorkouts::Item& workout) {
         const std::string path = app.joinPath(folder, workout->path);
         const auto file = files.find(workout->path);
-        // One that was saved since the folder was read is not in the list of files.
+        // One that was saved since the folder was read is not in the list of files, nor is one whose folder
+        // cannot be read.
         if (file == files.end())
-            return app.fileExists(path) ? workout : nullptr;
+            return app.isMissing(path) ? nullptr : workout;
         return shouldQuit() ? workout : withTimeOfCopy(workout, path, file->second);
     });
     std::erase_if(files, [this](const auto& file) {

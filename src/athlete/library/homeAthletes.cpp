@@ -361,7 +361,7 @@ bool PKHomeDocument::updateAthleteList(PKThread* thread)
         // Without a path: from an older library, whose import did not get to her.
         if (files.contains(athlete->relativePath)
             || (!athlete->relativePath.empty()
-                && app.fileExists(app.joinPath(folderPath(), athlete->relativePath))))
+                && !app.isMissing(app.joinPath(folderPath(), athlete->relativePath))))
             continue;
         PKUniqueLock lock("PKHomeDocument::updateAthleteList", updateMutex());
         isChanged |= std::erase(_athletes, athlete) > 0;

@@ -149,6 +149,12 @@ TEST_F(AthleteTest, TheListFollowsTheFiles)
     EXPECT_EQ(athlete->setWorkoutRead({}), 1u);
     ASSERT_TRUE(waitUntil([&] { return !app.hasPendingSaves(); }));
     EXPECT_FALSE(athlete->updateWorkoutCache(nullptr, hint));
+
+    // There, but unreadable
+    ASSERT_TRUE(app.deleteFile(copy, error)) << error;
+    std::filesystem::create_symlink("/dead/disk", copy);
+    EXPECT_FALSE(athlete->updateWorkoutCache(nullptr, hint));
+    EXPECT_EQ(athlete->countWorkouts(), 3u);
 }
 
 TEST_F(AthleteTest, ATrashedWorkoutStaysAway)

@@ -124,6 +124,12 @@ TEST_F(LibraryTest, AScanFindsWhatWasCopiedIntoTheFolderAndDropsWhatIsGone)
     EXPECT_FALSE(home.updateAthleteList(nullptr));
     EXPECT_EQ(home.athleteCount(), 2u);
     fs::rename(folder + " unplugged", folder);
+
+    // There, but unreadable
+    fs::remove(library.path("Cleo/Cleo.zeq4athlete"));
+    fs::create_symlink("/dead/disk", library.path("Cleo/Cleo.zeq4athlete"));
+    EXPECT_FALSE(home.updateAthleteList(nullptr));
+    EXPECT_EQ(home.athleteCount(), 2u);
 }
 
 // As it lies in the trash, or after somebody renamed it: her file has another name than her folder.

@@ -261,7 +261,7 @@ TEST_F(Start, AsksForRoomBeforeItLetsAnEditGo)
         ASSERT_TRUE(app.homeDocument()->saveDocument(error)) << error;
         while (app.hasPendingSaves())
             app.sleepSeconds(0.001f);
-        answers.buttons = { "Try Again" };
+        // Answered as by somebody who presses a key without reading
         answers.whileAsking = [&] { setrlimit(RLIMIT_FSIZE, &before); };
     }
     setrlimit(RLIMIT_FSIZE, &before);

@@ -45,7 +45,7 @@ public:
     // dialogs.cpp
     // Where nobody would click a box away, its text goes to the terminal and the log.
     void setAttended(bool isAttended) { _isAttended = isAttended; }
-    bool isAttended() const { return _isAttended; }
+    bool isAttended() const override { return _isAttended; }
     void showError(std::string_view text) override;
     int alert(std::string_view title, std::string_view text, std::string_view buttons) override;
     std::string fileDialog(

@@ -124,6 +124,7 @@ public:
 
     PKProxySettings proxySettings() const override;
     std::string systemVersion() const override;
+    virtual bool isAttended() const { return false; } // whether anybody is there to answer
 
 protected:
     // Waits for threads and saves, and destroys the documents. Every subclass begins its destructor with

@@ -6,6 +6,7 @@
 #include "core/encoding/PKReader.h"
 #include "core/encoding/PKWriter.h"
 #include "core/keys.h"
+#include "platform/app/PACoreApp.h"
 #include "platform/app/PASession.h"
 #include "platform/documents/documentBackups.h"
 #include "platform/files/replaceFile.h"
@@ -454,13 +455,14 @@ std::string PADocumentStore::rescue(PKDocumentBase& document, std::string reason
         const bool isAsked = !isKept && !_isGivenUp;
         // Library and data folder often lie on the same full disk.
         while (!isKept && !_isGivenUp) {
-            _isGivenUp
-                = app.alert("ZEQ4",
-                      formatString("%s could not be saved. %s\n\nIts changes are lost if ZEQ4 quits now. "
-                                   "Make room for them, and try again.",
-                          path, reason),
-                      "Try Again|Quit")
-                != 0;
+            enum Answer { Quit, TryAgain };
+            const int answer = app.alert("ZEQ4",
+                formatString("%s could not be saved. %s\n\nUnsaved changes are lost if ZEQ4 quits now. "
+                             "Make room for them, and try again.",
+                    path, reason),
+                "Quit|Try Again");
+            // Where nobody sees the question, its answer would be the same for ever.
+            _isGivenUp = answer == Quit || !PACoreApp::current()->isAttended();
             if (!_isGivenUp && host.saveNow(reason))
                 return {};
             isKept = writeRescueCopy(document, copy, error);

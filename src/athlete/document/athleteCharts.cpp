@@ -48,6 +48,20 @@ void saveChart(PKDocumentBase& chart)
         PKApp::current()->log("Error saving %s: %s", chart.path(), error);
 }
 
+// Without a file yet
+PKChartDocument* makeChart(
+    std::string_view kind, const std::string& path, const PKPanelConfig& definition, std::string& handle)
+{
+    auto* const chart = dynamic_cast<PKChartDocument*>(PKApp::current()->newDocument(chartExtension));
+    handle = chart->addHandleToTree({});
+    chart->setPath(path);
+    chart->setDocumentType(kind);
+    auto copy = definition.clone();
+    copy->setName(chart->fileName());
+    chart->setConfiguration(std::move(copy));
+    return chart;
+}
+
 } // namespace
 
 std::vector<std::string>* PKAthleteDocument::chartNames(std::string_view kind, std::string_view sportGroup)
@@ -108,11 +122,18 @@ PKChartDocument* PKAthleteDocument::openChartDocument(
 
     copyLibraryChart(kind, sportGroup, file);
     std::string handle;
-    auto* document = app.fileExists(path) ? app.openDocument(path, handle) : nullptr;
+    const auto original = myChartsDefinition(kind, file);
+    PKDocumentBase* document = nullptr;
+    if (app.fileExists(path)) {
+        document = app.openDocument(path, handle);
+    } else if (original && app.isMissing(path)) {
+        // A full disk takes no copy, nor does a library that nobody may write. The chart shows all the same.
+        document = makeChart(kind, path, *original, handle);
+        document->setModified(false);
+    }
     if (!document)
         return nullptr;
     auto* chart = dynamic_cast<PKChartDocument*>(document);
-    auto original = myChartsDefinition(kind, file);
     if (chart && !chart->configuration() && original) {
         chart->setConfiguration(original->clone());
         saveChart(*chart);
@@ -168,16 +189,9 @@ PKChartDocument* PKAthleteDocument::addChartDocument(std::string_view kind, std:
     if (file.empty())
         return nullptr;
 
-    auto* chart = dynamic_cast<PKChartDocument*>(app.newDocument(chartExtension));
-    if (!chart)
-        return nullptr;
-    const std::string handle = chart->addHandleToTree({});
-    chart->setPath(app.joinPath(folder, file));
-    chart->setDocumentType(kind);
-    auto copy = definition.clone();
-    copy->setName(file);
-    chart->setConfiguration(std::move(copy));
-    if (std::string error; !chart->saveDocumentNow(error)) {
+    std::string handle, error;
+    PKChartDocument* const chart = makeChart(kind, app.joinPath(folder, file), definition, handle);
+    if (!chart->saveDocumentNow(error)) {
         chart->setModified(false);
         chart->closeDocument(handle);
         return nullptr;

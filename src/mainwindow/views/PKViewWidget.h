@@ -63,6 +63,8 @@ private:
 
     // tabs.cpp
     std::vector<std::string> chartList() const;
+    std::string reasonAgainstTabs() const; // when there is none
+    std::string herChartPath(std::string_view listedKey) const;
     void addTab(const std::string& listedKey);
     PKChartDocument* chartOfTab(std::string_view key) const; // looking up another would check it out
     void updateTabLabel(const PKChartDocument&, std::string_view title);

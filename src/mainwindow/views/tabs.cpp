@@ -3,6 +3,7 @@
 #include "core/app/chartLinks.h"
 #include "core/app/PKApp.h"
 #include "core/app/PKNotices.h"
+#include "core/documents/OpenedDocument.h"
 #include "core/documents/PKChartDocument.h"
 #include "core/documents/saveChanged.h"
 #include "mainwindow/views/PKViewWidget.h"
@@ -26,15 +27,6 @@ std::vector<std::string> inOrderOfTabs(const std::vector<std::string>& listed, s
             tabs.insert(tabs.begin() + std::min(place, tabs.size()), listed[place]);
     }
     return tabs;
-}
-
-// In a library that cannot be written an athlete gets no charts.
-std::string reasonAgainstFolder(const std::string& folder)
-{
-    std::string error;
-    return PKApp::current()->makeFolder(folder, error)
-        ? std::string()
-        : formatString("Unable to create folder %s. %s", folder, error);
 }
 
 void countUse(std::string_view kind, std::string_view key)
@@ -90,11 +82,8 @@ void PKViewWidget::rebuildTabs(std::string_view preferredKey)
     for (const std::string& key : chartList())
         addTab(key);
     _noTabsText.setVisible(_menubar.tabCount() == 0);
-    if (isMainView())
-        _noTabsText.setText(chartList().empty()
-                ? "No chart is open. Click the chart button at the top right to choose one."
-                : "None of the charts can be opened. "
-                    + reasonAgainstFolder(_athlete.chartsFolder(_kind, _sportGroup)));
+    if (isMainView() && _menubar.tabCount() == 0)
+        _noTabsText.setText(reasonAgainstTabs());
     if (!selectTab(preferred) && !selectTab(selected) && !strip.selectIndex(selectedIndex)
         && !strip.selectIndex(0))
         onMenubarChanged({});
@@ -103,6 +92,20 @@ void PKViewWidget::rebuildTabs(std::string_view preferredKey)
         if (strip.indexOfKey(key) < 0)
             removePanel(key);
     }
+}
+
+std::string PKViewWidget::reasonAgainstTabs() const
+{
+    const std::vector<std::string> listed = chartList();
+    if (listed.empty())
+        return "No chart is open. Click the chart button at the top right to choose one.";
+    const OpenedDocument<PKChartDocument> first(herChartPath(listed.front()));
+    return "None of the charts can be opened. " + first.error();
+}
+
+std::string PKViewWidget::herChartPath(std::string_view listedKey) const
+{
+    return PKApp::current()->joinPath(_athlete.chartsFolder(_kind, _sportGroup), safeChartName(listedKey));
 }
 
 void PKViewWidget::addTab(const std::string& listedKey)
@@ -114,10 +117,10 @@ void PKViewWidget::addTab(const std::string& listedKey)
     }
     // It may open tomorrow, when its disk is back or a newer program reads it.
     auto& app = *PKApp::current();
-    const std::string path
-        = app.joinPath(_athlete.chartsFolder(_kind, _sportGroup), safeChartName(listedKey));
+    const std::string path = herChartPath(listedKey);
     app.log("Unable to open the chart %s", path);
-    if (app.isMissing(path)
+    // With the whole library its charts are gone only for a while.
+    if (!app.isMissing(app.homeDocument()->path()) && app.isMissing(path)
         && app.isMissing(
             app.joinPath(app.homeDocument()->chartLibraryFolder(_kind), safeChartName(listedKey))))
         listOwner()->removeChartName(_kind, _sportGroup, listedKey);

@@ -173,15 +173,44 @@ TEST_F(Charts, ClosingAChangedChartAsksAndLosesNothingUnasked)
     EXPECT_TRUE(view().childNamed("notabs")->isVisible());
 }
 
-TEST_F(Charts, AViewSaysWhyNoneOfItsChartsOpens)
+TEST_F(Charts, AreShownWhereNoCopyCanBeMade)
 {
     root.addLibraryChart(workoutKind, "P", chartOf<PKWorkoutGraphConfig>("first"));
     ann->insertChartName(workoutKind, SportGroup::bike, chartKey("P"), {});
-    std::ofstream(ann->folderPath() + "/Charts/Workout") << "no folder";
+    const std::string folder = ann->folderPath() + "/Charts/Workout";
+    std::ofstream(folder) << "no folder";
+    root.showWorkout(TestRoot::addRide(*ann, 1));
+    EXPECT_THAT(root.tabs(), ElementsAre("P"));
+    EXPECT_FALSE(chart("P").isModified());
+
+    std::filesystem::remove(folder);
+    change("P");
+    std::string error;
+    EXPECT_TRUE(chart("P").saveDocumentNow(error)) << error;
+    EXPECT_THAT(bytesOf(chart("P").path()), HasSubstr("hers"));
+}
+
+TEST_F(Charts, AViewSaysWhyNoneOfItsChartsOpens)
+{
+    ann->insertChartName(workoutKind, SportGroup::bike, chartKey("P"), {});
+    const std::string file = ann->chartsFolder(workoutKind, SportGroup::bike) + '/' + chartKey("P");
+    std::filesystem::create_symlink("/dead/disk", file);
     root.showWorkout(TestRoot::addRide(*ann, 1));
     EXPECT_THAT(view().childNamed("notabs")->text(),
-        testing::StartsWith(
-            "None of the charts can be opened. Unable to create folder " + ann->folderPath()));
+        testing::StartsWith("None of the charts can be opened. Unable to read " + file));
+}
+
+TEST_F(Charts, StayListedWhileTheLibraryIsAway)
+{
+    root.addLibraryChart(athleteKind, "D", chartOf("not opened yet"));
+    ann->insertChartName(athleteKind, {}, chartKey("D"), {});
+    const std::string library = root.library.home->folderPath();
+    std::filesystem::rename(library, library + " unplugged");
+    root->sendNotice(Notice::chartTabsChanged);
+    EXPECT_THAT(root.tabs(), ElementsAre("A", "B", "C"));
+    std::filesystem::rename(library + " unplugged", library);
+    root->sendNotice(Notice::chartTabsChanged);
+    EXPECT_THAT(root.tabs(), ElementsAre("A", "B", "C", "D"));
 }
 
 TEST_F(Charts, AQuestionOutlivesTheViewThatAsked)

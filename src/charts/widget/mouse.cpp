@@ -167,6 +167,7 @@ bool PKGraphWidget::rightMouseDown(PKPoint point, unsigned modifiers)
 
 bool PKGraphWidget::mouseDrag(PKPoint point)
 {
+    _lastMousePoint = point;
     if (!takesMouse())
         return true;
     if (_pannedAxis) {

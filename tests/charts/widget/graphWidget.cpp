@@ -314,6 +314,7 @@ TEST_F(GraphWidget, ADragGoesOnWhenTheListOfRangesSelectsIt)
 {
     chart.rangeMode = RangeMode::Combine;
     PKGraphWidget& widget = showChart(pane, chart);
+    moveMouse(widget, pointAt(widget, 600));
     sendMouse(widget, QEvent::MouseButtonPress, pointAt(widget, 600), Qt::LeftButton);
     sendMouse(widget, QEvent::MouseMove, pointAt(widget, 900), Qt::LeftButton);
     pane.sendNotice(Notice::rangeSelectionChanged);
@@ -323,6 +324,9 @@ TEST_F(GraphWidget, ADragGoesOnWhenTheListOfRangesSelectsIt)
     ASSERT_TRUE(ride->transientRange());
     EXPECT_EQ(
         std::pair(ride->transientRange()->start(), ride->transientRange()->length()), AxisRange(599, 1201));
+    pane.sendNotice(Notice::rangeSelectionChanged);
+    waitForChart(widget);
+    EXPECT_NEAR(pane.cursor().x, 1800, 5) << "the cursor stays where the drag has ended";
 }
 
 TEST(ZoomHistory, KeepsOnlyLevelsThatStillHoldData)

@@ -179,6 +179,8 @@ TEST(ChartAxes, LevelsThatDoNotFitTheirBarsAreNamedInTwoRows)
             EXPECT_GE(tick->labelRect().width, labelWidth(*tick->font(), tick->title())) << tick->title();
             EXPECT_LT(chart.xAxis().frame().y + tick->frame().bottom(), 300);
         }
+        chart.xAxis().setCursorValue(1);
+        EXPECT_EQ(chart.xAxis().cursorLabel()->labelRect().y, chart.xAxis().ticks().at(1)->labelRect().y);
         rowCounts.insert(rows.size());
         EXPECT_EQ(chart.graph.facets().front()->frame().height, 300) << width; // or it would scroll
     }

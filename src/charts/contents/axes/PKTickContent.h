@@ -14,6 +14,7 @@ public:
     // The row or column of pixels of the axis that the mark is on. A label at an end may lie beside it.
     float markPosition() const { return _markPosition; }
     void setMarkPosition(float pixel) { _markPosition = pixel; }
+    float lowered() const { return _lowered; }
     void lowerLabel(float pixels) { _lowered = pixels; } // the mark stays at the axis
     PKRect labelRect() const; // the frame without the mark
     float boxWidth() const; // that the text needs as the label of the cursor

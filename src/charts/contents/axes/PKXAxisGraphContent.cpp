@@ -183,8 +183,12 @@ void PKXAxisGraphContent::setCursorValue(double value, std::string_view text)
     const float rightmost = frame().width + shown()._roomAfter;
     const float width = std::min(label->boxWidth(), rightmost - leftmost);
     label->setMarkPosition(mark);
+    // In the row of the name that it repeats
+    const auto marked = ticks();
+    const auto tick = std::ranges::find(marked, mark, &PKTickContent::markPosition);
+    label->lowerLabel(tick != marked.end() ? (*tick)->lowered() : 0);
     label->setFrame({ std::max(leftmost, std::min(std::round(mark - width / 2), rightmost - width)),
-        axisLineHeight, width, labelHeight() });
+        axisLineHeight, width, labelHeight() + label->lowered() });
 }
 
 PKRect PKXAxisGraphContent::displayRect() const

@@ -173,7 +173,7 @@ void layoutGraphContent(PKGraphContent& graph, const PKGraphConfig& chart, const
     if (bounds.width <= 0 || bounds.height <= 0)
         return;
     for (const auto& [key, axis] : graph.yAxisMasters()) {
-        axis->setVisible(axis->hasVisiblePlot());
+        axis->setVisible(axis->measuresAnything());
         axis->setSizingMode(SizingMode::FitToContent);
     }
     layoutWithin(graph, bounds);

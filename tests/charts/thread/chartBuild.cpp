@@ -226,6 +226,16 @@ TEST_F(ChartBuild, AxesFitWhatThereIs)
     EXPECT_THAT(endsOf(built.facet().yAxes().at(0)), testing::Pair(DoubleNear(1, 1e-5), 6));
 }
 
+TEST_F(ChartBuild, WhatTheRideLacksHasNoAxis)
+{
+    addSeries("power");
+    addSeries("temperature", "HHMMSS", "CELSIUS");
+    const BuiltChart built(chart, *ride);
+    const auto axes = built.facet().yAxes();
+    ASSERT_EQ(axes.size(), 2u);
+    EXPECT_TRUE(axes[0]->isVisible() && !axes[1]->isVisible());
+}
+
 TEST_F(ChartBuild, ValuesWithoutAPrecisionAreToldInFourDigits)
 {
     const struct {

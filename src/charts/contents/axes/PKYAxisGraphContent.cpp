@@ -35,9 +35,11 @@ void PKYAxisGraphContent::registerPlot(PKPlotContent& plot)
     state().plots.emplace_back(&plot);
 }
 
-bool PKYAxisGraphContent::hasVisiblePlot() const
+// The metres of a ride without elevation would stand there from 0 to 10.
+bool PKYAxisGraphContent::measuresAnything() const
 {
-    return std::ranges::any_of(plots(), &PKContent::isVisible);
+    return std::ranges::any_of(
+        plots(), [](const PKPlotContent* plot) { return plot->isVisible() && plot->hasData(); });
 }
 
 void PKYAxisGraphContent::setSide(AxisSide side)

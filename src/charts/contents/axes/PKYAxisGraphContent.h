@@ -14,7 +14,7 @@ public:
     PKYAxisGraphContent(PKContent* parent, PKYAxisGraphContent& master); // a linked copy
 
     void registerPlot(PKPlotContent&);
-    bool hasVisiblePlot() const;
+    bool measuresAnything() const;
 
     AxisSide side() const { return static_cast<const PKYAxisGraphContent&>(master())._side; }
     void setSide(AxisSide);

@@ -212,17 +212,17 @@ std::vector<ChartRow> workoutCharts()
       .description = "This ride's best power for every duration, over the best of the 90 days up to it. Where the line "
                      "touches the edge of the grey, the ride set that best.",
       .xUnitsKey = "HMSSHORT", .series = {
-        { "This ride", "$P",                            "WATTS", amber },
-        { "90 days",   "athleterange(date-89,date,$P)", "",      grey, Area },
-        { "FTP",       "if(isvalid(max(power)),sftp)",  "",      blue, Level } } },
+        { "This ride", "$P",                               "WATTS", amber },
+        { "90 days",   "athleterange(date-89,date,$P)",    "",      grey, Area },
+        { "FTP",       "if(isvalid(max(bikepower)),sftp)", "",      blue, Level } } },
 
     { .title = "Best Pace", .set = Beginner, .tags = { "Run" },
       .description = "This run's fastest pace for every duration, beside the best of the 90 days up to it. Higher is "
                      "faster, and where the two lines meet, the run set that best.",
       .xUnitsKey = "HMSSHORT", .series = {
-        { "This run",  "$R",                            "PACEKM", green },
-        { "90 days",   "athleterange(date-89,date,$R)", "",       grey, Thin },
-        { "Threshold", "if(isvalid(max(speed)),tpace)", "",       blue, Level } } },
+        { "This run",  "$R",                               "PACEKM", green },
+        { "90 days",   "athleterange(date-89,date,$R)",    "",       grey, Thin },
+        { "Threshold", "if(isvalid(max(runspeed)),tpace)", "",       blue, Level } } },
 
     // Where the sensor is missing, the distances alone would be drawn, each as an upright line.
     { .title = "Elevation Profile", .set = Beginner, .tags = {},

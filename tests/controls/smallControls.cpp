@@ -89,6 +89,7 @@ TEST(DateTime, TakesADateAsItIsTyped)
         { "dd.MM.yyyy", "25.<<6.12.2021", { 2021, 12, 26 } },
         { "dd.MM.yyyy", "2.<6.4<12.2021", { 2021, 12, 26 } },
         { "yyyy-MM-dd", "197<<985-1-31", { 1985, 1, 31 } },
+        { "M/d/yyyy", "17/<2/5/185/<<985", { 1985, 12, 5 } },
     };
     ShownWindow window;
     ASSERT_TRUE(QTest::qWaitForWindowActive(windowOf(window)));
@@ -124,6 +125,36 @@ TEST(DateTime, TakesADateAsItIsTyped)
                                                    << entry << ", gave " << field.text().toStdString();
             }
         }
+    }
+}
+
+// Nothing of what is no date may end up in one.
+TEST(DateTime, ShowsAndForgetsWhatIsNoDate)
+{
+    ShownWindow window;
+    ASSERT_TRUE(QTest::qWaitForWindowActive(windowOf(window)));
+    auto& field = *static_cast<QDateTimeEdit*>(windowOf(window.make<PKDateTimeWidget>("date")));
+    const struct {
+        const char* format;
+        const char* typed;
+        const char* shown;
+    } cases[] = {
+        { "M/d/yyyy", "17/5/1985", "17/24/2019" },
+        { "M/d/yyyy", "5/17/198", "5/17/198" },
+        { "M/d/yyyy", "5/17/5", "5/17/5" },
+        { "M/d/yyyy", "5/0/1985", "5/1/985" },
+        { "dd.MM.yyyy", "17.06.1850", "17.06.1850" },
+        { "yyyy-MM-dd", "985-06-17", "9850-11-24" },
+    };
+    for (const auto& test : cases) {
+        field.setDisplayFormat(test.format);
+        field.setDate({ 2019, 11, 24 });
+        field.setFocus(Qt::TabFocusReason);
+        QTest::keyClicks(&field, test.typed);
+        EXPECT_EQ(field.text(), test.shown) << test.typed;
+        field.clearFocus();
+        EXPECT_EQ(field.date(), QDate(2019, 11, 24)) << test.typed;
+        EXPECT_EQ(field.text(), field.locale().toString(field.date(), test.format));
     }
 }
 

@@ -77,12 +77,14 @@ void PADateTimeWindow::keyPressEvent(QKeyEvent* event)
     const bool isDeleting = event->key() == Qt::Key_Delete;
     if (!_digits.isEmpty()) {
         if (isSeparator || event->key() == Qt::Key_Right) {
-            endPart(1);
-            _ended.hasSeparator = true;
+            if (endPart(1))
+                _ended.hasSeparator = true;
             return;
         }
-        if (isDeleting || event->key() == Qt::Key_Left)
-            return endPart(0);
+        if (isDeleting || event->key() == Qt::Key_Left) {
+            endPart(0);
+            return;
+        }
     }
     // Where no other digit fits, typing has gone on already: the separator that comes all the same would skip
     // a part.
@@ -132,15 +134,15 @@ void PADateTimeWindow::typeDigit(int digit)
         _digits.clear();
 
     const NumberRange range = rangeOf(_part);
-    const QString digits = _digits + QString::number(digit);
-    const int number = digits.toInt();
-    const bool isFull = digits.size() == range.digits;
-    if (number > range.last || (isFull && number < range.first))
-        return; // there is no 13th month
-    _digits = digits;
+    if (_digits.size() == range.digits)
+        return;
+    _digits += QString::number(digit);
+    const int number = _digits.toInt();
     Q_EMIT lineEdit()->textEdited(text());
-    if (isFull || (range.digits == 2 && number * 10 > range.last))
-        return endPart(1);
+    if (_digits.size() == range.digits || (range.digits == 2 && number * 10 > range.last)) {
+        endPart(1);
+        return;
+    }
     // The first two digits of a year are no year yet.
     takeNumber(_part == YearSection ? 0 : number);
     showTyped();
@@ -165,14 +167,22 @@ void PADateTimeWindow::eraseDigit()
         setSelectedSection(_part);
 }
 
-// And selects the one that lies so many places behind it.
-void PADateTimeWindow::endPart(int step)
+// And selects the one that lies so many places behind it. A 13th month, or a year of three digits, stays in
+// sight until it is mended.
+bool PADateTimeWindow::endPart(int step)
 {
-    takeNumber(_part == YearSection ? int(fullYear(_digits)) : _digits.toInt());
+    const int number = _part == YearSection ? int(fullYear(_digits)) : _digits.toInt();
+    if (number < rangeOf(_part).first || number > rangeOf(_part).last) {
+        setDateTime(_result); // or the digits would be added to what is shown already
+        showTyped();
+        return false;
+    }
+    takeNumber(number);
     _ended = { _part, std::exchange(_digits, {}) };
     showTyped();
     setSelectedSection(_part);
     setSelectedSection(sectionAt(std::min(currentSectionIndex() + step, sectionCount() - 1)));
+    return true;
 }
 
 void PADateTimeWindow::takeNumber(int number)
@@ -211,8 +221,11 @@ void PADateTimeWindow::finishTyping()
 {
     if (!_result.isValid())
         return;
-    if (!_digits.isEmpty())
-        endPart(0);
+    if (!_digits.isEmpty() && !endPart(0)) { // what is no date changes none
+        _digits.clear();
+        _numbers = _before;
+        takeNumber(_before[_part]);
+    }
     _ended = {};
     if (dateTime() == std::exchange(_result, {}))
         setDateTime(dateTime()); // its text, with a day of its month

@@ -31,7 +31,7 @@ private:
     bool pasteDate();
     void typeDigit(int);
     void eraseDigit();
-    void endPart(int step);
+    bool endPart(int step); // false when there is no such part
     void takeNumber(int); // for the part that is being typed
     void showTyped();
     void showDigits(Section, const QString& digits);

@@ -308,6 +308,18 @@ TEST_F(Entries, KeepEveryCharacterThatIsWritten)
     }
 }
 
+TEST_F(Entries, TabLeadsPastWhatIsOnlyRead)
+{
+    const auto& first = window.make<PKTextFieldWidget>("first");
+    window.make<PKTextFieldWidget>("field").setEnabled(false);
+    window.make<PKTokenFieldWidget>("tokens").setEnabled(false);
+    window.make<PKTextEditWidget>("text").makeReadOnly();
+    const auto& last = window.make<PKTextFieldWidget>("last");
+    windowOf(first)->setFocus();
+    QTest::keyClick(windowOf(first), Qt::Key_Tab);
+    EXPECT_EQ(QApplication::focusWidget(), windowOf(last));
+}
+
 TEST_F(Entries, KnowWhileTheUserEditsThem)
 {
     auto& elsewhere = window.make<PKTextFieldWidget>("elsewhere");

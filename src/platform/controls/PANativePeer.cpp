@@ -107,6 +107,11 @@ void keepToOneLine(QLineEdit& field)
     field.setValidator(&line);
 }
 
+void setTabStop(QWidget& window, bool isEntry)
+{
+    window.setFocusPolicy(isEntry ? Qt::StrongFocus : Qt::ClickFocus);
+}
+
 bool isWritten(const QString& typed)
 {
     return !typed.isEmpty() && !isControl(typed.front());

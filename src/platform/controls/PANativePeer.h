@@ -30,6 +30,8 @@ void setWindowColor(QWidget*, QPalette::ColorRole, const PKColor&);
 void leaveWheelToPage(QWidget&);
 // Texts are pasted from anywhere. In names and lists of tags a line break or a tabulator would end the entry.
 void keepToOneLine(QLineEdit&);
+// The tabulator leads past a text that is only there to be read: what was typed into it would be lost.
+void setTabStop(QWidget&, bool isEntry);
 // Whether a key gives something to write, and is no command.
 bool isWritten(const QString& typed);
 

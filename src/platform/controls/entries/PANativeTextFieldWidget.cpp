@@ -18,7 +18,7 @@ constexpr int lengthWithoutLimit = 32767;
 QString charactersOf(InputFilter filter)
 {
     const PKApp& app = *PKApp::current();
-    QString characters = "0123456789()+-*/^.,";
+    QString characters = "()+-*/^.,";
     characters += toQString(app.thousandsSeparator()) + toQString(app.decimalPoint());
     if (filter == InputFilter::Time)
         characters += ':';
@@ -55,7 +55,9 @@ bool PATextFieldWindow::accepts(const QString& typed) const
     QString staying = text();
     if (hasSelectedText())
         staying.remove(selectionStart(), selectionLength());
-    return std::ranges::all_of(typed, isOneOf(charactersOf(filter))) && !isBroken(filter, staying);
+    const auto isPartOfNumber = [characters = charactersOf(filter)](
+                                    QChar typed) { return typed.isDigit() || characters.contains(typed); };
+    return std::ranges::all_of(typed, isPartOfNumber) && !isBroken(filter, staying);
 }
 
 void PATextFieldWindow::keyPressEvent(QKeyEvent* event)
@@ -168,8 +170,10 @@ void PANativeTextFieldWidget::setPlaceholderColor(const PKColor& color)
 
 void PANativeTextFieldWidget::setEnabled(bool enabled)
 {
-    if (control())
-        control()->setReadOnly(!enabled);
+    if (!control())
+        return;
+    control()->setReadOnly(!enabled);
+    setTabStop(*control(), enabled);
 }
 
 PATextFieldWindow* PANativeSecureTextWidget::makeWindow(QWidget& parent)

@@ -37,8 +37,10 @@ void PANativeTokenFieldWidget::setBackgroundColor(const PKColor& color)
 
 void PANativeTokenFieldWidget::setEnabled(bool enabled)
 {
-    if (control())
-        control()->setReadOnly(!enabled);
+    if (!control())
+        return;
+    control()->setReadOnly(!enabled);
+    setTabStop(*control(), enabled);
 }
 
 PKSize PANativeTokenFieldWidget::contentSize() const

@@ -240,6 +240,7 @@ bool PATextEditWindow::isProtected(const QTextCursor& cursor) const
 void PATextEditWindow::setEditable(bool editable)
 {
     _isEditable = editable;
+    setTabStop(*this, editable);
     updateEditable();
 }
 

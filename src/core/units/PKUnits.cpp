@@ -6,6 +6,8 @@
 #include "core/text/formatString.h"
 #include "core/text/roundToStep.h"
 
+#include <algorithm>
+
 PKUnits::PKUnits(std::string_view name, int precision, std::string_view label, double factor)
     : PKObject(name)
     , _label(label)
@@ -36,9 +38,8 @@ std::string PKUnits::format(double display, int precision) const
 
     if (!isPlainPrecision(precision))
         return PKApp::current()->trimNumberZeros(formatString("%'.*f", 7, display));
-    if (precision > 0)
-        return formatString("%'.*f", 0, roundToDecimals(Exponent(precision), display));
-    return formatString("%'.*f", -precision, display);
+    // As what is typed is rounded: alone, "%.0f" makes 72 of 72.5.
+    return formatString("%'.*f", std::max(-precision, 0), roundToDecimals(Exponent(precision), display));
 }
 
 double PKUnits::parse(std::string_view text) const

@@ -29,6 +29,8 @@ TEST(Units, NumbersAsTheUserReadsThem)
         { "NONE", 1234.5678, -2, "1,234.57" },
         { "NONE", 1234.5678, 2, "1,200" },
         { "NONE", 2.5, ownPrecision, "2.5" },
+        { "WATTS", 72.5, ownPrecision, "73" },
+        { "KM", 45.25, -1, "45.3" },
         { "NONE", 3, ownPrecision, "3" },
         { "NONE", 1.5e20, ownPrecision, "1.5e+20" },
         { "NONE", -0.0, 0, "0" },

@@ -1,6 +1,7 @@
 #include "core/text/formatString.h"
 
 #include "core/app/PKApp.h"
+#include "core/text/characters.h"
 #include "core/text/numbers.h"
 
 #include <array>
@@ -220,10 +221,12 @@ private:
         const std::string number = app
             ? app->formatNumber(value, places, directive.plus, directive.grouped, defaultPrecision)
             : formatNumber(value, places, directive.plus, directive.grouped, defaultPrecision, {});
+        // The decimal point of some languages takes two bytes and still one place.
+        const int width = directive.width ? directive.width + int(number.size() - characterCount(number)) : 0;
         std::string_view text = number;
-        while (int(text.size()) > directive.width && text.ends_with(' '))
+        while (int(text.size()) > width && text.ends_with(' '))
             text.remove_suffix(1);
-        addJustified(text, directive.width, directive.justify);
+        addJustified(text, width, directive.justify);
     }
 
     void addPlainReal(double value, const Directive& directive, char conversion)

@@ -2,6 +2,7 @@
 
 #include "core/app/PKApp.h"
 #include "core/keys.h"
+#include "core/text/characters.h"
 #include "core/text/text.h"
 #include "core/units/numericUnits.h"
 #include "core/units/timeUnits.h"
@@ -10,6 +11,23 @@
 #include <cmath>
 
 namespace {
+// Some keyboards write the digits of their own script.
+std::string withPlainDigits(std::string_view text)
+{
+    constexpr char32_t zeros[] = { 0x0660, 0x06F0, 0x0966, 0x09E6 }; // Arabic, Persian, Hindi, Bengali
+    std::string plain;
+    for (size_t start = 0, end = 0; start < text.size(); start = end) {
+        const char32_t character = nextCharacter(text, end);
+        const auto zero = std::ranges::find_if(
+            zeros, [&](char32_t zero) { return zero <= character && character < zero + 10; });
+        if (zero != std::end(zeros))
+            plain += char('0' + (character - *zero));
+        else
+            plain += text.substr(start, end - start);
+    }
+    return plain;
+}
+
 bool hasOnlyDigits(std::string_view text)
 {
     return text.find_first_not_of("0123456789") == text.npos;
@@ -79,8 +97,8 @@ std::optional<double> parseEntry(const PKUnits& units, std::string_view text)
     double value = missingValue;
     if (dynamic_cast<const PKDateUnits*>(&units))
         value = units.parse(trimmed); // a day, also where weeks or months are shown
-    else if (isNumberIn(units, withPlainMarks(trimmed)))
-        value = units.parseDisplay(trimmed);
+    else if (const std::string number = withPlainDigits(trimmed); isNumberIn(units, withPlainMarks(number)))
+        value = units.parseDisplay(number);
     if (isMissingValue(value) || !std::isfinite(value))
         return std::nullopt;
     return value;

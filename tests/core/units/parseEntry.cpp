@@ -28,8 +28,8 @@ TEST(ParseEntry, TakesOnlyTextsThatAreAValueAsAWhole)
 {
     using namespace UnitsKey;
     expectEntries({ { watts, " 250 ", 250 }, { watts, "-1,234.5", -1234.5 }, { watts, "+.5", 0.5 },
-        { watts, "7.", 7 }, { mi, "1", 1.609 }, { hhmmss, "1:05:09.5", 3909.5 }, { hhmmss, "45", 2700 },
-        { hhmmss, "1:", 3600 }, { pacekm, "4:30", 4.5 }, { balance, "52/48", 0.48 },
+        { watts, "7.", 7 }, { watts, "۲٥०", 250 }, { mi, "1", 1.609 }, { hhmmss, "1:05:09.5", 3909.5 },
+        { hhmmss, "45", 2700 }, { hhmmss, "1:", 3600 }, { pacekm, "4:30", 4.5 }, { balance, "52/48", 0.48 },
         { date, "6/16/2021", PKDate(2021, 6, 16).dayNumber() },
 
         { watts, " ", missingValue }, { watts, "--", missingValue }, { pacekm, "--:--", missingValue },

@@ -59,6 +59,13 @@ TEST(Formats, BlanksThatHoldNumbersTogetherArePlain)
         EXPECT_EQ(app().parseLocalDouble(text), 1234.5) << text;
 }
 
+TEST(Formats, SecondsHaveTwoDigitsBeforeAnyDecimalPoint)
+{
+    if (!inPlace("fa_IR.UTF-8"))
+        return;
+    EXPECT_EQ(formatString("%0*.*f", 4, 1, 5.5), "05٫5");
+}
+
 TEST(Formats, MonthsBendAfterADay)
 {
     if (!inPlace("pl_PL.UTF-8"))

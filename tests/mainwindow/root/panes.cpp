@@ -256,6 +256,21 @@ TEST(StatusLines, AnErrorThatComesAgainKeepsOneLine)
     EXPECT_THAT(shown, testing::ElementsAre("ride.fit is damaged.", "No network."));
 }
 
+TEST(StatusLines, ShowALongNameWhole)
+{
+    TestRoot root;
+    root.open();
+    PKProgressHint hint;
+    hint.error = std::string(200, 'm') + ".fit";
+    root->sendNotice(Notice::progress, &hint);
+    const auto lines = paneWidget<PKLeftWidget>(root, "leftwidget").statusLines();
+    auto& message = dynamic_cast<PKStaticWidget&>(*lines.at(0)->childNamed("message"));
+    const PKSize needed
+        = message.rootContent()->measureText({ message.size().width, missingFloat }, message.text()).size();
+    EXPECT_LE(needed.width, message.size().width);
+    EXPECT_LE(needed.height, message.size().height);
+}
+
 TEST(StatusLines, LeaveTheListAThird)
 {
     TestRoot root;

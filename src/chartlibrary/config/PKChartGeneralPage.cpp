@@ -1,6 +1,7 @@
 #include "chartlibrary/config/PKChartGeneralPage.h"
 
 #include "athlete/document/PKAthleteDocument.h"
+#include "athlete/library/folderNames.h"
 #include "athlete/library/myCharts.h"
 #include "charts/definitions/PKGraphConfig.h"
 #include "core/app/PKNotices.h"
@@ -136,7 +137,9 @@ void PKChartGeneralPage::onTitleChanged(std::string_view)
 void PKChartGeneralPage::onTitleCompleted(std::string_view)
 {
     const auto alive = life().watch();
-    const std::string title = textForName("title");
+    std::string title = textForName("title");
+    if (title.find('/') != title.npos) // pasted, for the field takes none that is typed
+        title = plainFileName(title);
     if (!title.empty() && !title.starts_with('.') && title != chart().document().documentTitle())
         renameChart(title);
     if (!alive)

@@ -16,6 +16,7 @@
 #include "widgets/entries/PKColorPickerWidget.h"
 
 #include <QAbstractItemView>
+#include <QClipboard>
 #include <QComboBox>
 
 #include <filesystem>
@@ -233,6 +234,11 @@ TEST_F(ConfigDialog, ATitleRenamesTheFileToAFreeName)
     root.addLibraryChart(view().kind(), "Heights", powerChart()); // which she has not opened yet
     put("title", "heights");
     EXPECT_EQ(document->fileName(), "heights #2.zeq4chart");
+    QGuiApplication::clipboard()->setText("Over/Under");
+    type("title", "");
+    QTest::keyClick(enter("title"), Qt::Key_V, Qt::ControlModifier);
+    QTest::keyClick(enter("title"), Qt::Key_Return);
+    EXPECT_EQ(document->fileName(), "Over_Under.zeq4chart");
     waitForPanel();
     choose("font", "+2");
     EXPECT_TRUE(graphWidget().isBusy());

@@ -138,14 +138,16 @@ TEST_F(IncomingFiles, OnlyThreeFailuresAreNamedAndWhatFailedOrWasDeletedMayBeTri
         app.makeFolder(app.parentFolder(failed), error) && app.copyFile(ride("a.fit"), failed, error));
     ASSERT_TRUE(
         app.makeFolder(app.parentFolder(deleted), error) && app.copyFile(ride("b.fit", 1), deleted, error));
-    app.openArguments({ folder / "1.fit", ann->path(), failed, deleted, folder / "3.fit", folder / "4.fit",
+    ride("Card/3.fit");
+    app.openArguments({ folder / "1.fit", ann->path(), failed, deleted, folder / "Card", folder / "4.fit",
         folder / "5.fit" });
     start(); // they have waited for the window
     settle();
     EXPECT_THAT(errorLines(),
         ElementsAre(
             "1.fit: There is no such file.\n\nAnn_Smith.zeq4athlete: It lies inside the library already.\n\n"
-            "3.fit: There is no such file.\n\n... and 2 more. See Help > Locations > Log File."));
+            "Card: This is a folder. Open it, select the files in it, and drop those.\n\n... and 2 more. See "
+            "Help > Locations > Log File."));
     EXPECT_THAT(logText(), HasSubstr("5.fit: not imported. There is no such file."));
     EXPECT_EQ(ann->workouts().size(), 2u);
     EXPECT_TRUE(app.fileExists(deleted));
@@ -157,7 +159,9 @@ TEST_F(IncomingFiles, TheNewestIsShownUnlessTheUserHasGoneElsewhere)
     start();
     app.openArguments({ ride("a.fit", 1), ride("b.fit", 3), ride("c.fit", 2) });
     EXPECT_TRUE(runUntil([&] { return shownDay() == "2021-09-11"; }));
-    app.openArguments({ folder / "a.fit" }); // she has that one
+    app.openArguments({ folder / "b.fit", ride("first.fit") }); // she has the newer one
+    EXPECT_TRUE(runUntil([&] { return shownDay() == "2021-09-08"; }));
+    app.openArguments({ folder / "a.fit" });
     EXPECT_TRUE(runUntil([&] { return shownDay() == "2021-09-09"; }));
 
     // The click that brings a ride from elsewhere ends an edit. Who types now has gone on with it.
@@ -167,7 +171,7 @@ TEST_F(IncomingFiles, TheNewestIsShownUnlessTheUserHasGoneElsewhere)
     ASSERT_TRUE(title);
     QTest::keyClicks(windowOf(*title), "Long");
     settle();
-    EXPECT_EQ(ann->workouts().size(), 4u);
+    EXPECT_EQ(ann->workouts().size(), 5u);
     EXPECT_EQ(shownDay(), "2021-09-09");
 
     const auto obstacle = Obstacle::queue();
@@ -176,7 +180,7 @@ TEST_F(IncomingFiles, TheNewestIsShownUnlessTheUserHasGoneElsewhere)
     QCoreApplication::processEvents();
     obstacle->requestQuit();
     settle();
-    EXPECT_EQ(ann->workouts().size(), 5u);
+    EXPECT_EQ(ann->workouts().size(), 6u);
     EXPECT_EQ(shownDay(), "no workout");
     EXPECT_THAT(errorLines(), ElementsAre());
 }

@@ -116,9 +116,12 @@ void PKIncomingFiles::takeLastReport(const PKImportReport& report)
         copy.source, report.path);
     std::string athlete;
     PKDateTime start;
-    if (copy.isAwaited && parseWorkoutFileName(report.importName, athlete, start)
-        && (_newestWorkout.empty() || start > _newestStart)) {
-        _newestStart = start;
+    if (!copy.isAwaited || !parseWorkoutFileName(report.importName, athlete, start))
+        return;
+    // Who drops a device's whole folder wants to see what is new.
+    const std::pair rank(!isDuplicate, start);
+    if (_newestWorkout.empty() || rank > _newestRank) {
+        _newestRank = rank;
         _newestWorkout = isDuplicate ? report.original : report.path;
     }
 }

@@ -7,6 +7,7 @@
 
 #include <map>
 #include <set>
+#include <utility>
 #include <vector>
 
 struct PKImportReport;
@@ -40,7 +41,7 @@ private:
     PKRootWidget& _root;
     std::multiset<std::string> _awaited; // not copied yet
     std::map<std::string, Copy> _copies; // by name in the Import folder
-    PKDateTime _newestStart;
+    std::pair<bool, PKDateTime> _newestRank; // whether it has come in, and its start
     std::string _newestWorkout;
     unsigned _dropCount = 0;
     unsigned _movesBefore = 0;

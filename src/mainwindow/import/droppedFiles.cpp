@@ -2,6 +2,7 @@
 #include "athlete/library/PKHomeDocument.h"
 #include "athlete/library/PKSettingsDocument.h"
 #include "core/app/chartLinks.h"
+#include "core/app/PKFileAttributes.h"
 #include "core/documents/PKChartDocument.h"
 #include "core/text/text.h"
 #include "mainwindow/import/PKDroppedFilesDialog.h"
@@ -70,10 +71,13 @@ DroppedFiles sortDroppedFiles(const std::vector<std::string>& paths, const PKAth
         const auto passOver
             = [&](std::string reason) { files.passedOver.emplace_back(path, std::move(reason)); };
         const std::string extension = app.fileExtension(path);
+        PKFileAttributes attributes;
         if (isChartLink(path))
             files.chartLinks.push_back(path);
-        else if (!app.fileExists(path))
+        else if (!app.fileAttributes(path, attributes))
             passOver("There is no such file.");
+        else if (attributes.isFolder())
+            passOver("This is a folder. Open it, select the files in it, and drop those.");
         else if (isInLibrary(path))
             passOver("It lies inside the library already.");
         else if (std::ranges::count(droppedWorkoutExtensions, toLowerCase(extension)))

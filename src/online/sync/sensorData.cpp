@@ -179,11 +179,17 @@ WorkoutSync::ServiceVersion WorkoutSync::downloadServiceWorkout(
     };
     const bool hasFile = !file.id.empty();
     if (file.needsDetailData || (hasFile && !isRead(bytes))) {
+        const std::string fileName = name;
         std::string detailData;
         if (downloadDetailData(record, name, detailData, error))
             (void)isRead(detailData);
         else if (_client.wasOutage())
             return nullptr;
+        // What another library has sent, SRM or CSV files for instance, may say nothing to the service.
+        if (file.needsDetailData && !bytes.empty() && !hasSensorData(*workout)) {
+            name = fileName;
+            (void)isRead(bytes);
+        }
         workout->hasUnreadableFile = hasFile && !hasSensorData(*workout);
     }
     // Only now, because loading clears a document. Most readers have kept the file themselves.

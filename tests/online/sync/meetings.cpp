@@ -194,6 +194,18 @@ TEST_F(SyncMeetings, SamplesStayBesideAFileThatCannotBeRead)
     expectSettled();
 }
 
+TEST_F(SyncMeetings, AFileThatOnlyWeCanReadBringsItsSamples)
+{
+    std::string table = "Seconds,Watts\n";
+    for (int second = 0; second < 600; ++second)
+        table += formatString("%d,%d\n", second, 180 + second % 40);
+    service.attach(addThere(at(-4, 7), R"("title": "Rollers")"), { "rollers.csv", table });
+    EXPECT_EQ(sync(), "");
+    ASSERT_THAT(athlete()->workouts(), SizeIs(1));
+    EXPECT_NEAR(here()->recordedLength(), 600, 1);
+    expectSettled();
+}
+
 TEST_F(SyncMeetings, ARideNeedsNoDetailData)
 {
     for (const StandInServer::Answer& answer :

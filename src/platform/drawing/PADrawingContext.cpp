@@ -29,6 +29,13 @@ QString elidedPath(const QFontMetricsF& metrics, const QString& text, double wid
     return folders.isEmpty() ? metrics.elidedText(QChar(0x2026) + end, Qt::ElideRight, width) : folders + end;
 }
 
+// The names of recordings are one long word, and would be cut in a narrow pane.
+QString wrappable(std::string_view text)
+{
+    constexpr char16_t spaceWithoutWidth = 0x200B;
+    return toQString(text).replace('_', QString("_") + spaceWithoutWidth);
+}
+
 class SmoothShapes {
 public:
     explicit SmoothShapes(QPainter& painter)
@@ -119,7 +126,7 @@ PKRect PADrawingContext::measureText(PKSize maximum, std::string_view text)
     }
     const double width = maximum.width == missingFloat ? 1e6 : ceilToInt(maximum.width);
     const QRectF extent = metrics.boundingRect(
-        QRectF(0, 0, width, 1e6), Qt::AlignLeft | Qt::AlignTop | Qt::TextWordWrap, toQString(text));
+        QRectF(0, 0, width, 1e6), Qt::AlignLeft | Qt::AlignTop | Qt::TextWordWrap, wrappable(text));
     return { 0, 0, float(ceilToInt(extent.width())), float(ceilToInt(extent.height())) };
 }
 
@@ -142,7 +149,7 @@ void PADrawingContext::drawText(const PKRect& rect, std::string_view text, float
         _painter->rotate(-turn);
         box = { 0, 0, bottom - top, right - left };
     }
-    QString shown = toQString(text);
+    QString shown = _textWrap == TextWrap::Words ? wrappable(text) : toQString(text);
     const PKSize needed = textExtent(_font, _textWrap, { float(box.width()), missingFloat }, text);
     bool fits = needed.width <= float(box.width());
     if (!fits && (_textWrap == TextWrap::Ellipsis || _textWrap == TextWrap::PathEllipsis)) {

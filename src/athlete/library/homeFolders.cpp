@@ -73,7 +73,9 @@ void PKHomeDocument::fillEmptyChartLibrary()
     auto& app = *PKApp::current();
     const std::string library = app.joinPath(folderPath(), chartLibraryName);
     const auto isEmpty = [&] { return app.listFolder(library, {}, unsigned(-1), ListKinds::Files).empty(); };
-    if (std::string error; !isEmpty() || !app.makeFolder(library, error))
+    // What cannot be read is not empty.
+    if (std::string error;
+        !isEmpty() || !app.makeFolder(library, error) || !app.canListFolder(library, error))
         return;
     copyDefaultChartLibrary();
     if (isEmpty())

@@ -202,7 +202,9 @@ LoadedDocument PADocumentStore::takePlace(
     std::string error, keptAs;
     const bool isKept = damaged.isDamaged && keepAside(file, keptAs, error);
     if (isKept != damaged.isDamaged || !replaceFile(file, loaded.bytes, error)) {
-        app.log("Error replacing %s. %s", file, error);
+        const std::string reason = formatString("Unable to replace %s. %s", file, error);
+        app.log("%s", reason);
+        damaged.error += "\n\n" + reason;
         if (isKept) // in its old place, too: the next try must not find one name more
             app.deleteFile(keptAs, error);
         return damaged;

@@ -485,7 +485,8 @@ TEST_F(DocumentBackups, ADamagedFileGivesWayToItsNewestGoodCopy)
     getrlimit(RLIMIT_FSIZE, &before);
     const rlimit full { 1, before.rlim_max };
     setrlimit(RLIMIT_FSIZE, &full);
-    EXPECT_EQ(openAndClose(), "Unable to load contents of " + path + '.');
+    EXPECT_EQ(openAndClose(),
+        "Unable to load contents of " + path + ".\n\nUnable to replace " + path + ". File too large");
     setrlimit(RLIMIT_FSIZE, &before);
     EXPECT_FALSE(fs::exists(path + ".damaged"));
 

@@ -14,7 +14,7 @@ double PKDateRange::setRange(const PKDateTime& start, const PKDateTime& end)
 {
     _start = start;
     _length = daysBetween(end, start);
-    if (end.time == PKTime() && end >= start)
+    if (end.time == PKTime() && end.date >= start.date)
         _length += toEndOfDay;
     return _length;
 }

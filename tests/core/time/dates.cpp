@@ -187,6 +187,9 @@ TEST(Dates, RangesOfWholeDaysEndBeforeMidnight)
     EXPECT_NEAR(range.setRange(april, PKDateTime(2018, 4, 2, 0, 0, 0)), 1.99998843, 1e-8);
     EXPECT_NEAR(range.setRange(april, PKDateTime(2018, 4, 1, 2, 0, 0)), 0.08333, 1e-9);
     EXPECT_EQ(range.setRange(april, PKDateTime(2018, 3, 31, 0, 0, 0)), -1);
+    // From today's ride to today
+    range.setRange(PKDateTime(2018, 4, 1, 10, 0, 0), april);
+    EXPECT_EQ(range.end(), PKDateTime(2018, 4, 1, 23, 59, 59));
 
     range.setStartAndLength(april, 7);
     EXPECT_DOUBLE_EQ(range.length(), 6.999988425925926);

@@ -335,6 +335,8 @@ protected:
 
     // The source is the text that gave the value.
     virtual Value assign(std::string_view name, const PKDataFrame& value, const std::string& source);
+    // What gives the variables of an expression their values over other dates.
+    virtual std::string assignmentsForDates(const std::string& /*expression*/) const { return {}; }
 
     void advance();
     Value parseBinary(int minimumPrecedence);

@@ -37,8 +37,11 @@ PKExpressionValue PKExpressionParser::evaluateSymbol(std::string_view name)
         if (key == "lastworkoutdate")
             return makeNumber(athlete->lastWorkoutDate().dayNumber(), UnitsKey::date);
     }
-    if (const auto variable = _variables.find(key); variable != _variables.end())
+    if (const auto variable = _variables.find(key); variable != _variables.end()) {
+        if (variable->second.value.channels().empty())
+            return fail("Inside a range, write out what %s stands for.", name);
         return std::make_unique<PKDataFrame>(variable->second.value);
+    }
     return fail("Unknown symbol '%s'.", name);
 }
 

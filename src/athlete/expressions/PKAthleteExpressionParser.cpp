@@ -179,6 +179,15 @@ static bool isRollingModel(std::string_view function, size_t argumentCount)
     });
 }
 
+// To more than one value, but fewer than there are samples.
+static bool bringsDownToFewer(std::string_view function)
+{
+    static constexpr std::string_view names[]
+        = { "avg", "bin", "count", "max", "meanmax", "meanmaxgaps", "min", "sum" };
+    return std::ranges::any_of(
+        names, [&](std::string_view name) { return equalsIgnoreCase(name, function); });
+}
+
 Value PKAthleteExpressionParser::evaluateFunctionCall(std::vector<std::string>& argumentTexts)
 {
     if (!_athlete || specialForm(_currentToken->text))
@@ -202,8 +211,9 @@ Value PKAthleteExpressionParser::evaluateFunctionCall(std::vector<std::string>& 
         return value;
     };
     if (!sampledName.empty()) {
-        // Smoothed samples are still samples.
-        if (unitsText(*units, "unitsx") == UnitsKey::hhmmss) {
+        // Smoothed samples are still samples, and so are those that lie over another channel.
+        if (unitsText(*units, "unitsx") == UnitsKey::hhmmss
+            || (units->findVector("x") && !bringsDownToFewer(call->name))) {
             _sampledName = sampledName;
             return units;
         }

@@ -24,6 +24,7 @@ protected:
     Value evaluateFunctionCall(std::vector<std::string>& argumentTexts) override;
     Value evaluateBuiltinFunction(std::string_view name, std::span<const Value> arguments) override;
     Value assign(std::string_view name, const PKDataFrame& value, const std::string& source) override;
+    std::string assignmentsForDates(const std::string& expression) const override;
 
 private:
     using Workouts = std::vector<std::shared_ptr<const PKWorkoutCacheItem>>;

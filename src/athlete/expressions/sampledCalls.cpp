@@ -116,6 +116,11 @@ void listByDate(
         total.addVector("link", PKVector(std::move(links)));
 }
 
+// Whoever names a variable twice doubles its text, and the next one doubles it again.
+constexpr size_t longestSource = 10'000;
+constexpr uint32_t longestList = 100;
+constexpr uint32_t longestListWithoutSource = 10'000;
+
 // Puts values in the place of names.
 class NameReplacer : private PKTokenizer {
 public:
@@ -152,20 +157,21 @@ bool isCurve(const PKDataFrame& value)
     return value.findVector("x") && unitsText(value, "unitsx") != UnitsKey::date;
 }
 
-// Empty for what no literal can say.
-std::string literalOf(const PKVector& y, std::string_view unitsKey)
+// Empty for what no literal of that length can say.
+std::string literalOf(const PKVector& y, std::string_view unitsKey, uint32_t longest = longestList)
 {
-    constexpr uint32_t longestList = 100;
-    if (y.isEmpty() || y.count() > longestList)
+    if (y.isEmpty() || y.count() > longest)
         return {};
-    if (y.isText()) {
-        const std::string text = y.textAt(0);
-        const bool canBeQuoted = y.count() == 1 && text.find('"') == text.npos;
-        return canBeQuoted ? "(\"" + text + "\")" : std::string();
-    }
     std::string text;
-    for (double value : y.values())
-        text += (text.empty() ? "" : ",") + (isMissingValue(value) ? "na" : plainDecimals(value));
+    if (y.isText())
+        for (const std::string& element : y.texts()) {
+            text += (text.empty() ? "\"" : ",\"") + element + '"';
+            if (element.find('"') != element.npos || text.size() > longestSource)
+                return {};
+        }
+    else
+        for (double value : y.values())
+            text += (text.empty() ? "" : ",") + (isMissingValue(value) ? "na" : plainDecimals(value));
     const std::string label = unitsKey.empty() ? "" : PKApp::current()->unitsByName(unitsKey).label();
     return "({" + text + "}" + (label.empty() ? ")" : " \"" + label + "\")");
 }
@@ -174,9 +180,14 @@ std::string literalOf(const PKVector& y, std::string_view unitsKey)
 // The workouts do not know what an expression has assigned or is repeating.
 std::string PKAthleteExpressionParser::withVariables(const std::string& source, Curves curves) const
 {
-    return NameReplacer().replaceIn(source, [this, curves](const std::string& name) -> std::string {
-        if (const auto variable = _variables.find(name); variable != _variables.end())
-            return replacementOf(variable->second, curves);
+    std::map<std::string, std::string> known;
+    return NameReplacer().replaceIn(source, [&](const std::string& name) -> std::string {
+        if (const auto variable = _variables.find(name); variable != _variables.end()) {
+            const auto [replacement, isNew] = known.try_emplace(name);
+            if (isNew)
+                replacement->second = replacementOf(variable->second, curves);
+            return replacement->second;
+        }
         const auto& stack = name == "r" ? _repeatStack : _indexStack;
         return (name == "r" || name == "n") && !stack.empty() ? literalOf(stack.back(), {}) : "";
     });
@@ -188,9 +199,12 @@ std::string PKAthleteExpressionParser::replacementOf(const Variable& variable, C
     const PKVector* y = value.findVector("y");
     const bool isSingle = y && y->count() == 1;
     // The weight of a workout's day, not today's.
-    if (y && (isSingle || !value.findVector("x")) && !isSteps(value))
-        if (const std::string literal = literalOf(*y, unitsText(value)); isSingle || !literal.empty())
+    if (y && (isSingle || !value.findVector("x")) && !isSteps(value)) {
+        const std::string literal
+            = literalOf(*y, unitsText(value), source.empty() ? longestListWithoutSource : longestList);
+        if (isSingle || !literal.empty())
             return literal;
+    }
     // What the athlete has done at her best is not what she did that day.
     const bool isRefused = source.empty()
         || (isCurve(value) ? curves == Curves::Refused : !isSteps(value) && !holdsForWorkoutsAlone(variable));
@@ -231,8 +245,21 @@ Value PKAthleteExpressionParser::assign(
     std::string_view name, const PKDataFrame& value, const std::string& source)
 {
     // At once, while a variable that is assigned anew still has its old value.
-    return PKExpressionParser::assign(
-        name, value, withVariables(source, isCurve(value) ? Curves::OfEachWorkout : Curves::Refused));
+    const std::string whole = withVariables(source, isCurve(value) ? Curves::OfEachWorkout : Curves::Refused);
+    return PKExpressionParser::assign(name, value, whole.size() > longestSource ? "" : whole);
+}
+
+std::string PKAthleteExpressionParser::assignmentsForDates(const std::string& expression) const
+{
+    const std::string lower = toLowerCase(expression);
+    std::string assignments;
+    for (const auto& [name, variable] : _variables) {
+        if (lower.find(name) == lower.npos || unitsText(variable.value, "unitsx") != UnitsKey::date)
+            continue;
+        if (const std::string replacement = replacementOf(variable, Curves::Refused); !replacement.empty())
+            assignments += (assignments.empty() ? "" : ", ") + name + " := " + replacement;
+    }
+    return assignments;
 }
 
 Value PKAthleteExpressionParser::evaluateSampledCall(const Call& call, const PKDataFrame& units)

@@ -21,7 +21,7 @@ Stretch dateStretch(double from, double to)
 {
     if (from < 0 || from > lastMoment || to < 0 || to > lastMoment)
         return {};
-    if (to >= from && nearlyEqual(to, floorToInt(to)))
+    if (to >= floorToInt(from) && nearlyEqual(to, floorToInt(to)))
         to += lengthOfDay;
     return { from, to - from };
 }
@@ -126,10 +126,11 @@ private:
     PKDataFrame _units;
 };
 
-// The last argument of a range form: its text, its value without any numbers, and why the latest evaluation
-// gave none.
+// The last argument of a range form: its text and what to evaluate before it, its value without any numbers,
+// and why the latest evaluation gave none.
 struct PKExpressionParser::SubExpression {
     std::string text;
+    std::string assignments;
     Value units;
     std::string error;
 };
@@ -142,11 +143,17 @@ std::unique_ptr<PKExpressionParser> PKExpressionParser::makeSubParser(bool athle
     parser->_nesting = _nesting;
     parser->_indexStack = _indexStack;
     parser->_repeatStack = _repeatStack;
-    // What lies along dates or seconds is that of this range, and not of another one. Nor does its source go
-    // along: there it may say something else.
-    for (const auto& [name, variable] : _variables)
-        if (!variable.value.findVector("x"))
-            parser->_variables.emplace(name, Variable { variable.value, {} });
+    // What lies along dates or seconds is that of this range, and not of another one: there the variable
+    // stays empty. Nor does any source go along, which may say something else there.
+    for (const auto& [name, variable] : _variables) {
+        const PKVector* y = variable.value.findVector("y");
+        const std::string unitsX = unitsText(variable.value, "unitsx");
+        PKDataFrame& value = parser->_variables[name].value;
+        if (_unitsOnly || (unitsX != UnitsKey::date && unitsX != UnitsKey::hhmmss))
+            value = variable.value;
+        else if (y && y->count() == 1)
+            value = *makeValue(*y, unitsText(variable.value));
+    }
     if (!athlete)
         parser->_wholeChannels = _wholeChannels;
     return parser;
@@ -180,9 +187,13 @@ std::optional<PKExpressionParser::SubExpression> PKExpressionParser::readSubExpr
 {
     const uint32_t offset = _position;
     const auto parser = makeSubParser(athlete);
+    const std::string rest = characterText(offset, uint32_t(_characters.size()) - offset);
     SubExpression expression;
-    expression.units = parser->evaluateUnitsUnchecked(
-        characterText(offset, uint32_t(_characters.size()) - offset), document, range);
+    if (athlete && !_unitsOnly)
+        expression.assignments = assignmentsForDates(rest);
+    if (!expression.assignments.empty())
+        parser->evaluateUnits(expression.assignments, document, range);
+    expression.units = parser->evaluateUnitsUnchecked(rest, document, range);
     for (const PKExpressionToken& span : parser->_spans)
         _spans.emplace_back(span.name(), span.first + int(offset), span.last + int(offset));
     for (const auto& [open, close] : parser->_bracketPairs)
@@ -240,6 +251,8 @@ PKExpressionValue PKExpressionParser::evaluateAthleteRange(std::vector<std::stri
         const Stretch stretch = dateStretch(from[i], to[i]);
         const auto range = athlete->makeRange(stretch.start, stretch.length);
         const auto parser = makeSubParser(true);
+        if (!expression->assignments.empty())
+            parser->evaluate(expression->assignments, athlete, range.get(), _selection);
         Value value = parser->evaluate(expression->text, athlete, range.get(), _selection);
         if (parser->hasFailed())
             expression->error = parser->errorText();

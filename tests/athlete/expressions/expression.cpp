@@ -215,7 +215,8 @@ TEST_F(AthleteExpressions, SamplesAreBroughtDownWorkoutByWorkout)
         { "avg(power, \"week\")",
             "Only values with dates have a week: max(max(power), \"week\") for instance." },
         { "max(nonsense(power))", "Unrecognized function 'nonsense'." },
-        { "bin(power, -5)", "Unrecognized arguments to bin" },
+        { "cross(power, cadence)", "cadence needs a function at the athlete level." },
+        { "max(yx(power))", "3600,3600 HHMMSS" }, { "bin(power, -5)", "Unrecognized arguments to bin" },
         { "bin(power, -5)", "Unrecognized arguments to bin" }, // also from the cache
     };
     for (const auto& [text, expected] : cases)
@@ -247,16 +248,31 @@ TEST_F(AthleteExpressions, VariablesGoAlongToTheWorkouts)
         { "@s := sport, avg(power*(sport = @s))", "250,300 WATTS" },
         { "@l := {1:200}, avg(power*length(@l))", "50000,60000 WATTS" },
         { "@k := 2, athleterange(2020-05-01, 2020-05-12, max(max(power*@k)))", "600 WATTS" },
+        { "@w := weight, athleterange(2020-05-01, 2020-05-12, max(power/@w))", "5,5 WATTSKG" },
+        { "@w := weight, @v := @w*2, athleterange(2020-05-12, 2020-05-12, @v)", "120 KG" },
+        { "@s := sport, athleterange(2020-05-12, 2020-05-12, @s)", "Road Bike NONE" },
+        { "@c := meanmax(power), athleterange(2020-05-01, 2020-05-01, min(meanmax(power)/@c))",
+            "0.833333 NONE" },
+        { "@l := {1:200}, athleterange(2020-05-01, 2020-05-01, max(power*length(@l)))", "50000 WATTS" },
+        { "@s := {\"Run\",\"Road Bike\"}, athleterange(2020-05-01, 2020-05-01, max(power*(sport in @s)))",
+            "250 WATTS" },
         { "@k := 1/3600000, max(power*@k)*3600000", "250,300 WATTS" },
         { "@k := {1/3600000,1}, max(power*@k[0])*3600000", "250,300 WATTS" },
         // Each ride would put its own best in the place of hers.
         { "@c := meanmax(power), avg(power/max(@c))", "Unknown symbol '@c'." },
         { "@c := meanmax(power), @n := np/max(@c), avg(power*@n)", "Unknown symbol '@n'." },
         { "@n := np/max(np), avg(power*@n)", "Unknown symbol '@n'." },
+        { "@n := np/max(np), athleterange(2020-05-01, 2020-05-01, @n)",
+            "Inside a range, write out what @n stands for." },
         { "@s := sport[{0,1}], avg(power*length(@s))", "Unknown symbol '@s'." },
     };
     for (const auto& [text, expected] : cases)
         EXPECT_EQ(evaluate(text), expected) << text;
+
+    std::string doubling = "@n := np*0";
+    for (int times = 0; times < 30; ++times)
+        doubling += ", @n := @n+@n";
+    EXPECT_EQ(evaluate(doubling), "0,0 WATTS");
 
     closeRide({ 2020, 5, 12, 10, 0, 30 }, 300); // of another device
     ASSERT_TRUE(waitUntil([&] { return isQuiet(); }));

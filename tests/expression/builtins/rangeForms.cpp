@@ -49,9 +49,11 @@ TEST_F(RangeForms, AthleteRangeGivesOneElementARange)
             { "athleterange(2018-04-27, 2018-04-28, tss)", { 10, 20 }, "TSS" },
             { "athleterange({42850, 42852}, {42850, 42852}, tss)", { 10, 30 }, "TSS" },
             { "athleterange({42850, 42852}, {42851, 42852}, tss)", { miss, 30 }, "TSS" },
+            { "athleterange(42851.8, 42851, tss)", { 20 }, "TSS" },
             { "athleterange({1:0}, {1:0}, tss)", {}, "TSS" },
             { "firstworkoutdate", { 42734 }, "DATE" },
             { "@a := 2, athleterange(2018-04-27, 2018-04-28, tss * @a)", { 20, 40 }, "TSS" },
+            { "@a := tss[1]/10, athleterange(2018-04-27, 2018-04-28, tss * @a)", { 20, 40 }, "TSS" },
             { "repeat({1, 2}, athleterange(42850, 42850, tss * r))", { 10, 20 }, "TSS" },
         },
         &workout);
@@ -61,7 +63,7 @@ TEST_F(RangeForms, AthleteRangeGivesOneElementARange)
         { "athleterange(1, 2, tss", "Expected ')'." },
         { "athleterange(1, 2, nosuch)", "Unknown symbol 'nosuch'." },
         { "athleterange({1, 2}, {2, 3}, nosuch * 2)", "Unknown symbol 'nosuch'." },
-        { "@a := tss, athleterange(1, 2, @a)", "Unknown symbol '@a'." }, // those of which dates?
+        { "@a := tss, athleterange(1, 2, @a)", "Inside a range, write out what @a stands for." },
     };
     for (const auto& [text, error] : errors) {
         EXPECT_FALSE(parser.evaluate(text, &athlete, nullptr)) << text;

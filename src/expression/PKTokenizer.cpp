@@ -15,6 +15,19 @@ bool isLetter(char c)
 {
     return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z');
 }
+
+// "2026-11-31" would pass for 1984.
+bool hasYear(std::string_view text, char separator)
+{
+    const auto groups = splitString(text, separator);
+    const auto isYear = [](const std::string& group) {
+        return group.size() == 4 && (group.starts_with("19") || group.starts_with("20"));
+    };
+    const auto areShort = [&](size_t a, size_t b) { return groups[a].size() <= 2 && groups[b].size() <= 2; };
+    return groups.size() == 3
+        && ((separator == '-' && isYear(groups[0]) && areShort(1, 2))
+            || (isYear(groups[2]) && areShort(0, 1)));
+}
 } // namespace
 
 void PKTokenizer::setText(std::string_view text)
@@ -44,6 +57,11 @@ char PKTokenizer::byteAt(uint32_t position) const
 bool PKTokenizer::isBlankAt(uint32_t position) const
 {
     return position < _characters.size() && PKApp::current()->isBlank(_characters[position]);
+}
+
+bool PKTokenizer::isDigitAt(uint32_t position) const
+{
+    return isDigit(byteAt(position));
 }
 
 void PKTokenizer::skipBlanks()
@@ -123,11 +141,8 @@ std::optional<PKToken> PKTokenizer::nextToken()
     case '"':
         return scanString(start);
     default:
-        if (isDigit(c) || c == '.') {
-            if (auto token = scanDateOrTime(start))
-                return token;
-            return scanNumber(start);
-        }
+        if (isDigit(c) || c == '.')
+            return scanDigits(start);
         if (isLetter(c) || c == '_' || c == '@')
             return scanIdentifier(start);
     }
@@ -158,7 +173,7 @@ std::optional<PKToken> PKTokenizer::scanString(uint32_t start)
 
 // Three groups of digits with one separator between them may be a date or a time. The units decide, so that a
 // date is written here as everywhere else in the program.
-std::optional<PKToken> PKTokenizer::scanDateOrTime(uint32_t start)
+std::optional<PKToken> PKTokenizer::scanDigits(uint32_t start)
 {
     unsigned groups = 0;
     char separator = 0;
@@ -184,20 +199,24 @@ std::optional<PKToken> PKTokenizer::scanDateOrTime(uint32_t start)
         inGroup = false;
     }
     if (groups != 3 || (separator == ':' && _bracketDepth))
-        return std::nullopt;
+        return scanNumber(start);
 
     const std::string text = characterText(start, end - start);
     if (separator == ':') {
         const double seconds = expressionDurationUnits().parseDisplay(text);
         if (isMissingValue(seconds))
-            return std::nullopt;
+            return scanNumber(start);
         _position = end;
         addSpan("time", start, end - 1);
         return PKToken { TokenKind::Time, formatStringLocale("%.3f", seconds) };
     }
     const double day = PKApp::current()->unitsByName("DATE").parseDisplay(text);
-    if (isMissingValue(day))
+    if (isMissingValue(day)) {
+        if (!hasYear(text, separator))
+            return scanNumber(start);
+        _errorText = formatString("%s is no date.", text);
         return std::nullopt;
+    }
     _position = end;
     addSpan("date", start, end - 1);
     return PKToken { TokenKind::Date, formatStringLocale("%u", roundToUnsigned(day)) };

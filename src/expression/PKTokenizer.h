@@ -58,6 +58,7 @@ protected:
     std::optional<PKToken> nextToken();
     std::string characterText(uint32_t first, uint32_t count) const;
     bool isBlankAt(uint32_t position) const;
+    bool isDigitAt(uint32_t position) const;
     void skipBlanks();
     bool startsAssignment() const; // after a name
 
@@ -72,7 +73,7 @@ protected:
 private:
     // The byte at a position; 0 past the end and for characters of several bytes.
     char byteAt(uint32_t position) const;
-    std::optional<PKToken> scanDateOrTime(uint32_t start);
+    std::optional<PKToken> scanDigits(uint32_t start); // a date, a time or a number
     PKToken scanNumber(uint32_t start);
     PKToken scanIdentifier(uint32_t start);
     std::optional<PKToken> scanString(uint32_t start);

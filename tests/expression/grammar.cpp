@@ -28,6 +28,7 @@ TEST(Expression, Literals)
             { "1:00:00", { 3600 }, "HHMMSS" },
             { "0:00:01.25", { 1.25 }, "HHMMSS" },
             { "{1:00:00}", {} }, // a range from 1 to 0 inside braces
+            { "3600-60-10", { 3530 } },
             { "2018-04-27", { 42850 }, "DATE" },
             { "70 \"kg\"", { 70 }, "KG" },
             { "12 \"bananas\"", { 12 }, "CUSTOMbananas" },
@@ -74,7 +75,7 @@ TEST(Expression, Lists)
 TEST(Expression, Variables)
 {
     SeriesParser parser;
-    check(parser, { { "@A := 3, @a * 2", { 6 } }, { "@a + 1", { 4 } } });
+    check(parser, { { "@A := 3,2 * @a", { 6 } }, { "@a + 1", { 4 } } });
     // A label belongs to the value it stands behind, not to the variable.
     check(parser, { { "@w := 70 \"kg\", @w \"lb\", @w", { 70 }, "KG" } });
     checkErrors(parser,
@@ -99,8 +100,11 @@ TEST(Expression, SyntaxErrors)
             { "1 & 2", "Unexpected '&'." },
             { "1 ü", "Unexpected 'ü'." },
             { "1 \"abc", "Missing matching double quote \"." },
+            { "1,5", "Decimals have a point, not a comma." },
+            { "2018-11-31", "2018-11-31 is no date." },
+            { "31/11/2018", "31/11/2018 is no date." },
             { "{:3}", "Unexpected ':'." },
-            { "{1:}", "Unexpected '}' after :.\n" },
+            { "{1:}", "Unexpected '}' after :." },
             { "{1;\"a\"}", "Expected one number after ;" },
             { "{1 2}", "Expected ',' or '}'." },
             { "{1}[0", "Expected ']'." },

@@ -182,7 +182,7 @@ bool PKExpressionParser::parseRange(
     const Value end = endIsOmitted ? makeNumber(defaults->last) : _currentToken ? parseBinary(1) : nullptr;
     if (!end || !end->findVector("y")) {
         if (_currentToken)
-            fail("Unexpected '%s' after :.\n", _currentToken->text);
+            fail("Unexpected '%s' after :.", _currentToken->text);
         else
             fail("Missing number after :\n");
         return false;

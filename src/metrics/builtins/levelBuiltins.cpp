@@ -106,7 +106,7 @@ Value boundsOnGivenDates(P& parser, const LevelBound& bound, const PKDataFrame& 
     const PKVector* days = dates.findVector("y");
     if (!numbers || !numbers->isNumeric() || !days || !days->isNumeric()
         || (numbers->count() != 1 && days->count() != 1))
-        return parser.fail("Unrecogonized argument to %s", bound.name);
+        return parser.fail("Unrecognized argument to %s", bound.name);
     return boundsOnDates(parser, bound, *scheme, numbers->values(), days->values());
 }
 

@@ -124,7 +124,7 @@ TEST(LevelBuiltins, Errors)
         { "levelto(1, 0)", "Unrecognized argument to levelTo" },
         { "levelto(\"usachr\", \"1\")", "Unrecognized argument to levelto" },
         { "levelto(\"usachr\", 1)", "Internal error: Missing range." },
-        { "levelto(\"usachr\", {1, 2}, {1, 2})", "Unrecogonized argument to levelto" },
+        { "levelto(\"usachr\", {1, 2}, {1, 2})", "Unrecognized argument to levelto" },
         { "levelname(\"usachr\", \"1\")", "Unregonized argument to levelname" },
         { "levelname(\"nobody\", 1)", "Unknown training levels." },
         { "bin(1, 2)", "Unrecognized arguments to bin" },

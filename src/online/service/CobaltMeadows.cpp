@@ -124,8 +124,7 @@ bool CobaltMeadows::isCutOff() const
 
 void CobaltMeadows::noteOutage(const std::string& reason)
 {
-    if (_firstOutage.empty())
-        _firstOutage = reason;
+    _lastOutage = reason;
     ++_outageCount;
     _hasLostLogin |= wasUnauthorized();
 }

@@ -57,7 +57,7 @@ public:
     // again another time: no whole answer, one that is no JSON, 401, 408, 429 and 5xx.
     int lastStatus() const { return _lastStatus; }
     bool wasOutage() const; // the last request
-    const std::string& firstOutage() const { return _firstOutage; } // its reason; empty while there was none
+    const std::string& lastOutage() const { return _lastOutage; } // its reason; empty while there was none
     unsigned outageCount() const { return _outageCount; }
     bool hasLostConnection() const { return _requestsSinceAnswer > 0; } // the last got no whole answer
     bool isCutOff() const; // more requests are in vain
@@ -81,7 +81,7 @@ private:
     std::unique_ptr<PKEasyWeb> _http;
     int _lastStatus = 0;
     bool _isReadable = true; // the last answer
-    std::string _firstOutage;
+    std::string _lastOutage;
     unsigned _outageCount = 0;
     unsigned _requestsSinceAnswer = 0;
     bool _hasLostLogin = false;

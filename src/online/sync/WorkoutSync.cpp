@@ -65,11 +65,12 @@ bool WorkoutSync::syncAthleteWorkouts(const SyncWindow& window, std::string& err
         return false;
 
     sendDeletions();
+    _outagesSeen = _client.outageCount();
     matchByIds(localWorkouts(lists));
     giveRidesTheirRecords();
     for (size_t done = 0; done < _pairs.size() && !shouldStop(); ++done) {
         syncPair(_pairs[done]);
-        keepDayIfLeft(serviceStartDateTime(_pairs[done].record).date);
+        noteIfLeft(_pairs[done].record);
         stepProgress(_pairs.size() - done - 1 + std::max(_newRecords.size(), _unpaired.size()));
     }
     std::ranges::stable_sort(_newRecords, {}, serviceStartDateTime);
@@ -78,18 +79,18 @@ bool WorkoutSync::syncAthleteWorkouts(const SyncWindow& window, std::string& err
         reclaimOwnRecords();
     for (size_t done = 0; done < _newRecords.size() && !shouldStop(); ++done) {
         takeFromService(_newRecords[done]);
-        keepDayIfLeft(serviceStartDateTime(_newRecords[done]).date);
+        noteIfLeft(_newRecords[done]);
         stepProgress(std::max(_newRecords.size() - done - 1, _unpaired.size()));
     }
     std::erase_if(_unpaired, [](const Unpaired& ours) { return ours.isTaken || ours.waits; });
     for (size_t done = 0; done < _unpaired.size() && !shouldStop(); ++done) {
         sendToService(*_unpaired[done].item);
-        keepDayIfLeft(_unpaired[done].item->fields.start.date);
+        noteIfLeft(*_unpaired[done].item);
         stepProgress(_unpaired.size() - done - 1);
     }
     stepProgress(0);
 
-    error = _client.firstOutage();
+    error = _client.lastOutage();
     return !_client.isCutOff();
 }
 
@@ -232,7 +233,7 @@ void WorkoutSync::matchUnlisted(const PKWorkouts::Item& workout)
             addPair(workout, record);
     } else if (isGoneThere())
         takeDeletion(workout);
-    keepDayIfLeft(workout->fields.start.date);
+    noteIfLeft(*workout);
     stepProgress(_pairs.size() + std::max(_records.size(), _unpaired.size()));
 }
 
@@ -268,17 +269,32 @@ bool WorkoutSync::shouldStop() const
 
 void WorkoutSync::leaveUnfinished(const std::string& reason)
 {
-    ++_unfinishedCount;
-    if (_unfinished.empty())
-        _unfinished = reason;
+    _unfinished = reason;
 }
 
-// After each step.
-void WorkoutSync::keepDayIfLeft(const PKDate& day)
+// After each step: what it had to leave is the next run's.
+void WorkoutSync::noteIfLeft(const std::string& title, const PKDateTime& start)
 {
-    const unsigned failures = _client.outageCount() + _unfinishedCount;
-    if (std::exchange(_failuresSeen, failures) != failures)
-        _daysLeft.insert(day);
+    const unsigned outages = _client.outageCount();
+    const bool wasOutage = std::exchange(_outagesSeen, outages) != outages;
+    std::string reason = std::exchange(_unfinished, {});
+    if (!wasOutage && reason.empty())
+        return;
+    if (reason.empty())
+        reason = _client.lastOutage();
+    _daysLeft.insert(start.date);
+    noteTrouble(title, start,
+        formatString("%s%s The next sync tries it again.", reason, reason.ends_with('.') ? "" : "."));
+}
+
+void WorkoutSync::noteIfLeft(const PKJsonMember& record)
+{
+    noteIfLeft(serviceTitle(record), serviceStartDateTime(record));
+}
+
+void WorkoutSync::noteIfLeft(const PKWorkoutCacheItem& workout)
+{
+    noteIfLeft(workout.title(), workout.fields.start);
 }
 
 void WorkoutSync::noteTrouble(const std::string& title, const PKDateTime& start, const std::string& reason)
@@ -300,8 +316,8 @@ void WorkoutSync::noteRefusal(const std::string& title, const PKDateTime& start,
 
 std::string WorkoutSync::trouble() const
 {
-    if (!_client.firstOutage().empty() || !_unfinished.empty())
-        return _client.firstOutage().empty() ? _unfinished : _client.firstOutage();
+    if (_troubled.empty())
+        return _client.lastOutage(); // of a deletion, which goes next time
     return _troubled.size() < 2
         ? _firstTrouble
         : formatString("%s The log names %u more.", _firstTrouble, _troubled.size() - 1);

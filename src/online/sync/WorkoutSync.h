@@ -26,8 +26,7 @@ public:
     [[nodiscard]] bool syncAthleteWorkouts(const SyncWindow&, std::string& error);
     // Of single workouts that were left for the next run, which must look at these days, too.
     const std::set<PKDate>& daysLeft() const { return _daysLeft; }
-    // Why a workout was left; else what will be the same the next time: the first, and how many more. Empty
-    // when all went well.
+    // What concerned single workouts: the first, and how many more. Empty when all went well.
     std::string trouble() const;
 
 private:
@@ -62,7 +61,9 @@ private:
     void stepProgress(size_t toDo);
     bool shouldStop() const;
     void leaveUnfinished(const std::string& reason);
-    void keepDayIfLeft(const PKDate&);
+    void noteIfLeft(const std::string& title, const PKDateTime& start);
+    void noteIfLeft(const PKJsonMember& record);
+    void noteIfLeft(const PKWorkoutCacheItem&);
     void noteTrouble(const std::string& title, const PKDateTime& start, const std::string& reason);
     void noteRefusal( // of the last request
         const std::string& title, const PKDateTime& start, const std::string& error);
@@ -125,9 +126,8 @@ private:
     std::vector<Pair> _pairs;
     std::vector<PKJsonMember> _newRecords;
     std::vector<Unpaired> _unpaired;
-    std::string _unfinished; // why, where no request is to blame
-    unsigned _unfinishedCount = 0;
-    unsigned _failuresSeen = 0;
+    std::string _unfinished; // why the workout in hand is, where no request is to blame
+    unsigned _outagesSeen = 0;
     std::set<PKDate> _daysLeft;
     std::string _firstTrouble;
     std::set<std::string> _troubled; // workouts

@@ -78,7 +78,7 @@ bool WorkoutSync::deleteIfDeletedHere(const PKJsonMember& record)
     const bool isOlder = !_deletionsToSend.contains(id) && !athlete.deletionsToSend.contains(id);
     if (_permissions.upload && isOlder)
         deleteThere(record);
-    keepDayIfLeft(serviceStartDateTime(record).date);
+    noteIfLeft(record);
     return true;
 }
 

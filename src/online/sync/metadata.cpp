@@ -90,7 +90,7 @@ bool WorkoutSync::syncWorkout(
             : Outcome::Failed;
     }
     if (outcome == Outcome::Overtaken) {
-        error = formatString("%s keeps changing on CobaltMeadows.", workout.documentTitle());
+        error = "It keeps changing on CobaltMeadows.";
         leaveUnfinished(error);
     }
     return saveChanges(workout, error) && outcome == Outcome::Synced;

@@ -29,7 +29,7 @@ void WorkoutSync::giveRidesTheirRecords()
     std::erase_if(_pairs, [&](Pair& pair) {
         const bool isSettled = _permissions.download && !_newRecords.empty() && !shouldStop()
             && isRideInPlan(pair) && givenItsRecord(pair);
-        keepDayIfLeft(pair.item->fields.start.date);
+        noteIfLeft(*pair.item);
         return isSettled;
     });
 }
@@ -78,7 +78,7 @@ void WorkoutSync::reclaimOwnRecords()
             continue;
         ours.isTaken = true;
         attach(*ours.item, *echo, nullptr);
-        keepDayIfLeft(serviceStartDateTime(*echo).date);
+        noteIfLeft(*echo);
         _newRecords.erase(echo);
     }
 }

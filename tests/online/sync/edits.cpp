@@ -326,7 +326,7 @@ TEST_F(SyncedEdits, ANoteThatWasRefusedGoesNextTime)
     for (const Texts& expected : { Texts { "New" }, Texts {} }) {
         here()->setNoteText(note, expected.empty() ? "" : expected[0]);
         server.order("PUT", workoutPath, 1, { .status = 500 });
-        EXPECT_EQ(sync(), "HTTP error 500");
+        EXPECT_THAT(sync(), testing::HasSubstr("HTTP error 500"));
         EXPECT_EQ(sync(), "");
         EXPECT_EQ(notesThere(), expected);
         EXPECT_EQ(notesHere(), expected);

@@ -90,7 +90,7 @@ TEST_F(SyncMeetings, ARideLeavesItsPlanForTheRecordThatTheDeviceHasSent)
     const int sent = addRideThere(at(-1, 7));
 
     server.order("GET", ".*/filedata/.*", 1, { .status = 503 });
-    EXPECT_EQ(sync(), "HTTP error 503");
+    EXPECT_THAT(sync(), HasSubstr("HTTP error 503"));
     EXPECT_EQ(countFiles(), 1u) << "what could not be compared waits";
     EXPECT_EQ(sync(), "");
     ASSERT_EQ(countFiles(), 2u);

@@ -158,7 +158,7 @@ TEST_F(SyncRun, ARideThatCannotBeComparedWaitsWithItsCandidates)
         addThere(at(5 - day));
         count += 2;
         server.order("GET", path, 1, mishap);
-        EXPECT_EQ(sync(), error);
+        EXPECT_THAT(sync(), HasSubstr(error));
         EXPECT_EQ(countFiles(), count) << "the walk goes on to the plan";
         EXPECT_EQ(sync(), "");
         EXPECT_EQ(countFiles(), count);
@@ -177,7 +177,7 @@ TEST_F(SyncInWindow, DeletionsCrossOnlyWhenTheyAreSure)
 
     service.remove(goneThere);
     server.order("GET", workoutPath, 1, { .status = 500 });
-    EXPECT_EQ(syncAndReadStatus(), "HTTP error 500") << "an error stays to be read";
+    EXPECT_THAT(syncAndReadStatus(), HasSubstr("HTTP error 500")) << "an error stays to be read";
     const std::string path = here()->path();
     syncAndReadStatus();
     const std::string trashed = athlete()->folderPath() + "/Trash/" + app.fileName(path);
@@ -272,9 +272,12 @@ TEST_F(SyncRun, AWorkoutWhoseAnswerIsAlwaysLostHoldsUpNothingElse)
     setLastSync({});
     server.order(
         "GET", formatString(".*/workouts/%d/details", lost), 1, { .damage = Damage::Cut, .lasts = true });
-    EXPECT_EQ(sync(), "Connection closed");
+    service.set(lost, "title", R"("Hills")");
+    const std::string told
+        = "Hills (" + at(-400).date.shortDateString() + "): Connection closed. The next sync tries it again.";
+    EXPECT_EQ(sync(), told);
     EXPECT_EQ(countFiles(), 2u);
-    EXPECT_EQ(sync(), "Connection closed");
+    EXPECT_EQ(sync(), told);
     EXPECT_THAT(windowsAskedFor(), ElementsAre(window(0, 90), window(-30, -1), window(-489, -399)));
 
     library.restart();

@@ -198,7 +198,7 @@ TEST_F(DefaultCharts, FitnessAndFormOfOneWorkout)
 
 TEST_F(DefaultCharts, OnlyRangesOfOtherDaysAreLaidOverEachOther)
 {
-    for (const PKDate& day : { PKDate(2025, 3, 10), PKDate(2026, 3, 10) })
+    for (const PKDate& day : { PKDate(2025, 3, 10), PKDate(2026, 1, 20), PKDate(2026, 3, 10) })
         addWorkout([&](PKWorkoutDocument& workout) {
             workout.setStartDateTime({ day, PKTime(10, 0, 0) });
             workout.setCompletedTotals({ .stress = 100, .duration = 3600 });
@@ -224,6 +224,15 @@ TEST_F(DefaultCharts, OnlyRangesOfOtherDaysAreLaidOverEachOther)
         EXPECT_EQ(built.facet().xAxis()->minimum(), PKDate(2026, 1, 1).dayNumber()) << other;
         EXPECT_NEAR(built.facet().xAxis()->maximum(), PKDate(2027, 1, 1).dayNumber(), 0.001) << other;
     }
+
+    // March lies over March, though only one of the years has a January.
+    PKAthleteGraphConfig months;
+    PKDataSeriesConfig& load = months.addSeries();
+    load.expression = "sum(tss,floor(monthval(date)))";
+    load.setUnitsX("MONTH");
+    const BuiltChart built(months, *athlete, { .ranges = { "year", "yearBefore" } });
+    ASSERT_EQ(built.plots().size(), 2u);
+    EXPECT_EQ(built.plots()[0]->maxX(), built.plots()[1]->maxX());
 }
 
 TEST_F(DefaultCharts, TheFitnessOfYearsAgoIsAFlatLine)

@@ -11,21 +11,35 @@
 
 namespace {
 
+enum class StartOf {
+    Range,
+    Period, // the whole one, which need not have a sample
+    Samples, // of a distance nothing else tells where a range begins
+};
+
 struct AlignedUnits {
     std::string_view documentKind;
     std::string_view key;
-    bool measuresRanges; // else only the samples tell where a range begins
+    StartOf start;
 };
 constexpr AlignedUnits alignedUnits[] = {
-    { DocumentKind::athlete, UnitsKey::date, true },
-    { DocumentKind::athlete, UnitsKey::week, false },
-    { DocumentKind::athlete, UnitsKey::month, false },
-    { DocumentKind::athlete, UnitsKey::year, false },
-    { DocumentKind::workout, UnitsKey::hhmmss, true },
-    { DocumentKind::workout, UnitsKey::seconds, true },
-    { DocumentKind::workout, UnitsKey::mi, false },
-    { DocumentKind::workout, UnitsKey::km, false },
+    { DocumentKind::athlete, UnitsKey::date, StartOf::Range },
+    { DocumentKind::athlete, UnitsKey::week, StartOf::Period },
+    { DocumentKind::athlete, UnitsKey::month, StartOf::Period },
+    { DocumentKind::athlete, UnitsKey::year, StartOf::Period },
+    { DocumentKind::workout, UnitsKey::hhmmss, StartOf::Range },
+    { DocumentKind::workout, UnitsKey::seconds, StartOf::Range },
+    { DocumentKind::workout, UnitsKey::mi, StartOf::Samples },
+    { DocumentKind::workout, UnitsKey::km, StartOf::Samples },
 };
+
+double startOn(const PKUnits& xUnits, StartOf kind, const PKRangeItemBase& range, const PKVector& x)
+{
+    if (kind == StartOf::Samples)
+        return x.firstValid().valueAt(0);
+    const double start = xUnits.toDisplay(range.start());
+    return kind == StartOf::Period && !isMissingValue(start) ? floorToInt(start) : start;
+}
 
 const AlignedUnits* findAlignedUnits(std::string_view documentKind, const PKUnits& xUnits)
 {
@@ -52,8 +66,7 @@ void RangeAlignment::add(const PKUnits& xUnits, const PKRangeItemBase& range, co
     const AlignedUnits* const aligned = findAlignedUnits(_documentKind, xUnits);
     if (!aligned)
         return;
-    const double start
-        = aligned->measuresRanges ? xUnits.toDisplay(range.start()) : x.firstValid().valueAt(0);
+    const double start = startOn(xUnits, aligned->start, range, x);
     if (isMissingValue(start))
         return;
     double& earliest = _starts[xUnits.key()].try_emplace(range.name(), start).first->second;

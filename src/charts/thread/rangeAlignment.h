@@ -10,8 +10,8 @@ class PKUnits;
 class PKVector;
 
 // Moves ranges that share an axis to one start: the earliest of a workout's, the latest of an athlete's. Only
-// time, distance and dates move, each in its own units; a power curve beside them stays where it is. So do an
-// athlete's ranges of much the same days: the last 30 and the last 90 have one fitness on each.
+// time, distance and dates move, each in its own units; a power curve beside them stays where it is. An
+// athlete's ranges of much the same days stay too: on each, the last 30 and the last 90 have one fitness.
 class RangeAlignment {
 public:
     explicit RangeAlignment(const PKDocumentBase&);

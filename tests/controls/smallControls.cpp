@@ -104,6 +104,7 @@ TEST(DateTime, TakesADateAsItIsTyped)
             QTest::mouseClick(field.findChild<QLineEdit*>(), Qt::LeftButton, {}, { 8, 10 });
         },
         [&] { field.setFocus(), field.selectAll(); },
+        [&] { field.setFocus(), field.findChild<QLineEdit*>()->setSelection(0, 8); },
     };
     for (const auto& test : cases) {
         field.setDisplayFormat(test.format);
@@ -176,6 +177,14 @@ TEST(DateTime, TakesAPastedDateAndForgetsAnErasedOne)
         QTest::keyClick(&field, Qt::Key_V, Qt::ControlModifier);
         EXPECT_EQ(field.date(), QDate(1985, 6, 17)) << text;
     }
+
+    field.setDisplayFormat("M/d/yyyy h:mm:ss AP");
+    const QDateTime start({ 2021, 10, 31 }, { 19, 5, 9 }, Qt::UTC);
+    field.setDateTime(start);
+    QGuiApplication::clipboard()->setText(field.text());
+    field.setDateTime({ { 2026, 2, 1 }, { 7, 30 }, Qt::UTC });
+    QTest::keyClick(&field, Qt::Key_V, Qt::ControlModifier);
+    EXPECT_EQ(field.dateTime(), start);
 }
 
 TEST(DateTime, TakesATimeWithoutItsSeconds)

@@ -113,16 +113,32 @@ void PADateTimeWindow::stepBy(int steps)
 // Whichever part is selected, and also from another program, which may write dates in another way.
 bool PADateTimeWindow::pasteDate()
 {
-    const PKDate pasted = PKApp::current()->parseDate(QGuiApplication::clipboard()->text().toStdString());
+    const QString text = QGuiApplication::clipboard()->text().trimmed();
+    const QDateTime copied = locale().toDateTime(text, displayFormat()); // from another field
+    if (copied.isValid() && displayedSections() & HourSection) {
+        setDateTime({ copied.date(), copied.time(), Qt::UTC });
+        return true;
+    }
+    const PKDate pasted = PKApp::current()->parseDate(text.toStdString());
     if (pasted.isSet())
         setDate({ int(pasted.year()), int(pasted.month()), int(pasted.day()) });
     return pasted.isSet();
 }
 
+// It may reach over several parts, with the caret in the last one.
+void PADateTimeWindow::startAtSelection()
+{
+    if (!lineEdit()->hasSelectedText())
+        return;
+    const int start = lineEdit()->selectionStart();
+    setSelectedSection(currentSection());
+    if (start < lineEdit()->selectionStart())
+        lineEdit()->setCursorPosition(start);
+}
+
 void PADateTimeWindow::typeDigit(int digit)
 {
-    if (lineEdit()->selectedText() == text())
-        setSelectedSection(sectionAt(0));
+    startAtSelection();
     if (dateTime() != _result) {
         _numbers = { { YearSection, date().year() }, { MonthSection, date().month() },
             { DaySection, date().day() }, { HourSection, time().hour() }, { MinuteSection, time().minute() },

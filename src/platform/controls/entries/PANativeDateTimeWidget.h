@@ -29,6 +29,7 @@ private:
     };
 
     bool pasteDate();
+    void startAtSelection();
     void typeDigit(int);
     void eraseDigit();
     bool endPart(int step); // false when there is no such part

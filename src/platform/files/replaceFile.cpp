@@ -154,6 +154,21 @@ int reasonAgainstReplacing(const fs::path& target, struct stat& old, bool& exist
     return faccessat(AT_FDCWD, target.c_str(), W_OK, AT_EACCESS) == 0 ? 0 : errno;
 }
 
+// The first link on the path gives way to where it leads.
+fs::path withoutDeadLink(const fs::path& path)
+{
+    fs::path followed;
+    std::error_code error;
+    bool isFound = false;
+    for (const fs::path& name : path) {
+        const fs::path part = followed / name;
+        const bool isLink = !isFound && fs::is_symlink(fs::symlink_status(part, error));
+        followed = isLink ? followed / fs::read_symlink(part, error) : part;
+        isFound |= isLink;
+    }
+    return followed;
+}
+
 } // namespace
 
 std::string resolvedPath(std::string_view path)
@@ -162,9 +177,11 @@ std::string resolvedPath(std::string_view path)
     fs::path resolved = fs::weakly_canonical(fs::absolute(existingPath(path), error), error);
     if (error)
         return fs::absolute(path, error).lexically_normal();
-    // A link to a file that is not there yet means that file.
-    for (int links = 0; links < 40 && fs::is_symlink(fs::symlink_status(resolved, error)); ++links) {
-        const fs::path next = resolved.parent_path() / fs::read_symlink(resolved, error);
+    // A link to what is not there yet, or whose disk is away for a while, means that place.
+    for (int links = 0; links < 40 && !fs::exists(resolved, error); ++links) {
+        const fs::path next = withoutDeadLink(resolved);
+        if (next == resolved)
+            break;
         resolved = fs::weakly_canonical(next, error);
     }
     return resolved;

@@ -93,6 +93,11 @@ TEST_F(Documents, EverySpellingOfAPathIsOneDocument)
     EXPECT_EQ(app.findOpenDocument(path), workout); // though the file is another one now
     EXPECT_TRUE(fs::is_symlink(store.path("Ann/alias.zeq4")));
     EXPECT_EQ(textIn(path), "new");
+
+    // Also while the disk is away that a link leads to
+    fs::rename(store.path("Ann"), store.path("unplugged"));
+    EXPECT_EQ(app.findOpenDocument(store.path("Link/Spelling.zeq4")), workout);
+    fs::rename(store.path("unplugged"), store.path("Ann"));
     workout->closeDocument(handle);
 }
 

@@ -120,10 +120,14 @@ void PKRootWidget::deleteWorkout(std::string_view)
         return;
     auto& app = *PKApp::current();
     const OpenedDocument<PKAthleteDocument> athlete(explorer().document()->path());
-    const OpenedDocument<PKWorkoutDocument> workout(app.joinPath(athlete->folderPath(), listed->path));
+    const std::string path = app.joinPath(athlete->folderPath(), listed->path);
+    const OpenedDocument<PKWorkoutDocument> workout(path);
     const auto alive = life().watch();
     if (!mayDeleteWorkout(*athlete, workout ? workout->documentTitle() : listed->title()) || !alive)
         return;
+    // Before the list and the service forget it: its disk may be away.
+    if (std::string error; !app.makeFolder(trashFolderForDocument(*athlete), error))
+        return app.showError(formatString("Unable to move %s to the trash. %s", path, error));
     const PKWorkoutFields deleted = workout ? workout->fields() : listed->fields;
     app.log(
         "User wants to delete workout %d (%s)", deleted.serviceWorkoutId, deleted.start.longDateTimeString());

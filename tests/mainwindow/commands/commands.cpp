@@ -302,6 +302,14 @@ TEST_F(Commands, WhatCannotGoToTheTrashIsBackAndSaysWhy)
     EXPECT_TRUE(settlesUntil(isTold));
     EXPECT_TRUE(settlesUntil([&] { return root.shownPath() == ride; }));
 
+    const std::string library = root.library.home->folderPath();
+    std::filesystem::remove(ann.folderPath() + "/Trash");
+    std::filesystem::rename(library, library + " unplugged");
+    confirm("Delete", "workoutlist", "griddelete");
+    EXPECT_TRUE(settlesUntil(isTold));
+    std::filesystem::rename(library + " unplugged", library);
+    EXPECT_EQ(ann.countWorkouts(), 1u);
+
     root.restart();
     run("backbutton", "clicked");
     confirm("Delete", "athletelist", "griddelete");

@@ -43,7 +43,8 @@ void collectErrorLines(const PKCustomWidget& parent, std::vector<std::string>& l
     for (const PKWidgetBase* child : parent.children()) {
         const auto* line = dynamic_cast<const PKStatusWidget*>(child);
         if (line && line->isError())
-            lines.push_back(line->children().back()->text());
+            PKApp::current()->replace(lines.emplace_back(line->children().back()->text()), "\u200B",
+                ""); // where long names may break
         else if (const auto* custom = dynamic_cast<const PKCustomWidget*>(child))
             collectErrorLines(*custom, lines);
     }

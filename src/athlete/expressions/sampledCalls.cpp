@@ -3,6 +3,7 @@
 #include "core/app/PKApp.h"
 #include "core/text/text.h"
 #include "core/units/PKUnits.h"
+#include "expression/builtins.h"
 #include "expression/ChannelBuilder.h"
 
 #include <algorithm>
@@ -220,6 +221,7 @@ bool PKAthleteExpressionParser::holdsForWorkoutsAlone(const Variable& variable) 
     if (!x || !y || y->isEmpty() || x->count() != y->count())
         return true;
     const auto dates = x->values();
+    const bool hasSettings = needsOfCallsIn(variable.source).settings;
     const auto isSameAlone = [&](size_t row) {
         // Two devices may have recorded the same ride, and ranges count in minutes.
         const auto minuteOf = [](double date) { return std::floor((date + 1e-5) * 24 * 60); };
@@ -227,7 +229,9 @@ bool PKAthleteExpressionParser::holdsForWorkoutsAlone(const Variable& variable) 
         for (uint32_t other = 0; other < dates.size(); ++other)
             if (minuteOf(dates[other]) == minuteOf(dates[row]))
                 rows.push_back(other);
-        const auto its = _athlete->makeRange(dates[row], 0);
+        // Levels lie on whole days.
+        const bool isDay = hasSettings && dates[row] == std::floor(dates[row]);
+        const auto its = _athlete->makeRange(dates[row], isDay);
         const auto alone = clone()->evaluate(variable.source, _athlete, its.get(), _selection);
         const PKVector* found = alone ? alone->findVector("y") : nullptr;
         return found && found->equals(y->pick(rows));

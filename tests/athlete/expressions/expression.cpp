@@ -269,6 +269,8 @@ TEST_F(AthleteExpressions, VariablesGoAlongToTheWorkouts)
     for (const auto& [text, expected] : cases)
         EXPECT_EQ(evaluate(text), expected) << text;
 
+    setRange({ 2020, 5, 1 }, { 2020, 5, 31 });
+    EXPECT_EQ(evaluate("@l := levelfrom(\"vantrelclassic\", 3), avg(power/@l*0.91)"), "1,1.2 NONE");
     std::string doubling = "@n := np*0";
     for (int times = 0; times < 30; ++times)
         doubling += ", @n := @n+@n";

@@ -142,8 +142,10 @@ Value answerGroups(P& parser, const PKDataFrame& series, const PKDataFrame& keys
         const Value merged = parser.mergeDataFrames(series, keys);
         const PKVector* values = merged ? merged->findVector("y1") : nullptr;
         const PKVector* groups = merged ? merged->findVector("y2") : nullptr;
-        if (!values || values->isText() || !groups)
+        if (!values || !groups)
             return nullptr;
+        if (values->isText())
+            return parser.fail("Expected numbers.");
         const std::vector<double> numbers = valuesUnlessQuitting(parser, *values);
         const bool isGrouped = groups->isText() ? groupValues<std::string_view, LessNoCase>(
                                    parser, numbers, textsUnlessQuitting(parser, *groups), answer, *result)

@@ -102,5 +102,9 @@ TEST_F(Aggregates, OneValueForEachKey)
     EXPECT_EQ(numbers(value), (std::vector<double> { 3, 7 }));
     EXPECT_EQ(texts(value, "x"), (std::vector<std::string> { "a", "Z1" }));
     EXPECT_EQ(unitsText(*parser.evaluate("count(ride, 1)", nullptr, nullptr)), "WATTS");
-    checkErrors(parser, { { "avg({1, 2}, {1, 2, 3})", "Mismatched count while merging." } });
+    checkErrors(parser,
+        {
+            { "avg({1, 2}, {1, 2, 3})", "Mismatched count while merging." },
+            { "count({\"a\", \"b\"}, {1, 1})", "Expected numbers." },
+        });
 }

@@ -143,13 +143,15 @@ std::unique_ptr<PKExpressionParser> PKExpressionParser::makeSubParser(bool athle
     parser->_nesting = _nesting;
     parser->_indexStack = _indexStack;
     parser->_repeatStack = _repeatStack;
-    // What lies along dates or seconds is that of this range, and not of another one: there the variable
+    // What lies along seconds or dates is that of this range, and not of another one: there the variable
     // stays empty. Nor does any source go along, which may say something else there.
     for (const auto& [name, variable] : _variables) {
         const PKVector* y = variable.value.findVector("y");
         const std::string unitsX = unitsText(variable.value, "unitsx");
         PKDataFrame& value = parser->_variables[name].value;
-        if (_unitsOnly || (unitsX != UnitsKey::date && unitsX != UnitsKey::hhmmss))
+        if (unitsX == UnitsKey::hhmmss)
+            continue;
+        if (_unitsOnly || unitsX != UnitsKey::date)
             value = variable.value;
         else if (y && y->count() == 1)
             value = *makeValue(*y, unitsText(variable.value));

@@ -193,13 +193,16 @@ TEST(DateTime, TakesATimeWithoutItsSeconds)
     ASSERT_TRUE(QTest::qWaitForWindowActive(windowOf(window)));
     auto& field = *static_cast<QDateTimeEdit*>(windowOf(window.make<PKDateTimeWidget>("start")));
     field.setDisplayFormat("M/d/yyyy h:mm:ss AP");
-    for (const auto& [typed, hour] : { std::pair("7:05 am", 7), { "12:05 AM", 0 }, { "7:05p", 19 } }) {
-        field.setDateTime({ { 2026, 12, 27 }, { 15, 30, 9 }, Qt::UTC });
-        field.setFocus(Qt::TabFocusReason);
-        field.setSelectedSection(QDateTimeEdit::HourSection);
-        QTest::keyClicks(&field, typed);
-        field.clearFocus();
-        EXPECT_EQ(field.time(), QTime(hour, 5, 9)) << typed;
+    for (const int before : { 3, 15 }) {
+        for (const auto& [typed, hour] :
+            { std::pair("7:05 am", 7), { "12:05 AM", 0 }, { "7:05p", 19 }, { "12:05 a", 0 } }) {
+            field.setDateTime({ { 2026, 12, 27 }, { before, 30, 9 }, Qt::UTC });
+            field.setFocus(Qt::TabFocusReason);
+            field.setSelectedSection(QDateTimeEdit::HourSection);
+            QTest::keyClicks(&field, typed);
+            field.clearFocus();
+            EXPECT_EQ(field.time(), QTime(hour, 5, 9)) << typed;
+        }
     }
 }
 

@@ -97,9 +97,8 @@ void PADateTimeWindow::keyPressEvent(QKeyEvent* event)
         finishTyping();
     if (event->matches(QKeySequence::Paste) && pasteDate())
         return;
-    // Who leaves out the seconds of "7:05 am" goes on to its end all the same.
-    if (typed.isLetter() && currentSection() != AmPmSection)
-        setSelectedSection(AmPmSection);
+    if (typed.isLetter() && typeHalfOfDay(typed))
+        return;
     const QScopedValueRollback isKey(_isInKey, true);
     QDateTimeEdit::keyPressEvent(event);
 }
@@ -134,6 +133,20 @@ void PADateTimeWindow::startAtSelection()
     setSelectedSection(currentSection());
     if (start < lineEdit()->selectionStart())
         lineEdit()->setCursorPosition(start);
+}
+
+// One letter is enough, also for who leaves out the seconds of "7:05 p".
+bool PADateTimeWindow::typeHalfOfDay(QChar letter)
+{
+    const auto isFirstOf = [&](const QString& half) { return half.startsWith(letter, Qt::CaseInsensitive); };
+    const QString morning = locale().amText(), evening = locale().pmText();
+    setSelectedSection(AmPmSection);
+    if (currentSection() != AmPmSection || morning.left(1) == evening.left(1))
+        return false;
+    if (isFirstOf(morning) || isFirstOf(evening))
+        setTime(time().addSecs(((isFirstOf(evening) ? 12 : 0) - time().hour() / 12 * 12) * 3600));
+    setSelectedSection(AmPmSection);
+    return true;
 }
 
 void PADateTimeWindow::typeDigit(int digit)

@@ -30,6 +30,7 @@ private:
 
     bool pasteDate();
     void startAtSelection();
+    bool typeHalfOfDay(QChar); // false where Qt has to read more letters
     void typeDigit(int);
     void eraseDigit();
     bool endPart(int step); // false when there is no such part

@@ -2,9 +2,11 @@
 #include "platform/controls/PANativePeer.h"
 #include "platform/qtTexts.h"
 #include "support/TestWindowApp.h"
+#include "widgets/entries/PKComboWidget.h"
 
 #include <gtest/gtest.h>
 #include <QClipboard>
+#include <QComboBox>
 #include <QDesktopServices>
 #include <QDir>
 #include <QFileDialog>
@@ -213,6 +215,19 @@ TEST(Dialogs, TabGoesRoundTheFieldsAndSelects)
     EXPECT_EQ(static_cast<QLineEdit*>(windowOf(second))->selectedText(), "text");
     tab();
     EXPECT_EQ(QApplication::focusWidget(), field);
+}
+
+TEST(Dialogs, BeginWithATextThatCanBeTypedOver)
+{
+    ShownWindow shown;
+    ASSERT_TRUE(QTest::qWaitForWindowActive(windowOf(shown)));
+    auto& box = shown.make<PKComboWidget>("box");
+    box.setText("Ann");
+    QLineEdit& line = *static_cast<QComboBox*>(windowOf(box))->lineEdit();
+    shown.nativeWidget()->focusFirstField();
+    line.deselect();
+    shown.nativeWidget()->focusFirstField(); // as in a dialog that is not active yet
+    EXPECT_EQ(line.selectedText(), "Ann");
 }
 
 TEST(Alerts, AnswerWithTheButtonChosen)

@@ -6,6 +6,7 @@
 
 #include <QApplication>
 #include <QCloseEvent>
+#include <QComboBox>
 #include <QEventLoop>
 #include <QLineEdit>
 #include <QScreen>
@@ -114,7 +115,8 @@ void PANativeDialogWidget::focusFirstField()
         if ((field->focusPolicy() & Qt::TabFocus) && field->isEnabled() && field->isVisibleTo(control())) {
             field->setFocus(Qt::TabFocusReason);
             // Qt does this only in a window that is active already.
-            if (auto* const line = qobject_cast<QLineEdit*>(field))
+            const auto* const box = qobject_cast<QComboBox*>(field);
+            if (auto* const line = box ? box->lineEdit() : qobject_cast<QLineEdit*>(field))
                 line->selectAll();
             return;
         }

@@ -29,6 +29,13 @@ const PKActionMap& PKAthleteRangePage::actionMap() const
 void PKAthleteRangePage::onInitialUpdate(std::string_view)
 {
     fillFields(_days.fromText(), _days.toText());
+    markValidEnds();
+}
+
+void PKAthleteRangePage::markValidEnds()
+{
+    setLabelValid("fromdatelabel", _days.evaluateFromText(_athlete));
+    setLabelValid("todatelabel", _days.evaluateToText(_athlete));
 }
 
 void PKAthleteRangePage::onDateCompleted(std::string_view)
@@ -37,8 +44,7 @@ void PKAthleteRangePage::onDateCompleted(std::string_view)
         return;
     _days.setFromText(textForName("fromdate"));
     _days.setToText(textForName("todate"));
-    setLabelValid("fromdatelabel", _days.evaluateFromText(_athlete));
-    setLabelValid("todatelabel", _days.evaluateToText(_athlete));
+    markValidEnds();
     _athlete.calculateRangeMetrics(_days);
     endsChanged();
 }

@@ -13,6 +13,7 @@ public:
 
 private:
     void onInitialUpdate(std::string_view);
+    void markValidEnds();
     void onDateCompleted(std::string_view);
 
     PKAthleteDocument& _athlete;

@@ -262,9 +262,10 @@ void WorkoutSync::stepProgress(size_t toDo)
     _app.postProgressHint(_progress);
 }
 
+// Whoever was linked to the wrong athlete wants no more of her workouts there.
 bool WorkoutSync::shouldStop() const
 {
-    return _thread.shouldQuit() || _client.isCutOff();
+    return _thread.shouldQuit() || _client.isCutOff() || _athlete.fields().serviceAthleteId != _athleteId;
 }
 
 void WorkoutSync::leaveUnfinished(const std::string& reason)

@@ -263,6 +263,16 @@ TEST_F(SyncRun, AFirstOneThatIsCutOffGoesOnNextTime)
     EXPECT_LE(saves.count(athlete()->fileName()), 2); // with the stamp, and after her one update
 }
 
+TEST_F(SyncRun, SendsNothingMoreOnceHerLinkIsGone)
+{
+    for (const int day : { -1, -3, -5 })
+        addRideHere(at(day, 7), 60);
+    const auto unlink = [&] { athlete()->editFields([](auto& fields) { fields.serviceAthleteId = 0; }); };
+    server.order("POST", ".*/workouts", 1, { .meanwhile = unlink });
+    EXPECT_EQ(sync(), "");
+    EXPECT_EQ(service.workoutIds(ann).size(), 1u);
+}
+
 // Too large for its way, for instance.
 TEST_F(SyncRun, AWorkoutWhoseAnswerIsAlwaysLostHoldsUpNothingElse)
 {

@@ -170,10 +170,11 @@ WorkoutSync::Unpaired* WorkoutSync::likelyCandidate(
     std::erase_if(candidates, [&](const Unpaired* ours) {
         const PKWorkoutCacheItem& item = *ours->item;
         // It cannot join results that were typed there, and must not stay here because of them.
-        if (!_permissions.download && !hasFile && !item.channels.empty())
+        if (!_permissions.download && serviceVersion && !hasFile && !item.channels.empty())
             return true;
         // A day may have two plans, and a ride beside one whose file says nothing.
-        const bool isDayEnough = item.hasWorkoutData ? !isUnreadable || item.channels.empty() : !isPlan;
+        const bool isDayEnough = item.hasWorkoutData ? !isUnreadable || item.channels.empty()
+                                                     : !isPlan && _permissions.download;
         return !haveSameDayAndSport(item, record) || (!isDayEnough && !haveSameLabel(item, record));
     });
     std::ranges::stable_partition(

@@ -108,7 +108,7 @@ TEST_F(SyncMeetings, ARideLeavesItsPlanForTheRecordThatTheDeviceHasSent)
     expectSettled();
 }
 
-TEST_F(SyncMeetings, ALoginThatMayOnlyUploadSendsTheRidesThatAreNotThere)
+TEST_F(SyncMeetings, ALoginThatMayOnlyUploadSendsWhatIsNotThere)
 {
     constexpr int cleo = StandInService::cleo;
     link("basic", cleo);
@@ -127,8 +127,11 @@ TEST_F(SyncMeetings, ALoginThatMayOnlyUploadSendsTheRidesThatAreNotThere)
     const int typed = addForCleo(at(-5, 18)), near = addForCleo(at(-7, 7));
     for (const int id : { typed, near })
         service.set(id, "totalTime", "0.17");
+    // Nor is her plan there when she has ridden that day.
+    addHere(at(-9, 18), [](auto& ours) { ours.setTitle("Hills"); });
+    service.attach(addForCleo(at(-9, 7)), { "ride.fit", makeFitRide(at(-9, 7), 600, 200) });
     EXPECT_EQ(sync(), "");
-    EXPECT_THAT(service.workoutIds(cleo), SizeIs(7));
+    EXPECT_THAT(service.workoutIds(cleo), SizeIs(9));
     for (const int id : { plan, typed, near })
         EXPECT_THAT(service.files(id), SizeIs(0));
     expectSettled();

@@ -6,6 +6,7 @@
 #include "core/channelTables.h"
 #include "core/documents/PKChartDocument.h"
 #include "core/documents/saveChanged.h"
+#include "core/documents/sideCopies.h"
 #include "core/encoding/PKReader.h"
 #include "core/encoding/PKZipFile.h"
 #include "mainwindow/explorer/PKExplorerWidget.h"
@@ -118,6 +119,31 @@ void tellWhichDoesNotOpen(const std::string& herPath, const std::string& library
     const std::string& path = app.fileExists(herPath) ? herPath : libraryPath;
     if (app.fileExists(path))
         app.showError(formatString("Unable to open the chart %s.", path));
+}
+
+// The file would stand in the way of the chart for good.
+bool putDamagedChartAside(const std::string& path)
+{
+    auto& app = *PKApp::current();
+    std::string bytes, error;
+    if (!app.readFile(path, bytes, error))
+        return false;
+    PKMemoryReader reader(bytes, path);
+    PKChartDocument chart;
+    if (chart.loadDocument(reader, chartExtension, error) || chart.isRefusedForBuild())
+        return false;
+    const std::string keptAs = damagedFilePath(path);
+    if (!app.moveFile(path, keptAs, error)) {
+        app.log("Unable to put the damaged chart %s aside. %s", path, error);
+        return false;
+    }
+    const std::string report
+        = formatString("%s was damaged. The chart from My Charts takes its place; what was "
+                       "changed in it is missing. The damaged file is kept as %s.",
+            path, keptAs);
+    app.log("%s", report);
+    app.showError(report);
+    return true;
 }
 
 bool mayOverwriteMyChart(std::string_view fileName)
@@ -294,10 +320,12 @@ void PKRootWidget::openChartFile(std::string_view kind, std::string_view givenNa
 
     // Without one in My Charts, hers is the only copy there is.
     const auto original = myChartsDefinition(kind, fileName);
-    const PKChartDocument* const copy = athlete->openChartDocument(kind, group, fileName);
+    const PKChartDocument* copy = athlete->openChartDocument(kind, group, fileName);
+    const std::string copyPath = PKApp::current()->joinPath(athlete->chartsFolder(kind, group), fileName);
+    if (!copy && original && putDamagedChartAside(copyPath))
+        copy = athlete->openChartDocument(kind, group, fileName);
     if (!copy)
-        return tellWhichDoesNotOpen(PKApp::current()->joinPath(athlete->chartsFolder(kind, group), fileName),
-            myChartsPath(kind, fileName));
+        return tellWhichDoesNotOpen(copyPath, myChartsPath(kind, fileName));
     if (original && copy->isChartModified() && !objectsEqual(*copy->configuration(), *original)
         && !mayReplaceChangedCopy(fileName))
         return;

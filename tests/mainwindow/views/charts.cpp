@@ -514,7 +514,7 @@ TEST_F(Charts, CheckoutReplacesHerCopyAndAsksOnlyAboutHerOwnChanges)
     EXPECT_EQ(chart("C").configuration()->description(), "hers");
 }
 
-TEST_F(Charts, CheckoutNamesADamagedFileAndKeepsNoCopyOfIt)
+TEST_F(Charts, CheckoutNamesADamagedFileAndLetsNoneStandInItsWay)
 {
     std::ofstream(libraryFile("D")) << "no chart";
     root->openChartFile(athleteKind, chartKey("D"));
@@ -524,8 +524,9 @@ TEST_F(Charts, CheckoutNamesADamagedFileAndKeepsNoCopyOfIt)
 
     std::ofstream(herFile("E")) << "no chart";
     checkOut("E", chartOf("sound"));
-    EXPECT_THAT(root.answers.takeAsked(), ElementsAre(HasSubstr(herFile("E"))));
-    EXPECT_EQ(bytesOf(herFile("E")), "no chart");
+    EXPECT_THAT(root.answers.takeAsked(), ElementsAre(HasSubstr(herFile("E") + " was damaged.")));
+    EXPECT_THAT(root.tabs(), ElementsAre("A", "B", "C", "D", "E"));
+    EXPECT_EQ(bytesOf(herFile("E") + ".damaged"), "no chart");
 }
 
 TEST_F(Charts, AWorkoutChartGoesToTheSportOfTheWorkoutThatIsShownNext)

@@ -197,6 +197,17 @@ TEST_F(SyncMeetings, SamplesStayBesideAFileThatCannotBeRead)
     expectSettled();
 }
 
+TEST_F(SyncMeetings, ARecordingWithoutSamplesDoesNotGiveWayToTheRideOfAnotherHour)
+{
+    addHere(at(-1, 7), [](auto& workout) { workout.setOriginalFile("csv", "Sekunden;Watt\n0;200\n"); });
+    addRideThere(at(-1, 18), 600);
+    EXPECT_EQ(sync(), "");
+    ASSERT_THAT(athlete()->workouts(), SizeIs(2));
+    EXPECT_THAT(service.workoutIds(ann), SizeIs(2));
+    EXPECT_EQ(here()->originalFileType(), "csv");
+    expectSettled();
+}
+
 TEST_F(SyncMeetings, AFileThatOnlyWeCanReadBringsItsSamples)
 {
     std::string table = "Seconds,Watts\n";

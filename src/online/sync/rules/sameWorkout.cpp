@@ -82,7 +82,11 @@ bool areSurelyTheSame(const PKWorkoutCacheItem& local, const PKJsonMember& recor
 bool wereRecordedApart(
     const PKWorkoutDocument& local, const PKJsonMember& record, const PKWorkoutDocument& serviceVersion)
 {
-    const double ourLength = local.recordedLength(), theirLength = serviceVersion.recordedLength();
+    double ourLength = local.recordedLength();
+    const double theirLength = serviceVersion.recordedLength();
+    // A recording whose samples nobody can read began at some time all the same.
+    if (isMissingValue(ourLength) && local.isRecording())
+        ourLength = 300;
     if (isMissingValue(ourLength) || isMissingValue(theirLength))
         return false;
     PKDateTime theirStart = serviceStartDateTime(record);

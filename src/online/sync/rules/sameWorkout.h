@@ -14,6 +14,6 @@ bool haveSameLabel(const PKWorkoutCacheItem&, const PKJsonMember& record);
 // Without a look at the samples: rides that began together and lasted as long, plans of one label.
 bool areSurelyTheSame(const PKWorkoutCacheItem&, const PKJsonMember& record);
 
-// The sure sign that it is not: both have samples, of different hours.
+// The sure sign that it is not: both were recorded, at different hours.
 bool wereRecordedApart(
     const PKWorkoutDocument& local, const PKJsonMember& record, const PKWorkoutDocument& serviceVersion);

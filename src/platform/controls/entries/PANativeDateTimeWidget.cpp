@@ -97,7 +97,8 @@ void PADateTimeWindow::keyPressEvent(QKeyEvent* event)
         finishTyping();
     if (event->matches(QKeySequence::Paste) && pasteDate())
         return;
-    if (typed.isLetter() && typeHalfOfDay(typed))
+    const bool isCommand = event->modifiers() & Qt::ControlModifier;
+    if (typed.isLetter() && !isCommand && typeHalfOfDay(typed))
         return;
     const QScopedValueRollback isKey(_isInKey, true);
     QDateTimeEdit::keyPressEvent(event);
@@ -130,9 +131,11 @@ void PADateTimeWindow::startAtSelection()
     if (!lineEdit()->hasSelectedText())
         return;
     const int start = lineEdit()->selectionStart();
-    setSelectedSection(currentSection());
-    if (start < lineEdit()->selectionStart())
-        lineEdit()->setCursorPosition(start);
+    for (int i = 0; i < sectionCount(); ++i) {
+        setSelectedSection(sectionAt(i));
+        if (lineEdit()->selectionEnd() > start)
+            return;
+    }
 }
 
 // One letter is enough, also for who leaves out the seconds of "7:05 p".

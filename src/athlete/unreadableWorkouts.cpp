@@ -45,17 +45,6 @@ bool isDamagedWorkout(const std::string& path)
 
 bool putDamagedWorkoutAside(const std::string& path, std::string& error)
 {
-    auto& app = *PKApp::current();
-    const std::string keptAs = damagedFilePath(path);
-    if (!app.moveFile(path, keptAs, error)) {
-        error = formatString("Unable to put the damaged workout %s aside. %s", path, error);
-        return false;
-    }
-    const std::string report
-        = formatString("%s was damaged. Its recording takes its place; what was edited in it is missing. "
-                       "The damaged file is kept as %s.",
-            path, keptAs);
-    app.log("%s", report);
-    app.showError(report);
-    return true;
+    return putDamagedFileAside(
+        path, "Its recording takes its place; what was edited in it is missing.", error);
 }

@@ -39,3 +39,18 @@ std::string damagedFilePath(const std::string& file)
 {
     return freeFilePath(file + ".damaged", {});
 }
+
+bool putDamagedFileAside(const std::string& file, std::string_view loss, std::string& error)
+{
+    auto& app = *PKApp::current();
+    const std::string keptAs = damagedFilePath(file);
+    if (!app.moveFile(file, keptAs, error)) {
+        error = formatString("Unable to put the damaged file %s aside. %s", file, error);
+        return false;
+    }
+    const std::string report
+        = formatString("%s was damaged. %s The damaged file is kept as %s.", file, loss, keptAs);
+    app.log("%s", report);
+    app.showError(report);
+    return true;
+}

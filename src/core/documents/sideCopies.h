@@ -15,3 +15,6 @@ bool holdsLibrary(std::string_view folder);
 // "Ride" and ".zeq4" give "Ride-2.zeq4" when the first name is taken.
 std::string freeFilePath(const std::string& start, const std::string& end);
 std::string damagedFilePath(const std::string& file); // a free one
+
+// Renames it to that, so that another file can take its place, and tells the user what is lost with it.
+[[nodiscard]] bool putDamagedFileAside(const std::string& file, std::string_view loss, std::string& error);

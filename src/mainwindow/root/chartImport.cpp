@@ -132,18 +132,11 @@ bool putDamagedChartAside(const std::string& path)
     PKChartDocument chart;
     if (chart.loadDocument(reader, chartExtension, error) || chart.isRefusedForBuild())
         return false;
-    const std::string keptAs = damagedFilePath(path);
-    if (!app.moveFile(path, keptAs, error)) {
-        app.log("Unable to put the damaged chart %s aside. %s", path, error);
-        return false;
-    }
-    const std::string report
-        = formatString("%s was damaged. The chart from My Charts takes its place; what was "
-                       "changed in it is missing. The damaged file is kept as %s.",
-            path, keptAs);
-    app.log("%s", report);
-    app.showError(report);
-    return true;
+    if (putDamagedFileAside(
+            path, "The chart from My Charts takes its place; what was changed in it is missing.", error))
+        return true;
+    app.log("%s", error);
+    return false;
 }
 
 bool mayOverwriteMyChart(std::string_view fileName)

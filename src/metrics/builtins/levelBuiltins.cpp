@@ -166,7 +166,7 @@ PKExpressionValue PKExpressionParser::levelname(const PKDataFrame& schemeKey, co
     const PKVector* numbers = levels.findVector("y");
     const bool isKnownLater = _unitsOnly && numbers && numbers->isEmpty();
     if (!key || !key->isText() || !numbers || !(numbers->isNumeric() || isKnownLater))
-        return fail("Unregonized argument to levelname");
+        return fail("Unrecognized argument to levelname");
     if (!athleteDocument())
         return fail("Internal error document.");
     const auto scheme = trainingLevelScheme(schemeKey);

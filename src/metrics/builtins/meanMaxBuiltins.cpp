@@ -25,28 +25,15 @@ struct Series {
     std::string unitsY;
 };
 
-std::optional<Series> readSeries(P& parser, const PKDataFrame& frame, std::string_view withoutY,
-    std::string_view withoutX, std::string_view caller)
+std::optional<Series> readSeries(P& parser, const PKDataFrame& frame)
 {
     Series series { frame.findVector("x"), frame.findVector("y"), frame.findVector("x'"),
         unitsText(frame, "unitsx"), unitsText(frame) };
-    auto hasUnits = [&](std::string_view channel) {
-        const PKVector* units = frame.findVector(channel);
-        return units && units->count() == 1;
-    };
-    if (!series.y)
-        parser.fail(withoutY, caller);
-    else if (!series.x)
-        parser.fail(withoutX, caller);
-    else if (!hasUnits("unitsy"))
-        parser.fail("Internal error. Missing unitsy in call to %s.", caller);
-    else if (!hasUnits("unitsx"))
-        parser.fail("Internal error. Missing unitsx in call to %s.", caller);
-    else if (series.unitsX != UnitsKey::hhmmss && series.unitsX != UnitsKey::date
-        && !isDistance(series.unitsX))
-        parser.fail("Expecting time series data in first parameter to meanmax.");
-    else
+    const bool isOverTime
+        = series.unitsX == UnitsKey::hhmmss || series.unitsX == UnitsKey::date || isDistance(series.unitsX);
+    if (series.x && series.y && frame.findVector("unitsy") && isOverTime)
         return series;
+    parser.fail("Expecting time series data in first parameter to meanmax.");
     return std::nullopt;
 }
 
@@ -197,8 +184,7 @@ void addLinks(
 // The standard curve of the current range.
 Value meanMaxCurve(P& parser, const PKDataFrame& frame, GapMode gaps)
 {
-    auto series = readSeries(parser, frame, "Internal error. Missing y in call to %s.",
-        "Internal error. Missing x in call to %s.", "meanmaxcurve");
+    auto series = readSeries(parser, frame);
     if (!series)
         return nullptr;
 
@@ -226,8 +212,7 @@ Value meanMaxCurve(P& parser, const PKDataFrame& frame, GapMode gaps)
 
 Value meanMaxValue(P& parser, const PKDataFrame& frame, const PKDataFrame& durations, GapMode gaps)
 {
-    auto series = readSeries(parser, frame, "Internal error. Missing Y data in first parameter to meanmax.",
-        "Missing X data in first parameter to meanmax.", "meanmaxvalue");
+    auto series = readSeries(parser, frame);
     if (!series)
         return nullptr;
     const PKVector* lengths = durations.findVector("y");
@@ -250,8 +235,7 @@ Value meanMaxValue(P& parser, const PKDataFrame& frame, const PKDataFrame& durat
 Value meanMaxPosition(
     P& parser, const PKDataFrame& frame, const PKDataFrame& durations, double PKMeanMaxEntry::*position)
 {
-    auto series = readSeries(parser, frame, "Internal error. Missing y in call to %s.",
-        "Internal error. Missing x in call to %s.", "meanmaxvalue");
+    auto series = readSeries(parser, frame);
     if (!series)
         return nullptr;
     if (!durations.findVector("y"))

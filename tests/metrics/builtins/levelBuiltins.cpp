@@ -125,7 +125,7 @@ TEST(LevelBuiltins, Errors)
         { "levelto(\"usachr\", \"1\")", "Unrecognized argument to levelto" },
         { "levelto(\"usachr\", 1)", "Internal error: Missing range." },
         { "levelto(\"usachr\", {1, 2}, {1, 2})", "Unrecognized argument to levelto" },
-        { "levelname(\"usachr\", \"1\")", "Unregonized argument to levelname" },
+        { "levelname(\"usachr\", \"1\")", "Unrecognized argument to levelname" },
         { "levelname(\"nobody\", 1)", "Unknown training levels." },
         { "bin(1, 2)", "Unrecognized arguments to bin" },
         { "bin(power, -1)", "Unrecognized arguments to bin" },

@@ -46,14 +46,11 @@ TEST(MeanMaxBuiltins, LengthsComeInAnyOrderAndInTheirUnits)
         });
     checkErrors(parser,
         {
-            { "meanmax(250, 10)", "Missing X data in first parameter to meanmax." },
-            { "meanmaxto(250, 10)", "Internal error. Missing x in call to meanmaxvalue." },
-            { "meanmax(250)", "Internal error. Missing x in call to meanmaxcurve." },
             { "meanmax(power)", "Internal error. Missing range." },
         });
     parser.give("spin", { 1, 2 }, "WATTS", { 1, 2 }, "NONE");
-    checkErrors(
-        parser, { { "meanmax(spin, 1)", "Expecting time series data in first parameter to meanmax." } });
+    for (const char* text : { "meanmax(250, 10)", "meanmaxto(250, 10)", "meanmax(250)", "meanmax(spin, 1)" })
+        checkErrors(parser, { { text, "Expecting time series data in first parameter to meanmax." } });
 }
 
 TEST(MeanMaxBuiltins, CurveCoversTheRange)

@@ -176,11 +176,8 @@ PKExpressionValue PKExpressionParser::evaluateStatements()
         Value value = parseBinary(1);
         if (!value || !currentIs(TokenKind::Comma))
             return value;
-        // Half the world writes a half as "0,5". Here that would be a 0 which nobody uses, and then 5.
-        const uint32_t comma = _position - 1;
-        if (isDigitAt(comma - 1) && isDigitAt(comma + 1)
-            && characterText(start, comma - start).find(":=") == std::string::npos)
-            return fail("Decimals have a point, not a comma.");
+        if (isInNumber() && characterText(start, _position - start).find(":=") == std::string::npos)
+            return fail(decimalComma);
     }
 }
 

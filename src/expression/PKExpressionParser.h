@@ -385,6 +385,7 @@ private:
     Value parseOverWholeRange();
     Value xGrid() const;
 
+    static constexpr std::string_view decimalComma = "Decimals have a point, not a comma.";
     struct SubExpression;
     class RangeResults;
     Value evaluateAthleteRange(std::vector<std::string>& argumentTexts);

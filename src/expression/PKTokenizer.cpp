@@ -59,11 +59,6 @@ bool PKTokenizer::isBlankAt(uint32_t position) const
     return position < _characters.size() && PKApp::current()->isBlank(_characters[position]);
 }
 
-bool PKTokenizer::isDigitAt(uint32_t position) const
-{
-    return isDigit(byteAt(position));
-}
-
 void PKTokenizer::skipBlanks()
 {
     while (isBlankAt(_position))
@@ -76,6 +71,12 @@ bool PKTokenizer::startsAssignment() const
     while (isBlankAt(position))
         ++position;
     return characterText(position, 2) == ":=";
+}
+
+bool PKTokenizer::isInNumber() const
+{
+    return !_spans.empty() && _spans.back().name() == "number" && _spans.back().last + 2 == int(_position)
+        && isDigit(byteAt(_position));
 }
 
 void PKTokenizer::addSpan(std::string_view kind, uint32_t first, uint32_t last)

@@ -58,9 +58,9 @@ protected:
     std::optional<PKToken> nextToken();
     std::string characterText(uint32_t first, uint32_t count) const;
     bool isBlankAt(uint32_t position) const;
-    bool isDigitAt(uint32_t position) const;
     void skipBlanks();
     bool startsAssignment() const; // after a name
+    bool isInNumber() const; // after a comma: in half of the world "0,5" is a half
 
     std::vector<std::string> _characters; // one UTF-8 character each
     uint32_t _position = 0;

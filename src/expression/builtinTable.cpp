@@ -104,6 +104,13 @@ std::span<const Builtin* const> builtinsNamed(std::string_view name)
     return { rows.begin(), rows.end() };
 }
 
+bool groupsByValues(std::string_view function)
+{
+    static constexpr std::string_view names[] = { "avg", "count", "max", "min", "sum" };
+    return std::ranges::any_of(
+        names, [function](std::string_view name) { return equalsIgnoreCase(name, function); });
+}
+
 void BuiltinNeeds::add(const BuiltinNeeds& more)
 {
     settings |= more.settings;

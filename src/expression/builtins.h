@@ -82,6 +82,9 @@ extern const std::span<const Builtin> linkBuiltins; // cross, has, hastag, range
 std::span<const Builtin* const> allBuiltins();
 std::span<const Builtin* const> builtinsNamed(std::string_view name); // in any letter case
 
+// avg, count, max, min and sum, which group their first argument by a second one
+bool groupsByValues(std::string_view function);
+
 // Those of a function's rows together: the name alone does not tell which of them a call will take.
 BuiltinNeeds needsOf(std::string_view function);
 // Those of the rows that an expression calls.

@@ -43,6 +43,10 @@ std::optional<PKExpressionParser::Call> PKExpressionParser::readCall(std::vector
             fail("Expected ',' or ')'.");
             return std::nullopt;
         }
+        if (!isComplete && isInNumber() && groupsByValues(call.name)) {
+            fail(decimalComma);
+            return std::nullopt;
+        }
         if (!isComplete) {
             start = _position;
             advance();

@@ -101,6 +101,7 @@ TEST(Expression, SyntaxErrors)
             { "1 ü", "Unexpected 'ü'." },
             { "1 \"abc", "Missing matching double quote \"." },
             { "1,5", "Decimals have a point, not a comma." },
+            { "max({1, 2}*1,05)", "Decimals have a point, not a comma." },
             { "2018-11-31", "2018-11-31 is no date." },
             { "31/11/2018", "31/11/2018 is no date." },
             { "{:3}", "Unexpected ':'." },

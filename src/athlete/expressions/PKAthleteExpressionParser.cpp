@@ -5,6 +5,7 @@
 #include "core/documents/PKHomeDocumentBase.h"
 #include "core/text/text.h"
 #include "core/units/PKUnits.h"
+#include "expression/builtins.h"
 #include "expression/linkText.h"
 
 #include <algorithm>
@@ -182,10 +183,10 @@ static bool isRollingModel(std::string_view function, size_t argumentCount)
 // To more than one value, but fewer than there are samples.
 static bool bringsDownToFewer(std::string_view function)
 {
-    static constexpr std::string_view names[]
-        = { "avg", "bin", "count", "max", "meanmax", "meanmaxgaps", "min", "sum" };
-    return std::ranges::any_of(
-        names, [&](std::string_view name) { return equalsIgnoreCase(name, function); });
+    static constexpr std::string_view names[] = { "bin", "meanmax", "meanmaxgaps" };
+    return groupsByValues(function) || std::ranges::any_of(names, [&](std::string_view name) {
+        return equalsIgnoreCase(name, function);
+    });
 }
 
 Value PKAthleteExpressionParser::evaluateFunctionCall(std::vector<std::string>& argumentTexts)
@@ -239,10 +240,8 @@ Value PKAthleteExpressionParser::evaluateFunctionCall(std::vector<std::string>& 
 Value PKAthleteExpressionParser::evaluateBuiltinFunction(
     std::string_view name, std::span<const Value> arguments)
 {
-    static constexpr std::string_view grouping[] = { "avg", "count", "max", "min", "sum" };
     static constexpr std::string_view periods[] = { "day", "week", "month", "year" };
-    const auto isCalled = [&](std::string_view other) { return equalsIgnoreCase(other, name); };
-    if (arguments.size() == 2 && std::ranges::any_of(grouping, isCalled)) {
+    if (arguments.size() == 2 && groupsByValues(name)) {
         const std::string period = toLowerCase(singleText(*arguments[1]).value_or(""));
         if (std::ranges::count(periods, period) && arguments[0]->findVector("x")) {
             // Samples and power curves lie along seconds, which would pass for days.

@@ -173,6 +173,8 @@ PKExpressionValue PKExpressionParser::readBounds(
         const PKVector* y = bounds[i] ? bounds[i]->findVector("y") : nullptr;
         const bool isUsable
             = bounds[i] && (_unitsOnly || (y && y->isNumeric() && bounds[i]->findVector("unitsy")));
+        if (!bounds[i] && hasFailed())
+            return nullptr;
         if (!isUsable)
             return fail("Expected %s %s for %s parameter to %s().", i ? "to" : "from", boundKind,
                 i ? "second" : "first", form);

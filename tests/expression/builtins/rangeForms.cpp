@@ -60,6 +60,7 @@ TEST_F(RangeForms, AthleteRangeGivesOneElementARange)
     const std::pair<const char*, const char*> errors[] = {
         { "athleterange(1, 2)", "Expected 3 parameters to athleterange()." },
         { "athleterange(\"a\", 2, tss)", "Expected from date for first parameter to athleterange()." },
+        { "athleterange(1, 2018-11-31, tss)", "2018-11-31 is no date." },
         { "athleterange(1, 2, tss", "Expected ')'." },
         { "athleterange(1, 2, nosuch)", "Unknown symbol 'nosuch'." },
         { "athleterange({1, 2}, {2, 3}, nosuch * 2)", "Unknown symbol 'nosuch'." },

@@ -304,6 +304,7 @@ TEST_F(Commands, WhatCannotGoToTheTrashIsBackAndSaysWhy)
 
     const std::string library = root.library.home->folderPath();
     std::filesystem::remove(ann.folderPath() + "/Trash");
+    waitUntilIdle(); // or a save that fails would have the last word
     std::filesystem::rename(library, library + " unplugged");
     confirm("Delete", "workoutlist", "griddelete");
     EXPECT_TRUE(settlesUntil(isTold));

@@ -469,6 +469,8 @@ std::string PADocumentStore::rescue(PKDocumentBase& document, std::string reason
                 return {};
             isKept = writeRescueCopy(document, copy, error);
         }
+        if (reason.ends_with('.')) // it goes into brackets
+            reason.pop_back();
         if (isKept)
             line = formatString("%s (%s). A copy is kept as %s.\n", path, reason, copy);
         else

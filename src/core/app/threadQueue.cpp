@@ -43,19 +43,20 @@ void PKApp::queueThread(std::unique_ptr<PKThread> thread)
         return;
     const auto className = objectClassName(*thread);
     const bool replacesRunning = className == "PAScanFilesThread" || className == "PAImportFilesThread";
+    const bool waitsOnce = replacesRunning || className == "PACobaltMeadowsThread";
 
     PKUniqueLock lock("PKApp::queueThread", &_threadMutex);
     if (_threadsReleased)
         return;
     auto isSameKind = [&](const auto& other) { return objectClassName(*other) == className; };
-    auto firstRival = _threadQueue.begin();
-    if (replacesRunning && firstRival != _threadQueue.end() && isSameKind(*firstRival)) {
-        // What runs has passed some folders already; the new one looks at everything again.
-        (*firstRival)->requestQuit();
-        ++firstRival;
+    auto firstWaiting = _threadQueue.begin();
+    if (waitsOnce && firstWaiting != _threadQueue.end() && isSameKind(*firstWaiting)) {
+        // What runs has passed some folders or athletes already; the new one looks at everything again.
+        if (replacesRunning)
+            (*firstWaiting)->requestQuit();
+        ++firstWaiting;
     }
-    if ((replacesRunning || className == "PACobaltMeadowsThread")
-        && std::any_of(firstRival, _threadQueue.end(), isSameKind))
+    if (waitsOnce && std::any_of(firstWaiting, _threadQueue.end(), isSameKind))
         return;
     if (className == "PKCopyFilesThread" && !_threadQueue.empty()
         && objectClassName(*_threadQueue.front()) == "PAImportFilesThread")

@@ -86,7 +86,7 @@ TEST(ThreadQueue, OrderDuplicatesAndEarlyEnds)
             { "PAImportFilesThread", "PKCopyFilesThread", "PAImportFilesThread" }, true },
         { { "scan", "scan", "scan" }, { "PAScanFilesThread", "PAScanFilesThread" }, true },
         { { "copy", "scan", "scan" }, { "PKCopyFilesThread", "PAScanFilesThread" }, false },
-        { { "sync", "sync" }, { "PACobaltMeadowsThread" }, false },
+        { { "sync", "sync", "sync" }, { "PACobaltMeadowsThread", "PACobaltMeadowsThread" }, false },
         { { "copy", "other", "sync", "import", "scan", "copy", "upgrade" },
             { "PKCopyFilesThread", "PKUpgradeZEQ3Thread", "PKCopyFilesThread", "PAScanFilesThread",
                 "PAImportFilesThread", "PACobaltMeadowsThread", "Job" },

@@ -9,6 +9,7 @@
 #include "platform/files/PathRules.h"
 #include "platform/files/replaceFile.h"
 
+#include <cerrno>
 #include <filesystem>
 
 // Writes a document in the background. It deletes itself.
@@ -338,12 +339,18 @@ std::string PADocumentHost::writeFile(
         if (isBlank && _kind.backups != PKDocumentKind::Backups::Never
             && std::filesystem::exists(std::filesystem::symlink_status(file, ignored)))
             return "There is another file of that name, which could not be read.";
-        std::string error = _store.reasonAgainstPlace(path, file);
-        if (!error.empty())
-            return error;
-        const bool isWritten = mustBeNew ? writeNewFile(file, writer.bytes(), error)
-                                         : replaceFile(file, writer.bytes(), error);
-        return isWritten ? std::string() : error;
+        // Asked when the new file is on a disk: one that goes before leaves its mount point, which would take
+        // the file.
+        const FileContents contents = [&](int newFile) {
+            const bool isAllowed = _store.reasonAgainstPlace(path, file).empty();
+            errno = ENODEV;
+            return isAllowed && writeAll(newFile, writer.bytes());
+        };
+        std::string error;
+        if (mustBeNew ? writeNewFile(file, contents, error) : replaceFile(file, contents, error))
+            return {};
+        const std::string reason = _store.reasonAgainstPlace(path, file);
+        return reason.empty() ? error : reason;
     } catch (const std::exception& exception) {
         return formatString("Unable to write the contents: %s.", exception.what());
     }

@@ -103,7 +103,8 @@ private:
     {
         const std::string self = "/proc/self/fd/" + std::to_string(_descriptor);
         const bool isNamed = linkat(AT_FDCWD, self.c_str(), AT_FDCWD, name.c_str(), AT_SYMLINK_FOLLOW) == 0;
-        _cannotBeNamed = !isNamed && errno != EEXIST;
+        // The folder is on another disk when its own has gone meanwhile: that one must not get the file.
+        _cannotBeNamed = !isNamed && errno != EEXIST && errno != EXDEV;
         return isNamed;
     }
 
@@ -234,6 +235,11 @@ bool replaceFile(std::string_view path, std::string_view bytes, std::string& err
 {
     return writeWholeFile(
         path, [bytes](int file) { return writeAll(file, bytes); }, Existing::Goes, error, modeOfNew);
+}
+
+bool replaceFile(std::string_view path, const FileContents& write, std::string& error)
+{
+    return writeWholeFile(path, write, Existing::Goes, error);
 }
 
 bool writeNewFile(std::string_view path, std::string_view bytes, std::string& error)

@@ -22,6 +22,7 @@ inline constexpr mode_t onlyForOwner = 0600;
 // The same for contents that come piece by piece. They may be asked for twice, each time from the start; who
 // cannot write them answers false and leaves the reason in errno.
 using FileContents = std::function<bool(int descriptor)>;
+[[nodiscard]] bool replaceFile(std::string_view path, const FileContents&, std::string& error);
 [[nodiscard]] bool writeNewFile(std::string_view path, const FileContents&, std::string& error);
 
 bool writeAll(int descriptor, std::string_view bytes); // the reason is in errno

@@ -137,8 +137,11 @@ void PKHomeSettingsDialog::onBrowse(std::string_view)
 bool PKHomeSettingsDialog::validate()
 {
     PKDialogPageBase::validate();
-    const LocationVerdict verdict = judgeExistingLibraryLocation(textForName("location"));
+    const std::string location = textForName("location");
+    const LocationVerdict verdict = judgeExistingLibraryLocation(location);
     showStatus(*this, verdict.text, verdict.isValid);
+    // Whoever leaves it as it was may go, also while its disk is away.
+    _valid |= location == PKApp::current()->settingsDocument()->nextDataLocation();
     return _valid;
 }
 

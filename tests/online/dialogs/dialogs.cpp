@@ -338,6 +338,21 @@ TEST_F(OnlineDialogs, ARangeOfThisWeekFollowsTheStartOfTheWeek)
     }
 }
 
+TEST_F(OnlineDialogs, ThePreferencesCloseWhileTheLibraryIsAway)
+{
+    start();
+    PKModelessDialog dialog("", nullptr);
+    auto& page = dialog.make<PKHomeSettingsDialog>("page");
+    dialog.prepare();
+    waitUntilIdle();
+    const std::string folder = library.home->folderPath();
+    std::filesystem::rename(folder, folder + " unplugged");
+    EXPECT_TRUE(page.validate());
+    page.setTextForName("location", folder + "/elsewhere");
+    EXPECT_FALSE(page.validate());
+    std::filesystem::rename(folder + " unplugged", folder);
+}
+
 TEST_F(OnlineDialogs, AnotherLibraryWaitsForTheNextStart)
 {
     const TestFolder other;

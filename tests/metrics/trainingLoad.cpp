@@ -42,6 +42,7 @@ TEST(TrainingLoad, CoversTheRangeAndFadesBeyondTheLastWorkout)
     auto value = evaluate("tl(stress, 2)", 40001, 2);
     EXPECT_EQ(numbers(value, "x"), (std::vector<double> { 40001, 40002 }));
     EXPECT_EQ(numbers(value), (std::vector<double> { 25, 62.5 }));
+    EXPECT_EQ(numbers(evaluate("tl(stress, 2)", 40002.5, 0.4)), std::vector<double> { 62.5 });
     EXPECT_EQ(unitsText(*value), "TSSPERDAY");
     EXPECT_EQ(unitsText(*value, "unitsx"), "DATE");
     EXPECT_EQ(numbers(evaluate("tl(stress, 2)", 40005, 1000), "x").back(), 40099);

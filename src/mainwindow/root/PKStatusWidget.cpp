@@ -1,7 +1,6 @@
 #include "mainwindow/root/PKStatusWidget.h"
 
 #include "core/app/PKNotices.h"
-#include "core/text/characters.h"
 #include "mainwindow/lineHeights.h"
 #include "widgets/contents/PKBevelContent.h"
 #include "widgets/PKButtonWidget.h"
@@ -13,24 +12,6 @@ namespace {
 const PKFont* statusTitleFont(bool isLarge)
 {
     return PKApp::current()->font(isLarge ? 120 : 100, false, false, false);
-}
-
-// Lines end between words, and a file's name may be one that is wider than the pane. An empty blank lets it
-// go on in the next line.
-std::string withLineEnds(std::string_view text)
-{
-    constexpr int longestWord = 16;
-    constexpr std::string_view lineEnd = "\u200B";
-    std::string broken;
-    int length = 0;
-    for (size_t start = 0, end = 0; start < text.size(); start = end) {
-        const char32_t character = nextCharacter(text, end);
-        broken += text.substr(start, end - start);
-        length = isBlankCharacter(character) || character == '/' ? 0 : length + 1;
-        if (length >= longestWord)
-            broken += lineEnd;
-    }
-    return broken;
 }
 
 PKButtonWidget& makeStatusButton(PKCustomWidget& line)
@@ -108,14 +89,14 @@ void PKStatusWidget::showHint(const PKProgressHint& hint)
     _isError = !hint.error.empty();
     _title.setText(_isError ? "An error occurred." : hint.title);
     _title.setValid(!_isError);
-    _message.setText(withLineEnds(_isError ? hint.error : hint.message));
+    _message.setText(_isError ? hint.error : hint.message);
     _message.setValid(!_isError);
     _progress.setProgress(hint.minimum, hint.maximum, hint.value);
 }
 
 bool PKStatusWidget::showsError(std::string_view error) const
 {
-    return _isError && _message.text() == withLineEnds(error);
+    return _isError && _message.text() == error;
 }
 
 void PKStatusWidget::stopJob()

@@ -10,6 +10,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace {
 // Multiples of the line width
@@ -29,11 +30,27 @@ QString elidedPath(const QFontMetricsF& metrics, const QString& text, double wid
     return folders.isEmpty() ? metrics.elidedText(QChar(0x2026) + end, Qt::ElideRight, width) : folders + end;
 }
 
-// The names of recordings are one long word, and would be cut in a narrow pane.
-QString wrappable(std::string_view text)
+// The names of recordings are one long word, and would be cut in a narrow pane. A line ends behind an
+// underscore, and anywhere in a part that is wider than the line.
+QString wrappable(std::string_view text, const QFontMetricsF& metrics, double width)
 {
     constexpr char16_t spaceWithoutWidth = 0x200B;
-    return toQString(text).replace('_', QString("_") + spaceWithoutWidth);
+    constexpr qsizetype surelyNarrow = 8;
+    QString wrapped, part;
+    for (const QChar character : toQString(text) + ' ') {
+        part += character;
+        if (!character.isSpace() && character != '/' && character != '_')
+            continue;
+        const bool isTooWide
+            = part.size() > surelyNarrow && metrics.horizontalAdvance(part.trimmed()) > width;
+        for (const QChar written : std::exchange(part, {})) {
+            wrapped += written;
+            if (written == '_' || (isTooWide && !written.isSpace() && !written.isHighSurrogate()))
+                wrapped += spaceWithoutWidth;
+        }
+    }
+    wrapped.chop(1); // the blank that has ended the last part
+    return wrapped;
 }
 
 class SmoothShapes {
@@ -125,8 +142,8 @@ PKRect PADrawingContext::measureText(PKSize maximum, std::string_view text)
         return { 0, 0, float(ceilToInt(metrics.horizontalAdvance(line))), std::round(font.lineHeight()) };
     }
     const double width = maximum.width == missingFloat ? 1e6 : ceilToInt(maximum.width);
-    const QRectF extent = metrics.boundingRect(
-        QRectF(0, 0, width, 1e6), Qt::AlignLeft | Qt::AlignTop | Qt::TextWordWrap, wrappable(text));
+    const QRectF extent = metrics.boundingRect(QRectF(0, 0, width, 1e6),
+        Qt::AlignLeft | Qt::AlignTop | Qt::TextWordWrap, wrappable(text, metrics, width));
     return { 0, 0, float(ceilToInt(extent.width())), float(ceilToInt(extent.height())) };
 }
 
@@ -149,7 +166,8 @@ void PADrawingContext::drawText(const PKRect& rect, std::string_view text, float
         _painter->rotate(-turn);
         box = { 0, 0, bottom - top, right - left };
     }
-    QString shown = _textWrap == TextWrap::Words ? wrappable(text) : toQString(text);
+    QString shown
+        = _textWrap == TextWrap::Words ? wrappable(text, typeface.metrics, box.width()) : toQString(text);
     const PKSize needed = textExtent(_font, _textWrap, { float(box.width()), missingFloat }, text);
     bool fits = needed.width <= float(box.width());
     if (!fits && (_textWrap == TextWrap::Ellipsis || _textWrap == TextWrap::PathEllipsis)) {

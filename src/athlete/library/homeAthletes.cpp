@@ -324,6 +324,11 @@ bool PKHomeDocument::moveFolderToTrash(const std::string& folder, std::string& e
 {
     constexpr std::chrono::seconds patience(10);
     auto& app = *PKApp::current();
+    // First, or edits that wait for their disk would be given up with her, who stays.
+    if (const std::string trash = trashFolderForDocument(*this); !app.makeFolder(trash, error)) {
+        error = formatString("Unable to create %s. %s", trash, error);
+        return false;
+    }
     if (const auto& leaveFolder = coreHooks().leaveFolder)
         leaveFolder(folder);
     const auto end = std::chrono::steady_clock::now() + patience;

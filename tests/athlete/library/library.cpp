@@ -249,6 +249,23 @@ TEST_F(LibraryTest, AnAthleteGoesToTheTrashOnceNobodyHasHerOpen)
     EXPECT_EQ(home.athleteCount(), 0u);
 }
 
+TEST_F(LibraryTest, AnAthleteWhomTheTrashCannotTakeKeepsHerEdits)
+{
+    std::string handle;
+    auto* ann = home.addAthlete("Smith", "Ann", handle);
+    const std::string path = ann->path(), folder = home.folderPath();
+    ASSERT_TRUE(waitUntil([&] { return app.stopDocumentThreads(); }));
+    fs::rename(folder, folder + " unplugged");
+    ann->editFields([](PKAthleteFields& fields) { fields.gender = "edited"; });
+    ann->closeDocument(handle);
+    ASSERT_TRUE(waitUntil([&] { return !app.hasPendingSaves(); }));
+    EXPECT_FALSE(home.moveAthleteToTrash("Ann_Smith/Ann_Smith.zeq4athlete", error));
+    fs::rename(folder + " unplugged", folder);
+    const OpenedDocument<PKAthleteDocument> again(path);
+    ASSERT_TRUE(again);
+    EXPECT_EQ(again->fields().gender, "edited");
+}
+
 TEST_F(LibraryTest, AnAthleteWhoCannotBeSavedGoesToTheTrashAllTheSame)
 {
     std::string handle;

@@ -32,12 +32,12 @@ PACoreApp::PACoreApp()
     std::signal(SIGPIPE, SIG_IGN);
     // What people record about their bodies is theirs alone: new files 0600, new folders 0700. What they take
     // out of the library is for whoever may read their other files.
-    coreHooks().exportFile
-        = [shared = 0666 & ~umask(077)](std::string_view path, std::string_view bytes, std::string& error) {
-              const auto* settings = current()->settingsBase();
-              const bool isInLibrary = settings && settings->isInDataStore(path);
-              return replaceFile(path, bytes, error, isInLibrary ? onlyForOwner : shared);
-          };
+    static const mode_t shared = 0666 & ~umask(077); // only the first answer is the user's
+    coreHooks().exportFile = [](std::string_view path, std::string_view bytes, std::string& error) {
+        const auto* settings = current()->settingsBase();
+        const bool isInLibrary = settings && settings->isInDataStore(path);
+        return replaceFile(path, bytes, error, isInLibrary ? onlyForOwner : shared);
+    };
 
     registerCoreClasses();
     registerCoreDocumentKinds();

@@ -82,11 +82,12 @@ bool areSurelyTheSame(const PKWorkoutCacheItem& local, const PKJsonMember& recor
 bool wereRecordedApart(
     const PKWorkoutDocument& local, const PKJsonMember& record, const PKWorkoutDocument& serviceVersion)
 {
+    constexpr double shortRide = 300; // s
     double ourLength = local.recordedLength();
     const double theirLength = serviceVersion.recordedLength();
     // A recording whose samples nobody can read began at some time all the same.
     if (isMissingValue(ourLength) && local.isRecording())
-        ourLength = 300;
+        ourLength = shortRide;
     if (isMissingValue(ourLength) || isMissingValue(theirLength))
         return false;
     PKDateTime theirStart = serviceStartDateTime(record);

@@ -143,19 +143,23 @@ TEST(DateTime, ShowsAndForgetsWhatIsNoDate)
         { "M/d/yyyy", "17/5/1985", "17/24/2019" },
         { "M/d/yyyy", "5/17/198", "5/17/198" },
         { "M/d/yyyy", "5/17/5", "5/17/5" },
-        { "M/d/yyyy", "5/0/1985", "5/1/985" },
+        { "M/d/yyyy", "31/12/1985", "31/24/2019" },
+        { "M/d/yyyy", "5/0/1985", "5/0/2019" },
         { "dd.MM.yyyy", "17.06.1850", "17.06.1850" },
-        { "yyyy-MM-dd", "985-06-17", "9850-11-24" },
+        { "yyyy-MM-dd", "985-06-17", "985-11-24" },
+        { "yyyy-MM-dd HH:mm:ss", "2021-10-31 7:75", "2021-10-31 07:75:00" },
+        { "M/d/yyyy h:mm:ss AP", "5/17/2021 7:75 PM", "5/17/2021 7:75:00 AM" },
+        { "M/d/yyyy h:mm:ss AP", "5/17/2021 45:10", "5/17/2021 45:00:00 AM" },
     };
     for (const auto& test : cases) {
         field.setDisplayFormat(test.format);
-        field.setDate({ 2019, 11, 24 });
+        field.setDateTime({ { 2019, 11, 24 }, { 0, 0 }, Qt::UTC });
         field.setFocus(Qt::TabFocusReason);
         QTest::keyClicks(&field, test.typed);
         EXPECT_EQ(field.text(), test.shown) << test.typed;
         field.clearFocus();
-        EXPECT_EQ(field.date(), QDate(2019, 11, 24)) << test.typed;
-        EXPECT_EQ(field.text(), field.locale().toString(field.date(), test.format));
+        EXPECT_EQ(field.dateTime(), QDateTime({ 2019, 11, 24 }, { 0, 0 }, Qt::UTC)) << test.typed;
+        EXPECT_EQ(field.text(), field.locale().toString(field.dateTime(), test.format));
     }
 }
 
@@ -182,9 +186,19 @@ TEST(DateTime, TakesAPastedDateAndForgetsAnErasedOne)
     const QDateTime start({ 2021, 10, 31 }, { 19, 5, 9 }, Qt::UTC);
     field.setDateTime(start);
     QGuiApplication::clipboard()->setText(field.text());
-    field.setDateTime({ { 2026, 2, 1 }, { 7, 30 }, Qt::UTC });
-    QTest::keyClick(&field, Qt::Key_V, Qt::ControlModifier);
-    EXPECT_EQ(field.dateTime(), start);
+    const std::function<void()> ways[] = {
+        [&] { QTest::keyClick(&field, Qt::Key_V, Qt::ControlModifier); },
+        [&] {
+            QContextMenuEvent click(QContextMenuEvent::Mouse, {}, field.mapToGlobal(QPoint()));
+            QApplication::sendEvent(&field, &click);
+            QTest::keyClick(QApplication::activePopupWidget(), Qt::Key_P);
+        },
+    };
+    for (const auto& paste : ways) {
+        field.setDateTime({ { 2026, 2, 1 }, { 7, 30 }, Qt::UTC });
+        paste();
+        EXPECT_EQ(field.dateTime(), start);
+    }
 }
 
 TEST(DateTime, TakesATimeWithoutItsSeconds)

@@ -9,6 +9,7 @@
 #include <QGuiApplication>
 #include <QKeyEvent>
 #include <QLineEdit>
+#include <QMenu>
 #include <QScopedValueRollback>
 #include <QSignalBlocker>
 
@@ -75,6 +76,7 @@ void PADateTimeWindow::keyPressEvent(QKeyEvent* event)
         return eraseDigit();
     const bool isSeparator = typed.isPrint() && !typed.isLetterOrNumber();
     const bool isDeleting = event->key() == Qt::Key_Delete;
+    const bool isLetter = typed.isLetter() && !(event->modifiers() & Qt::ControlModifier);
     if (!_digits.isEmpty()) {
         if (isSeparator || event->key() == Qt::Key_Right) {
             if (endPart(1))
@@ -85,6 +87,8 @@ void PADateTimeWindow::keyPressEvent(QKeyEvent* event)
             endPart(0);
             return;
         }
+        if (isLetter && !endPart(0))
+            return;
     }
     // Where no other digit fits, typing has gone on already: the separator that comes all the same would skip
     // a part.
@@ -97,11 +101,23 @@ void PADateTimeWindow::keyPressEvent(QKeyEvent* event)
         finishTyping();
     if (event->matches(QKeySequence::Paste) && pasteDate())
         return;
-    const bool isCommand = event->modifiers() & Qt::ControlModifier;
-    if (typed.isLetter() && !isCommand && typeHalfOfDay(typed))
+    if (isLetter && typeHalfOfDay(typed))
         return;
     const QScopedValueRollback isKey(_isInKey, true);
     QDateTimeEdit::keyPressEvent(event);
+}
+
+// Qt's own would paste into one part, and cut the date into pieces.
+void PADateTimeWindow::contextMenuEvent(QContextMenuEvent* event)
+{
+    finishTyping();
+    auto* const menu = new QMenu(this);
+    menu->setAttribute(Qt::WA_DeleteOnClose);
+    menu->addAction(QLineEdit::tr("&Copy"), lineEdit(), &QLineEdit::copy)
+        ->setEnabled(lineEdit()->hasSelectedText());
+    menu->addAction(QLineEdit::tr("&Paste"), this, &PADateTimeWindow::pasteDate);
+    menu->addAction(QLineEdit::tr("Select All"), this, &QDateTimeEdit::selectAll);
+    menu->popup(event->globalPos());
 }
 
 void PADateTimeWindow::stepBy(int steps)
@@ -165,24 +181,26 @@ void PADateTimeWindow::typeDigit(int digit)
     if (std::exchange(_part, currentSection()) != currentSection())
         _digits.clear();
 
-    const NumberRange range = rangeOf(_part);
-    if (_digits.size() == range.digits)
+    if (_digits.isEmpty())
+        _isRefused = false;
+    if (_isRefused)
         return;
     _digits += QString::number(digit);
-    const int number = _digits.toInt();
     Q_EMIT lineEdit()->textEdited(text());
-    if (_digits.size() == range.digits || (range.digits == 2 && number * 10 > range.last)) {
+    // Not earlier, though no other digit may fit behind a 7: "7:75" is no time, and not 7:07:05.
+    if (_digits.size() == rangeOf(_part).digits) {
         endPart(1);
         return;
     }
     // The first two digits of a year are no year yet.
-    takeNumber(_part == YearSection ? 0 : number);
+    takeNumber(_part == YearSection ? 0 : _digits.toInt());
     showTyped();
 }
 
 // As in any text, also where typing has gone on to the next part.
 void PADateTimeWindow::eraseDigit()
 {
+    _isRefused = false;
     if (_digits.isEmpty()) {
         if (_ended.digits.isEmpty())
             return;
@@ -200,11 +218,12 @@ void PADateTimeWindow::eraseDigit()
 }
 
 // And selects the one that lies so many places behind it. A 13th month, or a year of three digits, stays in
-// sight until it is mended.
+// sight and takes no other digit until it is mended.
 bool PADateTimeWindow::endPart(int step)
 {
     const int number = _part == YearSection ? int(fullYear(_digits)) : _digits.toInt();
-    if (number < rangeOf(_part).first || number > rangeOf(_part).last) {
+    _isRefused = number < rangeOf(_part).first || number > rangeOf(_part).last;
+    if (_isRefused) {
         setDateTime(_result); // or the digits would be added to what is shown already
         showTyped();
         return false;

@@ -17,6 +17,7 @@ public:
 protected:
     bool eventFilter(QObject*, QEvent*) override;
     void keyPressEvent(QKeyEvent*) override;
+    void contextMenuEvent(QContextMenuEvent*) override;
     void focusOutEvent(QFocusEvent*) override;
     void resizeEvent(QResizeEvent*) override;
     bool focusNextPrevChild(bool next) override;
@@ -40,6 +41,7 @@ private:
 
     Section _part = NoSection; // that was typed last
     QString _digits; // typed there, and perhaps not all
+    bool _isRefused = false; // as they are no such part
     EndedPart _ended; // from which typing has gone on
     std::map<Section, int> _before;
     std::map<Section, int> _numbers; // what was typed, over what was there before

@@ -37,8 +37,8 @@ TEST(ParseEntry, TakesOnlyTextsThatAreAValueAsAWhole)
         { watts, "abc", {} }, { watts, "25o", {} }, { watts, "2*45", {} }, { watts, "1e3", {} },
         { watts, "-", {} }, { watts, ".", {} }, { watts, "1.2.3", {} }, { watts, "72,5", {} },
         { watts, "0,500", {} }, { watts, "1_000", {} }, { watts, "1:30", {} }, { watts, "1/2", {} },
-        { hhmmss, "1:60", {} }, { hhmmss, "1::5", {} }, { hhmmss, ":", {} }, { pacekm, "4:75", {} },
-        { pacekm, "-0:30", {} }, { balance, "52/", {} }, { date, "soon", {} } });
+        { hhmmss, "1:60", {} }, { hhmmss, "1::5", {} }, { hhmmss, ":", {} }, { hhmmss, "7:75", {} },
+        { pacekm, "4:75", {} }, { pacekm, "-0:30", {} }, { balance, "52/", {} }, { date, "soon", {} } });
 }
 
 TEST(ParseEntry, InGerman)

@@ -85,7 +85,8 @@ private:
     void giveRidesTheirRecords();
     bool givenItsRecord(const Pair&);
     void reclaimOwnRecords(); // takes them out of the new ones
-    bool mayHaveDeviceFile(const PKJsonMember& record);
+    bool isThereAlready(const PKWorkoutCacheItem&, const PKJsonMember& record) const;
+    void noteThereAlready(const PKWorkoutCacheItem&, const PKJsonMember& record);
     void takeFromService(const PKJsonMember& record);
     std::vector<Unpaired*> candidatesFor(const PKJsonMember& record);
     Unpaired* firstCandidate(

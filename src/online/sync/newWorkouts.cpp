@@ -15,6 +15,13 @@ int64_t distanceInTime(const PKWorkoutCacheItem& ours, const PKJsonMember& recor
         - serviceStartDateTime(record).millisecondsSinceStart());
 }
 
+// Then it has a device file; without one that stress is typed, too.
+bool hasComputedStress(const PKJsonMember& record)
+{
+    const int source = record.lookupMember("tssSource").intValue();
+    return source != 0 && source != INT_MAX;
+}
+
 } // namespace
 
 // New on the service
@@ -83,28 +90,43 @@ void WorkoutSync::reclaimOwnRecords()
     }
 }
 
-// When the service cannot tell, it may.
-bool WorkoutSync::mayHaveDeviceFile(const PKJsonMember& record)
+// Whether a workout that must not join the record is there already. Their samples are compared once, and not
+// at every run.
+bool WorkoutSync::isThereAlready(const PKWorkoutCacheItem& ours, const PKJsonMember& record) const
 {
-    if (const int source = record.lookupMember("tssSource").intValue(); source != 0 && source != INT_MAX)
-        return true; // it has worked out the stress
-    PKJson details;
-    std::string error;
-    return !_client.getWorkoutDetails(_athleteId, workoutIdOf(record), details, error)
-        || details.lookupMember("workoutDeviceFileInfos").size() > 0;
+    const bool hasSamples = !ours.channels.empty();
+    if (areSurelyTheSame(ours, record) && (!hasSamples || hasComputedStress(record)))
+        return true;
+    const std::string stamp = lastModificationOf(record);
+    const Workout workout = hasSamples && !stamp.empty() ? open(ours) : Workout();
+    return workout && workout->serviceWorkoutId() == 0
+        && workout->fields().serviceSnapshot.lastModification == stamp;
+}
+
+void WorkoutSync::noteThereAlready(const PKWorkoutCacheItem& ours, const PKJsonMember& record)
+{
+    const Workout workout = open(ours);
+    if (!workout)
+        return;
+    editWorkout(*workout, [&](PKWorkoutFields& fields, auto& notes) {
+        unlinkFromService(fields, notes); // from another athlete there
+        fields.serviceSnapshot.lastModification = lastModificationOf(record);
+    });
+    if (std::string error; !saveChanges(*workout, error))
+        _app.log("[SYNC]    ERROR SAVING %s. %s", workout->path(), error);
 }
 
 void WorkoutSync::takeFromService(const PKJsonMember& record)
 {
-    const std::vector<Unpaired*> candidates = candidatesFor(record);
+    std::vector<Unpaired*> candidates = candidatesFor(record);
     ServiceVersion serviceVersion;
     Unpaired* match = nullptr;
-    if (!_permissions.download) { // then the file would be fetched in vain, at every run
+    if (!_permissions.download) {
         const auto same = std::ranges::find_if(
-            candidates, [&](const Unpaired* ours) { return areSurelyTheSame(*ours->item, record); });
+            candidates, [&](const Unpaired* ours) { return isThereAlready(*ours->item, record); });
         match = same == candidates.end() ? nullptr : *same;
-        if (match && !match->item->channels.empty() && !mayHaveDeviceFile(record))
-            match = nullptr;
+        // What was typed is in no file.
+        std::erase_if(candidates, [](const Unpaired* ours) { return ours->item->channels.empty(); });
     }
     if (!match && !candidates.empty()) {
         std::string error;
@@ -125,6 +147,8 @@ void WorkoutSync::takeFromService(const PKJsonMember& record)
         }
         if (!match)
             match = likelyCandidate(candidates, record, serviceVersion.get());
+        if (match && !_permissions.download)
+            noteThereAlready(*match->item, record);
     }
     if (match)
         match->isTaken = true;
@@ -166,15 +190,14 @@ WorkoutSync::Unpaired* WorkoutSync::likelyCandidate(
 {
     const bool isUnreadable = serviceVersion && serviceVersion->hasUnreadableFile;
     const bool hasFile = isUnreadable || (serviceVersion && hasSensorData(*serviceVersion));
+    // A ride cannot join results that were typed there, and must not stay here because of them.
+    if (!_permissions.download && serviceVersion && !hasFile)
+        return nullptr;
     const bool isPlan = !hasResults(record) && !hasFile;
     std::erase_if(candidates, [&](const Unpaired* ours) {
         const PKWorkoutCacheItem& item = *ours->item;
-        // It cannot join results that were typed there, and must not stay here because of them.
-        if (!_permissions.download && serviceVersion && !hasFile && !item.channels.empty())
-            return true;
         // A day may have two plans, and a ride beside one whose file says nothing.
-        const bool isDayEnough = item.hasWorkoutData ? !isUnreadable || item.channels.empty()
-                                                     : !isPlan && _permissions.download;
+        const bool isDayEnough = item.hasWorkoutData ? !isUnreadable || item.channels.empty() : !isPlan;
         return !haveSameDayAndSport(item, record) || (!isDayEnough && !haveSameLabel(item, record));
     });
     std::ranges::stable_partition(

@@ -130,8 +130,22 @@ TEST_F(SyncMeetings, ALoginThatMayOnlyUploadSendsWhatIsNotThere)
     // Nor is her plan there when she has ridden that day.
     addHere(at(-9, 18), [](auto& ours) { ours.setTitle("Hills"); });
     service.attach(addForCleo(at(-9, 7)), { "ride.fit", makeFitRide(at(-9, 7), 600, 200) });
+    // The same ride by a clock in another zone.
+    addRideHere(at(-11, 7), 600);
+    service.attach(addForCleo(at(-11, 9)), { "ride.fit", makeFitRide(at(-11, 9), 600, 200) });
+    // What she has typed is not the ride of that day, but may stand there in the same words.
+    const auto addTyped = [&](const PKDateTime& start) {
+        addHere(start,
+            [](auto& ours) { ours.setTitle("Rollers"), ours.setCompletedTotals({ .duration = 3600 }); });
+    };
+    addTyped(at(-13, 18));
+    service.attach(addForCleo(at(-13, 7)), { "ride.fit", makeFitRide(at(-13, 7), 600, 200) });
+    addTyped(at(-15));
+    const int rollers = addForCleo(at(-15));
+    service.set(rollers, "title", R"("Rollers")");
+    service.set(rollers, "totalTime", "1");
     EXPECT_EQ(sync(), "");
-    EXPECT_THAT(service.workoutIds(cleo), SizeIs(9));
+    EXPECT_THAT(service.workoutIds(cleo), SizeIs(13));
     for (const int id : { plan, typed, near })
         EXPECT_THAT(service.files(id), SizeIs(0));
     expectSettled();

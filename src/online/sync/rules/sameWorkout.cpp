@@ -69,14 +69,14 @@ bool haveSameLabel(const PKWorkoutCacheItem& local, const PKJsonMember& record)
 
 bool areSurelyTheSame(const PKWorkoutCacheItem& local, const PKJsonMember& record)
 {
-    if (local.hasWorkoutData != hasResults(record))
-        return false;
+    const bool haveSameName = haveSameDayAndSport(local, record) && haveSameLabel(local, record);
     if (!local.hasWorkoutData)
-        return haveSameDayAndSport(local, record) && haveSameLabel(local, record);
+        return haveSameName;
     constexpr double tolerance = 0.1, secondsPerHour = 3600;
     const double ours = local.metricValue(Metric::duration);
     const double theirs = record.lookupMember("totalTime").numberValue() * secondsPerHour;
-    return haveSameTimeOfDay(local, record) && std::fabs(ours - theirs) < ours * tolerance;
+    return std::fabs(ours - theirs) < ours * tolerance
+        && (haveSameTimeOfDay(local, record) || (haveSameName && local.channels.empty()));
 }
 
 bool wereRecordedApart(

@@ -11,7 +11,8 @@ bool haveSameSamples(const PKWorkoutDocument& local, const PKWorkoutDocument& se
 bool haveSameDayAndSport(const PKWorkoutCacheItem&, const PKJsonMember& record);
 // The title, the description or nearly the time of day.
 bool haveSameLabel(const PKWorkoutCacheItem&, const PKJsonMember& record);
-// Without a look at the samples: rides that began together and lasted as long, plans of one label.
+// Without a look at the samples: rides that began together and lasted as long, typed ones also by their
+// label; plans by that alone.
 bool areSurelyTheSame(const PKWorkoutCacheItem&, const PKJsonMember& record);
 
 // The sure sign that it is not: both were recorded, at different hours.

@@ -29,9 +29,11 @@ std::string helpArticle(const PKChartDocument* chart)
     return PKApp::current()->isBlank(article) ? std::string() : article;
 }
 
+// A chart may be shown before there is a file of it.
 [[nodiscard]] bool saveChanges(PKChartDocument& chart, std::string& error)
 {
-    return !chart.isModified() || chart.saveDocumentNow(error);
+    const bool isSaved = !chart.isModified() && PKApp::current()->fileExists(chart.path());
+    return isSaved || chart.saveDocumentNow(error);
 }
 
 [[nodiscard]] bool copyChartFile(PKChartDocument& chart, std::string_view target, std::string& error)

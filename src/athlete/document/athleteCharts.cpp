@@ -28,6 +28,13 @@ bool isSameName(std::string_view a, std::string_view b)
     return PKApp::current()->comparePaths(a, b) == 0;
 }
 
+// By name: in other letter case a chart that has no file yet is not found on the disk.
+auto findChart(auto& openDocuments, const std::string& path)
+{
+    return std::ranges::find_if(
+        openDocuments, [&](const auto& open) { return compareNoCase(open.document->path(), path) == 0; });
+}
+
 // Those that her views list, and those that only other charts link.
 std::vector<std::string> allCharts(
     PKAthleteDocument& athlete, std::string_view kind, std::string_view sportGroup)
@@ -46,6 +53,18 @@ void saveChart(PKDocumentBase& chart)
     chart.setModified(true);
     if (!chart.saveDocumentNow(error))
         PKApp::current()->log("Error saving %s: %s", chart.path(), error);
+}
+
+// Beside the window, which would wait for a slow disk with every chart of a new athlete.
+void copyWhileOpen(const std::string& source, const std::string& path)
+{
+    PKApp::current()->runInBackground("copychart", [source, path](PKThread&) {
+        auto& app = *PKApp::current();
+        // It may have got a file by its own save, or another name.
+        if (std::string error;
+            app.findOpenDocument(path) && app.isMissing(path) && !app.copyFile(source, path, error))
+            app.log("Error copying %s to %s. %s", source, path, error);
+    });
 }
 
 // Without a file yet
@@ -112,15 +131,13 @@ PKChartDocument* PKAthleteDocument::openChartDocument(
     const std::string path = app.joinPath(chartsFolder(kind, sportGroup), file);
     const auto findKept = [&]() -> PKChartDocument* {
         PKSharedLock lock("PKAthleteDocument::openChartDocument", app.documentMutex());
-        auto* document = app.findOpenDocument(path);
-        const bool isKept
-            = std::ranges::count(_contents->keptDocuments, document, &Contents::KeptDocument::document);
-        return isKept ? dynamic_cast<PKChartDocument*>(document) : nullptr;
+        const auto kept = findChart(_contents->keptDocuments, path);
+        return kept == _contents->keptDocuments.end() ? nullptr
+                                                      : dynamic_cast<PKChartDocument*>(kept->document);
     };
     if (auto* chart = findKept())
         return chart;
 
-    copyLibraryChart(kind, sportGroup, file);
     std::string handle;
     const auto original = myChartsDefinition(kind, file);
     PKDocumentBase* document = nullptr;
@@ -130,6 +147,7 @@ PKChartDocument* PKAthleteDocument::openChartDocument(
         // A full disk takes no copy, nor does a library that nobody may write. The chart shows all the same.
         document = makeChart(kind, path, *original, handle);
         document->setModified(false);
+        copyWhileOpen(myChartsPath(kind, file), path);
     }
     if (!document)
         return nullptr;
@@ -222,8 +240,7 @@ bool PKAthleteDocument::deleteChartDocument(
     {
         PKUniqueLock lock("PKAthleteDocument::deleteChartDocument", app.documentMutex());
         auto& kept = _contents->keptDocuments;
-        const auto found
-            = std::ranges::find(kept, app.findOpenDocument(path), &Contents::KeptDocument::document);
+        const auto found = findChart(kept, path);
         if (found != kept.end()) {
             chart = found->document;
             handle = found->handle;

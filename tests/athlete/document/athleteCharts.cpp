@@ -47,7 +47,7 @@ TEST_F(AthleteCharts, SheWorksWithACopy)
     auto* chart = athlete->openChartDocument(kind, group, "Power.zeq4chart");
     ASSERT_TRUE(chart);
     EXPECT_EQ(athlete->openChartDocument(kind, group, "power.zeq4chart"), chart);
-    EXPECT_TRUE(hasFile("Power.zeq4chart") && !chart->isReadOnly());
+    EXPECT_TRUE(waitUntil([&] { return hasFile("Power.zeq4chart"); }) && !chart->isReadOnly());
     EXPECT_FALSE(chart->isChartModified());
     textOf(chart) = "power^2";
     EXPECT_TRUE(chart->isChartModified()) << "the library has another one";

@@ -153,6 +153,15 @@ TEST_F(Start, NeverPassesALibraryOver)
     }
 }
 
+TEST_F(Start, OpensALibraryWhoseDiskIsConnectedWhileItAsks)
+{
+    fs::rename(library, library + " away");
+    answers.whileAsking = [&] { fs::rename(library + " away", library); };
+    answers.buttons = { "Choose Folder..." };
+    EXPECT_EQ(start(), "Ann Smith");
+    EXPECT_THAT(answers.takeAsked(), SizeIs(1));
+}
+
 TEST_F(Start, NeverReplacesSettings)
 {
     fs::remove(settingsFile + ".1");

@@ -69,11 +69,15 @@ enum class Choice { OtherFolder, NewLibrary, Quit };
 Choice askForLibrary(const std::string& question)
 {
     auto& app = *PKApp::current();
+    const std::string place = app.settingsDocument()->dataLocation();
+    const bool wasThere = holdsLibrary(place);
     std::string refusal;
     while (true) {
         const auto choice
             = Choice(app.alert(title, refusal + question, "Choose Folder...|New Library...|Quit"));
-        if (choice != Choice::OtherFolder)
+        // Whoever has connected the disk meanwhile need not look for the folder.
+        const bool isBack = !wasThere && holdsLibrary(place);
+        if (choice != Choice::OtherFolder || isBack)
             return choice;
         const std::string folder = app.folderDialog("Choose the Library Folder", documentsFolder());
         if (!folder.empty() && holdsLibrary(folder)) {

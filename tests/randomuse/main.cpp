@@ -23,8 +23,12 @@ public:
     Session(unsigned seed, const std::string& ledgerPath)
         : _monkey(seed)
     {
-        if (!ledgerPath.empty())
+        if (!ledgerPath.empty()) {
             _ledger.emplace(ledgerPath);
+            // Dialogs have returned by now, and no document is closed yet.
+            QObject::connect(
+                qApp, &QCoreApplication::aboutToQuit, &_monkey, [this] { _ledger->takeStock(); });
+        }
         tick();
     }
 

@@ -203,27 +203,40 @@ TEST_F(DefaultCharts, OnlyRangesOfOtherDaysAreLaidOverEachOther)
             workout.setStartDateTime({ day, PKTime(10, 0, 0) });
             workout.setCompletedTotals({ .stress = 100, .duration = 3600 });
         });
-    const auto addRange = [&](const char* name, const PKDate& first, const PKDate& last) {
+    const auto addRange = [&](const char* name, const PKDate& first, const PKDate& last, unsigned hour = 0) {
         PKDateRange dates;
-        dates.setDates(first, last);
+        dates.setRange({ first, PKTime(hour, 0, 0) }, { last, PKTime() });
         athlete->addAthleteRange(std::make_shared<PKAthleteRangeItem>("", name, dates, true));
     };
     addRange("year", PKDate(2026, 1, 1), PKDate(2026, 12, 31));
     addRange("march", PKDate(2026, 3, 1), PKDate(2026, 3, 31));
     addRange("yearBefore", PKDate(2025, 1, 5), PKDate(2026, 1, 4)); // in weeks
+    addRange("sinceTheRide", PKDate(2025, 3, 10), PKDate(2025, 12, 31), 10);
 
     const struct {
-        const char* other;
-        double offset;
-    } cases[] = { { "march", 0 }, { "yearBefore", 361 } };
-    for (const auto& [other, offset] : cases) {
-        const BuiltChart built(
-            *defaultChart("Athlete/Fitness and Form"), *athlete, { .ranges = { "year", other } });
+        std::vector<std::string> ranges;
+        std::map<std::string, double> offsets;
+    } cases[] = {
+        { { "year", "march" }, {} },
+        { { "year", "yearBefore" }, { { "yearBefore", 361 } } },
+        { { "year", "yearBefore", "march" }, { { "yearBefore", 361 } } },
+        { { "year", "sinceTheRide" }, { { "sinceTheRide", 297 } } },
+    };
+    for (const auto& [ranges, offsets] : cases) {
+        SCOPED_TRACE(testing::PrintToString(ranges));
+        const BuiltChart built(*defaultChart("Athlete/Fitness and Form"), *athlete, { .ranges = ranges });
         for (const PKPlotContent* plot : built.plots())
-            EXPECT_EQ(plot->offset().x, plot->rangeName() == other ? offset : 0) << plot->name();
-        EXPECT_EQ(built.facet().xAxis()->minimum(), PKDate(2026, 1, 1).dayNumber()) << other;
-        EXPECT_NEAR(built.facet().xAxis()->maximum(), PKDate(2027, 1, 1).dayNumber(), 0.001) << other;
+            EXPECT_EQ(
+                plot->offset().x, offsets.contains(plot->rangeName()) ? offsets.at(plot->rangeName()) : 0)
+                << plot->name();
+        EXPECT_EQ(built.facet().xAxis()->minimum(), PKDate(2026, 1, 1).dayNumber());
+        EXPECT_NEAR(built.facet().xAxis()->maximum(), PKDate(2027, 1, 1).dayNumber(), 0.001);
     }
+
+    // The first day of a range has its fitness, whenever the ride began.
+    const BuiltChart sinceTheRide(
+        *defaultChart("Athlete/Fitness and Form"), *athlete, { .ranges = { "sinceTheRide" } });
+    EXPECT_EQ(sinceTheRide.facet().xAxis()->minimum(), PKDate(2025, 3, 10).dayNumber());
 
     // March lies over March, though only one of the years has a January.
     PKAthleteGraphConfig months;

@@ -92,8 +92,11 @@ void showWholeRanges(const PKFacetContent& facet, const PKGraphConfig& chart, co
 
     const auto isWhole = [](double days) { return nearlyEqual(days, std::round(days)); };
     constexpr double secondInDays = 1.0 / 86400;
-    if (timeline.rangeUnits == UnitsKey::date && isWhole(start) && isWhole(end))
-        end = std::round(end) - secondInDays;
+    if (timeline.rangeUnits == UnitsKey::date) {
+        start = std::floor(start); // where the fitness of the first day stands
+        if (isWhole(end))
+            end = std::round(end) - secondInDays;
+    }
     if (axis->hasBarsOfDays()) // nothing stands in the last afternoon
         end = std::floor(end);
     const auto [from, to] = withinLimits(start, end, chart, axis->unitsOf());

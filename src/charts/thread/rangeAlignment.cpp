@@ -11,43 +11,20 @@
 
 namespace {
 
-enum class StartOf {
-    Range,
-    Period, // the whole one, which need not have a sample
-    Samples, // of a distance nothing else tells where a range begins
-};
-
 struct AlignedUnits {
     std::string_view documentKind;
     std::string_view key;
-    StartOf start;
 };
 constexpr AlignedUnits alignedUnits[] = {
-    { DocumentKind::athlete, UnitsKey::date, StartOf::Range },
-    { DocumentKind::athlete, UnitsKey::week, StartOf::Period },
-    { DocumentKind::athlete, UnitsKey::month, StartOf::Period },
-    { DocumentKind::athlete, UnitsKey::year, StartOf::Period },
-    { DocumentKind::workout, UnitsKey::hhmmss, StartOf::Range },
-    { DocumentKind::workout, UnitsKey::seconds, StartOf::Range },
-    { DocumentKind::workout, UnitsKey::mi, StartOf::Samples },
-    { DocumentKind::workout, UnitsKey::km, StartOf::Samples },
+    { DocumentKind::athlete, UnitsKey::date },
+    { DocumentKind::athlete, UnitsKey::week },
+    { DocumentKind::athlete, UnitsKey::month },
+    { DocumentKind::athlete, UnitsKey::year },
+    { DocumentKind::workout, UnitsKey::hhmmss },
+    { DocumentKind::workout, UnitsKey::seconds },
+    { DocumentKind::workout, UnitsKey::mi },
+    { DocumentKind::workout, UnitsKey::km },
 };
-
-double startOn(const PKUnits& xUnits, StartOf kind, const PKRangeItemBase& range, const PKVector& x)
-{
-    if (kind == StartOf::Samples)
-        return x.firstValid().valueAt(0);
-    const double start = xUnits.toDisplay(range.start());
-    return kind == StartOf::Period && !isMissingValue(start) ? floorToInt(start) : start;
-}
-
-const AlignedUnits* findAlignedUnits(std::string_view documentKind, const PKUnits& xUnits)
-{
-    const auto* found = std::ranges::find_if(alignedUnits, [&](const AlignedUnits& units) {
-        return units.documentKind == documentKind && xUnits.hasKey(units.key);
-    });
-    return found != std::end(alignedUnits) ? found : nullptr;
-}
 
 } // namespace
 
@@ -58,44 +35,72 @@ RangeAlignment::RangeAlignment(const PKDocumentBase& document)
 
 bool RangeAlignment::moves(const PKUnits& xUnits) const
 {
-    return findAlignedUnits(_documentKind, xUnits);
+    return std::ranges::any_of(alignedUnits, [&](const AlignedUnits& units) {
+        return units.documentKind == _documentKind && xUnits.hasKey(units.key);
+    });
 }
 
 void RangeAlignment::add(const PKUnits& xUnits, const PKRangeItemBase& range, const PKVector& x)
 {
-    const AlignedUnits* const aligned = findAlignedUnits(_documentKind, xUnits);
-    if (!aligned)
+    if (!moves(xUnits) || isMissingValue(range.start()))
         return;
-    const double start = startOn(xUnits, aligned->start, range, x);
+    if (_documentKind == DocumentKind::athlete) {
+        addDays({ range.name(), range.start(), range.start() + range.length() });
+        return;
+    }
+    // Of a distance only the samples tell where a range begins.
+    const bool isTime = xUnits.hasKey(UnitsKey::hhmmss) || xUnits.hasKey(UnitsKey::seconds);
+    const double start = isTime ? xUnits.toDisplay(range.start()) : x.firstValid().valueAt(0);
     if (isMissingValue(start))
         return;
     double& earliest = _starts[xUnits.key()].try_emplace(range.name(), start).first->second;
     earliest = std::min(earliest, start);
-    if (_documentKind == DocumentKind::athlete)
-        addDays(range);
 }
 
-// A year and the next one may have a few days in common, and are there to be compared.
-void RangeAlignment::addDays(const PKRangeItemBase& range)
+void RangeAlignment::addDays(const Days& days)
 {
-    const double start = range.start(), end = start + range.length();
-    if (!_days.try_emplace(range.name(), start, end).second)
+    if (std::ranges::any_of(_seasons, [&](const Season& season) { return holds(season, days.rangeName); }))
         return;
-    for (const auto& [name, other] : _days) {
-        const double common = std::min(end, other.second) - std::max(start, other.first);
-        const double shorter = std::min(end - start, other.second - other.first);
-        _isOfSameDays |= name != range.name() && common > shorter / 2;
+    // A year and the next one may have a few days in common, and are there to be compared.
+    const auto haveSameDays = [&](const Days& other) {
+        const double common = std::min(days.end, other.end) - std::max(days.start, other.start);
+        return common > std::min(days.end - days.start, other.end - other.start) / 2;
+    };
+    const auto same = std::ranges::partition(
+        _seasons, [&](const Season& season) { return std::ranges::none_of(season, haveSameDays); });
+    Season joined { days };
+    for (const Season& season : same)
+        joined.insert(joined.end(), season.begin(), season.end());
+    _seasons.erase(same.begin(), same.end());
+    _seasons.push_back(std::move(joined));
+}
+
+bool RangeAlignment::holds(const Season& season, std::string_view rangeName)
+{
+    return std::ranges::count(season, rangeName, &Days::rangeName);
+}
+
+double RangeAlignment::offsetOfSeason(const PKUnits& xUnits, std::string_view rangeName) const
+{
+    double latest = -missingValue, own = missingValue;
+    for (const Season& season : _seasons) {
+        // By whole days, weeks or months, so that each lies over one of the other season's.
+        const double start = floorToInt(xUnits.toDisplay(std::ranges::min(season, {}, &Days::start).start));
+        latest = std::max(latest, start);
+        if (holds(season, rangeName))
+            own = start;
     }
+    return isMissingValue(own) ? 0 : latest - own;
 }
 
 double RangeAlignment::offset(const PKUnits& xUnits, std::string_view rangeName) const
 {
+    if (_documentKind == DocumentKind::athlete)
+        return moves(xUnits) ? offsetOfSeason(xUnits, rangeName) : 0;
     const auto starts = _starts.find(xUnits.key());
-    if (starts == _starts.end() || _isOfSameDays)
+    if (starts == _starts.end())
         return 0;
     const auto own = starts->second.find(rangeName);
-    if (own == starts->second.end())
-        return 0;
-    const auto [earliest, latest] = std::ranges::minmax(starts->second | std::views::values);
-    return (_documentKind == DocumentKind::athlete ? latest : earliest) - own->second;
+    return own == starts->second.end() ? 0
+                                       : std::ranges::min(starts->second | std::views::values) - own->second;
 }

@@ -23,10 +23,11 @@ bool hasYear(std::string_view text, char separator)
     const auto isYear = [](const std::string& group) {
         return group.size() == 4 && (group.starts_with("19") || group.starts_with("20"));
     };
-    const auto areShort = [&](size_t a, size_t b) { return groups[a].size() <= 2 && groups[b].size() <= 2; };
-    return groups.size() == 3
-        && ((separator == '-' && isYear(groups[0]) && areShort(1, 2))
-            || (isYear(groups[2]) && areShort(0, 1)));
+    const auto isDay
+        = [](const std::string& group) { return group.size() == 1 || (group.size() == 2 && group <= "31"); };
+    return groups.size() == 3 && isDay(groups[1])
+        && ((separator == '-' && isYear(groups[0]) && isDay(groups[2]))
+            || (isYear(groups[2]) && isDay(groups[0])));
 }
 } // namespace
 

@@ -43,7 +43,9 @@ std::optional<PKExpressionParser::Call> PKExpressionParser::readCall(std::vector
             fail("Expected ',' or ')'.");
             return std::nullopt;
         }
-        if (!isComplete && isInNumber() && groupsByValues(call.name)) {
+        // "max(5,3)" has two numbers, "sum(tss*0,5)" the halves of one.
+        const bool isNumber = argumentTexts.back().find_first_not_of(" -.0123456789") == std::string::npos;
+        if (!isComplete && !isNumber && isInNumber() && groupsByValues(call.name)) {
             fail(decimalComma);
             return std::nullopt;
         }

@@ -29,6 +29,8 @@ TEST(Expression, Literals)
             { "0:00:01.25", { 1.25 }, "HHMMSS" },
             { "{1:00:00}", {} }, // a range from 1 to 0 inside braces
             { "3600-60-10", { 3530 } },
+            { "2000-60-10", { 1930 } },
+            { "max(5,3)", { 5 } },
             { "2018-04-27", { 42850 }, "DATE" },
             { "70 \"kg\"", { 70 }, "KG" },
             { "12 \"bananas\"", { 12 }, "CUSTOMbananas" },

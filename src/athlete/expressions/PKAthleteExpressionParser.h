@@ -35,6 +35,9 @@ private:
     std::string linkTo(const PKWorkoutCacheItem&) const;
     Value groupByPeriod(std::string_view function, const PKDataFrame& series, std::string_view period);
 
+    bool needsWholeHistory(const Variable&) const;
+    Value overWholeHistory(const Variable&);
+
     // These answer null, without an error, when the name is none of theirs (athleteSymbols.cpp).
     Value athleteSymbol(const PKAthleteDocument&, std::string_view name, std::string_view sportGroup);
     Value workoutSeries(std::string_view name, std::string_view sportGroup);

@@ -21,7 +21,10 @@ PKWorkoutAttribute attributeOf(const PKWorkoutCacheItem& workout, PKWorkoutAttri
 Value PKAthleteExpressionParser::evaluateSymbol(std::string_view name)
 {
     const std::string key = toLowerCase(name);
-    if (!_athlete || _variables.contains(key))
+    const auto variable = _variables.find(key);
+    if (_athlete && variable != _variables.end() && needsWholeHistory(variable->second))
+        return overWholeHistory(variable->second);
+    if (!_athlete || variable != _variables.end())
         return PKExpressionParser::evaluateSymbol(name);
     if (Value value = athleteSymbol(*_athlete, key, {}); value || hasFailed())
         return value;
@@ -30,6 +33,24 @@ Value PKAthleteExpressionParser::evaluateSymbol(std::string_view name)
         if (Value value = athleteSymbol(*_athlete, rest, group); value || hasFailed())
             return value;
     return PKExpressionParser::evaluateSymbol(name);
+}
+
+bool PKAthleteExpressionParser::needsWholeHistory(const Variable& variable) const
+{
+    return _wholeRangeDepth && !_unitsOnly && !variable.source.empty()
+        && unitsText(variable.value, "unitsx") == UnitsKey::date;
+}
+
+// "@t := tss, tl(@t, 42)" has only seen the workouts of its range.
+Value PKAthleteExpressionParser::overWholeHistory(const Variable& variable)
+{
+    PKAthleteExpressionParser parser(thread());
+    Value value = parser.evaluate(variable.source, _athlete, _rangeItem, _selection);
+    if (!value)
+        return fail(parser.errorText());
+    if (parser.isSteps(*value))
+        _stepDates.push_back(*value->findVector("x"));
+    return value;
 }
 
 Value PKAthleteExpressionParser::athleteSymbol(

@@ -195,6 +195,18 @@ TEST_F(AthleteExpressions, SeriesOfWorkoutsSettingsAndLoads)
         EXPECT_EQ(evaluate(text), expected) << text;
     EXPECT_EQ(evaluate("tss", { "Run" }), " TSS");
     EXPECT_EQ(evaluate("if((tss>30)=1, filepath)[1]"), " NONE");
+
+    // The load of a day comes from all rides before it, also by way of a variable.
+    closeRide({ 2020, 5, 20, 10, 0, 0 }, 250);
+    ASSERT_TRUE(waitUntil([&] { return isQuiet(); }));
+    athlete->startUpdateDocument();
+    ASSERT_TRUE(waitUntil([&] { return isQuiet(); }));
+    setRange({ 2020, 5, 12 }, { 2020, 5, 20 });
+    for (const char* text :
+        { "tl(tss, 42)[0]", "@t := tss, tl(@t, 42)[0]", "@t := tss, @u := @t*2, tl(@u, 42)[0]/2",
+            "@t := tss, athleterange(2020-05-12, 2020-05-20, tl(@t, 42))[0]" })
+        EXPECT_EQ(evaluate(text), "6.003422 TSSPERDAY") << text;
+    EXPECT_EQ(evaluate("@f := sftp, tl(np/@f, 1)[0]"), "1.25 TSSPERDAY");
 }
 
 TEST_F(AthleteExpressions, SamplesAreBroughtDownWorkoutByWorkout)

@@ -276,6 +276,7 @@ TEST(Drawing, MeasuresTexts)
     EXPECT_LE(wrapped.width, 80);
     EXPECT_GE(wrapped.height, 2 * line);
     EXPECT_LE(context.measureText({ 80, missingFloat }, "Ann_Smith_2021_09_08_07_30.fit").width, 80);
+    EXPECT_EQ(context.measureText({ 40, missingFloat }, "والاستشفاءات").height, line) << "joined letters";
     EXPECT_EQ(context.measureText(unlimitedSize, "a\nb").height,
         context.measureText(unlimitedSize, "a").height * 2);
 }

@@ -10,7 +10,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <utility>
 
 namespace {
 // Multiples of the line width
@@ -31,11 +30,13 @@ QString elidedPath(const QFontMetricsF& metrics, const QString& text, double wid
 }
 
 // The names of recordings are one long word, and would be cut in a narrow pane. A line ends behind an
-// underscore, and anywhere in a part that is wider than the line.
+// underscore, and anywhere in a part that is wider than the line. Other scripts than ours have letters that
+// hang together, and rules of their own.
 QString wrappable(std::string_view text, const QFontMetricsF& metrics, double width)
 {
     constexpr char16_t spaceWithoutWidth = 0x200B;
     constexpr qsizetype surelyNarrow = 8;
+    const auto isPlain = [](QChar written) { return written > ' ' && written <= '~'; };
     QString wrapped, part;
     for (const QChar character : toQString(text) + ' ') {
         part += character;
@@ -43,11 +44,13 @@ QString wrappable(std::string_view text, const QFontMetricsF& metrics, double wi
             continue;
         const bool isTooWide
             = part.size() > surelyNarrow && metrics.horizontalAdvance(part.trimmed()) > width;
-        for (const QChar written : std::exchange(part, {})) {
-            wrapped += written;
-            if (written == '_' || (isTooWide && !written.isSpace() && !written.isHighSurrogate()))
+        for (qsizetype i = 0; i < part.size(); ++i) {
+            wrapped += part[i];
+            const bool isInName = i + 1 < part.size() && isPlain(part[i]) && isPlain(part[i + 1]);
+            if (part[i] == '_' || (isTooWide && isInName))
                 wrapped += spaceWithoutWidth;
         }
+        part.clear();
     }
     wrapped.chop(1); // the blank that has ended the last part
     return wrapped;

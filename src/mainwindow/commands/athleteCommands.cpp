@@ -2,6 +2,7 @@
 #include "athlete/library/PKHomeDocument.h"
 #include "core/documents/saveChanged.h"
 #include "mainwindow/explorer/PKExplorerWidget.h"
+#include "mainwindow/import/athleteChoice.h"
 #include "mainwindow/mainbar/PKMainBarWidget.h"
 #include "mainwindow/root/PKRootWidget.h"
 #include "widgets/menus/PKPopupMenu.h"
@@ -29,9 +30,12 @@ std::string freeLastName(const PKHomeDocument::Athletes& athletes)
     return {};
 }
 
-bool mayDeleteAthlete(const std::string& name)
+bool mayDeleteAthlete(const PKAthleteCacheItem& athlete)
 {
     auto& app = *PKApp::current();
+    const std::vector<AthleteChoice> choices = athleteChoices();
+    const auto choice = std::ranges::find(choices, athlete.uniqueName(), &AthleteChoice::uniqueName);
+    const std::string name = choice == choices.end() ? athlete.athleteName() : choice->label;
     return app.alert(formatString("Delete %s?", name),
                formatString("This action will move %s, including all workouts and associated data, to %s.\n\n"
                             "Are you sure you want to delete %s?",
@@ -85,7 +89,7 @@ void PKRootWidget::deleteAthlete(std::string_view)
         ? home.findAthleteByPath(selected.front()->key())
         : nullptr;
     const auto alive = life().watch();
-    if (!athlete || !mayDeleteAthlete(athlete->athleteName()) || !alive)
+    if (!athlete || !mayDeleteAthlete(*athlete) || !alive)
         return;
     app.log("User wants to delete athlete %s", athlete->athleteName());
 

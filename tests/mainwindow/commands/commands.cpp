@@ -272,6 +272,19 @@ TEST_F(Commands, AnAthleteGoesToTheTrashAlsoDuringHerUpdate)
     EXPECT_TRUE(app.isMissing(annsFolder));
 }
 
+TEST_F(Commands, TheQuestionTellsNamesakesApart)
+{
+    const std::string folder = app.fileName(root.addAthlete("Ann").folderPath());
+    ASSERT_NE(folder, app.fileName(ann.folderPath()));
+    root.open();
+    run("backbutton", "clicked");
+    for (const std::string& name : { app.fileName(ann.folderPath()), folder }) {
+        root->explorer().selectKeys({ name + "/" + name + ".zeq4athlete" });
+        confirm("Cancel", "athletelist", "griddelete");
+        EXPECT_THAT(root.answers.takeAsked(), ElementsAre(testing::HasSubstr("Ann Smith (" + name + ")?")));
+    }
+}
+
 TEST_F(Commands, AnAthleteWhoDoesNotOpenCanBeDeleted)
 {
     const std::string beasPath = root.addAthlete("Bea").path(), annsPath = ann.path();

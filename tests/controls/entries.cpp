@@ -86,6 +86,17 @@ TEST_F(Entries, FieldTakesWhatItsFilterAllows)
     }
 }
 
+TEST_F(Entries, ADoubleClickTakesTheWholeTime)
+{
+    auto& field = window.make<PKTextFieldWidget>("field");
+    field.setFrame({ 10, 10, 100, 0 });
+    field.nativeWidget()->setInputFilter(InputFilter::Time);
+    field.setText("1:05:00");
+    QTest::mouseDClick(windowOf(field), Qt::LeftButton, {}, { 20, 8 });
+    write(field, "2");
+    EXPECT_EQ(field.text(), "2");
+}
+
 TEST_F(Entries, FieldReportsEachEditOnce)
 {
     auto& name = window.make<PKTextFieldWidget>("name");

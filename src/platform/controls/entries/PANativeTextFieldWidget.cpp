@@ -72,6 +72,14 @@ void PATextFieldWindow::inputMethodEvent(QInputMethodEvent* event)
     QLineEdit::inputMethodEvent(accepts(event->commitString()) ? event : &nothing);
 }
 
+// Qt would select a part of "1:05:00", and the new time would be written into the middle of the old one.
+void PATextFieldWindow::mouseDoubleClickEvent(QMouseEvent* event)
+{
+    QLineEdit::mouseDoubleClickEvent(event);
+    if (filter != InputFilter::None && filter != InputFilter::FileName)
+        selectAll();
+}
+
 PATextFieldWindow* PANativeTextFieldWidget::makeWindow(QWidget& parent)
 {
     auto* const window = new PATextFieldWindow(&parent);

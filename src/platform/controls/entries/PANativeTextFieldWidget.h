@@ -14,6 +14,7 @@ public:
 protected:
     void keyPressEvent(QKeyEvent*) override;
     void inputMethodEvent(QInputMethodEvent*) override;
+    void mouseDoubleClickEvent(QMouseEvent*) override;
 
 private:
     bool accepts(const QString& typed) const;

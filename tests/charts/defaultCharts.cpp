@@ -212,6 +212,7 @@ TEST_F(DefaultCharts, OnlyRangesOfOtherDaysAreLaidOverEachOther)
     addRange("march", PKDate(2026, 3, 1), PKDate(2026, 3, 31));
     addRange("yearBefore", PKDate(2025, 1, 5), PKDate(2026, 1, 4)); // in weeks
     addRange("sinceTheRide", PKDate(2025, 3, 10), PKDate(2025, 12, 31), 10);
+    addRange("yearOff", PKDate(2023, 1, 1), PKDate(2023, 12, 31)); // without a workout
 
     const struct {
         std::vector<std::string> ranges;
@@ -221,6 +222,7 @@ TEST_F(DefaultCharts, OnlyRangesOfOtherDaysAreLaidOverEachOther)
         { { "year", "yearBefore" }, { { "yearBefore", 361 } } },
         { { "year", "yearBefore", "march" }, { { "yearBefore", 361 } } },
         { { "year", "sinceTheRide" }, { { "sinceTheRide", 297 } } },
+        { { "year", "yearOff" }, { { "yearOff", 1096 } } },
     };
     for (const auto& [ranges, offsets] : cases) {
         SCOPED_TRACE(testing::PrintToString(ranges));

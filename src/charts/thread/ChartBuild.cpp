@@ -253,6 +253,8 @@ void PKChartThread::ChartBuild::plotAsFunctionOfX(const EmptyPlot& empty)
     const auto result
         = parser->evaluate(empty.series->expression, &_thread.document(), empty.range, _thread._selection);
     const SeriesValues values(parser->hasFailed() ? nullptr : result.get());
+    if (values.isEmpty()) // a range without samples, which still lies over the others
+        return;
     empty.plot->setOffset({});
     empty.plot->setSamples(values.samples());
     if (isAxisUnused)

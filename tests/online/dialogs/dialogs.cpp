@@ -150,6 +150,17 @@ TEST_F(Wizard, GuessesNoThresholdThatItDidNotAskFor)
     EXPECT_NEAR(ann->datedValue("tpace", PKDate::today()), 7.5 / 1.609, 0.005); // minutes a kilometre
 }
 
+TEST_F(Wizard, ShowsHowItReadsAPace)
+{
+    begin("fresh", "metric");
+    page().setTextForName("type", "runner");
+    for (const auto& [typed, shown] : { std::pair("4.15", "4:09"), { "4:15", "4:15" }, { "4:75", "4:75" } }) {
+        page().setTextForName("tpace", typed);
+        page().sendAction("tpace", "completed", {});
+        EXPECT_EQ(page().textForName("tpace"), shown);
+    }
+}
+
 TEST_F(Wizard, TakesOnlyAFolderThatIsNewOrEmpty)
 {
     for (const char* name : { "empty", "used", "library", "restored", "restored/Ann" })

@@ -62,6 +62,23 @@ PKFreshInstallDialog::PKFreshInstallDialog(PKCustomWidget* frame)
 {
 }
 
+const PKActionMap& PKFreshInstallDialog::actionMap() const
+{
+    static constexpr PKActionEntry entries[] = {
+        { paceField.name, Action::completed, actionHandler<&PKFreshInstallDialog::onPaceCompleted> },
+    };
+    static const PKActionMap map { &PKWizardPage::actionMap(), entries };
+    return map;
+}
+
+// As the athlete's page shows it: "4.15" is 4:09, which may not be what was meant.
+void PKFreshInstallDialog::onPaceCompleted(std::string_view)
+{
+    const double pace = valueOf(paceField.key, textForName(paceField.name));
+    if (paceField.allows(pace))
+        refillText(paceField.name, unitsOf(paceField.key).formatDisplay(pace));
+}
+
 const PKUnits& PKFreshInstallDialog::unitsOf(std::string_view key) const
 {
     return PKApp::current()->allUnits().defaultUnitsByVariable(unsigned(_unitSystem)).unitsForVariable(key);

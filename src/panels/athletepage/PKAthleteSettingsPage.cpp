@@ -45,7 +45,7 @@ const PKActionMap& PKAthleteSettingsPage::actionMap() const
         { "first", "completed", actionHandler<&Page::storeFirstName> },
         { "last", "completed", actionHandler<&Page::storeLastName> },
         { "gender", "changed", actionHandler<&Page::storeGender> },
-        { "dob", "changed", actionHandler<&Page::storeBirthDate> },
+        { "dob", "completed", actionHandler<&Page::storeBirthDate> },
         { "tags", "tokenchanged", actionHandler<&Page::storeTags> },
         { "qmbutton", "clicked", actionHandler<&Page::linkServiceAthlete> },
         { "photo", "clicked", actionHandler<&Page::onPhotoClicked> },

@@ -86,8 +86,7 @@ void PKAthleteSettingsPage::storeGender(std::string_view)
 
 void PKAthleteSettingsPage::storeBirthDate(std::string_view)
 {
-    if (const PKDate date = dateForName("dob"); date.isSet())
-        storeField(&PKAthleteFields::birthDate, date);
+    storeField(&PKAthleteFields::birthDate, dateForName("dob"));
 }
 
 // No metric depends on them, so they need no update.

@@ -93,6 +93,10 @@ TEST_F(AthletePage, StoresOneFieldAtATime)
     EXPECT_EQ(text("last"), "Jones");
     EXPECT_FALSE(widget<PKStaticWidget>("doblabel").isValid());
     press("dob", Qt::Key_A, Qt::ControlModifier);
+    type("dob", "31/12/1985");
+    press("dob", Qt::Key_Tab);
+    EXPECT_FALSE(athlete->fields().birthDate.isSet()) << "no date, and not the third month either";
+    press("dob", Qt::Key_A, Qt::ControlModifier);
     type("dob", "6/17/19");
     announce(athlete);
     type("dob", "85");

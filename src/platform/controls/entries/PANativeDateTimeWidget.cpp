@@ -224,7 +224,7 @@ bool PADateTimeWindow::endPart(int step)
     const int number = _part == YearSection ? int(fullYear(_digits)) : _digits.toInt();
     _isRefused = number < rangeOf(_part).first || number > rangeOf(_part).last;
     if (_isRefused) {
-        setDateTime(_result); // or the digits would be added to what is shown already
+        takeNumber(_before[_part]); // and not the 7 of "75", should nothing more come for a while
         showTyped();
         return false;
     }

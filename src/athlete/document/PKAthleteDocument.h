@@ -192,8 +192,6 @@ private:
     // Without an answer the old ones stay.
     void computePowerMetrics(PKThread*, Metrics&);
     bool decodeRecord(std::string_view record);
-    // Whether she had no copy and got one.
-    bool copyLibraryChart(std::string_view kind, std::string_view sportGroup, std::string_view file);
     // Charts and caches stay open as long as somebody else than they has the athlete open.
     void keepOpen(PKDocumentBase&, std::string_view handle);
 

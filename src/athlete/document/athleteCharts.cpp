@@ -105,22 +105,6 @@ std::string PKAthleteDocument::chartsFolder(std::string_view kind, std::string_v
     return folder;
 }
 
-bool PKAthleteDocument::copyLibraryChart(
-    std::string_view kind, std::string_view sportGroup, std::string_view file)
-{
-    auto& app = *PKApp::current();
-    const std::string source = myChartsPath(kind, file);
-    const std::string copy = app.joinPath(chartsFolder(kind, sportGroup), file);
-    // The copy of a damaged file would stand in the way of the chart for good.
-    if (app.fileExists(copy) || !myChartsDefinition(kind, file))
-        return false;
-    std::string error;
-    if (app.copyFile(source, copy, error))
-        return true;
-    app.log("Error copying while checking out chart. %s", error);
-    return false;
-}
-
 PKChartDocument* PKAthleteDocument::openChartDocument(
     std::string_view kind, std::string_view sportGroup, std::string_view wanted)
 {
@@ -129,14 +113,12 @@ PKChartDocument* PKAthleteDocument::openChartDocument(
     if (file.empty() || listKey(kind, sportGroup).empty())
         return nullptr;
     const std::string path = app.joinPath(chartsFolder(kind, sportGroup), file);
-    const auto findKept = [&]() -> PKChartDocument* {
+    {
         PKSharedLock lock("PKAthleteDocument::openChartDocument", app.documentMutex());
         const auto kept = findChart(_contents->keptDocuments, path);
-        return kept == _contents->keptDocuments.end() ? nullptr
-                                                      : dynamic_cast<PKChartDocument*>(kept->document);
-    };
-    if (auto* chart = findKept())
-        return chart;
+        if (kept != _contents->keptDocuments.end())
+            return dynamic_cast<PKChartDocument*>(kept->document);
+    }
 
     std::string handle;
     const auto original = myChartsDefinition(kind, file);
@@ -174,10 +156,8 @@ bool PKAthleteDocument::checkoutChartTop(
     std::vector<std::string> charts { safeChartName(file) };
     if (charts.front().empty() || listKey(kind, sportGroup).empty())
         return false;
-    bool isChanged = false;
     // Charts link each other in circles.
     for (size_t next = 0; next < charts.size(); ++next) {
-        isChanged |= copyLibraryChart(kind, sportGroup, charts[next]);
         auto* chart = openChartDocument(kind, sportGroup, charts[next]);
         if (!chart)
             continue;
@@ -186,14 +166,12 @@ bool PKAthleteDocument::checkoutChartTop(
                 && std::ranges::none_of(charts, [&](const auto& known) { return isSameName(known, name); }))
                 charts.push_back(name);
     }
-    if (!containsChartName(kind, sportGroup, charts.front())
-        && openChartDocument(kind, sportGroup, charts.front())) {
-        insertChartName(kind, sportGroup, charts.front(), {});
-        isChanged = true;
-    }
-    if (isChanged)
-        setModified(true);
-    return isChanged;
+    if (containsChartName(kind, sportGroup, charts.front())
+        || !openChartDocument(kind, sportGroup, charts.front()))
+        return false;
+    insertChartName(kind, sportGroup, charts.front(), {});
+    setModified(true);
+    return true;
 }
 
 PKChartDocument* PKAthleteDocument::addChartDocument(std::string_view kind, std::string_view sportGroup,

@@ -65,7 +65,7 @@ TEST_F(AthleteCharts, ChecksOutWhatAChartLinks)
     auto* low = athlete->openChartDocument(kind, group, "Low.zeq4chart");
     low->chartNames(kind, group)->assign({ "Deep.zeq4chart" });
     EXPECT_TRUE(athlete->checkoutChartTop(kind, group, "Top.zeq4chart"));
-    EXPECT_TRUE(hasFile("Low.zeq4chart"));
+    EXPECT_TRUE(waitUntil([&] { return hasFile("Low.zeq4chart"); }));
     EXPECT_EQ(names(), std::vector<std::string> { "Top.zeq4chart" });
     EXPECT_FALSE(athlete->checkoutChartTop(kind, group, "Top.zeq4chart")) << "nothing is left to do";
 

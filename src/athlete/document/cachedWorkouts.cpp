@@ -288,9 +288,11 @@ bool PKAthleteDocument::updateWorkoutCache(PKThread* thread, PKProgressHint& hin
             break;
         hint.message = formatString("%u/%u", ++number, unsigned(files.size()));
         app.postProgressHint(hint);
-        const OpenedDocument<PKWorkoutDocument> workout(app.joinPath(folder, relativePath));
+        const std::string path = app.joinPath(folder, relativePath);
+        const OpenedDocument<PKWorkoutDocument> workout(path);
         if (!workout) {
-            unreadable.push_back(app.joinPath(folder, relativePath));
+            if (!app.isMissing(path)) // asked now: at the end its disk may be back
+                unreadable.push_back(path);
             continue;
         }
         if (!workout->disposition().empty())

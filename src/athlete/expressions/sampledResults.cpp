@@ -319,7 +319,7 @@ bool SampledResults::evaluate(const PKWorkouts::Items& workouts, PKThread* threa
             const std::string reason = document ? keep(*document, workout, thread) : std::string();
             progress.step();
             std::lock_guard lock(errorMutex);
-            if (!document)
+            if (!document && !app.isMissing(path)) // asked now: at the end its disk may be back
                 unreadable.push_back(path);
             if (reason.empty())
                 continue;

@@ -275,7 +275,8 @@ TEST(Drawing, MeasuresTexts)
     const PKRect wrapped = context.measureText({ 80, missingFloat }, text);
     EXPECT_LE(wrapped.width, 80);
     EXPECT_GE(wrapped.height, 2 * line);
-    EXPECT_LE(context.measureText({ 80, missingFloat }, "Ann_Smith_2021_09_08_07_30.fit").width, 80);
+    for (const char* name : { "Ann_Smith_2021_09_08_07_30.fit", "Утренняя-пробежка.fit" })
+        EXPECT_LE(context.measureText({ 80, missingFloat }, name).width, 80) << name;
     EXPECT_EQ(context.measureText({ 40, missingFloat }, "والاستشفاءات").height, line) << "joined letters";
     EXPECT_EQ(context.measureText(unlimitedSize, "a\nb").height,
         context.measureText(unlimitedSize, "a").height * 2);

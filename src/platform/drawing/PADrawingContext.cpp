@@ -30,13 +30,16 @@ QString elidedPath(const QFontMetricsF& metrics, const QString& text, double wid
 }
 
 // The names of recordings are one long word, and would be cut in a narrow pane. A line ends behind an
-// underscore, and anywhere in a part that is wider than the line. Other scripts than ours have letters that
-// hang together, and rules of their own.
+// underscore, and anywhere in a part that is wider than the line. In other scripts than these letters may
+// hang together, and lines end by rules of their own.
 QString wrappable(std::string_view text, const QFontMetricsF& metrics, double width)
 {
     constexpr char16_t spaceWithoutWidth = 0x200B;
     constexpr qsizetype surelyNarrow = 8;
-    const auto isPlain = [](QChar written) { return written > ' ' && written <= '~'; };
+    const auto standsAlone = [](QChar written) {
+        return !written.isSpace() && written.script() >= QChar::Script_Common
+            && written.script() <= QChar::Script_Cyrillic;
+    };
     QString wrapped, part;
     for (const QChar character : toQString(text) + ' ') {
         part += character;
@@ -46,7 +49,7 @@ QString wrappable(std::string_view text, const QFontMetricsF& metrics, double wi
             = part.size() > surelyNarrow && metrics.horizontalAdvance(part.trimmed()) > width;
         for (qsizetype i = 0; i < part.size(); ++i) {
             wrapped += part[i];
-            const bool isInName = i + 1 < part.size() && isPlain(part[i]) && isPlain(part[i + 1]);
+            const bool isInName = i + 1 < part.size() && standsAlone(part[i]) && standsAlone(part[i + 1]);
             if (part[i] == '_' || (isTooWide && isInName))
                 wrapped += spaceWithoutWidth;
         }

@@ -77,6 +77,8 @@ bool WorkoutSync::syncAthleteWorkouts(const SyncWindow& window, std::string& err
     std::ranges::stable_sort(_unpaired, {}, [](const Unpaired& ours) { return ours.item->fields.start; });
     if (_permissions.upload)
         reclaimOwnRecords();
+    if (!_permissions.download)
+        skipWhatIsThere();
     for (size_t done = 0; done < _newRecords.size() && !shouldStop(); ++done) {
         takeFromService(_newRecords[done]);
         noteIfLeft(_newRecords[done]);

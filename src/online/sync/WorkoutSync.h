@@ -85,6 +85,7 @@ private:
     void giveRidesTheirRecords();
     bool givenItsRecord(const Pair&);
     void reclaimOwnRecords(); // takes them out of the new ones
+    void skipWhatIsThere(); // so does this
     bool isThereAlready(const PKWorkoutCacheItem&, const PKJsonMember& record) const;
     void noteThereAlready(const PKWorkoutCacheItem&, const PKJsonMember& record);
     void takeFromService(const PKJsonMember& record);

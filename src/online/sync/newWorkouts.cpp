@@ -90,8 +90,18 @@ void WorkoutSync::reclaimOwnRecords()
     }
 }
 
-// Whether a workout that must not join the record is there already. Their samples are compared once, and not
-// at every run.
+// For a login that may not download. These workouts are taken first: else the file of every other ride of
+// these days would be fetched to compare it, at every run.
+void WorkoutSync::skipWhatIsThere()
+{
+    std::erase_if(_newRecords, [&](const PKJsonMember& record) {
+        const std::vector<Unpaired*> candidates = candidatesFor(record);
+        const auto same = std::ranges::find_if(
+            candidates, [&](const Unpaired* ours) { return isThereAlready(*ours->item, record); });
+        return same != candidates.end() && ((*same)->isTaken = true);
+    });
+}
+
 bool WorkoutSync::isThereAlready(const PKWorkoutCacheItem& ours, const PKJsonMember& record) const
 {
     const bool hasSamples = !ours.channels.empty();
@@ -103,6 +113,7 @@ bool WorkoutSync::isThereAlready(const PKWorkoutCacheItem& ours, const PKJsonMem
         && workout->fields().serviceSnapshot.lastModification == stamp;
 }
 
+// Their samples need not be compared again while the record stays as it is.
 void WorkoutSync::noteThereAlready(const PKWorkoutCacheItem& ours, const PKJsonMember& record)
 {
     const Workout workout = open(ours);
@@ -121,14 +132,9 @@ void WorkoutSync::takeFromService(const PKJsonMember& record)
     std::vector<Unpaired*> candidates = candidatesFor(record);
     ServiceVersion serviceVersion;
     Unpaired* match = nullptr;
-    if (!_permissions.download) {
-        const auto same = std::ranges::find_if(
-            candidates, [&](const Unpaired* ours) { return isThereAlready(*ours->item, record); });
-        match = same == candidates.end() ? nullptr : *same;
-        // What was typed is in no file.
+    if (!_permissions.download) // what was typed is in no file
         std::erase_if(candidates, [](const Unpaired* ours) { return ours->item->channels.empty(); });
-    }
-    if (!match && !candidates.empty()) {
+    if (!candidates.empty()) {
         std::string error;
         serviceVersion = downloadServiceWorkout(record, error);
         if (!serviceVersion)

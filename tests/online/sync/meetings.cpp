@@ -130,7 +130,8 @@ TEST_F(SyncMeetings, ALoginThatMayOnlyUploadSendsWhatIsNotThere)
     // Nor is her plan there when she has ridden that day.
     addHere(at(-9, 18), [](auto& ours) { ours.setTitle("Hills"); });
     service.attach(addForCleo(at(-9, 7)), { "ride.fit", makeFitRide(at(-9, 7), 600, 200) });
-    // The same ride by a clock in another zone.
+    // The same ride by a clock in another zone, on the day after one that is only there.
+    service.attach(addForCleo(at(-12, 15)), { "ride.fit", makeFitRide(at(-12, 15), 600, 300) });
     addRideHere(at(-11, 7), 600);
     service.attach(addForCleo(at(-11, 9)), { "ride.fit", makeFitRide(at(-11, 9), 600, 200) });
     // What she has typed is not the ride of that day, but may stand there in the same words.
@@ -145,7 +146,7 @@ TEST_F(SyncMeetings, ALoginThatMayOnlyUploadSendsWhatIsNotThere)
     service.set(rollers, "title", R"("Rollers")");
     service.set(rollers, "totalTime", "1");
     EXPECT_EQ(sync(), "");
-    EXPECT_THAT(service.workoutIds(cleo), SizeIs(13));
+    EXPECT_THAT(service.workoutIds(cleo), SizeIs(14));
     for (const int id : { plan, typed, near })
         EXPECT_THAT(service.files(id), SizeIs(0));
     expectSettled();

@@ -98,7 +98,10 @@ void WorkoutSync::skipWhatIsThere()
         const std::vector<Unpaired*> candidates = candidatesFor(record);
         const auto same = std::ranges::find_if(
             candidates, [&](const Unpaired* ours) { return isThereAlready(*ours->item, record); });
-        return same != candidates.end() && ((*same)->isTaken = true);
+        if (same == candidates.end())
+            return false;
+        (*same)->isTaken = true;
+        return true;
     });
 }
 

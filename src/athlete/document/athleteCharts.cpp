@@ -11,6 +11,7 @@
 #include "core/keys.h"
 
 #include <algorithm>
+#include <mutex>
 
 // An athlete works with copies of her own of the library's charts, and her views list them by file name.
 
@@ -55,16 +56,26 @@ void saveChart(PKDocumentBase& chart)
         PKApp::current()->log("Error saving %s: %s", chart.path(), error);
 }
 
+std::mutex copyTurn; // taken before every other
+
 // Beside the window, which would wait for a slow disk with every chart of a new athlete.
 void copyWhileOpen(const std::string& source, const std::string& path)
 {
     PKApp::current()->runInBackground("copychart", [source, path](PKThread&) {
         auto& app = *PKApp::current();
+        std::lock_guard turn(copyTurn);
         // It may have got a file by its own save, or another name.
         if (std::string error;
             app.findOpenDocument(path) && app.isMissing(path) && !app.copyFile(source, path, error))
             app.log("Error copying %s to %s. %s", source, path, error);
     });
+}
+
+// Of a chart that is no longer open there. A copy that is on its way would come back.
+bool deleteChartFile(const std::string& path, std::string& error)
+{
+    std::lock_guard turn(copyTurn);
+    return PKApp::current()->deleteFile(path, error);
 }
 
 // Without a file yet
@@ -233,7 +244,7 @@ bool PKAthleteDocument::deleteChartDocument(
     }
     if (containsChartName(kind, sportGroup, file))
         removeChartName(kind, sportGroup, file);
-    return app.deleteFile(path, error);
+    return deleteChartFile(path, error);
 }
 
 bool PKAthleteDocument::renameChart(
@@ -260,7 +271,7 @@ bool PKAthleteDocument::renameChart(
         moveTo(oldPath, oldFile);
         return false;
     }
-    if (!app.deleteFile(oldPath, error))
+    if (!deleteChartFile(oldPath, error))
         app.log("Unable to delete %s. %s", oldPath, error);
 
     const auto follow = [&](PKDocumentBase& listOwner) {

@@ -51,6 +51,10 @@ TEST_F(AthleteCharts, SheWorksWithACopy)
     EXPECT_FALSE(chart->isChartModified());
     textOf(chart) = "power^2";
     EXPECT_TRUE(chart->isChartModified()) << "the library has another one";
+    std::string bytes, error;
+    EXPECT_TRUE(chart->saveDocumentNow(error)) << error;
+    EXPECT_TRUE(PKApp::current()->readFile(chart->path(), bytes, error)) << error;
+    EXPECT_NE(bytes.find("power^2"), bytes.npos) << "the copy came after the chart, and before its edit";
     for (const char* name : { "", "None.zeq4chart", "../../../../../etc/passwd", "Power" })
         EXPECT_FALSE(athlete->openChartDocument(kind, group, name)) << name;
 }

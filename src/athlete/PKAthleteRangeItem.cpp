@@ -10,7 +10,7 @@
 
 namespace {
 
-// Such a text is a date, though its value may have no units.
+// "today - 6" stands for a date, though its value may have no units.
 bool isRelative(std::string_view text)
 {
     const std::string lower = toLowerCase(text);
@@ -174,7 +174,8 @@ bool PKAthleteRangeItem::evaluate(
     } else {
         PKExpressionParser parser(Attribute::date);
         const auto value = parser.evaluate(known.text, &editable(athlete), nullptr);
-        // It knows no workouts. Who may ask them has answered before, or will.
+        // This parser knows no workouts. What a text says of those was evaluated before, or will be by the
+        // next update.
         if (!value || parser.hasFailed())
             return known.moment.has_value();
         moment = momentOf(*value, known.text);

@@ -72,7 +72,7 @@ void PKWorkoutList::assign(Items items)
     std::ranges::sort(items, isEarlier);
     _byPath.clear();
     _byPath.reserve(items.size());
-    // Two with one path are one file.
+    // Two workouts of the same path are one file.
     std::erase_if(
         items, [this](const Item& item) { return !_byPath.emplace(pathKey(item->path), item).second; });
     _items = PKWorkouts(std::move(items));

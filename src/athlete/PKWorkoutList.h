@@ -4,8 +4,8 @@
 
 #include <unordered_map>
 
-// The cached workouts of an athlete at one moment, by start and then by path. Whoever has it keeps it, so a
-// loop may walk one that nobody else has any more.
+// The cached workouts of an athlete at one moment, by start and then by path. Each copy keeps its items
+// alive, so a loop may go on over a list that has been replaced meanwhile.
 class PKWorkouts {
 public:
     using Item = std::shared_ptr<const PKWorkoutCacheItem>;

@@ -278,7 +278,7 @@ bool isWorkoutChannelName(std::string_view name)
 
 bool isPlottedChannel(std::string_view channel)
 {
-    // The axes of other charts, and what the workout keeps for itself.
+    // Time, distance and position are axes or tracks, and "_" begins what the workout keeps for itself.
     for (const auto prefix : { Channel::elapsedtime, Channel::elapseddistance, Channel::longitude,
              Channel::latitude, std::string_view("_") })
         if (channel.starts_with(prefix))

@@ -9,7 +9,7 @@ public:
     bool isStarted() const { return _started; }
     bool isText() const { return _isText; }
     size_t count() const { return _isText ? _texts.size() : _numbers.size(); }
-    // The room that it takes, in elements: a long text takes that of several.
+    // The memory that the channel takes, counted in elements: a long text takes that of several.
     size_t weight() const { return count() + _characters / sizeof(std::string); }
 
     void start(bool isText);

@@ -145,7 +145,7 @@ PKExpressionValue PKExpressionParser::run(std::string_view text, PKDocumentBase*
     _ownWholeChannels.clear();
     _indexes.reset();
     if (shouldQuit()) {
-        // Whatever gave up on the way may have left a value with rows missing, or complaints about them.
+        // A handler that was told to quit may have left a value with rows missing, or complaints about them.
         _errorText.clear();
         return nullptr;
     }
@@ -206,7 +206,8 @@ PKExpressionValue PKExpressionParser::parseBinary(int minimumPrecedence)
         if (!left)
             break;
         if (currentIs(TokenKind::String)) {
-            // By its name, since a unit of the user's own has the key of the one it was made from.
+            // The unit is stored by its name, since a unit of the user's own has the key of the one that it
+            // was made from.
             const PKUnits& units = PKApp::current()->allUnits().unitsForLabel(_currentToken->text);
             replaceVector(*left, "unitsy", unitsVector(units.name()));
             advance();

@@ -413,8 +413,8 @@ private:
     WholeChannels* _wholeChannels = &_ownWholeChannels; // or those of the parser that this one works for
 };
 
-// Who evaluates inside athleterange and workoutrange, and for the model-based levels. The documents' rooms
-// fill these in at start-up.
+// Make the parsers that evaluate inside athleterange and workoutrange, and for the model-based levels. The
+// documents' rooms fill these in at start-up.
 struct PKExpressionHooks {
     std::function<std::unique_ptr<PKExpressionParser>(PKThread*)> makeAthleteParser;
     std::function<std::unique_ptr<PKExpressionParser>(PKThread*)> makeWorkoutParser;

@@ -44,7 +44,7 @@ std::string helpArticle(const PKChartDocument* chart)
         && coreHooks().exportFile(target, bytes, error);
 }
 
-// The chart first. Linked charts that do not open are named in the other list.
+// The chart, and behind it those that it links. Linked charts that do not open are named in the other list.
 std::vector<PKChartDocument*> withLinkedCharts(PKAthleteDocument& athlete, std::string_view kind,
     std::string_view sportGroup, PKChartDocument& chart, std::vector<std::string>& leftOut)
 {
@@ -155,7 +155,8 @@ void exportChart(PKWidgetBase& owner, PKAthleteDocument& athlete, std::string_vi
     std::string_view groupOfOwner, std::string_view chartFileName)
 {
     auto& app = *PKApp::current();
-    // While the user thinks, the pane may go on to somebody else, and the owner with it.
+    // The texts are copied: while the dialog is open, the pane may go on to another athlete, and the owner of
+    // the texts with it.
     const std::string kind(kindOfOwner), sportGroup(groupOfOwner);
     const OpenedDocument<PKAthleteDocument> heldAthlete(athlete.path());
     const PKChartDocument* const listed = athlete.openChartDocument(kind, sportGroup, chartFileName);

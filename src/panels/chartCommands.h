@@ -25,8 +25,8 @@ std::vector<PKMenuItem> chartMenuItems(const PKChartDocument*); // null: a chart
 // The dialog is named after its owner. The tag names the row to select first; empty for the first row.
 void showChartConfigDialog(PKWidgetBase& owner, PKWidgetBase& panel, PKChartDocument&, std::string_view tag);
 void closeChartConfigDialog(const PKWidgetBase& owner);
-// Before a chart's file is copied. By itself the dialog takes the picture when it ends, too late for the
-// copy.
+// Call this before a chart's file is copied: its dialog, if there is one, takes the picture only when it
+// ends, too late for the copy.
 void renewConfiguredPicture(const PKWidgetBase& owner);
 void openChartHelp(const PKChartDocument&);
 

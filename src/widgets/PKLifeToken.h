@@ -2,8 +2,8 @@
 
 #include <memory>
 
-// A handler may delete the very widget that called it. Whoever goes on after a handler or a nested event loop
-// takes a watch first and asks it afterwards. One thread at a time, as its owner.
+// A handler may delete the very widget that called it. Code that goes on after a handler or a nested event
+// loop takes a watch first and asks it afterwards. One thread at a time, as its owner.
 class PKLifeToken {
 public:
     PKLifeToken() = default;

@@ -164,7 +164,8 @@ void PKWidgetBase::setBusy(bool busy)
     if (busy) {
         auto* container = dynamic_cast<PKCustomWidget*>(this);
         _busyOverlay = std::make_unique<PKBusyWidget>(container);
-        // It lies over the children and is none of them: what replaces those leaves it alone.
+        // The overlay lies over the children and is none of them: code that replaces the children leaves it
+        // alone.
         if (container)
             container->removeChild(*_busyOverlay);
         layoutBusyOverlay();

@@ -9,7 +9,7 @@ class PKWorkoutExpressionParser : public PKExpressionParser {
 public:
     explicit PKWorkoutExpressionParser(PKThread* = nullptr);
     std::unique_ptr<PKExpressionParser> clone() const override;
-    // Those that were set, else where the range lies in the workout.
+    // The start and end that were set, else where the range lies in the workout.
     PKDateTime rangeStartDateTime() const override;
     PKDateTime rangeEndDateTime() const override;
     // Recordings of different steps follow the finer one.

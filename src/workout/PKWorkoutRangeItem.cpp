@@ -264,7 +264,7 @@ bool PKWorkoutRangeItem::updateMetrics(const PKWorkoutDocument& workout)
             metrics[std::string(name)] = value;
 
     std::lock_guard lock(_mutex);
-    // Who moved the range meanwhile has it measured again.
+    // A range that was moved meanwhile is measured again by the thread that moved it.
     if (_from.value != from || _to.value != to)
         return true;
     _start = start;

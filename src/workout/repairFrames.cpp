@@ -11,7 +11,7 @@ void repairFrame(PKDataFrame& frame)
     for (const auto& [name, channel] : frame.channels()) {
         if (channel.count() == count)
             continue;
-        // Longer by copies: nobody else shall see the new rows.
+        // A channel gets longer by copying it, as vectors that share its elements must not see the new rows.
         PKVector& vector = *frame.findVector(name);
         if (vector.count() > count) {
             vector = count ? vector.slice(0, count - 1) : PKVector();

@@ -125,7 +125,7 @@ Value PKWorkoutExpressionParser::workoutSymbol(const PKWorkoutDocument& workout,
 std::shared_ptr<const PKRangeItemBase> PKWorkoutExpressionParser::currentRange(
     const PKWorkoutDocument& workout) const
 {
-    // Whoever started the evaluation keeps his range.
+    // The range belongs to the caller of the evaluation, so the pointer owns nothing.
     if (_rangeItem)
         return { std::shared_ptr<void>(), _rangeItem };
     return workout.entireRange();

@@ -64,7 +64,8 @@ void PKAthleteDocument::closeDocument(std::string_view handle, const PKOpener& o
         return open.first != handle && !std::ranges::count(kept, open.first, &Contents::KeptDocument::handle);
     });
     if (!isLast) {
-        // Under the lock, or two that close at the same time would each take the other for one who stays.
+        // The lock is still held: of two handles that close at the same time, each would take the other for
+        // one that stays.
         PKAthleteDocumentBase::closeDocument(handle, opener);
         return;
     }

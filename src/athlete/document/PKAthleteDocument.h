@@ -43,10 +43,10 @@ struct PKAthleteFields {
         servicePhotoUrlSeen;
     PKDateTime lastFullSync;
     PKDateTime lastQuickSync;
-    std::set<PKDate> daysToSyncAgain; // of workouts that the last one had to leave
+    std::set<PKDate> daysToSyncAgain; // of workouts that the last sync had to leave
     std::vector<int> deletedServiceWorkoutIds;
-    // Those that are still to be deleted there, with the last modification that was known here; empty when
-    // none was.
+    // Records that are still to be deleted on the service, with the last modification that was known here;
+    // empty when none was.
     std::map<int, std::string> deletionsToSend;
 
     double ctlConstant = 42;
@@ -188,11 +188,11 @@ private:
     void refreshSports();
     void refreshRanges();
     bool refreshMetrics(PKThread*); // whether they are others now
-    // Those of the power-duration model and of the best powers, over her sampled workouts (powerMetrics.cpp).
-    // Without an answer the old ones stay.
+    // Metrics of the power-duration model and of the best powers, over her sampled workouts
+    // (powerMetrics.cpp). Without an answer the old ones stay.
     void computePowerMetrics(PKThread*, Metrics&);
     bool decodeRecord(std::string_view record);
-    // Charts and caches stay open as long as somebody else than they has the athlete open.
+    // Charts and caches stay open as long as anything but charts and caches has the athlete open.
     void keepOpen(PKDocumentBase&, std::string_view handle);
 
     std::unique_ptr<Contents> _contents;

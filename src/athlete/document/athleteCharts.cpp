@@ -58,20 +58,22 @@ void saveChart(PKDocumentBase& chart)
 
 std::mutex copyTurn; // taken before every other
 
-// Beside the window, which would wait for a slow disk with every chart of a new athlete.
+// Copies a chart's file in the background: on a slow disk the window would wait for every chart of a new
+// athlete.
 void copyWhileOpen(const std::string& source, const std::string& path)
 {
     PKApp::current()->runInBackground("copychart", [source, path](PKThread&) {
         auto& app = *PKApp::current();
         std::lock_guard turn(copyTurn);
-        // It may have got a file by its own save, or another name.
+        // The chart may have got a file by its own save meanwhile, or another name.
         if (std::string error;
             app.findOpenDocument(path) && app.isMissing(path) && !app.copyFile(source, path, error))
             app.log("Error copying %s to %s. %s", source, path, error);
     });
 }
 
-// Of a chart that is no longer open there. A copy that is on its way would come back.
+// Deletes the file of a chart that is closed, or has another name by now. It waits for a copy that is being
+// written, which would bring the file back.
 bool deleteChartFile(const std::string& path, std::string& error)
 {
     std::lock_guard turn(copyTurn);

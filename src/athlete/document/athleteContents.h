@@ -33,7 +33,7 @@ struct PKAthleteDocument::Contents {
     };
     std::vector<KeptDocument> keptDocuments;
 
-    // Those that took too long for one workout to be worked out whenever one is saved.
+    // Expressions that took so long for a single workout that they are no longer worked out at each save.
     class SlowExpressions {
     public:
         void add(const std::string& text)
@@ -68,5 +68,6 @@ struct PKAthleteDocument::Contents {
     Load load;
 };
 
-// They follow the calendar: their dates are worked out from their texts at the next update.
+// The ranges that every athlete begins with, such as the last 30 days. Their dates are worked out from their
+// texts at the next update.
 PKAthleteDocument::Ranges makeDefaultRanges();

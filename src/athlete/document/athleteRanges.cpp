@@ -178,7 +178,8 @@ void PKAthleteDocument::calculateRangeMetrics(PKAthleteRangeItem& range) const
         sums.distance += value(Metric::distance);
     });
     range.setMetricsBySport(std::move(metrics));
-    // Whoever counted the new workouts meanwhile may have been faster.
+    // Workouts have changed while these were added up, and another thread may have stored its newer sums
+    // before.
     if (contentStamp() != stamp)
         range.markStale();
 }

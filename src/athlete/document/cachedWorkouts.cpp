@@ -109,10 +109,11 @@ PKWorkoutDocument* PKAthleteDocument::newWorkoutDocument(const PKDateTime& start
     return workout;
 }
 
-// Whether it is news.
+// Puts what the list needs of a workout into it, and answers whether anything there has changed.
 bool PKAthleteDocument::cacheWorkout(const PKWorkoutDocument& workout)
 {
-    // Who has read it earlier must not list it later.
+    // One thread at a time: else one that has read the workout before a change could list it after one that
+    // has seen the change.
     std::lock_guard turn(_listingTurn);
     PKFileAttributes attributes;
     if (!PKApp::current()->fileAttributes(workout.path(), attributes))
@@ -132,7 +133,7 @@ bool PKAthleteDocument::cacheWorkout(const PKWorkoutDocument& workout)
         _contents->workouts.put(std::move(item));
         ++_contents->stamp;
     }
-    // It may have been thrown away while a scan or a save had it in hand.
+    // The user may have deleted the workout while a scan or a save had it in hand.
     if (!workout.disposition().empty()) {
         safeRemoveWorkoutFromCache(workout.relativePath());
         return false;
@@ -144,10 +145,11 @@ bool PKAthleteDocument::cacheWorkout(const PKWorkoutDocument& workout)
 void PKAthleteDocument::updateFromChildDocument(PKDocumentBase& child)
 {
     auto* workout = dynamic_cast<PKWorkoutDocument*>(&child);
-    // What is on its way into the trash must not come back.
+    // A workout that is on its way into the trash must not be listed again.
     if (!workout || !workout->disposition().empty())
         return;
-    // Who sets a value of its day saves the workout and leaves the rest to the athlete.
+    // A threshold that was typed on the workout's page leaves the workout as it was, and still asks for an
+    // update of the athlete.
     if (!cacheWorkout(*workout) && !_updateNeeded)
         return;
     keepSampledResults(*workout);
@@ -159,7 +161,7 @@ void PKAthleteDocument::updateFromChildDocument(PKDocumentBase& child)
 }
 
 // Puts what change answers in the place of each workout; null drops it. The work is done without the lock,
-// and who was changed by others meanwhile stays as he is.
+// and a workout that another thread has changed meanwhile stays as that one left it.
 uint32_t PKAthleteDocument::changeWorkouts(
     const std::function<PKWorkouts::Item(const PKWorkouts::Item&)>& change)
 {
@@ -260,7 +262,7 @@ bool PKAthleteDocument::updateWorkoutCache(PKThread* thread, PKProgressHint& hin
     std::map<std::string, PKFileAttributes> files; // by path below the folder
     for (const auto& file : app.listFolder(folder, workoutExtension, 1, ListKinds::Files, thread))
         files.emplace(file.path, file);
-    // On a disk that has gone away there are no workouts, and that says nothing.
+    // A disk that has gone away shows an empty folder: no reason to forget her workouts.
     if (shouldQuit() || !app.fileExists(path()))
         return false;
 
@@ -268,7 +270,7 @@ bool PKAthleteDocument::updateWorkoutCache(PKThread* thread, PKProgressHint& hin
     changeWorkouts([&](const PKWorkouts::Item& workout) {
         const std::string path = app.joinPath(folder, workout->path);
         const auto file = files.find(workout->path);
-        // One that was saved since the folder was read is not in the list of files, nor is one whose folder
+        // The list of files lacks workouts that were saved since it was read, and those in a folder that
         // cannot be read.
         if (file == files.end())
             return app.isMissing(path) ? nullptr : workout;
@@ -302,7 +304,7 @@ bool PKAthleteDocument::updateWorkoutCache(PKThread* thread, PKProgressHint& hin
         const bool isModified = workout->isModified();
         if (isModified && !workout->saveDocumentNow(error))
             app.log("Error saving %s: %s", workout->path(), error);
-        // Of one that was saved the athlete has heard by now.
+        // A save has told the athlete of the workout already, so that this answers false.
         if (cacheWorkout(*workout) || !isModified)
             keepSampledResults(*workout, thread);
     }

@@ -65,7 +65,7 @@ PKExprCacheDocument* PKAthleteDocument::getExprCache(std::string_view expression
         handle.clear();
         document = app.findOpenDocument(path); // somebody was faster
         if (!document) {
-            // Everything in it can be worked out again.
+            // A cache that does not open can go: everything in it can be worked out again.
             if (app.fileExists(path))
                 app.deleteFile(path, error);
             document = app.newDocument(cacheExtension);
@@ -96,7 +96,8 @@ void PKAthleteDocument::keepSampledResults(PKWorkoutDocument& workout, PKThread*
         for (const auto& kept : _contents->keptDocuments)
             if (const auto* cache = dynamic_cast<const PKExprCacheDocument*>(kept.document)) {
                 PKSharedLock items("PKAthleteDocument::keepSampledResults", cache->updateMutex());
-                // Those of rolling models hold no results of workouts, and their texts are no expressions.
+                // The caches of rolling models hold no results of workouts, and their texts are no
+                // expressions.
                 if (!cache->items().empty() && !std::ranges::count(expressions, cache->expression()))
                     expressions.push_back(cache->expression());
             }

@@ -180,7 +180,7 @@ static bool isRollingModel(std::string_view function, size_t argumentCount)
     });
 }
 
-// To more than one value, but fewer than there are samples.
+// Whether a function makes fewer values of a workout's samples, but more than one.
 static bool bringsDownToFewer(std::string_view function)
 {
     static constexpr std::string_view names[] = { "bin", "meanmax", "meanmaxgaps" };
@@ -194,8 +194,8 @@ Value PKAthleteExpressionParser::evaluateFunctionCall(std::vector<std::string>& 
     if (!_athlete || specialForm(_currentToken->text))
         return PKExpressionParser::evaluateFunctionCall(argumentTexts);
 
-    // First for the units alone. That tells whether samples are involved, before an inner call opens hundreds
-    // of workouts for a number that only means something within each of them.
+    // The arguments are read for their units alone first. That tells whether samples are involved, before an
+    // inner call opens hundreds of workouts for a number that only means something within each of them.
     const Place place(*this);
     const std::string outerName = std::exchange(_sampledName, {});
     const bool unitsOnly = std::exchange(_unitsOnly, true);

@@ -77,7 +77,7 @@ Value PKAthleteExpressionParser::workoutSeries(std::string_view name, std::strin
     const auto readAttribute = workoutAttributeReader(name);
     std::vector<double> dates, numbers;
     std::vector<std::string> texts, links;
-    // Only the units are wanted where there is nothing to read.
+    // An evaluation that asks for units alone reads no workout.
     for (const auto& workout : _unitsOnly ? Workouts() : selectedWorkouts(_athlete->workouts(), _rangeItem)) {
         dates.push_back(workout->fields.start.fractionalDayNumber());
         if (wantsLinks())
@@ -138,7 +138,7 @@ bool PKAthleteExpressionParser::isSampled(const PKAthleteDocument& athlete, std:
     if (isAmong(name, Channel::recorded) || isAmong(name, Channel::derived) || isAmong(name, Channel::hidden)
         || name == Channel::pace || name == Channel::swimpace || name == Channel::rowpace)
         return true;
-    // What devices call their own channels only the workouts know.
+    // Only the workouts know the names that devices gave to channels of their own.
     return name.starts_with(foreignChannelPrefix)
         && std::ranges::any_of(athlete.workouts(), [name](const auto& workout) {
                return std::ranges::any_of(workout->channels,

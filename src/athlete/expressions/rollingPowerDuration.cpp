@@ -77,14 +77,14 @@ PKDataFrame frameOf(const DailyModels& models)
     return frame;
 }
 
-// Of the cache that holds them; none when it is of the other system of units.
+// The models that the cache holds; none when it was written in the other system of units.
 DailyModels readCache(PKExprCacheDocument& cache, int32_t unitSystem)
 {
     PKUniqueLock lock("readCache", cache.updateMutex()); // the first call makes the frame
     return cache.unitSystem() == unitSystem ? readModels(cache.rollingDataFrame()) : DailyModels();
 }
 
-// Beside those that somebody else has kept meanwhile.
+// Models that another thread has kept meanwhile stay.
 void addToCache(PKExprCacheDocument& cache, int32_t unitSystem, DailyModels fitted)
 {
     if (fitted.empty())
@@ -168,7 +168,8 @@ Value PKAthleteExpressionParser::evaluateRollingPowerDuration(std::string_view f
     const double windowDays = std::floor(singleNumber(window));
     if (isMissingValue(windowDays) || windowDays < 1)
         return fail("Rolling window must be non-zero.");
-    // One list for both: a ride that leaves it meanwhile would take the end of the window along.
+    // The days and the window come from one list of workouts: a ride that is deleted in between would leave
+    // the window without its end.
     const PKWorkouts everything = _athlete->workouts();
     std::vector<uint32_t> days;
     for (const auto& workout : selectedWorkouts(everything, _rangeItem))

@@ -117,7 +117,7 @@ void listByDate(
         total.addVector("link", PKVector(std::move(links)));
 }
 
-// Whoever names a variable twice doubles its text, and the next one doubles it again.
+// An expression that names a variable twice doubles its text, and the next variable doubles it again.
 constexpr size_t longestSource = 10'000;
 constexpr uint32_t longestList = 100;
 constexpr uint32_t longestListWithoutSource = 10'000;
@@ -152,7 +152,7 @@ std::string plainDecimals(double value)
     return { digits.begin(), end };
 }
 
-// Also bins, and whatever else does not lie along the calendar.
+// Curves, bins, and whatever else has an x that is no date.
 bool isCurve(const PKDataFrame& value)
 {
     return value.findVector("x") && unitsText(value, "unitsx") != UnitsKey::date;
@@ -178,7 +178,8 @@ std::string literalOf(const PKVector& y, std::string_view unitsKey, uint32_t lon
 }
 } // namespace
 
-// The workouts do not know what an expression has assigned or is repeating.
+// The source with values in the place of variables: the parser of a workout does not know what the athlete's
+// expression has assigned or is repeating.
 std::string PKAthleteExpressionParser::withVariables(const std::string& source, Curves curves) const
 {
     std::map<std::string, std::string> known;
@@ -206,7 +207,7 @@ std::string PKAthleteExpressionParser::replacementOf(const Variable& variable, C
         if (isSingle || !literal.empty())
             return literal;
     }
-    // What the athlete has done at her best is not what she did that day.
+    // A curve over all workouts is her best, and not what she did on the day of a single one.
     const bool isRefused = source.empty()
         || (isCurve(value) ? curves == Curves::Refused : !isSteps(value) && !holdsForWorkoutsAlone(variable));
     return isRefused ? std::string() : '(' + source + ')';
@@ -248,7 +249,8 @@ bool PKAthleteExpressionParser::holdsForWorkoutsAlone(const Variable& variable) 
 Value PKAthleteExpressionParser::assign(
     std::string_view name, const PKDataFrame& value, const std::string& source)
 {
-    // At once, while a variable that is assigned anew still has its old value.
+    // Variables in the source are replaced before the assignment: the source may name the very variable that
+    // gets a new value.
     const std::string whole = withVariables(source, isCurve(value) ? Curves::OfEachWorkout : Curves::Refused);
     return PKExpressionParser::assign(name, value, whole.size() > longestSource ? "" : whole);
 }

@@ -98,7 +98,8 @@ uint64_t fingerprintOf(
     return digestNumber(PKApp::current()->digest(text.append(outsideValues)));
 }
 
-// Texts, notes and typed totals show in the checksum of the file.
+// Another number after every change of any workout. Texts, notes and typed totals show in the checksum of the
+// file.
 uint64_t stampOfAll(const PKWorkouts& workouts)
 {
     uint64_t sum = 0;
@@ -107,7 +108,7 @@ uint64_t stampOfAll(const PKWorkouts& workouts)
     return sum;
 }
 
-// Also of the days on which no workout kept them, and by which weeks a range sums up.
+// Covers all of her settings, also those of days without a workout, and the weekday on which weeks begin.
 uint64_t stampOfSettings(const PKAthleteDocument& athlete)
 {
     const PKHomeDocumentBase* const home = PKApp::current()->homeBase();
@@ -290,7 +291,8 @@ bool SampledResults::evaluate(const PKWorkouts::Items& workouts, PKThread* threa
     };
     auto missing = readResults();
     const auto hasFailed = [&results] { return std::ranges::all_of(results, &PackedFrame::isEmpty); };
-    // Who asks again for what failed everywhere is told the reason again.
+    // An expression that failed for every workout is tried on one of them again, so that its reason is told
+    // each time.
     const auto sampled
         = std::ranges::find_if(workouts, [](const auto& workout) { return !workout->channels.empty(); });
     if (missing.empty() && hasFailed() && sampled != workouts.end())
@@ -298,7 +300,8 @@ bool SampledResults::evaluate(const PKWorkouts::Items& workouts, PKThread* threa
     if (missing.empty())
         return true;
 
-    // Reading and unpacking them takes nearly all the time, and they have nothing to do with each other.
+    // Reading and unpacking the workouts takes nearly all the time, and no workout depends on another:
+    // several threads share them.
     std::atomic<size_t> next = 0;
     std::atomic<size_t> failures = 0;
     std::mutex errorMutex;

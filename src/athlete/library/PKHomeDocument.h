@@ -93,7 +93,7 @@ public:
     // The file keeps no password. It goes to PKApp::storePassword, once this is the application's library.
     void setServiceAccount(const PKCobaltMeadowsAccount&);
     void becameLibrary() override;
-    // From the older product: "Smith, Ann" here is "Smith, A." at the online service.
+    // What the older product knew of names: "Smith, Ann" here is "Smith, A." at the online service.
     std::string athleteLink(std::string_view name) const;
     void setAthleteLink(std::string_view name, std::string_view serviceName);
     // Good while the document is open.
@@ -167,7 +167,7 @@ private:
 
 // The view settings of the open library. Without one nothing is stored.
 std::string storedViewSetting(std::string_view group, std::string_view key);
-// Only a new value makes the library be saved.
+// Stores a view setting of the open library, which is saved only when the value is a new one.
 void storeViewSetting(std::string_view group, std::string_view key, std::string_view value);
 
 std::string trashFolderForDocument(const PKDocumentBase&); // whether it is there or not

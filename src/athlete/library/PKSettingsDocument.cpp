@@ -56,7 +56,7 @@ std::string PKSettingsDocument::dataLocation() const
     return value(&PKSettingsDocument::_dataLocation);
 }
 
-// An empty one names no place.
+// An empty folder names no place, and means the usual one.
 void PKSettingsDocument::setDataLocation(std::string_view folder)
 {
     setValue(&PKSettingsDocument::_dataLocation,

@@ -15,7 +15,7 @@ std::string athleteFileIn(std::string_view folder, std::string_view name)
     return PKApp::current()->joinPath(folder, formatString("%s.%s", name, athleteExtension));
 }
 
-// The file first: backups without one would take its place.
+// The athlete's file is renamed before its backups: backups without a file would be restored into its place.
 bool renameAthleteFile(
     const std::string& folder, const std::string& name, const std::string& newName, std::string& error)
 {
@@ -76,7 +76,8 @@ void renameFilesAfterFolders(const std::string& library, const PKThread* thread)
     const auto folders = app.listFolder(library, {}, 0, ListKinds::Folders, thread);
     for (const auto& folder : folders) {
         const std::string name = nameBeforeRenaming(library, folder.path);
-        // While she is open under her old name, her changes wait for the folder to come back.
+        // An athlete who is open under her old name is left alone: her changes wait for the folder to come
+        // back.
         if (name.empty() || std::ranges::count(folders, name, &PKFileAttributes::path)
             || app.findOpenDocument(athleteFilePath(library, name)))
             continue;

@@ -29,14 +29,14 @@ auto findFolder(const PKHomeDocument::Athletes& athletes, std::string_view folde
     });
 }
 
-// Empty when there is none.
+// "Ann_Smith", or with a number when that is taken; empty when all are.
 std::string freeFolderName(const PKHomeDocument& home, const std::string& stem)
 {
     constexpr int mostTries = 100;
     const auto& app = *PKApp::current();
     const std::string trash = app.joinPath(home.folderPath(), "Trash");
     const auto isFree = [&](const std::string& name) {
-        // Whoever is taken back from the trash wants her name again.
+        // The name of an athlete in the trash is kept for her, in case she is taken back.
         if (isReservedFolderName(name) || !home.athletePathFromUniqueName(name).empty()
             || app.fileExists(app.joinPath(trash, name)))
             return false;
@@ -54,7 +54,8 @@ std::string freeFolderName(const PKHomeDocument& home, const std::string& stem)
     return {};
 }
 
-// Their keys begin or end with her folder's name, or hold a path through it.
+// Drops the view settings of an athlete who goes. Their keys begin or end with her folder's name, or hold a
+// path through it.
 void forgetViewsOf(std::string_view athleteFolder, std::map<std::string, PKStringPairs>& viewSettings)
 {
     const std::string name = PKApp::current()->lower(athleteFolder);
@@ -85,8 +86,8 @@ std::string renameNamesake(const PKHomeDocument& home, const std::string& relati
     return athleteFilePath(home.folderPath(), newName);
 }
 
-// Two who are linked to one athlete of the service would delete each other's workouts. A copied folder brings
-// its link along.
+// Unlinks an athlete whose folder was copied together with its link: two who are linked to one athlete of the
+// service would delete each other's workouts.
 void unlinkCopy(const PKHomeDocument& home, PKAthleteDocument& athlete)
 {
     const int id = athlete.fields().serviceAthleteId;
@@ -264,15 +265,17 @@ PKAthleteDocument* PKHomeDocument::addAthlete(
     return athlete;
 }
 
-// Whether it is news.
+// Puts what the list needs of an athlete into it, and answers whether anything there has changed.
 bool PKHomeDocument::cacheAthlete(const PKAthleteDocument& athlete)
 {
-    // Who has read her earlier must not list her later.
+    // One thread at a time: else one that has read the athlete before a change could list her after one that
+    // has seen the change.
     std::lock_guard turn(_listingTurn);
     PKFileAttributes file;
     if (!PKApp::current()->fileAttributes(athlete.path(), file))
         return false;
-    // What her file does not hold yet may never get there: then the next scan reads her again.
+    // Changes that are not saved yet may never reach her file. Without a file time the next scan reads her
+    // again.
     const PKDateTime fileTime = athlete.isModified() ? PKDateTime() : file.modified;
     PKAthleteCacheItem item;
     item.updateFromDocument(athlete, fileTime);
@@ -319,12 +322,13 @@ bool PKHomeDocument::moveAthleteToTrash(std::string_view relativePath, std::stri
     return isMoved;
 }
 
-// Whoever still has something open there would make the folder again with the next save.
+// Waits until no document below the folder is open: the next save of one would make the folder again.
 bool PKHomeDocument::moveFolderToTrash(const std::string& folder, std::string& error) const
 {
     constexpr std::chrono::seconds patience(10);
     auto& app = *PKApp::current();
-    // First, or edits that wait for their disk would be given up with her, who stays.
+    // The trash is made before anything is closed: without it the athlete stays, and edits of hers that wait
+    // for their disk would be lost.
     if (const std::string trash = trashFolderForDocument(*this); !app.makeFolder(trash, error)) {
         error = formatString("Unable to create %s. %s", trash, error);
         return false;
@@ -357,13 +361,13 @@ bool PKHomeDocument::updateAthleteList(PKThread* thread)
         // A copy that somebody keeps beside the document is no other athlete.
         if (app.removeExtension(app.fileName(file.path)) == app.parentFolder(file.path))
             files.emplace(file.path, file.modified);
-    // On a disk that has gone away there are no athletes, and that says nothing.
+    // A disk that has gone away shows an empty folder: no reason to forget the athletes.
     if (shouldQuit() || !app.fileExists(path()))
         return false;
 
     bool isChanged = false;
     for (const auto& athlete : athletes()) {
-        // Without a path: from an older library, whose import did not get to her.
+        // An athlete without a path came from an older library, whose import has not got to her.
         if (files.contains(athlete->relativePath)
             || (!athlete->relativePath.empty()
                 && !app.isMissing(app.joinPath(folderPath(), athlete->relativePath))))

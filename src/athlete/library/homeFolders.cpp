@@ -73,7 +73,7 @@ void PKHomeDocument::fillEmptyChartLibrary()
     auto& app = *PKApp::current();
     const std::string library = app.joinPath(folderPath(), chartLibraryName);
     const auto isEmpty = [&] { return app.listFolder(library, {}, unsigned(-1), ListKinds::Files).empty(); };
-    // What cannot be read is not empty.
+    // A chart library that cannot be read is no empty one.
     if (std::string error;
         !isEmpty() || !app.makeFolder(library, error) || !app.canListFolder(library, error))
         return;

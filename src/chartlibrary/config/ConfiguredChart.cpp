@@ -44,7 +44,7 @@ ConfiguredChart::ConfiguredChart(
 
 ConfiguredChart::~ConfiguredChart() = default;
 
-// Not that of the workout's sport, which may have changed since.
+// The folder of the chart tells its group: the workout's sport may have changed since the chart was opened.
 std::string ConfiguredChart::sportGroup() const
 {
     return _chart->documentType() == DocumentKind::workout ? _chart->relativeDirectory() : std::string();

@@ -29,11 +29,11 @@ public:
 
     // Whether its file is still there. If not, the dialog is about to end, and nothing is stored any more.
     [[nodiscard]] bool isStillOpen();
-    // The edit gets such a copy, which then takes the place of the definition and is saved. Whoever hears the
-    // notices may end the dialog, and this object with it.
+    // The edit gets such a copy, which then takes the place of the definition and is saved. A widget that
+    // hears the notices may end the dialog, and this object with it.
     bool change(const Edit&, int furtherNotice = 0);
     void notify(int notice, std::unique_ptr<PKObject> hint) const;
-    // From now on: the widgets around the dialog are half destroyed.
+    // From now on notices are posted, not sent: the widgets around the dialog are half destroyed.
     void postNotices() { _postsNotices = true; }
 
     void saveChanges();

@@ -21,7 +21,7 @@ PKChartConfigDialog::PKChartConfigDialog(
 {
 }
 
-// The base would commit too late: the documents are closed by then.
+// Commits what was typed last, as the destructor of the base would do it when the documents are closed.
 PKChartConfigDialog::~PKChartConfigDialog()
 {
     _chart.postNotices();
@@ -53,8 +53,8 @@ void PKChartConfigDialog::endDialog(std::string_view result)
         return;
     const std::string ownResult(result);
     const auto alive = life().watch();
-    // First: what was typed last sets a chart to work, even an author's name, and a busy one gives no
-    // picture.
+    // The picture is taken before the last edit is stored: any edit, even of an author's name, has the chart
+    // built anew, and a chart that is being built gives no picture.
     const bool hasNewPicture = _chart.renewPicture();
     commitPending();
     if (!alive)

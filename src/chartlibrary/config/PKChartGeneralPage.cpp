@@ -157,7 +157,7 @@ void PKChartGeneralPage::renameChart(const std::string& title)
     const std::string wanted = freeChartName(document.documentType(), document.folderPath(), title, oldName);
     if (wanted.empty()
         || !chart().athlete()->renameChart(document.documentType(), chart().sportGroup(), oldName, wanted)) {
-        // Later: the dialog may be on its way out.
+        // The message comes later, as the dialog may be on its way out.
         PKApp::current()->callLater([title] {
             PKApp::current()->showError(formatString("Unable to rename the chart to %s.", title));
         });

@@ -158,7 +158,8 @@ void PKChartMainPage::onSelectionChanged(std::string_view)
     fitDialog();
 }
 
-// They show and store values in the units that there were when they were made.
+// Pages are made anew after a change of units, as they show and store values in the units of the moment when
+// they were made.
 void PKChartMainPage::renewPages()
 {
     const auto alive = life().watch();

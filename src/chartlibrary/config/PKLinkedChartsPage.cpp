@@ -16,7 +16,8 @@ constexpr std::string_view linkedChartsLayout
 grid, PKGridWidget, 1, 2, 48, 10, "", ""
 )x";
 
-// Last, when the other is not listed. A chart that is linked already stays where it is.
+// Links a chart in front of another one, or last when the other is not linked. A chart that is linked already
+// stays where it is.
 void linkBefore(PKPanelConfig& definition, const std::string& name, std::string_view other)
 {
     std::vector<std::string>& links = definition.linkedCharts();

@@ -171,7 +171,7 @@ void PKFacetContent::reserveXAxis(PKRect& area, float width)
     }
 }
 
-// Half of them, rounded up, stand on the left; on either side the first to be placed is the outermost.
+// Half of the y axes, rounded up, stand on the left; on either side the first to be placed is the outermost.
 void PKFacetContent::placeYAxes(PKRect& area)
 {
     auto axes = yAxes();

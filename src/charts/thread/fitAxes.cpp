@@ -46,7 +46,7 @@ void fitYAxis(PKYAxisGraphContent& axis)
     const bool isOrdered = !isMissingValue(low) && low <= high;
     // The fitness of a ride years ago never quite reaches 0, and would fill the chart.
     constexpr double nextToNothing = 1e-5;
-    // Nor may the noise of a steady value.
+    // The noise of a steady value must not fill the chart, either.
     constexpr double fewestSteps = 5;
     const double leastSpan = fewestSteps * finestYStep(axis.unitsOf());
     const double rounding = 1e-6 * leastSpan;

@@ -8,7 +8,7 @@
 
 namespace {
 
-// What cannot be smoothed stays as it is.
+// Smooths a series; one that cannot be smoothed stays as it is.
 void smoothSeries(PKExpressionValue& series, double sigma, PKThread& thread)
 {
     constexpr double narrowestWindow = 3, shareOfSamples = 0.03, bothSides = 2;

@@ -115,7 +115,7 @@ void PKGraphWidget::isolatePlots(const ChartItem& item)
         for (PKPlotContent* plot : facet->plots()) {
             const bool wasVisible = plot->isVisible();
             _plotsBeforeIsolation.emplace_back(plot, wasVisible);
-            // The layout has left out a hidden series, and its axis too where no other has that.
+            // A series that was hidden is laid out now, and stays hidden where its axis was left out with it.
             plot->setVisible(
                 belongsTo(*plot, item) && (wasVisible || (plot->yAxis() && plot->yAxis()->isVisible())));
             if (plot->isVisible() && !wasVisible)

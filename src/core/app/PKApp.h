@@ -147,11 +147,12 @@ public:
     // Files
     virtual bool fileAttributes(std::string_view path, PKFileAttributes&) const = 0;
     bool fileExists(std::string_view path) const;
-    // Surely nothing there. A file on a disk that does not answer, or behind a broken link, is not missing.
+    // Whether there is surely nothing at the path. A file on a disk that does not answer, or behind a broken
+    // link, is not missing.
     virtual bool isMissing(std::string_view path) const = 0;
     virtual std::vector<PKFileAttributes> listFolder(std::string_view folder, std::string_view extension,
         unsigned depth, ListKinds, const PKThread* = nullptr) const = 0;
-    // Tells an empty list from a folder that does not let anybody in.
+    // False for a folder that lets nobody in, which lists as an empty one.
     virtual bool canListFolder(std::string_view folder, std::string& error) const = 0;
     [[nodiscard]] virtual bool makeFolder(std::string_view path, std::string& error) const = 0;
     [[nodiscard]] virtual bool copyFile(

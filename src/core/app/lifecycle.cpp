@@ -24,7 +24,7 @@ PKSettingsDocumentBase* PKApp::openSettingsDocument()
     log("Executable is %s", executablePath());
     if (!_settingsDocument) {
         const auto path = settingsFilePath();
-        // Their backup takes the place of lost ones.
+        // Lost settings are opened, too, where there is a backup: it takes their place.
         if (!isMissing(path) || hasBackup(path))
             _settingsDocument = openAs<PKSettingsDocumentBase>(*this, path, _settingsHandle);
         // Settings that are there but cannot be read are never replaced by blank ones.
@@ -122,7 +122,7 @@ void PKApp::forgetCrashes(std::string_view)
 
 void PKApp::startChartExchange()
 {
-    // Two would write the same files, and the exit would wait for only one of them.
+    // One exchange at a time: two would write the same files, and the exit would wait for only one of them.
     if (_chartExchangeThread && !_chartExchangeThread->isFinished())
         return;
     _chartExchangeThread.reset(createByName<PKThread>("PKChartExchangeThread").release());
@@ -132,7 +132,7 @@ void PKApp::startChartExchange()
 
 bool PKApp::quitBackgroundThreads()
 {
-    // True when it runs no more; then it goes.
+    // Asks a thread to quit. True when it has finished, and is gone.
     auto quit = [](PKRunningThread& thread) {
         if (thread && thread->isFinished())
             thread.reset();

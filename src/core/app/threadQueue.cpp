@@ -51,7 +51,8 @@ void PKApp::queueThread(std::unique_ptr<PKThread> thread)
     auto isSameKind = [&](const auto& other) { return objectClassName(*other) == className; };
     auto firstWaiting = _threadQueue.begin();
     if (waitsOnce && firstWaiting != _threadQueue.end() && isSameKind(*firstWaiting)) {
-        // What runs has passed some folders or athletes already; the new one looks at everything again.
+        // The job that runs has passed some folders or athletes already; the new one looks at everything
+        // again.
         if (replacesRunning)
             (*firstWaiting)->requestQuit();
         ++firstWaiting;

@@ -65,7 +65,7 @@ std::string recordWithout(const std::vector<uint32_t>& fields, std::string_view 
             value = std::to_string(decoder.unsignedValue());
         else
             value = decoder.valueSpan();
-        // Nor does a key say anything alone.
+        // An entry that has a key but no value says nothing.
         const bool isEmpty = value.empty()
             || (decoder.fieldNumber() == Field::mapEntry && std::ranges::count(value, endOfField) == 1);
         if (!isEmpty)

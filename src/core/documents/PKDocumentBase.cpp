@@ -87,7 +87,7 @@ bool PKDocumentBase::removeHandle(std::string_view handle)
     return true;
 }
 
-// The last changes may never have reached the file. Then the document has them again, and saves them.
+// Gives a document that comes back from the trash the changes that never reached its file, and saves them.
 static void restoreContents(PKDocumentBase& document, const std::string& contents)
 {
     const std::string path = document.path();
@@ -102,7 +102,7 @@ static void restoreContents(PKDocumentBase& document, const std::string& content
         document.setModified(true);
 }
 
-// Whoever closes a document is not ready for a message box, so that comes later.
+// The message box comes later, as the code that closes a document is not ready for one.
 static void takeBackFromTrash(
     PKDocumentBase* parent, const std::string& file, const std::string& contents, const std::string& reason)
 {
@@ -362,7 +362,8 @@ void PKDocumentBase::holdUpdates(bool hold)
 bool PKDocumentBase::deferUpdate()
 {
     ++_deferredUpdates;
-    // A release that came in between has either seen this request, and starts it, or left it to the caller.
+    // When updates were released in between, the release has either seen this request and starts it, or has
+    // left it to the caller.
     return _holdCount > 0 || !_deferredUpdates.exchange(0);
 }
 

@@ -12,15 +12,15 @@ struct PKDocumentKind {
     bool onlyInDataStore = true;
     enum class Backups { Never, InDataStore, Always };
     Backups backups = Backups::Never;
-    // For kinds of which the application holds a single document: whether it has it.
+    // Of settings and home the application holds one document each: this tells whether it has it.
     bool (*isTaken)() = nullptr;
     // The open document that a file belongs to, or null.
     PKDocumentBase* (*findParent)(std::string_view path) = nullptr;
     bool isListed = false; // among PKApp::openDocuments
     bool parentFollowsSaves = false; // it is handed its child after every save
     bool isRecomputable = false; // nobody misses a file that could not be written
-    // Nor these fields of one, wherever they stand: the program notes them for itself, or finds them out
-    // again.
+    // Fields that nobody misses, wherever they stand in a file: the program notes them for itself, or finds
+    // them out again.
     std::vector<uint32_t> notes = {};
 };
 

@@ -57,7 +57,7 @@ void PKDocumentUpdates::startNext()
     _thread.reset(new PKUpdateThread(_threadName, *this, handle));
     ++runningUpdates;
     _thread->start();
-    // It cannot end before this lock does, so one that has ended never began.
+    // The thread needs the lock that is held here to end, so one that has finished already never began.
     _isRunning = !_thread->isFinished();
     if (!_isRunning)
         --runningUpdates;
@@ -69,7 +69,7 @@ void PKDocumentUpdates::run(PKThread& thread)
 {
     _document.updateDocument(&thread);
     const auto* host = _document.host();
-    // What cannot be saved stays modified, and would be announced again by every update.
+    // A document that cannot be saved stays modified, and every update would announce it again.
     if (!_document.isModified() || _document.isReadOnly() || !host || !host->reasonAgainstWriting().empty())
         return;
     std::string error;

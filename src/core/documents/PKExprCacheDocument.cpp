@@ -25,7 +25,7 @@ constexpr StoredSetting storedSettings[] = {
     { Field::thresholdSwimPace, &PKExprCacheItem::thresholdSwimPace },
 };
 
-// Without the blanks and capitals that mean nothing. Between quotes they do.
+// The expression without blanks and capitals, but for those between quotes, where they mean something.
 std::string normalized(std::string_view expression)
 {
     constexpr std::string_view blanks = " \t\n\v\f\r";
@@ -176,7 +176,7 @@ bool PKExprCacheDocument::loadDocument(PKReader& reader, std::string_view, std::
 {
     clearDocument();
     PKUniqueLock lock("PKExprCacheDocument::loadDocument", updateMutex());
-    // A file that does not say who wrote it is older than all that do.
+    // A file without the build that wrote it is older than all files that have one.
     _createdBuild.clear();
     _writtenBuild.clear();
     const DocumentFile file(reader, cacheExtension, Field::cacheRoot);
@@ -242,7 +242,7 @@ void PKExprCacheDocument::upgrade()
     if (writtenBuild < 174)
         for (auto& [key, item] : _items)
             item->universalDateTime = app.localToUtc(item->universalDateTime);
-    // And these worked out two functions differently.
+    // Builds before 262 worked out two functions differently.
     if (writtenBuild < 262
         && (app.findNoCase(_expression, "vam") >= 0 || app.findNoCase(_expression, "bin(") >= 0))
         _items.clear();

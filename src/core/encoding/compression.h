@@ -18,5 +18,5 @@ enum class PackingEffort { Low = 1, Normal = 6 };
 // Reads the first member and ignores what follows it.
 [[nodiscard]] bool gunzipString(
     std::string_view compressed, std::string& bytes, size_t largestSize = largestInflatedSize);
-// Anything but sound gzip data comes back as it is.
+// Inflates gzip data; any other bytes, and damaged ones, come back as they are.
 std::string inflateIfGzipped(std::string bytes);

@@ -5,7 +5,7 @@
 #include <exception>
 
 namespace {
-// Runs it and answers why it ended early, if it did.
+// Runs the thread's body and answers why it ended early, if it did.
 std::string runBody(PKThread& thread)
 {
     try {
@@ -127,7 +127,7 @@ void PKThread::finish(const Body& body)
         delete body.thread;
         return;
     }
-    // Who sees this may end the application, so nothing after it calls there.
+    // Once a thread counts as finished the application may go, so nothing behind this line calls it.
     control.finished = true;
     control.finishedCondition.notify_all();
 }

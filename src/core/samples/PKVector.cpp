@@ -345,8 +345,8 @@ void PKVector::ensureStorage(ElementKind kindOfNothing)
     _previous = previous;
 }
 
-// Whoever moves elements or adds some needs a storage that no other vector shows: the others would see their
-// own samples overwritten.
+// Gives the vector a storage that no other vector shows, before elements are moved or added: the others would
+// see their own samples overwritten.
 void PKVector::ownStorage(ElementKind kindOfNothing)
 {
     ensureStorage(kindOfNothing);
@@ -427,7 +427,7 @@ void PKVector::appendVector(const PKVector& other)
     };
     if (other.isEmpty() || ((_storage || _count) && kindOf(*this) != kindOf(other)))
         return;
-    // Copied first: the other may be this vector itself.
+    // The elements are copied before anything is appended, as the other vector may be this one itself.
     const auto texts = other.isText() ? other.texts() : std::vector<std::string>();
     const auto values = other.isText() ? std::vector<double>() : other.values();
     ownStorage(kindOf(other));

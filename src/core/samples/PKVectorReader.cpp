@@ -66,7 +66,7 @@ void PKVectorReader::convert(const int32_t* integers, uint32_t number)
         convertWhole(integers, number, _block);
     else
         divide(integers, number, _scale, _block);
-    // Most blocks have none.
+    // Most blocks have no missing number, and the loop below is the slow way.
     if (hasMissing(integers, number))
         for (uint32_t i = 0; i < number; ++i)
             if (integers[i] == missingInteger)

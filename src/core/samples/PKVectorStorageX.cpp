@@ -274,7 +274,7 @@ void PKVectorStorageX::decode(std::string_view bytes)
             count = fields.unsignedValue();
             break;
         case Field::elementScale:
-            // A damaged one must not make infinities of the elements.
+            // A damaged scale must not make infinities of the elements.
             if (const double scale = fields.doubleValue(); scale >= 1e-9 && !isMissingValue(scale))
                 _scale = scale;
             break;

@@ -145,7 +145,7 @@ PKVector withPairedPrevious(PKVector result, const PKVector& a, const PKVector& 
         : std::move(result);
 }
 
-// Here a single element stands for its own previous value too.
+// For operators by which a single element stands for its own previous value, too.
 template <class Rule>
 PKVector withRepeatedPrevious(PKVector result, const PKVector& a, const PKVector& b, Rule rule)
 {

@@ -38,7 +38,7 @@ std::string PKUnits::format(double display, int precision) const
 
     if (!isPlainPrecision(precision))
         return PKApp::current()->trimNumberZeros(formatString("%'.*f", 7, display));
-    // As what is typed is rounded: alone, "%.0f" makes 72 of 72.5.
+    // Rounded as typed numbers are. The format alone would make 72 of 72.5.
     return formatString("%'.*f", std::max(-precision, 0), roundToDecimals(Exponent(precision), display));
 }
 

@@ -37,7 +37,7 @@ struct ClockText {
             return write("%0*.*f", 3 - precision, -precision, value);
         return write("%02u", roundToUnsigned(value));
     }
-    // As many as it takes: "5", "5.5".
+    // As many digits as the number has: "5", "5.5".
     std::string number(double value) const
     {
         if (!isPlainPrecision(precision))

@@ -3,5 +3,5 @@
 #include <string_view>
 #include <vector>
 
-// Of all units that PKAllUnits has from the start; some are empty.
+// The labels of all units that PKAllUnits has from the start; some are empty.
 std::vector<std::string_view> builtInUnitsLabels();

@@ -59,7 +59,7 @@ PKExpressionValue PKExpressionParser::logicalor(const PKDataFrame& left, const P
 }
 
 namespace {
-// In runs that are merged, so that a request to quit is heard between them.
+// Sorts in runs, which are then merged, so that a request to quit is heard between them.
 void sortUnlessQuitting(const PKExpressionParser& parser, std::vector<double>& values)
 {
     constexpr size_t run = 1 << 16;

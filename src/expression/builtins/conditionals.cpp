@@ -130,7 +130,7 @@ PKExpressionValue PKExpressionParser::ifThenElse(
     const PKVector* unitsy = thenValue.findVector("unitsy");
     if (!unitsy)
         return nullptr;
-    // Whose rows these are: "x" comes from the first that has one.
+    // The result has the rows of the first value that has an "x", and takes the "x" from it.
     const PKDataFrame* rowsOf = &elseValue;
     for (const PKDataFrame* value : { &thenValue, &condition })
         if (value->findVector("x")) {

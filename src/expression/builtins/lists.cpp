@@ -60,7 +60,8 @@ PKExpressionValue PKExpressionParser::parseIndexing(Value value)
     ++_bracketDepth;
     Value list;
     if (const PKVector* y = value->findVector("y")) {
-        // An expression that repeats indexes the same series again and again.
+        // The indexes are kept, as an expression that repeats asks for those of the same series again and
+        // again.
         if (_indexes.count() != longest)
             _indexes = longest ? PKVector::makeRange(0, longest - 1, 1) : PKVector();
         _indexStack.push_back(_indexes);

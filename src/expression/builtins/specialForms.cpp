@@ -143,8 +143,8 @@ std::unique_ptr<PKExpressionParser> PKExpressionParser::makeSubParser(bool athle
     parser->_nesting = _nesting;
     parser->_indexStack = _indexStack;
     parser->_repeatStack = _repeatStack;
-    // What lies along seconds or dates is that of this range, and not of another one: there the variable
-    // stays empty. Nor does any source go along, which may say something else there.
+    // A variable whose values lie along seconds or dates belongs to this range, and is empty for the other
+    // one. No variable takes its source along, which may say something else there.
     for (const auto& [name, variable] : _variables) {
         const PKVector* y = variable.value.findVector("y");
         const std::string unitsX = unitsText(variable.value, "unitsx");
@@ -205,7 +205,8 @@ std::optional<PKExpressionParser::SubExpression> PKExpressionParser::readSubExpr
     expression.error = parser->errorText();
     const bool isClosed = parser->currentIs(TokenKind::CloseParenthesis);
     if (!isClosed || (!expression.units && _unitsOnly)) {
-        // An expression that fails ends wherever it fails.
+        // Where the inner expression has failed, the missing parenthesis is no error of its own: reading has
+        // stopped at the failure.
         _errorText = isClosed || parser->hasFailed() ? expression.error : "Expected ')'.";
         return std::nullopt;
     }
@@ -331,7 +332,7 @@ PKExpressionValue PKExpressionParser::evaluateRepeat(std::vector<std::string>& a
     if (!currentIs(TokenKind::Comma))
         return fail("Expected 2 parameters to repeat().");
 
-    // Once without numbers, to find the end of the repeated argument. It must leave no trace in the
+    // The repeated argument is read once without numbers, to find its end. That must leave no trace in the
     // variables.
     const uint32_t repeatedStart = _position;
     const auto variables = _variables;

@@ -124,7 +124,7 @@ void FitSamples::createColumns(uint32_t expectedRows)
 
     add(Channel::elapsedtime, false);
     for (const auto& [name, holdsText] : _fields) {
-        // The first is a sum of what "power" says, the second is never stored.
+        // "accumulated_power" is a sum of what "power" says, and "speed_1s" is never stored.
         if (name == "accumulated_power" || name == "speed_1s")
             continue;
         for (const std::string& channel : channelNamesForFitField(name))
@@ -375,7 +375,8 @@ std::unique_ptr<PKDataFrame> FitSamples::makeFrame()
             continue;
         if (frame->findVector(column.name))
             continue; // the device's own sensor comes before an app's
-        // But some devices write fields for sensors that they do not have.
+        // Some devices write fields for sensors that they do not have: an empty column gives way to its
+        // rival.
         const bool hasRival = std::ranges::count(_columns, column.name, &Column::name) > 1;
         if (hasRival && !column.isText && std::ranges::none_of(column.values, isValid))
             continue;

@@ -101,7 +101,8 @@ bool garminWorkoutDateTime(PKReader& reader, PKDateTime& dateTime)
             if (fitTimerChange(message) == FitTimerChange::Start)
                 start.begin(message.timestamp);
             break;
-        // The time of these is their end, and some devices write the session before its samples.
+        // Lengths, laps and sessions are stamped with their end, and some devices write the session before
+        // its samples.
         case FitMessageNumber::length:
             start.addSample(message.time(FitLength::startTime));
             start.begin(message.timestamp);

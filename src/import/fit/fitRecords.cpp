@@ -277,7 +277,7 @@ void FitConversion::convertSamples()
         const FitMessage& message = messages[i];
         const FitMessage* source = &message;
         if (_data.manufacturer == Maker::saris) {
-            // These write the time of a record into the one after it.
+            // Devices of this maker write the time of a record into the one after it.
             while (next < messages.size() && (next <= i || !hasRowTime(messages[next])))
                 ++next;
             if (next < messages.size())

@@ -56,7 +56,7 @@ private:
     double _lapEnd = 0; // s
 };
 
-// Some watches write a length in parts of the same start. Missing when nothing tells how long it took.
+// How long a length took, which some watches write in parts of the same start. Missing when nothing tells.
 double PoolSwim::durationOf(size_t index) const
 {
     constexpr int mostParts = 100;

@@ -70,7 +70,8 @@ std::vector<double> samplesOf(const PKDataFrame& frame, std::string_view channel
     return samples;
 }
 
-// Only of what is written: the moments of heartbeats, say, must not part the samples.
+// The channels that are written. Those of other recordings are left out, as the moments of heartbeats would
+// part the samples.
 std::vector<Track> tracksOf(const PKWorkoutDocument& document)
 {
     const auto frames = document.frames();

@@ -56,7 +56,7 @@ bool isClockSetting(double firstTime, double before, double after);
 
 inline constexpr size_t mostLaps = 5000; // more are no laps, and a workout looks through all its ranges
 
-// What of a lap lies beyond the end of the samples is cut.
+// Adds a lap, and cuts what of it lies beyond the end of the samples.
 void addLap(PKWorkoutDocument&, std::string_view name, double start, double length, double samplesEnd);
 
 // The sports of the sessions in one file. Those of a triathlon make a workout of none of them: its ride would

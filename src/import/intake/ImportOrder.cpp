@@ -38,7 +38,7 @@ double ImportOrder::distance(const std::string& name)
 {
     const auto [opened, isNew] = _opened.try_emplace(name);
     if (isNew) {
-        // Its name does not tell the sport.
+        // The recording has to be opened, as its name does not tell the sport.
         const WaitingRecording recording(PKApp::current()->joinPath(_folder, name));
         if (recording) {
             recording.applyWhatElseIsKnown();

@@ -105,7 +105,7 @@ bool PKImportFilesThread::importNextBatch()
         importBatch(*athlete, batch);
         return true;
     }
-    // Her files wait until somebody has mended hers.
+    // The recordings of an athlete whose own file does not open wait in the Import folder until it does.
     for (const std::string& name : batch) {
         app.log("IMPORT:        FAILED TO IMPORT: %s (%s)", name, athlete.error());
         finishFile(
@@ -167,7 +167,7 @@ std::string PKImportFilesThread::moveToFailFolder(const std::string& path, std::
     for (unsigned number = 1;; ++number) {
         const std::string target
             = app.joinPath(folder, numberedFileName(stem, number, app.fileExtension(path)));
-        // Another recording of that name stays; the same one need not lie there twice.
+        // Another recording of that name stays; an equal one is replaced, as it need not lie there twice.
         if (app.fileExists(target) && (!haveSameBytes(path, target) || !app.deleteFile(target, error)))
             continue;
         if (!app.moveFile(path, target, error)) {

@@ -13,7 +13,7 @@ public:
         , _path(path)
     {
     }
-    // Closing it must not write over the recording, nor make a file of what was refused.
+    // Closing the document must not write over the recording, nor make a file of what was refused.
     ~WaitingRecording()
     {
         if (*this)

@@ -21,6 +21,6 @@ struct PKImportReport {
 void setImportListener(std::function<void(const PKImportReport&)>);
 void reportImport(const PKImportReport&);
 
-// What the reader has against a file, empty for none: who opens a damaged one learns only that it does not
-// load.
+// What the reader has against a file; empty for none. Opening a damaged file as a document tells only that it
+// does not load.
 std::string reasonOfReader(std::string_view path);

@@ -23,5 +23,6 @@ bool hasOpenPlan(const PKAthleteDocument&, const PKDate& day);
 // How far the nearest plan is that the recording could fill, in seconds. Missing when there is none.
 double distanceToPlan(const PKAthleteDocument&, const DoneWorkout&);
 
-// That plan. One ride and one plan of a day and sport meet, however far apart they are.
+// The nearest plan that the recording could fill. One ride and one plan of a day and sport meet, however far
+// apart they are.
 OpenedDocument<PKWorkoutDocument> openPlanFor(const PKAthleteDocument&, const DoneWorkout&);

@@ -14,6 +14,6 @@ std::string sideFilePath(std::string_view path);
 [[nodiscard]] bool writeStressSideFile(std::string_view path, double stress, std::string& error);
 // Without a side file, or with one that says nothing useful, the workout stays as its reader left it.
 void applySideFile(std::string_view path, PKWorkoutDocument&);
-// Those that a killed program has left in the Import folder: they would speak of the next recording that gets
-// the same name. Fresh ones may still wait for theirs.
+// Deletes side files that a killed program has left in the Import folder: they would speak of the next
+// recording that gets the same name. Fresh ones may still wait for their recording.
 void deleteLeftSideFiles(std::string_view importFolder);

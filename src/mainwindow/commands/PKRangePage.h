@@ -5,12 +5,13 @@
 class PKDocumentBase;
 class PKRangeItemBase;
 
-// Not one that the program keeps up itself, such as the entire workout or the last 30 days.
+// Whether the user has made the range. The program itself keeps up others, such as the entire workout or the
+// last 30 days.
 bool isUserRange(std::string_view id);
 bool isEditableRange(const PKRangeItemBase&); // a user's, or the selection
 
-// A range's name and the texts of its two ends. Edits count at once. Whoever shows the page holds the range
-// and its document.
+// A range's name and the texts of its two ends. Edits count at once. The code that shows the page holds the
+// range and its document.
 class PKRangePage : public PKDialogPageBase {
 public:
     bool hasSaved() const { return _hasSaved; }

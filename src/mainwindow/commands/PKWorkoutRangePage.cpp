@@ -12,7 +12,8 @@ const PKUnits& shownTimeUnits()
     return PKApp::current()->unitsByName(UnitsKey::hhmmss);
 }
 
-// Any other text than a time as the first units write it is an expression, and stays.
+// Writes a time in other units. Any other text than a time as the first units write it is an expression, and
+// stays.
 std::string convertTime(const std::string& text, const PKUnits& from, const PKUnits& to)
 {
     const double seconds = from.parse(text);

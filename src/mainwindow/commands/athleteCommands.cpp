@@ -79,7 +79,7 @@ void PKRootWidget::newAthlete(std::string_view)
     selectInExplorer(key);
 }
 
-// The selected one, also when she does not open.
+// Deletes the selected athlete, also when her file does not open.
 void PKRootWidget::deleteAthlete(std::string_view)
 {
     auto& app = *PKApp::current();
@@ -98,7 +98,7 @@ void PKRootWidget::deleteAthlete(std::string_view)
     home.sendDocumentChanged();
     if (const int count = explorer().rowCount(); count > 0 && explorer().document() == &home)
         explorer().selectRow(row >= 0 && row < count ? row : count - 1);
-    // Later: her folder cannot move while the pane has her open.
+    // The folder moves later, as it cannot while the pane has the athlete open.
     postAction(name(), "deleteathlete", app.joinPath(home.folderPath(), athlete->relativePath));
 }
 

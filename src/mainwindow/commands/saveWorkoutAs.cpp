@@ -28,7 +28,8 @@ constexpr std::pair<std::string_view, bool (PKWorkoutDocument::*)(PKWriter&) con
         bytes = writer.takeBytes();
         return isWhole;
     }
-    // Also when it is not modified: a save that was started may not have reached the disk yet.
+    // The workout is saved even when it is not modified: a save that was started may not have reached the
+    // disk yet.
     return workout.saveDocumentNow(error) && PKApp::current()->readFile(workout.path(), bytes, error);
 }
 

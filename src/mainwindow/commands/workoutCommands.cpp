@@ -47,7 +47,7 @@ bool mayDeleteWorkout(const PKAthleteDocument& athlete, const std::string& title
         == 0;
 }
 
-// Else the next sync would bring it back.
+// Has the next sync delete the workout on the service, too: else it would bring the workout back.
 void markDeletedAtService(PKAthleteDocument& athlete, const PKWorkoutFields& deleted)
 {
     const int id = deleted.serviceWorkoutId;
@@ -125,7 +125,7 @@ void PKRootWidget::deleteWorkout(std::string_view)
     const auto alive = life().watch();
     if (!mayDeleteWorkout(*athlete, workout ? workout->documentTitle() : listed->title()) || !alive)
         return;
-    // Before the list and the service forget it: its disk may be away.
+    // The trash is made before the list and the service forget the workout, as its disk may be away.
     if (std::string error; !app.makeFolder(trashFolderForDocument(*athlete), error))
         return app.showError(formatString("Unable to move %s to the trash. %s", path, error));
     const PKWorkoutFields deleted = workout ? workout->fields() : listed->fields;
@@ -149,7 +149,8 @@ void PKRootWidget::trashUnreadableWorkout(PKAthleteDocument& athlete, const PKWo
     takeFromList(athlete, workout.path, workout.fields.start);
 }
 
-// The file moves when the last one closes it: the pane, a chart's thread or an update.
+// Marks a workout for the trash. Its file moves when the last holder closes it: the pane, a chart's thread or
+// an update.
 void PKRootWidget::trashWorkout(std::string_view path)
 {
     const OpenedDocument<PKWorkoutDocument> workout(path);

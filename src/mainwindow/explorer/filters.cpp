@@ -109,7 +109,7 @@ void PKExplorerWidget::updateSportFilter()
     _sportFilter = &make<PKSportFilterWidget>(WidgetName::sportfilterwidget, sports);
     const auto chosen = splitString(storedViewSetting(sportChoices, athlete()->relativeDirectory()), '|');
     const auto isChosen = [&](const std::string& sport) { return std::ranges::count(chosen, sport) > 0; };
-    // Her last workout of the chosen sports may be gone.
+    // A choice of sports that she no longer has any workout of would leave the list empty, and is ignored.
     if (std::ranges::any_of(sports, isChosen)) {
         for (const std::string& sport : sports)
             _sportFilter->setSportChecked(sport, isChosen(sport));
@@ -117,7 +117,7 @@ void PKExplorerWidget::updateSportFilter()
     relayout();
 }
 
-// All of them are stored as no choice, so that a sport she takes up later counts, too.
+// A choice of all sports is stored as no choice, so that a sport she takes up later counts, too.
 void PKExplorerWidget::onSportFilterChanged(std::string_view)
 {
     PKTagSet sports = selectedSportTypes();

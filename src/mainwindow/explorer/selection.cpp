@@ -42,7 +42,7 @@ bool PKExplorerWidget::selectKeys(const PKTagSet& keys)
     if (_visibleList->rowsWithKeys(keys).size() == keys.size())
         return _visibleList->selectKeys(keys);
 
-    // What has just been made has no row yet.
+    // A range or workout that has just been made has no row yet, so the list is filled anew.
     rememberSelection(keys);
     holdListUpdates(true);
     feedList();
@@ -131,7 +131,7 @@ void PKExplorerWidget::onDocumentSelected(std::string_view)
     const PKTagSet before = storedSelection();
     if (!before.contains(key)) {
         storeSelection(PKApp::current()->toUniformPath(key));
-        // The one before may have been listed only because it was selected.
+        // The workout that was selected before may have been listed for no other reason, and goes now.
         if (!_visibleList->rowsWithKeys(before).empty() && !matchesFilter(*before.begin()))
             updateLists();
     }

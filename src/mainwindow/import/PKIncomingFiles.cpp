@@ -14,7 +14,7 @@
 namespace {
 constexpr std::string_view queueTimer = "incomingfiles";
 
-// What the system says ends without a full stop.
+// The system's own error texts end without a full stop.
 std::string asSentence(const std::string& reason)
 {
     return reason.ends_with('.') ? reason : reason + '.';
@@ -118,7 +118,7 @@ void PKIncomingFiles::takeLastReport(const PKImportReport& report)
     PKDateTime start;
     if (!copy.isAwaited || !parseWorkoutFileName(report.importName, athlete, start))
         return;
-    // Who drops a device's whole folder wants to see what is new.
+    // New rides rank before duplicates: a user who drops a device's whole folder wants to see what is new.
     const std::pair rank(!isDuplicate, start);
     if (_newestWorkout.empty() || rank > _newestRank) {
         _newestRank = rank;
@@ -131,7 +131,7 @@ void PKIncomingFiles::showNewestWorkout()
     const std::string workout = std::exchange(_newestWorkout, {});
     // A dialog may be about what is shown. A damaged workout shows nothing, and a box tells of its return.
     const bool isInUse = PKApp::current()->isDialogOpen() && _root.document();
-    // The rest of what the user is writing there would be lost.
+    // Going to another workout would cut off what the user is typing.
     const bool isTypedIn = _root.mainView() && isBeingEdited(*_root.mainView()->parent());
     if (!workout.empty() && !isInUse && !isTypedIn && _root.userMoves() == _movesBefore)
         _root.exploreToWorkout(workout);
@@ -148,7 +148,7 @@ void PKIncomingFiles::lookAtQueue(std::string_view)
     PKApp& app = *PKApp::current();
     if (app.hasQueuedThreads())
         return watchQueue();
-    // Behind the reports that are still on their way here.
+    // The end is handled behind the reports that are still on their way here.
     app.callLater([this, alive = _life.watch(), drops = _dropCount] {
         if (!alive)
             return;
@@ -159,7 +159,8 @@ void PKIncomingFiles::lookAtQueue(std::string_view)
     });
 }
 
-// A job that was stopped, or that the system did not let begin, reports nothing.
+// Names the files of which no report came: a job that was stopped, or that the system did not let begin,
+// reports nothing.
 void PKIncomingFiles::endRun()
 {
     for (const std::string& path : std::exchange(_awaited, {}))

@@ -27,7 +27,7 @@ struct DroppedFiles {
     bool haveCharts() const { return !chartLinks.empty() || !chartArchives.empty() || !charts.empty(); }
 };
 
-// Such a file holds no date, but its name may.
+// What to do about a CSV file without a start: it holds no date, but its name may.
 std::string adviceForCsv(std::string_view path, const PKAthleteDocument* shown)
 {
     constexpr std::string_view whenItComesIn = "It comes in at the next start or with the next import.";

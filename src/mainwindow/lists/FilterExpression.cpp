@@ -15,7 +15,7 @@ public:
 
     void run() override
     {
-        // She is held no longer than the work lasts, however long this object is.
+        // The athlete is let go as soon as the work is done, however long this object lives.
         if (const auto athlete = std::move(_athlete))
             _inquiry->paths = selectedPaths(*athlete);
         if (shouldQuit())
@@ -60,7 +60,8 @@ void FilterExpression::update(const PKAthleteDocument& athlete, std::string_view
     if ((_answer && _answer->question.text != text) || (_running && _running->question.text != text))
         clear();
 
-    // One that runs is left to finish: while rides come in, a new one each time would never answer.
+    // A worker that runs is left to finish: while rides come in, one that began anew each time would never
+    // answer.
     Question question { std::string(text), athlete.contentStamp(), PKDate::today() };
     if (_running || (_answer && _answer->question == question))
         return;

@@ -155,7 +155,8 @@ void PKRootWidget::onUpdate(int noticeFlags, const PKObject* hint)
         showProgress(*progress);
     if (noticeFlags & Notice::unitsChanged && document() && document()->parentDocument())
         document()->parentDocument()->updateFromChildDocument(*document());
-    // Later: the page on which the user chose another sport may be what sends this.
+    // The charts follow later, as this notice may come from the very page on which the user has chosen
+    // another sport.
     if (noticeFlags & Notice::documentChanged && _mainView && _mainView->sportGroup() != shownSportGroup())
         postAction(name(), "followsport", {});
     if (noticeFlags & (Notice::chartChanged | Notice::linkedChartsChanged | Notice::selectedChartChanged))

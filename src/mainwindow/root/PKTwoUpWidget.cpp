@@ -164,7 +164,8 @@ void PKTwoUpWidget::placeViews()
 
 void PKTwoUpWidget::showAlone(Side side)
 {
-    // Not hidden: that would end a drag, which may yet come back from the edge.
+    // The splitter shrinks to nothing and stays visible: hiding it would end a drag, which may yet come back
+    // from the edge.
     _splitter.setFrame(strip(0, 0));
     if (const auto& other = otherPane(side).view)
         other->setVisible(false);

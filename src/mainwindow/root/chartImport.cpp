@@ -84,7 +84,8 @@ void copyLinkedCloudCharts(std::string_view kind, const PKPanelConfig& definitio
     }
 }
 
-// The document stays, and with it the tab's place; at no moment is she without the chart.
+// Puts a new definition into the athlete's copy. As the document stays, so does the tab's place, and at no
+// moment is she without the chart.
 void replaceDefinition(PKChartDocument& copy, const PKPanelConfig& original)
 {
     copy.takeSnapshot(original);
@@ -97,7 +98,7 @@ void replaceDefinition(PKChartDocument& copy, const PKPanelConfig& original)
     saveChanged(copy);
 }
 
-// With it come the linked charts that she has not changed.
+// Renews the athlete's copy of a chart, and with it the linked charts that she has not changed.
 void renewCopy(PKAthleteDocument& athlete, std::string_view kind, std::string_view sportGroup,
     std::string_view fileName, const PKPanelConfig& original)
 {
@@ -112,7 +113,8 @@ void renewCopy(PKAthleteDocument& athlete, std::string_view kind, std::string_vi
     }
 }
 
-// An archive need not hold a chart of its own name: with no file at all there is nothing to tell.
+// Tells the user which file does not open. Where there is none at all, there is nothing to tell: an archive
+// need not hold a chart of its own name.
 void tellWhichDoesNotOpen(const std::string& herPath, const std::string& libraryPath)
 {
     auto& app = *PKApp::current();
@@ -121,7 +123,7 @@ void tellWhichDoesNotOpen(const std::string& herPath, const std::string& library
         app.showError(formatString("Unable to open the chart %s.", path));
 }
 
-// The file would stand in the way of the chart for good.
+// Renames a chart's file that does not open, as it would stand in the way of the chart for good.
 bool putDamagedChartAside(const std::string& path)
 {
     auto& app = *PKApp::current();
@@ -290,7 +292,7 @@ std::string PKRootWidget::sportGroupForCheckout(std::string_view kind) const
     return std::string(workout ? sportGroup(workout->fields.sport) : SportGroup::bike);
 }
 
-// Whoever goes from her own page to her workouts finds the one that was last selected there, or her latest.
+// The workout that is shown after the athlete's own page: the one that was last selected, or her latest.
 std::shared_ptr<const PKWorkoutCacheItem> PKRootWidget::workoutToShow(const PKAthleteDocument& athlete) const
 {
     const std::string stored = storedViewSetting(
@@ -311,7 +313,7 @@ void PKRootWidget::openChartFile(std::string_view kind, std::string_view givenNa
     const std::string group = sportGroupForCheckout(kind);
     const auto alive = life().watch();
 
-    // Without one in My Charts, hers is the only copy there is.
+    // Where My Charts has no such chart, the athlete's is the only copy that there is.
     const auto original = myChartsDefinition(kind, fileName);
     const PKChartDocument* copy = athlete->openChartDocument(kind, group, fileName);
     const std::string copyPath = PKApp::current()->joinPath(athlete->chartsFolder(kind, group), fileName);

@@ -24,7 +24,8 @@ PKAthleteDocument* athleteAround(PKDocumentBase* document)
     return nullptr;
 }
 
-// The last close would save it too, but while the user waits.
+// Saves a document in the background before the pane lets go of it: its last close would save it, too, but
+// while the user waits.
 void saveIfModified(PKDocumentBase* document)
 {
     if (document && document->isModified())
@@ -142,8 +143,8 @@ void PKRootWidget::showViewsAnew(std::string_view chartKey)
     updateSplitButtons();
 }
 
-// A view has the charts of one group of sports for as long as it lives, and that is until the user has typed
-// to the end of his word.
+// Shows the charts of the workout's new sport in a new view. While the user is typing, the old view stays
+// until he has finished his word.
 void PKRootWidget::followSport(std::string_view)
 {
     if (!_mainView || _mainView->sportGroup() == shownSportGroup())

@@ -78,7 +78,8 @@ bool PKRootWidget::exploreTo(std::string_view text)
         setDocument(nullptr);
         return true;
     }
-    // First, so that the athlete who is shown is not closed and read again.
+    // The new place is opened before the old one is closed: it may be the same athlete, who would be read
+    // again.
     const OpenedDocument<PKDocumentBase> place(path);
     nativeWidget()->detachDocument();
     if (!place) {

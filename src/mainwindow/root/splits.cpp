@@ -32,7 +32,8 @@ void storeExplorerWidth(const PKTwoUpWidget& split)
         storeViewSetting(split.name(), splitKey, formatStringLocale("%.0f", width));
 }
 
-// Not one that the user has closed, or drawn over the charts, which is not stored.
+// Whether a list is as wide as it was stored. One that the user has closed, or has drawn over the charts, is
+// not.
 bool hasStoredWidth(const PKTwoUpWidget& split)
 {
     return split.keptSize() >= split.minimumSize() && split.keptSize() <= storedExplorerWidth(split);

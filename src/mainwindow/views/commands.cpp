@@ -134,7 +134,7 @@ void PKViewWidget::runChartCommand(std::string_view command, PKChartDocument& ch
         closeChart(key);
 }
 
-// It is the athlete's, and so a tab of the main view, whichever view was asked.
+// A new chart is the athlete's, and so a tab of the main view, whichever view was asked for it.
 void PKViewWidget::addChart(std::string_view title, const PKPanelConfig& definition, bool configures)
 {
     const PKChartDocument* const chart

@@ -115,11 +115,12 @@ void PKViewWidget::addTab(const std::string& listedKey)
             _menubar.nativeWidget()->addItem(key, chartTabLabel(*chart, chart->configuration()->title()));
         return;
     }
-    // It may open tomorrow, when its disk is back or a newer program reads it.
+    // A chart that does not open keeps its place in the list: it may open tomorrow, when its disk is back or
+    // a newer program reads it.
     auto& app = *PKApp::current();
     const std::string path = herChartPath(listedKey);
     app.log("Unable to open the chart %s", path);
-    // With the whole library its charts are gone only for a while.
+    // Only a chart that is missing from a library that is there has gone for good.
     if (!app.isMissing(app.homeDocument()->path()) && app.isMissing(path)
         && app.isMissing(
             app.joinPath(app.homeDocument()->chartLibraryFolder(_kind), safeChartName(listedKey))))

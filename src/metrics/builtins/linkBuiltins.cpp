@@ -39,7 +39,7 @@ PKExpressionValue PKExpressionParser::cross(const PKDataFrame& first, const PKDa
             return nullptr;
         x = *merged->findVector("y1");
         y = *merged->findVector("y2");
-        // Where the pairs stem from: the time of the workout, say.
+        // "x'" tells where the pairs stem from: the time of the workout, say.
         if (const PKVector* common = merged->findVector("x"))
             result->addVector("x'", *common);
         if (const PKVector* link = merged->findVector("link"); link && wantsLinks())

@@ -84,7 +84,7 @@ std::vector<PKMeanMaxEntry> windowsFor(const Series& series, const PKDataFrame& 
 bool sweep(P& parser, const Series& series, GapMode gaps, std::vector<PKMeanMaxEntry>& windows)
 {
     if (series.unitsX == UnitsKey::date) {
-        // Who has not trained yet has no best week, but that is no error.
+        // An athlete who has not trained yet has no best week, but that is no error.
         if (!windows.empty() && !series.x->isEmpty()
             && !computeMeanMaxWindowsByStep(
                 series.x->values(), series.y->values(), windows, parser.thread())) {
@@ -167,7 +167,7 @@ void addLinks(
         const PKWorkoutDocumentBase* workout = parser.workoutDocument();
         link.name = workout ? workout->startDateTime().shortDateTimeString() : document->documentTitle();
     }
-    // Whoever follows a link into a workout looks for seconds.
+    // Links into a workout count seconds, also where the curve is one of distances.
     std::optional<PassingTimes> times;
     if (isDistance(series.unitsX))
         times.emplace(series);

@@ -82,7 +82,8 @@ PKExpressionValue PKExpressionParser::tl(const PKDataFrame& stress, const PKData
         = dailyTrainingLoad(x->values(), y->values(), firstDay, uint32_t(dayCount), singleNumber(constant));
     days.addVector("x", PKVector::makeRange(firstDay, firstDay + dayCount - 1, 1));
     days.addVector("y", PKVector(std::move(loads)));
-    // From today's ride on there is today's load.
+    // The first day of the range counts whole: its load belongs to the day, at whatever hour the range
+    // begins.
     const double first = std::floor(_rangeItem->start());
     const double end = _rangeItem->start() + _rangeItem->length();
     return makeResult(*days.sliceByKeyRange(first, end - first, "x"));

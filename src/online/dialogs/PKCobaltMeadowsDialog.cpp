@@ -107,7 +107,7 @@ void PKCobaltMeadowsDialog::onAthleteThreadCompleted(std::string_view requestId)
     if (_selected.athleteId == linkedByName)
         findImportedAthlete();
     const Entries entries = freeAthletes();
-    // The account is most likely hers.
+    // A login that sees a single athlete is most likely her own, so she is chosen.
     const bool isOnlyAthlete
         = mayUpload(_account.userType) && _lookup.athletes().size() == 1 && entries.size() == 1;
     if (isOnlyAthlete && !_hasChosen && _athleteDocument.fields().serviceAthleteId == notLinked)
@@ -133,7 +133,8 @@ void PKCobaltMeadowsDialog::findImportedAthlete()
     _selected.athleteId = found != athletes.end() ? found->athleteId : notLinked;
 }
 
-// Always with a label: a link that the list did not show would be gone after Close.
+// The entry of the present link. It always has a label: a link that the list did not show would be gone after
+// "Close".
 PKCobaltMeadowsDialog::Entries PKCobaltMeadowsDialog::currentLink() const
 {
     if (_selected.athleteId == notLinked)
@@ -204,8 +205,8 @@ void PKCobaltMeadowsDialog::storeLink() const
     PKHomeDocument& home = *PKApp::current()->homeDocument();
     std::string error;
     _athleteDocument.saveDocument(error);
-    // The next sync, and the next who is linked, look for her link in the library's list: it does not wait for
-    // the disk.
+    // The next sync, and the next who is linked, look for her link in the library's list: it does not wait
+    // for the disk.
     home.updateFromChildDocument(_athleteDocument);
     home.saveDocument(error); // the link is of no use without its account
     _athleteDocument.sendDocumentChanged();

@@ -11,7 +11,7 @@ public:
     void start(std::unique_ptr<PKCobaltMeadowsLoginThread>);
     void forget() { *this = {}; }
     bool isFor(std::string_view userName, std::string_view password) const;
-    // For the "completed" of a login thread. False when that one was dropped meanwhile.
+    // Call this at the "completed" of a login thread. False when that login was dropped meanwhile.
     bool takeAnswer(std::string_view requestId);
 
     bool hasSucceeded() const { return _account.userId != 0; }

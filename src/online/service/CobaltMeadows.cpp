@@ -176,7 +176,8 @@ bool CobaltMeadows::call(Verb verb, const std::string& url, std::string_view bod
 bool CobaltMeadows::callForWorkout(Verb verb, int athleteId, int workoutId, std::string_view path,
     std::string_view body, Ids ids, std::string_view doing, PKJson& answer, std::string& error)
 {
-    // Without the record one can go on with what is known of it.
+    // An empty answer is no failure where the ids are known: the caller goes on with what it knows of the
+    // record.
     const IfEmpty ifEmpty = ids == Ids::Required ? IfEmpty::Succeed : IfEmpty::Fail;
     if (!call(verb, workoutUrl(athleteId, workoutId) + std::string(path), body, ifEmpty, answer, error))
         return false;

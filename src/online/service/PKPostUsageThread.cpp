@@ -30,7 +30,7 @@ void PKPostUsageThread::run()
     const std::string records = home ? home->usageInfoJson() : std::string();
     if (records.empty())
         return;
-    // With nowhere to go they would pile up for ever.
+    // Without an address the records are dropped, or they would pile up for ever.
     const std::string url = app.addresses().usage;
     if (const auto web = PKEasyWeb::make(); web && !url.empty()) {
         web->abortWith(*this);

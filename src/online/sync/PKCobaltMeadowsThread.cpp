@@ -68,7 +68,7 @@ PKCobaltMeadowsThread::Athletes PKCobaltMeadowsThread::linkedAthletes() const
 {
     Athletes athletes = PKApp::current()->homeDocument()->athletes();
     std::erase_if(athletes, [](const auto& athlete) { return athlete->serviceLoginName.empty(); });
-    // The one whom the user looks at, then who has waited longest.
+    // The athlete whom the user looks at comes first, then the one who has waited longest.
     std::ranges::stable_sort(athletes, {}, [this](const auto& athlete) {
         return std::tuple(athlete->uniqueName() != _shownAthleteFolder, athlete->lastSync(),
             athlete->lastName, athlete->firstName);
@@ -98,7 +98,8 @@ std::string PKCobaltMeadowsThread::syncAthletes()
         std::string error;
         const bool isOnline = app.isNetworkAvailable();
         const bool isThrough = isOnline && syncAthlete(client, *athlete, error);
-        // "Connection closed" alone would not say whose; the log has it.
+        // "Connection closed" alone would not say which connection: the user gets a whole sentence, and the
+        // log the reason.
         if (!isOnline || (!isThrough && client.hasLostConnection()))
             error = connectionMessage;
         if (firstError.empty())
@@ -158,7 +159,7 @@ bool PKCobaltMeadowsThread::syncAthlete(
         error = formatString("Unable to open %s\n", path);
         return false;
     }
-    // She was linked anew while she waited for her turn, so this login has no say about her.
+    // An athlete who was linked anew while she waited for her turn is no business of this login.
     if (athlete->fields().serviceLoginName != item.serviceLoginName)
         return true;
 

@@ -166,7 +166,7 @@ bool WorkoutSync::discover(const std::vector<SyncWindow>& lists, std::string& er
         _app.log("[SYNC]        Received list of %u workouts between %s and %s. (%u)",
             _records.size() - before, first.shortDateString(), last.shortDateString(), list.size());
     }
-    // One that was moved between two of the requests is in both lists; the later one is the newer.
+    // A record that was moved between two of the requests is in both lists, and its later copy is the newer.
     std::ranges::reverse(_records);
     std::ranges::stable_sort(_records, {}, workoutIdOf);
     _records.erase(std::ranges::unique(_records, {}, workoutIdOf).begin(), _records.end());
@@ -174,8 +174,8 @@ bool WorkoutSync::discover(const std::vector<SyncWindow>& lists, std::string& er
     return true;
 }
 
-// By id. With those of the days asked for are some of any day: whose record has moved into these days, and
-// who have news for theirs.
+// The workouts that this run looks at, by id: those of the days asked for, and of any other day those whose
+// record has moved into these days, or lacks something of theirs.
 std::vector<PKWorkouts::Item> WorkoutSync::localWorkouts(const std::vector<SyncWindow>& lists) const
 {
     const auto isOnDayAskedFor = [&](const PKWorkoutCacheItem& workout) {
@@ -213,7 +213,8 @@ void WorkoutSync::matchByIds(const std::vector<PKWorkouts::Item>& workouts)
     }
 }
 
-// Its record may have moved to another day there, or here.
+// Looks for the record of a workout that no list has brought: it may have been moved to another day, there or
+// here.
 void WorkoutSync::matchUnlisted(const PKWorkouts::Item& workout)
 {
     const int id = workout->fields.serviceWorkoutId;
@@ -264,7 +265,8 @@ void WorkoutSync::stepProgress(size_t toDo)
     _app.postProgressHint(_progress);
 }
 
-// Whoever was linked to the wrong athlete wants no more of her workouts there.
+// The run also stops when the user links the athlete to somebody else on the service, as soon as that is
+// known.
 bool WorkoutSync::shouldStop() const
 {
     return _thread.shouldQuit() || _client.isCutOff() || _athlete.fields().serviceAthleteId != _athleteId;
@@ -275,7 +277,7 @@ void WorkoutSync::leaveUnfinished(const std::string& reason)
     _unfinished = reason;
 }
 
-// After each step: what it had to leave is the next run's.
+// Call this after each step: the next run looks again at what the step had to leave.
 void WorkoutSync::noteIfLeft(const std::string& title, const PKDateTime& start)
 {
     const unsigned outages = _client.outageCount();
@@ -339,7 +341,8 @@ WorkoutSync::Workout WorkoutSync::open(const PKWorkoutCacheItem& item) const
     return workout;
 }
 
-// On this thread: the next request may rely on the file knowing of it, whenever the program ends.
+// Saves on this thread: the next request relies on the file knowing of the last one, whenever the program
+// ends.
 bool WorkoutSync::saveChanges(PKWorkoutDocument& workout, std::string& error)
 {
     if (!workout.isModified() || workout.path().empty())

@@ -24,9 +24,9 @@ public:
         PKProgressHint&);
     // False when it was cut off: then the next run must look at the same days again.
     [[nodiscard]] bool syncAthleteWorkouts(const SyncWindow&, std::string& error);
-    // Of single workouts that were left for the next run, which must look at these days, too.
+    // The days of single workouts that were left for the next run, which must look at these days, too.
     const std::set<PKDate>& daysLeft() const { return _daysLeft; }
-    // What concerned single workouts: the first, and how many more. Empty when all went well.
+    // What went wrong with single workouts: the first trouble, and how many more. Empty when all went well.
     std::string trouble() const;
 
 private:

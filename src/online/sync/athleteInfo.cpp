@@ -123,7 +123,7 @@ bool syncAthleteInfo(CobaltMeadows& client, PKAthleteDocument& athlete, std::str
     app.log(
         "[SYNC]        Athlete is %s type.", isPremiumAthlete(after.serviceUserType) ? "premium" : "basic");
 
-    // The workouts may take minutes, and she should have her name meanwhile.
+    // A new name or photo is shown at once: the workouts that follow may take minutes.
     const auto shown = [](const PKAthleteFields& of) {
         return std::tie(of.firstName, of.lastName, of.gender, of.birthDate);
     };

@@ -30,7 +30,8 @@ void WorkoutSync::sendDeletions()
             sendDeletion(id, modification);
 }
 
-// Unless the record has changed since: then somebody wants it, and it is new here.
+// Deletes a record on the service, unless it has changed since the workout was deleted here: then somebody
+// wants it, and it comes down as a new one.
 void WorkoutSync::sendDeletion(int workoutId, const std::string& knownModification)
 {
     PKJson& record = _answers.emplace_back();
@@ -65,7 +66,7 @@ bool WorkoutSync::deleteThere(const PKJsonMember& record)
     return false;
 }
 
-// A record that no workout here has.
+// Deletes a record that no workout here has, if its workout was deleted here. Answers whether it was.
 bool WorkoutSync::deleteIfDeletedHere(const PKJsonMember& record)
 {
     const int id = workoutIdOf(record);
@@ -74,7 +75,7 @@ bool WorkoutSync::deleteIfDeletedHere(const PKJsonMember& record)
         return false;
     _app.log("[SYNC]        No matching ZEQ4 workout for CobaltMeadows workoutId %d (%s)", id,
         serviceStartDateTime(record).longDateTimeString());
-    // Those that are still to be sent have had their turn, or were deleted since the run began.
+    // Deletions that are still to be sent have had their turn, or were made since the run began.
     const bool isOlder = !_deletionsToSend.contains(id) && !athlete.deletionsToSend.contains(id);
     if (_permissions.upload && isOlder)
         deleteThere(record);

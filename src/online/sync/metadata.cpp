@@ -70,7 +70,7 @@ Merged mergeRecord(const ValueMerge& merge, const PKJson* detailData, PKWorkoutF
 
 } // namespace
 
-// Whatever has come down stays and is saved, also when it fails on the way.
+// Brings a workout and its record together. What has come down is saved even when a later step fails.
 bool WorkoutSync::syncWorkout(
     PKWorkoutDocument& workout, const PKJsonMember& listed, ServiceVersion serviceVersion, std::string& error)
 {
@@ -84,7 +84,8 @@ bool WorkoutSync::syncWorkout(
             fields.serviceSnapshot.unconfirmed = unconfirmed;
             settleUnconfirmed(fields, notes, record);
         });
-        // The samples first: a new stamp would hide a new file.
+        // The samples come before the values: with these the record gets a new stamp, which would hide a new
+        // file.
         outcome = syncSensorData(workout, record, std::move(serviceVersion), error)
             ? syncWorkoutMetaData(workout, record, error)
             : Outcome::Failed;
@@ -165,7 +166,8 @@ bool WorkoutSync::putWorkout(
         workout.startDateTime().longDateTimeString());
     if (std::string ignored; !fetchIfBare(id, answer, ignored))
         answer = body;
-    // The values themselves stay as they are: the user may have gone on typing.
+    // Only the snapshot learns from the answer. The workout's own values stay, as the user may have gone on
+    // typing.
     editWorkout(workout, [&](PKWorkoutFields& fields, auto& notes) {
         refillSnapshot(fields.serviceSnapshot, answer);
         confirmNoteEdits(notes, noteEdits, body);

@@ -15,7 +15,8 @@ int64_t distanceInTime(const PKWorkoutCacheItem& ours, const PKJsonMember& recor
         - serviceStartDateTime(record).millisecondsSinceStart());
 }
 
-// Then it has a device file; without one that stress is typed, too.
+// Whether the service has worked out the record's stress, and so has a device file: without one, stress is
+// typed.
 bool hasComputedStress(const PKJsonMember& record)
 {
     const int source = record.lookupMember("tssSource").intValue();
@@ -90,8 +91,8 @@ void WorkoutSync::reclaimOwnRecords()
     }
 }
 
-// For a login that may not download. These workouts are taken first: else the file of every other ride of
-// these days would be fetched to compare it, at every run.
+// Passes over records that a login without the right to download has here already. These workouts are taken
+// first: else the file of every other ride of these days would be fetched to compare it, at every run.
 void WorkoutSync::skipWhatIsThere()
 {
     std::erase_if(_newRecords, [&](const PKJsonMember& record) {
@@ -116,7 +117,8 @@ bool WorkoutSync::isThereAlready(const PKWorkoutCacheItem& ours, const PKJsonMem
         && workout->fields().serviceSnapshot.lastModification == stamp;
 }
 
-// Their samples need not be compared again while the record stays as it is.
+// Notes the record's stamp in a workout that is the same: their samples need not be compared again while the
+// record stays as it is.
 void WorkoutSync::noteThereAlready(const PKWorkoutCacheItem& ours, const PKJsonMember& record)
 {
     const Workout workout = open(ours);
@@ -236,7 +238,7 @@ void WorkoutSync::attach(
         _app.log("[SYNC]        ERROR: ERROR ATTEMPTING TO SYNC AN EXISTING WORKOUT. %s", error);
 }
 
-// It gets its file only when it is whole.
+// Makes a workout of a record that is new here. It gets its file only when all of it has come down.
 void WorkoutSync::downloadAsNew(const PKJsonMember& record, ServiceVersion serviceVersion)
 {
     PKWorkoutDocument* const workout = _athlete.newWorkoutDocument(serviceStartDateTime(record));

@@ -9,7 +9,8 @@
 
 namespace {
 
-// For a record that has not changed. Empty when the service's file is worth a look all the same.
+// Why the samples of a record that has not changed can be passed over. Empty when the service's file is worth
+// a look all the same.
 std::string_view reasonToSkipSamples(bool hasOurs, bool hasTheirs, SyncPermissions may)
 {
     if (hasOurs == hasTheirs)
@@ -192,7 +193,8 @@ WorkoutSync::ServiceVersion WorkoutSync::downloadServiceWorkout(
         }
         workout->hasUnreadableFile = hasFile && !hasSensorData(*workout);
     }
-    // Only now, because loading clears a document. Most readers have kept the file themselves.
+    // The original file is set behind loading, which clears a document. Most readers have kept the file
+    // themselves.
     if (!type.empty() && workout->originalFileType().empty())
         workout->setOriginalFile(type, bytes);
     workout->editFields([&](PKWorkoutFields& fields) { takeThresholds(fields.athleteValues, details); });

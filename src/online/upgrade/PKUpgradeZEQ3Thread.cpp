@@ -95,7 +95,8 @@ private:
     bool _isListed = false;
 };
 
-// Through her own login, else through the program's if the older product knew who she is there.
+// Links an athlete through her own login, else through the program's if the older product knew who she is on
+// the service.
 void linkToService(PKAthleteFields& fields, const PKHomeDocument& home, const std::string& defaultLogin)
 {
     constexpr int foundByName = -1;
@@ -219,7 +220,8 @@ void PKUpgradeZEQ3Thread::upgradeAllAthletes(PKHomeDocument& home)
         formatString("ZEQ4 is preparing to import %s and %s.", countOf(unsigned(athletes.size()), "athlete"),
             countOf(unsigned(fileTotal), "file")));
 
-    // Now, before the athletes bring their own: none of those may become somebody else's.
+    // The program's login is read before the athletes bring their own, none of which may become somebody
+    // else's.
     if (const auto accounts = home.serviceAccounts(); !accounts.empty())
         _defaultLogin = accounts.front().userName;
 

@@ -90,7 +90,7 @@ void PKAthleteSettingsPage::prepareWidgets()
     }
 }
 
-// Its caption ends where the labels do, and its value begins where the fields do.
+// The caption of a group ends where the labels do, and its value begins where the fields do.
 void PKAthleteSettingsPage::prepareGroup(const std::string& name)
 {
     auto& group = widgetNamed<PKGroupBoxWidget>(name);

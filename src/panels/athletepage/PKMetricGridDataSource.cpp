@@ -77,7 +77,8 @@ bool PKMetricGridDataSource::setCellValue(int row, std::string_view column, std:
 bool PKMetricGridDataSource::moveValue(const PKDate& from, const PKDate& to)
 {
     const double value = _athlete.datedValue(_metric.key, from, true);
-    // Before the base value it would take that one's place as the row that can neither move nor go.
+    // A value that was moved before the base value would take its place as the row that can neither move nor
+    // go.
     const bool isInRange
         = to > std::max(_athlete.firstWorkoutDate(), baseValueDay()) && to <= PKDate::today();
     if (!isInRange || isMissingValue(value) || !isMissingValue(_athlete.datedValue(_metric.key, to, true)))

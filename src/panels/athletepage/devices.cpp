@@ -41,7 +41,7 @@ void PKAthleteSettingsPage::showDevices(const std::vector<PKDevice>& devices)
 
 void PKAthleteSettingsPage::onDeleteDevice(std::string_view tag)
 {
-    // With one more tab an empty serial number is still a part.
+    // The tab at the end makes a part of an empty serial number, too.
     const std::vector<std::string> parts = splitString(std::string(tag) + '\t', '\t');
     if (parts.size() != 3)
         return;

@@ -29,7 +29,7 @@ PKAthleteGraphConfig historyChart(const PKAthleteDocument& athlete, const PKAthl
     return chart;
 }
 
-// Not set when no row is selected.
+// The day of the selected row; unset when there is none.
 PKDate selectedDay(const PKVirtualGridWidget& grid)
 {
     return PKDate(roundToUnsigned(parseDouble(grid.cellValue(grid.selectedRow(), tagColumn))));
@@ -124,7 +124,7 @@ void PKAthleteSettingsPage::showChangedHistory(const PKAthleteMetric& metric)
     calculateLevels();
 }
 
-// On the latest day up to today that has none.
+// Adds a value on the latest day up to today that has none.
 void PKAthleteSettingsPage::addMetricValue(const PKAthleteMetric& metric)
 {
     PKVirtualGridWidget& grid = metricGrid(metric);

@@ -54,7 +54,7 @@ void PKAthleteSettingsPage::showServiceLink(const PKAthleteFields& fields)
     widgetNamed<PKWidgetBase>("qmbutton").setEnabled(bool(dialogHooks().runLinkAthleteDialog));
 }
 
-// One field at a time: a sync may be writing the others.
+// Stores one field of the athlete and leaves the others alone, as a sync may be writing them.
 template <class Value>
 bool PKAthleteSettingsPage::storeField(Value PKAthleteFields::*member, const Value& value)
 {
@@ -89,7 +89,7 @@ void PKAthleteSettingsPage::storeBirthDate(std::string_view)
     storeField(&PKAthleteFields::birthDate, dateForName("dob"));
 }
 
-// No metric depends on them, so they need no update.
+// No metric depends on tags, so the athlete is saved without an update.
 void PKAthleteSettingsPage::storeTags(std::string_view)
 {
     const std::optional<PKTagSet> tags = takeEditedTags(_athlete->tagSet());

@@ -12,7 +12,7 @@ constexpr uint32_t daysAround = 30;
 PKDate firstDayOf(const PKAthleteDocument& athlete, const PKDate& today)
 {
     for (const auto& workout : athlete.workouts()) {
-        // One without a date would put a century of empty weeks first.
+        // A workout without a date would put a century of empty weeks first.
         if (const PKDate& date = workout->fields.start.date; date.isSet() && date <= today)
             return date;
     }

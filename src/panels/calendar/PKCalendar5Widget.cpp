@@ -196,7 +196,7 @@ bool PKCalendar5Widget::drop(PKPoint point, const PKDragData& drag)
     std::string error;
     if ((moves ? moveWorkoutToDay : copyWorkoutToDay)(*athlete(), drag.data, PKDate(day->date()), error))
         return true;
-    // Not here: the drag still holds the pointer.
+    // The message comes later, as the drag still holds the pointer.
     PKApp::current()->callLater([text = formatString("Unable to %s the workout. %s", moves ? "move" : "copy",
                                      error)] { PKApp::current()->showError(text); });
     return false;

@@ -6,10 +6,10 @@ class PKAthleteDocument;
 
 // What the calendar does to an athlete's workouts. Paths are those below her folder.
 
-// An empty one, of the first sport that she does. Answers its path, or nothing with a reason.
+// Adds an empty workout, of the first sport that she does. Answers its path, or nothing with a reason.
 std::string addWorkoutOnDay(PKAthleteDocument&, const PKDate&, std::string& error);
 
-// Both keep the time of day.
+// Moving and copying keep the time of day.
 [[nodiscard]] bool moveWorkoutToDay(
     PKAthleteDocument&, std::string_view path, const PKDate&, std::string& error);
 [[nodiscard]] bool copyWorkoutToDay(

@@ -28,7 +28,7 @@ const PKActionMap& PKDashboardPanel::actionMap() const
     return map;
 }
 
-// Nothing goes on to the view, which would take a tile's action for one of the dashboard's own.
+// The actions of tiles end here: the view would take them for the dashboard's own.
 bool PKDashboardPanel::sendAction(std::string_view sender, std::string_view action, std::string_view argument)
 {
     const std::string name(sender); // a command may delete the button

@@ -132,7 +132,7 @@ bool PKDetailsPage::dispatch(std::string_view sender, std::string_view action, s
 void PKDetailsPage::catchUp()
 {
     show([this] { showEntries(); });
-    // Later: the edit may have ended because the page is about to go.
+    // The rows are built later, as the edit may have ended because the page is about to go.
     if (buildMetricRows() != _metricRows)
         postAction(name(), "rowschanged", {});
 }

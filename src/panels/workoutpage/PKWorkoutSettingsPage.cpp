@@ -155,7 +155,7 @@ void PKWorkoutSettingsPage::showDetails()
     setTokensForName("channels", { channels.begin(), channels.end() });
     sizeToContent("channels", { 1, 10 });
     showTotalHints();
-    // Another pane may have closed one, which is no reason to end an edit in this one.
+    // Another pane may have closed one of these groups, which is no reason to end an edit in this pane.
     for (const std::string edit : { "desc", "notes" }) {
         if (!hasPendingEdit(edit))
             setGroupExpanded(edit + "group", storedViewSetting(edit + "group", groupSettingKey()) != "0");

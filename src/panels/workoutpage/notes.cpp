@@ -22,7 +22,7 @@ bool hasTextBeforeHeaders(const std::vector<PKTextSegment>& segments)
     return segments.size() > 1 && segments.front().tag.empty();
 }
 
-// One for each note. What stands before the first header begins the last one, the user's own.
+// The text of each note. What stands before the first header begins the last note, the user's own.
 std::vector<std::string> bodiesOf(const std::vector<PKTextSegment>& segments, size_t noteCount)
 {
     std::vector<std::string> texts(1);
@@ -79,7 +79,8 @@ void PKWorkoutSettingsPage::showNotes()
     edit.moveCaret(PKApp::current()->characterCount(edit.text()));
 }
 
-// Only what the user changed: a coach may have rewritten or deleted a note since it was shown.
+// Stores only the notes that the user changed: a coach may have rewritten or deleted others since they were
+// shown.
 void PKWorkoutSettingsPage::storeNotes(std::string_view)
 {
     const auto bodies = bodiesOf(widgetNamed<PKTextEditWidget>("notes").segments(), _shownNotes.size());
@@ -97,7 +98,8 @@ void PKWorkoutSettingsPage::storeNotes(std::string_view)
     _workout->startUpdateDocument();
 }
 
-// One that the service has must stay: finding it empty is what has the sync delete it there.
+// Removes notes without a text, but for those that the service has: the sync deletes them there when it finds
+// them empty.
 void PKWorkoutSettingsPage::removeEmptyNotes()
 {
     for (const PKWorkoutNote& note : _workout->notes()) {

@@ -31,9 +31,9 @@ public:
     void wakeMainWindow() override;
     bool isDialogOpen() const override;
     void checkForUpdatesWithUI() override;
-    // Paths and links to charts. They wait as the next one says.
+    // Opens paths and links to charts, as soon as the window is free.
     void openArguments(std::vector<std::string>);
-    // Calls in their order, once there is a main window and neither a dialog nor a menu is open.
+    // Makes the calls in their order, once there is a main window and neither a dialog nor a menu is open.
     void whenWindowIsFree(std::function<void()>);
     void forwardToRootWidget(
         std::string_view sender, std::string_view action, std::string_view argument) override;

@@ -133,7 +133,7 @@ PASession::~PASession()
     _isEnding = true;
     closeDocuments();
     _isEnding = false;
-    // Before the data folder's lock, for which the next start may wait.
+    // The library is free before the data folder is, whose lock the next start may be waiting for.
     unlockLibrary();
 }
 

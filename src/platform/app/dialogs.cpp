@@ -94,7 +94,7 @@ int PAApp::alert(std::string_view title, std::string_view text, std::string_view
         QPushButton* const choice
             = box->addButton(toQString(button).replace('&', "&&"), QMessageBox::AcceptRole);
         choices.push_back(choice);
-        // The last one changes least.
+        // The last choice changes least, so Return and Escape mean that.
         box->setDefaultButton(choice);
         box->setEscapeButton(choice);
     }

@@ -52,7 +52,7 @@ void PAApp::newMainWindow()
     homeDocument()->chartLibraryFolder({}); // filled before the first view looks for its tabs
     _mainWindow = std::make_unique<PAMainWindow>();
     _mainWindow->show();
-    // Whoever asked for the window has finished by then, the wizard too.
+    // The rest comes when the code that asked for the window has finished, the wizard for instance.
     QTimer::singleShot(0, _mainWindow.get(), [this] {
         checkForUpdatesWhenDue();
         programReady();

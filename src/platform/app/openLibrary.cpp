@@ -15,7 +15,8 @@ std::string documentsFolder()
     return app.parentFolder(app.newLibraryFolder());
 }
 
-// Of those in Documents that have the name of a new one: who has lost the settings has the library still.
+// The newest library in Documents whose name is that of a new one. A user who has lost the settings still has
+// the library.
 std::string newestLibrary()
 {
     auto& app = *PKApp::current();
@@ -44,7 +45,7 @@ void nameLibrary(const std::string& folder)
         PKApp::current()->log("Error saving %s: %s", settings.path(), error);
 }
 
-// False when the user leaves it to the program that has it.
+// Locks the library. False when another program has it, and the user leaves it there.
 bool takeLibrary(const std::string& folder)
 {
     enum Answer { OpenAnyway, Quit };
@@ -65,7 +66,8 @@ bool takeLibrary(const std::string& folder)
 
 enum class Choice { OtherFolder, NewLibrary, Quit };
 
-// When it answers with another folder, that one is in the settings.
+// Asks what to do about a library that does not open. Where the user chooses another folder, the settings
+// name it afterwards.
 Choice askForLibrary(const std::string& question)
 {
     auto& app = *PKApp::current();
@@ -75,7 +77,7 @@ Choice askForLibrary(const std::string& question)
     while (true) {
         const auto choice
             = Choice(app.alert(title, refusal + question, "Choose Folder...|New Library...|Quit"));
-        // Whoever has connected the disk meanwhile need not look for the folder.
+        // A user who has connected the disk meanwhile need not look for the folder.
         const bool isBack = !wasThere && holdsLibrary(place);
         if (choice != Choice::OtherFolder || isBack)
             return choice;

@@ -45,7 +45,7 @@ void PACoreApp::armTimer(const std::string& name, uint64_t id, std::chrono::mill
             auto found = _timers->entries.find(name);
             if (found == _timers->entries.end() || found->second.id != id)
                 return;
-            // Before the action, because that may open a dialog and take minutes.
+            // The timer is armed again before the action, which may open a dialog and take minutes.
             if (found->second.repeat)
                 armTimer(name, id, interval);
         }

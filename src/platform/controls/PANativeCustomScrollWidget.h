@@ -33,7 +33,7 @@ private:
     bool _updating = false;
 };
 
-// In every page around it.
+// Scrolls every page around an entry, so that the part of it can be seen.
 void scrollIntoView(const QWidget& entry, const QRect& part);
 
 class PANativeCustomScrollWidget : public PANativeCustomWidget {

@@ -29,7 +29,7 @@ bool isControl(QChar character)
         || category == QChar::Separator_Paragraph;
 }
 
-// Of a character that takes two places, without the other half.
+// Whether a place holds one half of a character that takes two, without the other half.
 bool isHalf(const QString& text, qsizetype place)
 {
     if (text[place].isHighSurrogate())
@@ -41,7 +41,7 @@ class OneLine : public QValidator {
     State validate(QString& text, int& caret) const override
     {
         std::ranges::replace_if(text, isControl, ' ');
-        // The last one that a limit of length let in may have been cut.
+        // A limit of length may have cut the last character in half.
         for (qsizetype place = text.size() - 1; place >= 0; --place) {
             if (isHalf(text, place)) {
                 text.remove(place, 1);

@@ -107,7 +107,7 @@ protected:
         this->_owner = &owner;
         _window = make();
     }
-    // Twice is no harm: a peer whose destructor must outlive its callbacks calls it first.
+    // May be called twice: a peer whose destructor must outlive its callbacks calls this first of all.
     void releaseWindow()
     {
         _context.reset();
@@ -124,7 +124,7 @@ private:
     QPointer<QWidget> _window;
 };
 
-// How a window reaches its peer: nothing any more once that has gone.
+// How a window reaches its peer. It points at nothing once the peer has gone.
 template <class Peer> class PAPeerPointer {
 public:
     explicit PAPeerPointer(Peer& peer)

@@ -20,8 +20,8 @@ public:
     }
 
 private:
-    // It leaves the event alone: that was made on another thread, and the thread sanitizer does not see how
-    // Qt hands it over.
+    // The event is not looked at: another thread has made it, and the thread sanitizer does not see how Qt
+    // hands it over.
     void customEvent(QEvent*) override
     {
         if (_peer.owner())

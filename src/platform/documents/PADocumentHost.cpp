@@ -275,7 +275,8 @@ bool PADocumentHost::write(std::string& error, Write when)
     {
         std::lock_guard turn(_turn);
         std::unique_lock lock(_mutex);
-        // Who saved on a thread of its own may have deleted the file since: it must not come back.
+        // Another thread may have saved the document itself and deleted the file since, which must not come
+        // back.
         if (when == WhenStillDue && _served == _requested)
             return true;
         const uint64_t request = _requested;
@@ -291,7 +292,7 @@ bool PADocumentHost::write(std::string& error, Write when)
         _served = request;
         if (error.empty()) {
             _isBlank = false;
-            // One that moved on meanwhile has not been written where it is now.
+            // A document that got another path meanwhile has not been written where it is now.
             if (_file == file) {
                 _savedChanges = changes;
                 _savedContents = _lastContents;
@@ -334,7 +335,8 @@ std::string PADocumentHost::writeFile(
             std::lock_guard lock(_mutex);
             _lastContents = std::move(contents);
         }
-        // Whoever made a blank document did not find, or could not read, what is there.
+        // A blank document was made because nothing was found at the path, or nothing that could be read: a
+        // file there is not to be replaced.
         std::error_code ignored;
         if (isBlank && _kind.backups != PKDocumentKind::Backups::Never
             && std::filesystem::exists(std::filesystem::symlink_status(file, ignored)))

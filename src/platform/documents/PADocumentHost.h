@@ -29,15 +29,16 @@ public:
     const PKDocumentKind& kind() const { return _kind; }
     // The path with all links followed, which is the same however a document is spelled.
     std::string file() const;
-    // Whether that place lies in the folder of this file, which has been there.
+    // Whether a place lies in the folder of this document's file, which has been there.
     bool hasBeside(const std::string& path, const std::string& file) const;
-    // The handle that keeps a document open whose last save failed, or nothing. Who takes it closes it.
+    // The handle that keeps a document open whose last save failed, or nothing. The caller closes it.
     std::string takeUnsavedHandle();
     bool hasFailed() const;
     void noteLoaded(std::string_view bytes);
     // Whether somebody would miss what the last save could not write.
     bool hasEdits() const;
-    // For a document whose folder goes: when this save fails, too, its changes go as well.
+    // Saves a document whose folder is about to go. When this save fails, too, its changes are lost with the
+    // folder.
     void startLastSave();
 
 private:
@@ -72,6 +73,7 @@ private:
     uint64_t _requested = 0;
     uint64_t _served = 0;
     std::string _unsavedHandle;
-    // The contents without the program's own notes, in the file and at the last try to write it.
+    // The document's contents without what the program notes for itself, as they are in the file and as the
+    // last save tried to write them.
     std::string _savedContents, _lastContents;
 };

@@ -91,7 +91,7 @@ PKDocumentBase* PADocumentStore::open(std::string_view path, std::string& handle
         }
 
         PKUniqueLock lock("PAApp::openDocument", app.documentMutex());
-        // Somebody was faster, or has written the file since it was read.
+        // Another thread has opened the document meanwhile, or has written the file since it was read.
         if (findFile(file) || isGoing(file) || writesOf(file) != loaded.writes)
             continue;
         auto* document = add(std::move(loaded.document), *loaded.host);
@@ -319,7 +319,8 @@ std::string PADocumentStore::reasonAgainstPlace(const std::string& path, const s
 
 // Saves
 
-// Files share a count when their hashes do; then one is read twice, and nothing worse.
+// Counts the writes of a file. Files share a count when their hashes do; then one is read twice, and nothing
+// worse.
 std::atomic<unsigned>& PADocumentStore::writesOf(const std::string& file)
 {
     return _writes[std::hash<std::string>()(file) % _writes.size()];
@@ -374,7 +375,7 @@ std::vector<PADocumentHost*> PADocumentStore::failedHosts() const
     return failed;
 }
 
-// Where one file could be written, others may get through now.
+// Called after a save that got through: others that have failed may do so now.
 void PADocumentStore::retryFailedSaves()
 {
     if (!_failedDocuments)

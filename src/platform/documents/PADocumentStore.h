@@ -68,7 +68,7 @@ private:
     std::vector<Entry> _entries;
     // Files of closed documents that are on their way to the trash.
     std::vector<std::pair<const PADocumentHost*, std::string>> _goingFiles;
-    // Tell an opener that the file was written since it read it.
+    // Counts of writes, which tell the opener of a document that its file was written since it was read.
     std::array<std::atomic<unsigned>, 256> _writes {};
     std::mutex _backups; // one thread at a time moves backups about
     struct Rescued {

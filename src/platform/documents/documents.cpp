@@ -53,7 +53,7 @@ void PACoreApp::finishSaves()
     _documents->finishSaves();
 }
 
-// Here, because an open document may forbid it.
+// Folders are made here, and not beside the other files' operations, because an open document may forbid it.
 bool PACoreApp::makeFolder(std::string_view path, std::string& error) const
 {
     constexpr const PathRules& rules = PathRules::posix;

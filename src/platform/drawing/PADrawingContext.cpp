@@ -91,7 +91,7 @@ PADrawingContext::PADrawingContext(QPainter& painter, const PKRect& bounds, cons
     // fall now to one side, now to the other.
     const QPointF start = painter.deviceTransform().map(QPointF());
     painter.translate((QPointF(start.toPoint()) - start) / _scale);
-    // And what lies just outside may have a share in the first or the last pixel.
+    // What lies just outside the clip may have a share in its first or last pixel.
     if (clip.width > 0 && clip.height > 0)
         this->clip.inflateCentered({ 2, 2 });
 }

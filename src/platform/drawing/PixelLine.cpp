@@ -9,7 +9,7 @@ constexpr int nowhere = std::numeric_limits<int>::max();
 } // namespace
 
 PixelLine::PixelLine(const QRect& visible, int penWidth)
-    // Whatever starts outside and reaches in counts.
+    // A line that runs just outside still reaches in with its pen.
     : _visible(visible.adjusted(-penWidth, -penWidth, penWidth, penWidth))
     , _penWidth(penWidth)
 {

@@ -46,7 +46,7 @@ bool failWith(int reason, std::string& error)
     return false;
 }
 
-// Not waiting: a pipe that somebody left in a folder must not stop a scan for ever.
+// Opens without waiting: a pipe that somebody left in a folder must not stop a scan for ever.
 int openToRead(std::string_view path)
 {
     const int descriptor = open(existingPath(path).c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK);
@@ -94,7 +94,7 @@ bool moveToNewPlace(const std::string& from, const std::string& to, std::string&
     if (renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE) == 0)
         return true;
     const bool isLinked = errno == EINVAL && link(from.c_str(), to.c_str()) == 0;
-    // Another disk, or one that knows neither way.
+    // Another disk, or one that knows neither of the two ways to move, takes a copy.
     const bool mayCopy = errno == EXDEV || errno == EINVAL || errno == EPERM || errno == ENOTSUP;
     if (!isLinked && !mayCopy)
         return failWith(errno, error);
@@ -102,7 +102,7 @@ bool moveToNewPlace(const std::string& from, const std::string& to, std::string&
         return false;
     if (unlink(from.c_str()) == 0)
         return true;
-    // What cannot leave its place, as on a write-protected card, must not be in two.
+    // A file that cannot leave its place, as on a write-protected card, must not be in two: the copy goes.
     const int reason = errno;
     unlink(to.c_str());
     return failWith(reason, error);
@@ -182,7 +182,7 @@ std::vector<PKFileAttributes> PACoreApp::listFolder(std::string_view folder, std
         std::ranges::sort(names);
         for (const std::string& name : names) {
             const std::string path = current.path + name;
-            // Nor pipes and devices: who opens one may wait for ever.
+            // Hidden files are not listed, nor pipes and devices: opening one may wait for ever.
             if (name.starts_with('.') || stat((root + path).c_str(), &status) != 0
                 || !(S_ISREG(status.st_mode) || S_ISDIR(status.st_mode)))
                 continue;

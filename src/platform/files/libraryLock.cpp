@@ -46,7 +46,8 @@ ino_t fileNumber(const std::string& path)
     return stat(path.c_str(), &status) == 0 ? status.st_ino : 0;
 }
 
-// Who renames a library while it is open takes the lock along. There it would keep others out for good.
+// The lock of a library. It is found again when the folder is renamed while the library is open, as it would
+// keep others out there for good.
 class LibraryLock {
 public:
     explicit LibraryLock(const std::string& folder)
@@ -58,7 +59,7 @@ public:
     }
     ~LibraryLock()
     {
-        // Whoever has taken over meanwhile keeps his: without the folder no file is removed.
+        // A program that has taken over meanwhile keeps its lock: without the folder no file is removed.
         if (_file.isLocked() && fileNumber(_path) != _number)
             _folder.close();
     }
@@ -77,7 +78,7 @@ public:
         }
         return isTaken;
     }
-    // Not on a disk without locks
+    // Whether another program has the lock. On a disk without locks nobody has.
     bool hasOwner() const { return _file.error() == QLockFile::LockFailedError; }
     std::string computer() const
     {
@@ -87,7 +88,8 @@ public:
     }
 
 private:
-    // Everybody who may write there must be able to read who has the library, and to take over from the dead.
+    // Gives the lock file the rights of its folder: everybody who may write there must be able to read who
+    // has the library, and to take over from a dead program.
     void shareWithFolder() const
     {
         struct stat folder;

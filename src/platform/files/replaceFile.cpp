@@ -50,8 +50,8 @@ public:
 
     // Some file systems know no owners and modes, some no syncing: neither is a reason to lose the contents.
     void setMode(mode_t mode) { (void)!fchmod(_descriptor, mode); }
-    // Before the mode, of which a new owner costs a part. People who share a library share it as a group, and
-    // only the administrator may give files away.
+    // Call this before setMode, as a new owner costs a part of the mode. People who share a library share it
+    // as a group, and only the administrator may give files away.
     void setOwner(uid_t user, gid_t group)
     {
         if (fchown(_descriptor, user, group) != 0)
@@ -80,13 +80,14 @@ private:
             return true;
         if (errno != EINVAL)
             return false;
-        // Some file systems cannot do that, but give a second name only where there is none yet.
+        // File systems that cannot rename without replacing mostly know second names, which never replace a
+        // file.
         if (link(_name.c_str(), target.c_str()) == 0) {
             unlink(_name.c_str());
             return true;
         }
-        // And some, such as shares that the desktop mounts, know no second names. An empty file that nobody
-        // else made keeps the place.
+        // File systems without second names, such as shares that the desktop mounts, get an empty file first,
+        // which keeps the place.
         const int place = open(target.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
         if (place < 0)
             return false;
@@ -155,7 +156,7 @@ int reasonAgainstReplacing(const fs::path& target, struct stat& old, bool& exist
     return faccessat(AT_FDCWD, target.c_str(), W_OK, AT_EACCESS) == 0 ? 0 : errno;
 }
 
-// The first link on the path gives way to where it leads.
+// The path with its first link replaced by the place where that leads.
 fs::path withoutDeadLink(const fs::path& path)
 {
     fs::path followed;

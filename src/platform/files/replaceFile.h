@@ -19,8 +19,8 @@ inline constexpr mode_t onlyForOwner = 0600;
 // The same for a file that must not be there yet, also when somebody makes one of that name meanwhile.
 [[nodiscard]] bool writeNewFile(std::string_view path, std::string_view bytes, std::string& error);
 
-// The same for contents that come piece by piece. They may be asked for twice, each time from the start; who
-// cannot write them answers false and leaves the reason in errno.
+// The same for contents that come piece by piece. They may be asked for twice, each time from the start; the
+// function answers false when it cannot write them, and leaves the reason in errno.
 using FileContents = std::function<bool(int descriptor)>;
 [[nodiscard]] bool replaceFile(std::string_view path, const FileContents&, std::string& error);
 [[nodiscard]] bool writeNewFile(std::string_view path, const FileContents&, std::string& error);

@@ -35,7 +35,7 @@ class ProxyByScheme : public QNetworkProxyFactory {
         return { proxy };
     }
 
-    // The program's own settings have none.
+    // Takes name and password for a proxy from the system, as the program's own settings have none.
     static void addLogin(QNetworkProxy& proxy, const QString& scheme)
     {
         const QNetworkProxyQuery query(QUrl(scheme + "://example.com"));
@@ -107,7 +107,8 @@ QNetworkRequest requestFor(const Transfer& transfer)
 
 std::string failureOf(const QNetworkReply& reply)
 {
-    // Who cancels a request does not wait for its outcome, so this is the silence that lasted too long.
+    // Nobody waits for the outcome of a request that was cancelled by the user, so this one was cancelled
+    // after too long a silence.
     if (reply.error() == QNetworkReply::OperationCanceledError
         || reply.error() == QNetworkReply::TimeoutError)
         return noResponseMessage;

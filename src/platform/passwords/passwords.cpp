@@ -104,7 +104,7 @@ std::string PACoreApp::storedPassword(std::string_view user, const PKThread& ask
     const std::string password = awaited.get();
     if (password.empty())
         return {};
-    // What the user has typed meanwhile is newer.
+    // A password that the user has typed meanwhile is newer than the stored one, and stays.
     std::lock_guard lock(_passwords->mutex);
     return _passwords->ofThisRun.try_emplace(userName, password).first->second;
 }

@@ -94,7 +94,8 @@ void PAProgram::start(const std::vector<std::string>& arguments)
     _app.quitApplication();
 }
 
-// The one that has the lock may not listen yet, or no more.
+// Becomes the running program, or hands its arguments to the one that has the lock, which may not listen yet,
+// or no more.
 PAProgram::Start PAProgram::becomeFirstOrHandOver(
     const std::vector<std::string>& arguments, std::string& error)
 {

@@ -23,7 +23,7 @@ std::string argumentFrom(std::string_view word)
         return std::string(word);
     if (std::string path = pathOfFileAddress(word); !path.empty())
         return path;
-    // It may be handed to a program that runs in another folder.
+    // The path becomes absolute, as it may be handed to a program that runs in another folder.
     std::error_code error;
     const std::filesystem::path absolute = std::filesystem::absolute(word, error);
     return error ? std::string(word) : absolute.string();

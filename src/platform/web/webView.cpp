@@ -87,7 +87,7 @@ PAWebView* makeWebView(QWidget* parent)
     // The browser's sandbox refuses to work for root.
     if (geteuid() == 0)
         qputenv("QTWEBENGINE_DISABLE_SANDBOX", "1");
-    // It would print a page of its settings on the terminal.
+    // The browser would print a page of its settings on the terminal.
     QLoggingCategory::setFilterRules("qt.webenginecontext.info=false");
     return new WebView(parent);
 }

@@ -133,7 +133,7 @@ bool PAMainWindow::focusNextPrevChild(bool next)
     return true;
 }
 
-// Nor is the filter the one for the next key when a dialog closes that was opened by a button which is gone.
+// When a dialog closes whose button is gone, the next keys go to the list, too, and not to its filter.
 bool PAMainWindow::event(QEvent* event)
 {
     if (event->type() == QEvent::WindowActivate && _root && !focusWidget())
@@ -148,7 +148,8 @@ void PAMainWindow::focusRows()
     (rows && rows->isVisible() ? rows : centralWidget())->setFocus();
 }
 
-// What must not end in the control that happens to be under the mouse, or to have the focus.
+// Takes drops and keys that are meant for the window from the control that happens to be under the mouse, or
+// to have the focus.
 bool PAMainWindow::eventFilter(QObject* receiver, QEvent* event)
 {
     const auto isInside

@@ -29,7 +29,7 @@ std::optional<QRect> PAWindowState::placeOn(const QRect& screens) const
         number(1, screens.y(), screens.y() + screens.height() - height), width, height);
     if (place.top() > screens.top())
         return place;
-    // It comes from a higher screen, and would have its title bar beyond the edge of this one.
+    // A window from a higher screen would have its title bar beyond the edge of this one.
     const QRect room = roomOnScreen(screens);
     return QRect(place.left(), room.top(), width, std::min(height, room.height()));
 }

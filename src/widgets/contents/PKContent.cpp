@@ -9,7 +9,7 @@
 #include <utility>
 
 namespace {
-// Whoever joins an empty area makes it up alone: the origin is no part of what is painted.
+// Adds a part to an area. To an empty one the part is all there is: the origin does not belong to it.
 void joinArea(PKRect& area, const PKRect& part)
 {
     if (area.width > 0 && area.height > 0)

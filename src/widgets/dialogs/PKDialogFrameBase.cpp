@@ -315,7 +315,7 @@ std::string PKModalDialog::runModal()
     return _result;
 }
 
-// Whoever runs the dialog holds it.
+// A modal dialog belongs to the function that runs it, so the parent that goes only cancels it.
 void PKModalDialog::deleteWithParent()
 {
     leaveParent();

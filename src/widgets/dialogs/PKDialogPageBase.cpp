@@ -265,7 +265,7 @@ void PKDialogPageBase::setPageHeight(float height)
     setFrame(PKRect(frame().origin(), { bounds().width, height }));
 }
 
-// One of this page's own: a page may hold others.
+// The entry of that name on this page itself, and not on a page that it holds.
 PKEntryWidget* PKDialogPageBase::entryNamed(std::string_view name) const
 {
     auto* const entry = dynamic_cast<PKEntryWidget*>(descendantNamed(name));

@@ -6,7 +6,7 @@
 #include "widgets/PKStaticWidget.h"
 
 namespace {
-// From the first one on, while the platform has more.
+// Calls the operation with each colour that the platform names.
 template <class Operation> void forEachNativeColor(Operation operation)
 {
     std::string name;

@@ -121,7 +121,7 @@ std::string PKWorkoutDocument::guessSportType() const
 
 // Edits
 
-// Replaces the numbers of a channel. Who still shows the old recording keeps the old ones.
+// Replaces the numbers of a channel. Charts that still show the old recording keep the old ones.
 static void replaceValues(PKVector& vector, const std::vector<double>& values)
 {
     PKVector changed = vector.clone();

@@ -59,7 +59,7 @@ void PKWorkoutDocument::discardDocument()
 {
     if (auto* parent = parentDocument())
         parent->removeChildDocument(*this);
-    // Whoever made it without the document store destroys it himself.
+    // A workout that was made without the document store is destroyed by its maker.
     if (host())
         const auto discarded = host()->disconnect(false);
 }

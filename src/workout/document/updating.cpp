@@ -88,7 +88,7 @@ bool PKWorkoutDocument::refreshHiddenChannels()
     deriveHiddenChannels(*derived, sport);
 
     PKUniqueLock lock("PKWorkoutDocument::refreshHiddenChannels", updateMutex());
-    // Whoever changed the samples meanwhile has them updated once more.
+    // Samples that were changed meanwhile are updated once more, by the thread that changed them.
     if (_frames != recorded)
         return false;
     _frames = std::move(derived);

@@ -53,7 +53,7 @@ void ExpressionEditor::textChanged()
     color();
 }
 
-// Word processors and web pages curl them.
+// Texts that are pasted from word processors and web pages have curled quotes, which no expression knows.
 void ExpressionEditor::straightenQuotes()
 {
     const std::string text = _edit.text();

@@ -185,7 +185,8 @@ void PKChartSeriesPage::showStyles()
         setTextForName(name, series.*member);
 }
 
-// With the labels that the user made up for this chart: series with the same one share an axis.
+// Offers the known units together with the labels that the user made up for this chart, as series of the same
+// label share an axis.
 void PKChartSeriesPage::listUnits(const PKGraphConfig& graph)
 {
     const std::vector<std::string_view> known = builtInUnitsLabels();

@@ -6,7 +6,8 @@
 #include "widgets/interfaceColors.h"
 
 namespace {
-// Whichever has the higher contrast to it, as the guidelines for accessible web pages measure that.
+// Black or white, whichever has the higher contrast to the ground, as the guidelines for accessible web pages
+// measure it.
 const PKColor& blackOrWhiteOn(const PKColor& ground)
 {
     const auto light = [](float part) { return std::pow(part, 2.2f); };
@@ -87,7 +88,7 @@ void PKTickContent::drawMark(PKDrawingContext& context) const
     const PKRect all = frame();
     const bool ofCursor = _fillColor.alpha() > 0;
     const float last = markRoom(*font()) - (ofCursor ? 1 : _kind == TickKind::RightAxis ? 4 : 3);
-    // As strong as the number beside it, it would read as a minus.
+    // The mark of a y axis is fainter than the number beside it, or it would read as a minus.
     const float strength = ofCursor || _kind == TickKind::XAxis ? 1 : gridStrength;
     context.setLineWidth(1);
     context.setStrokeColor({ _textColor.red(), _textColor.green(), _textColor.blue(), strength });

@@ -12,7 +12,7 @@ public:
 
     void registerPlot(PKPlotContent&);
     bool hasBars() const;
-    // Such a bar stands around its midnight, so that days begin and end at noon there.
+    // The bar of a day stands around its midnight, so that on such an axis days begin and end at noon.
     bool hasBarsOfDays() const;
 
     // The next layout adds half a unit at each end when there are bars.

@@ -35,7 +35,8 @@ void PKYAxisGraphContent::registerPlot(PKPlotContent& plot)
     state().plots.emplace_back(&plot);
 }
 
-// The metres of a ride without elevation would stand there from 0 to 10.
+// Whether any plot on the axis has data. Without that question a ride without elevation would have an axis of
+// metres from 0 to 10.
 bool PKYAxisGraphContent::measuresAnything() const
 {
     return std::ranges::any_of(

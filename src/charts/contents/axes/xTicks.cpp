@@ -158,7 +158,7 @@ private:
         return fractions.size() < 2 ? sparsest : fractions;
     }
 
-    // A lap of one kilometre holds a single whole one.
+    // Ticks on fractions of a unit: a lap of one kilometre holds a single whole one.
     Ticks onFractions(float typicalWidth) const
     {
         if (!isPlainPrecision(_axis.units.precision()))
@@ -196,7 +196,7 @@ private:
         return Ticks();
     }
 
-    // With the decimals that it has: at the precision of whole seconds 1.5 would read 2.
+    // A tick shows the decimals that its value has: at the precision of whole seconds 1.5 would read 2.
     void addLogarithmic(Ticks& ticks, double value) const
     {
         if (isShown(value))

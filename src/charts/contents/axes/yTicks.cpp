@@ -55,7 +55,7 @@ private:
     double _finest;
 };
 
-// A little inwards, so that they do not read "18:44:23.328".
+// The ends of an axis, moved a little inwards, so that their labels do not read "18:44:23.328".
 std::vector<double> roundedEnds(const StepLadder& ladder, double minimum, double maximum)
 {
     constexpr double stepsAlongAxis = 100;

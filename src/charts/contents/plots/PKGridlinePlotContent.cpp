@@ -16,7 +16,7 @@ std::vector<PKRect> annotationFrames(const PKContent& facet)
     return frames;
 }
 
-// Through a text it would strike it out.
+// A grid line leaves out the annotations on its way: it would strike them out.
 void drawLineAround(
     PKDrawingContext& context, const std::vector<PKRect>& texts, float x, float right, float y)
 {
@@ -57,7 +57,7 @@ void PKGridlinePlotContent::draw(PKDrawingContext& context)
     context.setLineWidth(1);
     context.setStrokeColor({ color.red(), color.green(), color.blue(), gridStrength });
     for (const PKTickContent* tick : yAxis()->ticks()) {
-        // In the last row it would only thicken the x axis.
+        // A grid line in the last row would only thicken the x axis.
         if (const float y = area.y + tick->markPosition(); y < area.bottom() - 1)
             drawLineAround(context, texts, area.x, area.right() - 1, y);
     }

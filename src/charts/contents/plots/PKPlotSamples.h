@@ -10,7 +10,8 @@ struct PKStackTotals {
     std::map<double, double> negative;
 };
 
-// An offset that was added and taken away again leaves a trace in the last digits.
+// How far an x may be off after an offset was added to it and taken away again, which leaves a trace in the
+// last digits.
 inline double traceAt(double x)
 {
     return 1e-11 * std::max(1.0, std::fabs(x));
@@ -47,7 +48,7 @@ public:
     };
 
     static Shared make(const PKVector& x, const PKVector& y, const PKVector& link = {});
-    // The same on top of the totals, which grow by them: y holds the tops, base the bottoms.
+    // These samples as bars on top of the totals, which grow by them: y holds the tops, base the bottoms.
     Shared stackedOn(PKStackTotals&) const;
 
     // The samples from the last one before the span to the first one after it, as [first, end). All of them

@@ -290,7 +290,8 @@ const FitDefinition* FitDecoder::readDefinition(ByteCursor& cursor, bool hasDeve
 
 void FitDecoder::describeField(const FitMessage& message)
 {
-    // What was defined before keeps the descriptions of its time.
+    // Messages that were defined before keep the field descriptions of their time, so equal definitions from
+    // now on are made anew.
     _knownDefinitions.clear();
     if (message.definition->message == FitMessageNumber::developerDataId) {
         const auto index = message.number<uint8_t>(FitDeveloperDataId::developerDataIndex, 0xFF);

@@ -14,7 +14,8 @@ void joinTexts(PKWorkoutFields& fields, const PKJsonMember& record)
         ours.description = std::exchange(fields.title, service.title);
     const std::string own
         = paragraphsNotIn({ service.title, service.description, service.coachComments }, ours.joined());
-    // Below it, they would count as the coach's comments.
+    // Her paragraphs stand above the service's description: below it they would count as the coach's
+    // comments.
     fields.description = DescriptionParts { own, trimmedText(service.description) }.joined();
     fields.serviceSnapshot.description = service.description;
 }

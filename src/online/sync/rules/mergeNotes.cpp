@@ -76,7 +76,7 @@ std::vector<const PKWorkoutNote*> pairNotes(const Notes& notes, const Notes& com
     pairWhere([](const auto& note, const auto& comment) {
         return !note.serviceCommentId && note.text() == comment.text();
     });
-    // One that was sent without our hearing its id, and edited since.
+    // A note that was sent, but whose answer with the id was lost, may have been edited since.
     pairWhere([](const auto& note, const auto& comment) {
         return !note.serviceCommentId && !note.serviceText.empty() && note.serviceText == comment.text();
     });
@@ -119,7 +119,7 @@ public:
         }
     }
 
-    // Whether it stays.
+    // Merges a note with its comment, and answers whether the note stays.
     bool mergeOurs(PKWorkoutNote& note)
     {
         if (note.serviceCommentId != 0) {

@@ -203,7 +203,7 @@ private:
         report(way, words, local);
     }
 
-    // An empty one never travels, in either direction.
+    // Merges the description or the coach's comments. An empty text never travels, in either direction.
     void mergePart(std::string_view member, std::string& local, std::string PKServiceSnapshot::*text)
     {
         const std::string service = trimmedText(_service.*text);

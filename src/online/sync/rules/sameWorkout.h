@@ -11,10 +11,10 @@ bool haveSameSamples(const PKWorkoutDocument& local, const PKWorkoutDocument& se
 bool haveSameDayAndSport(const PKWorkoutCacheItem&, const PKJsonMember& record);
 // The title, the description or nearly the time of day.
 bool haveSameLabel(const PKWorkoutCacheItem&, const PKJsonMember& record);
-// Without a look at the samples: rides that began together and lasted as long, typed ones also by their
-// label; plans by that alone.
+// Tells without a look at the samples: rides are the same that began together and lasted as long, typed ones
+// also by their label; plans by their label alone.
 bool areSurelyTheSame(const PKWorkoutCacheItem&, const PKJsonMember& record);
 
-// The sure sign that it is not: both were recorded, at different hours.
+// The sure sign of two different workouts: both were recorded, at different hours.
 bool wereRecordedApart(
     const PKWorkoutDocument& local, const PKJsonMember& record, const PKWorkoutDocument& serviceVersion);

@@ -71,7 +71,7 @@ const PKActionMap& PKFreshInstallDialog::actionMap() const
     return map;
 }
 
-// As the athlete's page shows it: "4.15" is 4:09, which may not be what was meant.
+// Shows the pace as the athlete's page will: "4.15" is 4:09, which may not be what was meant.
 void PKFreshInstallDialog::onPaceCompleted(std::string_view)
 {
     const double pace = valueOf(paceField.key, textForName(paceField.name));

@@ -30,7 +30,8 @@ void PAListWindow::focusInEvent(QFocusEvent* event)
 // Qt closes the list while it asks who wants Escape, and then the dialog takes the key and ends.
 bool PAListWindow::eventFilter(QObject* watched, QEvent* event)
 {
-    // The text that is there is mostly meant to be typed over. Who drags has selected a part of it.
+    // A click into the box selects its text, which is mostly meant to be typed over. A user who drags has
+    // selected a part of it.
     if (watched == lineEdit() && event->type() == QEvent::MouseButtonRelease
         && static_cast<QMouseEvent*>(event)->button() == Qt::LeftButton
         && std::exchange(_isClickedInto, false) && !lineEdit()->hasSelectedText()) {

@@ -13,8 +13,8 @@
 namespace {
 constexpr int lengthWithoutLimit = 32767;
 
-// Whoever reads the field refuses "2*45", and the decimal point of another language. Without it, 72.5 would
-// be 725.
+// What can be typed into a field for numbers. Operators and the other decimal point are let in, so that the
+// reader of the field refuses "2*45" and 72.5: left out, they would make 245 and 725.
 QString charactersOf(InputFilter filter)
 {
     const PKApp& app = *PKApp::current();

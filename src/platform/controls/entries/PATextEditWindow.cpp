@@ -86,7 +86,7 @@ PATextEditWindow::PATextEditWindow(PANativeTextEditWidget& peer, QWidget* parent
     setAcceptDrops(false); // files that are dropped here are meant for the window around
     connect(this, &QTextEdit::cursorPositionChanged, this, &PATextEditWindow::updateEditable);
     connect(this, &QTextEdit::selectionChanged, this, &PATextEditWindow::updateEditable);
-    // Before the look is asked for: that reads the runs.
+    // Connected before the look exists, which reads the runs after each change.
     connect(document(), &QTextDocument::contentsChange, this, &PATextEditWindow::follow);
     _look = new Look(*this);
 }
@@ -284,7 +284,7 @@ void PATextEditWindow::keyPressEvent(QKeyEvent* event)
         QTextEdit::keyPressEvent(event);
 }
 
-// May replace what stands before the caret.
+// What an input method composes may replace letters before the caret, and must not reach into protected text.
 void PATextEditWindow::inputMethodEvent(QInputMethodEvent* event)
 {
     const int start = textCursor().selectionStart() + event->replacementStart();

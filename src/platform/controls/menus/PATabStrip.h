@@ -38,7 +38,7 @@ public:
     const Colors& colors() const { return _colors; }
     void setColors(const Colors&);
 
-    // The last thing that a handler of the mouse does: whoever listens may delete the strip.
+    // Handlers of the mouse call these last of all, as a listener may delete the strip.
     std::function<void()> selected = [] {};
     std::function<void()> reordered = [] {};
     std::function<void(int index, QPoint)> menuRequested = [](int, QPoint) {};

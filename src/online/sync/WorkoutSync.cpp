@@ -236,6 +236,8 @@ void WorkoutSync::matchUnlisted(const PKWorkouts::Item& workout)
             addPair(workout, record);
     } else if (isGoneThere())
         takeDeletion(workout);
+    else
+        noteRefusal(workout->title(), workout->fields.start, error);
     noteIfLeft(*workout);
     stepProgress(_pairs.size() + std::max(_records.size(), _unpaired.size()));
 }
@@ -317,6 +319,13 @@ void WorkoutSync::noteRefusal(const std::string& title, const PKDateTime& start,
 {
     if (!_client.wasOutage())
         noteTrouble(title, start, formatString("CobaltMeadows has refused it (%s).", error));
+}
+
+// A workout that was deleted there since the run began is no trouble: the next run finds it gone.
+void WorkoutSync::noteRefusalToShow(const PKJsonMember& record, const std::string& error)
+{
+    if (!isGoneThere())
+        noteRefusal(serviceTitle(record), serviceStartDateTime(record), error);
 }
 
 std::string WorkoutSync::trouble() const

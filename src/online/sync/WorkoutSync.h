@@ -67,6 +67,7 @@ private:
     void noteTrouble(const std::string& title, const PKDateTime& start, const std::string& reason);
     void noteRefusal( // of the last request
         const std::string& title, const PKDateTime& start, const std::string& error);
+    void noteRefusalToShow(const PKJsonMember& record, const std::string& error); // likewise
     std::string pathOf(const PKWorkoutCacheItem&) const;
     Workout open(const PKWorkoutCacheItem&) const;
     bool saveChanges(PKWorkoutDocument&, std::string& error);

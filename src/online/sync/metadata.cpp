@@ -145,8 +145,10 @@ WorkoutSync::Outcome WorkoutSync::syncWorkoutMetaData(
 WorkoutSync::Outcome WorkoutSync::fetchAgain(PKJson& record, std::string& error)
 {
     PKJson now;
-    if (!_client.getWorkout(_athleteId, workoutIdOf(record), now, error))
+    if (!_client.getWorkout(_athleteId, workoutIdOf(record), now, error)) {
+        noteRefusalToShow(record, error);
         return Outcome::Failed;
+    }
     if (isBareAnswer(now))
         return Outcome::Synced;
     const std::string before = lastModificationOf(std::exchange(record, now));

@@ -147,6 +147,7 @@ WorkoutSync::ServiceVersion WorkoutSync::downloadServiceWorkout(
     PKJson details;
     if (!_client.getWorkoutDetails(_athleteId, id, details, error)) {
         _app.log("[SYNC]                ERROR: Unable to get workout details: %s", error);
+        noteRefusalToShow(record, error);
         return nullptr;
     }
     const DeviceFileChoice file = chooseDeviceFile(details.lookupMember("workoutDeviceFileInfos"));

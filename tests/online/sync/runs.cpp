@@ -400,6 +400,13 @@ TEST_F(SyncRun, ARefusalIsToldAndHoldsUpNothing)
         { "POST", ".*/workouts", 400,
             [&] { addHere(at(3, 8), [](auto& plan) { plan.setTitle("Hills"); }); } },
         { "PUT", workoutPath, 400, [&] { here()->setTitle("Hills again"); } },
+        { "GET", ".*/details", 403, [&] { addThere(at(12), R"("title": "Drills")"); } },
+        { "GET", workoutPath, 404, [&] { here()->setTitle("More hills"); } },
+        { "GET", workoutPath, 403, // it has left the days that are asked for
+            [&] {
+                for (const char* member : { "startTime", "workoutDay" })
+                    service.set(idThere(), member, quoted(at(200, 8).isoString()));
+            } },
         { "POST", ".*/filedata", 413, [&] { addRideHere(at(-1, 7), 60), addRideHere(at(-3, 7), 60); } },
         { "DELETE", workoutPath, 403,
             [&] {

@@ -226,11 +226,16 @@ TEST(DateTime, TakesADateWithAnySeparator)
         const char* date;
         const char* order;
         const char* time;
+        const char* typedTime;
     } formats[] = {
-        { "M/d/yyyy", "Mdy", "h:mm:ss AP" },
-        { "dd/MM/yyyy", "dMy", "HH:mm:ss" },
-        { "dd.MM.yyyy", "dMy", "HH:mm:ss" },
-        { "yyyy-MM-dd", "yMd", "HH:mm:ss" },
+        { "M/d/yyyy", "Mdy", "h:mm:ss AP", " 7:05:09 PM" },
+        { "dd/MM/yyyy", "dMy", "HH:mm:ss", " 19:05:09" },
+        { "dd.MM.yyyy", "dMy", "HH:mm:ss", " 19:05:09" },
+        { "yyyy-MM-dd", "yMd", "HH:mm:ss", " 19:05:09" },
+        { "yyyy. M. d.", "yMd", "AP h:mm:ss", " 19:05:09" },
+        { "yyyy/M/d", "yMd", "AP h:mm:ss", " PM 7:05:09" },
+        { "d/M/yyyy", "dMy", "AP h:mm:ss", " 7:05:09 PM" },
+        { "", "", "AP h:mm:ss", "19:05:09" },
     };
     const QDate dates[] = { { 1985, 1, 3 }, { 1985, 5, 3 }, { 1985, 6, 17 }, { 2026, 1, 31 }, { 2028, 2, 29 },
         { 1999, 12, 31 }, { 2010, 10, 10 } };
@@ -254,22 +259,26 @@ TEST(DateTime, TakesADateWithAnySeparator)
     field.setLocale(QLocale("en_US"));
     for (const auto& format : formats) {
         for (const bool hasTime : { false, true }) {
-            const bool isOnDial = QString(format.time).contains("AP");
-            field.setDisplayFormat(hasTime ? QString(format.date) + ' ' + format.time : format.date);
+            const bool hasDate = *format.date;
+            if (!hasDate && !hasTime)
+                continue;
+            field.setDisplayFormat(
+                hasTime ? (QString(format.date) + ' ' + format.time).trimmed() : format.date);
             for (const QDate date : dates) {
                 for (const char* separator : { "/", ".", "-", " ", ", " }) {
                     for (const auto& [isPadded, digits] :
                         { std::pair(false, 4), { true, 4 }, { false, 2 } }) {
                         QString typed = written(date, format.order, separator, isPadded, digits);
                         if (hasTime)
-                            typed += isOnDial ? " 7:05:09 PM" : " 19:05:09";
+                            typed += format.typedTime;
                         for (const QDateTime& before : old) {
                             field.setDateTime(before);
                             field.setFocus(Qt::TabFocusReason);
                             QTest::keyClicks(&field, typed);
                             field.clearFocus();
                             ASSERT_EQ(field.dateTime(),
-                                QDateTime(date, hasTime ? QTime(19, 5, 9) : before.time(), Qt::UTC))
+                                QDateTime(hasDate ? date : before.date(),
+                                    hasTime ? QTime(19, 5, 9) : before.time(), Qt::UTC))
                                 << field.displayFormat().toStdString() << ": " << typed.toStdString()
                                 << " over " << before.toString(Qt::ISODate).toStdString() << " gave "
                                 << field.text().toStdString();

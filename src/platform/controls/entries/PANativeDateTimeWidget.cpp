@@ -171,6 +171,12 @@ bool PADateTimeWindow::typeHalfOfDay(QChar letter)
 void PADateTimeWindow::typeDigit(int digit)
 {
     startAtSelection();
+    // Where the half of the day stands before the hour, typing comes by it.
+    if (currentSection() == AmPmSection) {
+        if (currentSectionIndex() + 1 == sectionCount())
+            return;
+        setSelectedSection(sectionAt(currentSectionIndex() + 1));
+    }
     if (dateTime() != _result) {
         _numbers = { { YearSection, date().year() }, { MonthSection, date().month() },
             { DaySection, date().day() }, { HourSection, time().hour() }, { MinuteSection, time().minute() },

@@ -73,17 +73,28 @@ void PKCobaltMeadowsDialog::onInitialUpdate(std::string_view)
             _athleteDocument.athleteName()));
     setTextForName("user", _account.userName);
     setTextForName("pass", _account.password);
-    startAthleteLookup(true);
+    if (_account.userName.empty())
+        showEntries({});
+    else
+        startAthleteLookup(true);
 }
 
 void PKCobaltMeadowsDialog::onLoginEdited(std::string_view)
 {
-    if (!_lookup.isFor(textForName("user"), textForName("pass")))
-        startAthleteLookup(false);
+    const std::string userName = textForName("user"), password = textForName("pass");
+    if (_lookup.isFor(userName, password))
+        return;
+    _hasTypedLogin = true;
+    if (!userName.empty() && !password.empty())
+        return startAthleteLookup(false);
+    _lookup.forget();
+    showEntries(currentLink());
+    showStatus(*this, {}, true);
 }
 
 void PKCobaltMeadowsDialog::startAthleteLookup(bool usesStoredPassword)
 {
+    _isClosing = false;
     showEntries(currentLink());
     showStatus(*this, ServiceLogin::progressText, true);
     auto thread = std::make_unique<PKCobaltMeadowsAthleteThread>(
@@ -98,6 +109,7 @@ void PKCobaltMeadowsDialog::onAthleteThreadCompleted(std::string_view requestId)
     const bool isUntouched = _lookup.isFor(textForName("user"), textForName("pass"));
     if (!_lookup.takeAnswer(requestId))
         return;
+    const bool isClosing = std::exchange(_isClosing, false);
     if (isUntouched)
         refillText("pass", _lookup.password()); // it may have come from the keyring
     if (!_lookup.hasSucceeded())
@@ -119,6 +131,14 @@ void PKCobaltMeadowsDialog::onAthleteThreadCompleted(std::string_view requestId)
     home.setServiceAccount(_account);
     home.viewSettings(name()).setValueForKey("userName", _account.userName);
     home.setModified(true);
+    if (isClosing && _selected.athleteId != notLinked)
+        postAction(name(), "enddialog", "close");
+}
+
+bool PKCobaltMeadowsDialog::holdsClose()
+{
+    commitPending(); // a password that was typed last starts its login only now
+    return _isClosing = _hasTypedLogin && _lookup.isRunning() && !_isClosing;
 }
 
 void PKCobaltMeadowsDialog::findImportedAthlete()
@@ -212,6 +232,24 @@ void PKCobaltMeadowsDialog::storeLink() const
     _athleteDocument.sendDocumentChanged();
 }
 
+namespace {
+class LinkAthleteDialog : public PKModalDialog {
+public:
+    LinkAthleteDialog(PKCustomWidget* parent, PKAthleteDocument& athlete)
+        : PKModalDialog("Link Athlete to CobaltMeadows", parent)
+        , page(make<PKCobaltMeadowsDialog>("CobaltmeadowsDialog", athlete))
+    {
+    }
+    void endDialog(std::string_view result) override
+    {
+        if (result != "close" || !page.holdsClose())
+            PKModalDialog::endDialog(result);
+    }
+
+    PKCobaltMeadowsDialog& page;
+};
+} // namespace
+
 std::string runLinkAthleteDialog(PKWidgetBase* parent, PKAthleteDocument* athlete)
 {
     auto& app = *PKApp::current();
@@ -222,10 +260,9 @@ std::string runLinkAthleteDialog(PKWidgetBase* parent, PKAthleteDocument* athlet
         app.showError(noServiceMessage);
         return {};
     }
-    PKModalDialog dialog("Link Athlete to CobaltMeadows", owner);
-    const auto& page = dialog.make<PKCobaltMeadowsDialog>("CobaltmeadowsDialog", *athlete);
+    LinkAthleteDialog dialog(owner, *athlete);
     const std::string result = dialog.runModal();
     if (result == "close")
-        page.storeLink();
+        dialog.page.storeLink();
     return result;
 }

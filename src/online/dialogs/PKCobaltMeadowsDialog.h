@@ -10,6 +10,9 @@ class PKCobaltMeadowsDialog : public PKDialogPageBase {
 public:
     PKCobaltMeadowsDialog(PKCustomWidget* frame, PKAthleteDocument&);
     const PKActionMap& actionMap() const override;
+    // Of "Close": whether the dialog stays open for the answer to a login that was typed a moment ago. It
+    // then ends by itself, if that answer brings the athlete; a second "Close" waits for nothing.
+    bool holdsClose();
     void storeLink() const; // the entry that the list shows
 
 private:
@@ -29,6 +32,8 @@ private:
     PKCobaltMeadowsAccount _account; // of the link, until a login has succeeded
     PKCobaltMeadowsAthlete _selected;
     bool _hasChosen = false; // the user, in this dialog
+    bool _hasTypedLogin = false;
+    bool _isClosing = false; // with the answer
     ServiceLogin _lookup;
 };
 

@@ -14,6 +14,7 @@ public:
     // Call this at the "completed" of a login thread. False when that login was dropped meanwhile.
     bool takeAnswer(std::string_view requestId);
 
+    bool isRunning() const { return bool(_thread); }
     bool hasSucceeded() const { return _account.userId != 0; }
     const std::string& errorText() const { return _errorText; }
     const std::string& password() const { return _password; } // a stored one is known with the answer

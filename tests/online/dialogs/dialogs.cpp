@@ -21,6 +21,8 @@
 #include <filesystem>
 #include <fstream>
 #include <gmock/gmock.h>
+#include <QLineEdit>
+#include <QTest>
 
 using testing::ElementsAre;
 
@@ -314,7 +316,48 @@ TEST_F(OnlineDialogs, ALinkFromTheOlderProductWaitsForALoginThatFindsHerByName)
     }
 }
 
-TEST_F(OnlineDialogs, ClosingDoesNotWaitForALogin)
+// By real keys and clicks: nothing else leaves the password unfinished while "Close" is clicked.
+TEST_F(OnlineDialogs, CloseWaitsForTheLoginThatWasTypedLast)
+{
+    ServiceInReach service;
+    start();
+    const auto click = [](const PKDialogPageBase& page) {
+        QTest::mouseClick(windowOf(*page.childNamed("close")), Qt::LeftButton);
+    };
+    const auto type = [](const PKDialogPageBase& page, const char* field, const char* text) {
+        auto& line = *qobject_cast<QLineEdit*>(windowOf(*page.childNamed(field)));
+        line.setFocus();
+        line.selectAll();
+        QTest::keyClicks(&line, text);
+    };
+    const char* const refusal = "Please check your username and password, then try again.";
+    const struct {
+        const char *user, *password;
+        const char* status; // of the dialog that stays open; null when it ends by itself
+        int athleteId;
+    } cases[] = {
+        { "ann", "wrong", refusal, 0 }, { "coach", "coach", ServiceLogin::successText, 0 },
+        { "ann", "ann", nullptr, StandInService::ann }, { "ann", "wrong", refusal, StandInService::ann },
+        { "coach", "coach", nullptr, StandInService::ann }, // who sees her, too
+    };
+    for (const auto& [user, password, status, athleteId] : cases) {
+        inNextDialog = [&, user = user, password = password, status = status](PKDialogPageBase& page) {
+            EXPECT_EQ(page.textForName("status").empty(), ann->fields().serviceAthleteId == 0);
+            type(page, "user", user);
+            type(page, "pass", password);
+            click(page);
+            if (!status)
+                return;
+            EXPECT_TRUE(runUntil([&] { return page.textForName("status") == status; }));
+            click(page);
+        };
+        runLinkAthleteDialog(nullptr, ann);
+        EXPECT_EQ(ann->fields().serviceAthleteId, athleteId) << user << ' ' << password;
+    }
+    EXPECT_EQ(ann->fields().serviceLoginName, "coach");
+}
+
+TEST_F(OnlineDialogs, ASecondCloseWaitsForNoLogin)
 {
     ServiceInReach service;
     service.server().order("POST", ".*/token", 1, { .stalls = true });
@@ -324,6 +367,7 @@ TEST_F(OnlineDialogs, ClosingDoesNotWaitForALogin)
         page.setTextForName("pass", "coach");
         page.sendAction("pass", "completed", {});
         EXPECT_TRUE(runUntil([&] { return service.server().count("POST", ".*/token") == 1; }));
+        page.dialogFrame()->endDialog("close");
         page.dialogFrame()->endDialog("close");
     };
     runLinkAthleteDialog(nullptr, ann);

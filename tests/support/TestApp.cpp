@@ -10,6 +10,8 @@
 
 #include <sys/stat.h>
 
+#include <filesystem>
+
 namespace {
 constexpr const char* placeVariable = "ZEQ_TEST_PLACE";
 } // namespace
@@ -74,6 +76,13 @@ TestApp::Notices TestApp::takeNotices()
 std::string TestApp::home()
 {
     return qgetenv("HOME").toStdString();
+}
+
+// Qt alone would leave files whose names are no UTF-8.
+TestFolder::~TestFolder()
+{
+    std::error_code error;
+    std::filesystem::remove_all(path(), error);
 }
 
 bool inPlace(const char* locale, const char* timeZone)

@@ -47,6 +47,7 @@ private:
 // An empty folder for the files of one test, gone with it.
 class TestFolder {
 public:
+    ~TestFolder();
     std::string path() const { return _folder.path().toStdString(); }
     std::string operator/(std::string_view name) const { return path() + '/' + std::string(name); }
 

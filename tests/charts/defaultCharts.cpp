@@ -9,6 +9,7 @@
 #include "support/BuiltChart.h"
 #include "support/soakRounds.h"
 #include "support/TestLibrary.h"
+#include "support/TestPane.h"
 #include "support/TestWindowApp.h"
 #include "workout/document/PKWorkoutDocument.h"
 
@@ -105,10 +106,10 @@ QPixmap sheetOf(const std::vector<QImage>& images, int columns)
 
 } // namespace
 
-TEST_F(DefaultCharts, EveryFileLoadsAndIsWrittenAgainEqual)
+TEST_F(DefaultCharts, EveryFileIsShownAndWrittenAgainEqual)
 {
     const auto files = defaultChartFiles();
-    EXPECT_EQ(files.size(), 38u);
+    EXPECT_FALSE(files.empty());
     std::vector<QImage> previews;
     for (const auto& [path, bytes] : files) {
         PKMemoryReader reader(bytes);
@@ -118,6 +119,7 @@ TEST_F(DefaultCharts, EveryFileLoadsAndIsWrittenAgainEqual)
         ASSERT_TRUE(document.loadDocument(reader, {}, error) && document.writeDocument(writer))
             << path << error;
         EXPECT_TRUE(writer.bytes() == bytes) << path;
+        EXPECT_TRUE(TestPane().show(*document.configuration())) << path;
         for (const std::string& linked : document.configuration()->linkedCharts())
             EXPECT_TRUE(files.contains(path.substr(0, path.find('/') + 1) + linked)) << linked;
         if (const auto preview = previewImage(*document.configuration())) {

@@ -6,6 +6,7 @@
 #include "core/documents/PKChartDocument.h"
 #include "core/encoding/PKZipFile.h"
 #include "mainwindow/views/PKViewWidget.h"
+#include "support/TestPane.h"
 #include "support/TestRoot.h"
 #include "support/waitUntil.h"
 #include "widgets/dialogs/PKDialogHooks.h"
@@ -131,15 +132,20 @@ TEST_F(Charts, ANewChartHasABulletUntilItIsInMyCharts)
     EXPECT_THAT(root.tabs(), ElementsAre("A", "• A #2", "B", "New Chart", "C"));
 }
 
-TEST_F(Charts, EveryKindInThePickersMenuCanBeMade)
+TEST_F(Charts, EveryKindInThePickersMenuHasAPanel)
 {
     const std::string ride = TestRoot::addRide(*ann, 1);
-    for (const size_t kindCount : { 7, 10 }) {
+    for (const std::string_view shown : { athleteKind, workoutKind }) {
+        if (shown == workoutKind)
+            root.showWorkout(ride);
         const PKMenuItem kinds = view().menubar().buttonMenu()->items().back();
-        EXPECT_EQ(std::ranges::count_if(kinds.subItems,
-                      [](const PKMenuItem& item) { return createPanelConfig(item.key) != nullptr; }),
-            kindCount);
-        root.showWorkout(ride);
+        EXPECT_FALSE(kinds.subItems.empty());
+        for (const PKMenuItem& kind : kinds.subItems) {
+            TestPane pane;
+            const auto definition = createPanelConfig(kind.key);
+            const bool isSeparator = kind.key.empty();
+            EXPECT_TRUE(isSeparator || (definition && definition->createPanel(pane))) << kind.title;
+        }
     }
 }
 

@@ -71,6 +71,9 @@ void readSession(FitData& data, const FitMessage& message)
     const double elapsed = message.value(FitSession::totalElapsedTime);
     if (!std::isnan(elapsed))
         data.sessionElapsedTime += elapsed;
+    const double timer = message.value(FitSession::totalTimerTime);
+    if (!std::isnan(timer))
+        data.sessionTimerTime += timer;
     if (!data.firstSession) {
         data.firstSession = message;
         data.sportName = sportNameOf(data.sport(), data.subSport());

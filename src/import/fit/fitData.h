@@ -31,6 +31,7 @@ struct FitData {
     std::optional<FitMessage> firstSession;
     uint32_t sessionStartTime = noFitTime;
     double sessionElapsedTime = 0; // s, of all sessions
+    double sessionTimerTime = 0; // the same without pauses; 0 when the file does not say
     std::string sportName;
     SessionSports sports;
 

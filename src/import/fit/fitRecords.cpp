@@ -3,6 +3,7 @@
 #include "import/fit/fitData.h"
 #include "import/fit/FitSamples.h"
 #include "import/fit/fitTimes.h"
+#include "import/formats/deviceClock.h"
 #include "import/formats/fillWorkout.h"
 #include "workout/document/PKWorkoutDocument.h"
 
@@ -147,7 +148,9 @@ bool FitConversion::survey()
 
     _interval = steps.dominant(0.95, stepCount);
     constexpr unsigned openWater = 18;
-    _longestStep = isSet(_interval) ? _interval : _data.subSport() == openWater ? 300 : 30;
+    const double usualStep = _data.subSport() == openWater ? 300 : 30;
+    _longestStep
+        = isSet(_interval) ? _interval : std::max(usualStep, steps.longestRidden(_data.sessionTimerTime));
     _workout.setRecordingInterval(_interval);
     return true;
 }

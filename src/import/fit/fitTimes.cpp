@@ -1,6 +1,6 @@
 #include "import/fit/fitTimes.h"
 
-#include "import/formats/fillWorkout.h"
+#include "import/formats/deviceClock.h"
 
 FitTimerChange fitTimerChange(const FitMessage& message)
 {

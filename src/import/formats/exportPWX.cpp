@@ -153,7 +153,7 @@ bool PKWorkoutDocument::exportPWX(PKWriter& writer) const
     root->SetAttribute(
         "xsi:schemaLocation", formatString("%s %s/pwx.xsd", formatAddress, formatAddress).c_str());
     root->SetAttribute("version", "1.0");
-    root->SetAttribute("creator", "ZEQ");
+    root->SetAttribute("creator", pwxCreator);
     root->SetAttribute("xmlns", formatAddress);
 
     const PKWorkoutFields fields = this->fields();

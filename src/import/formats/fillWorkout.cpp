@@ -47,10 +47,18 @@ double SampleSteps::dominant(double share, size_t ofSteps) const
     return missingValue;
 }
 
-bool isClockSetting(double firstTime, double before, double after)
+double SampleSteps::longestRidden(double riddenTime) const
 {
-    constexpr double day = 86400, longestPause = 30 * day;
-    return firstTime >= 0 && firstTime < day && after - before > longestPause;
+    double remaining = riddenTime;
+    size_t longerSteps = _count;
+    for (const auto& [milliseconds, count] : _counts) {
+        const double step = double(milliseconds) / 1000;
+        if (step * double(longerSteps) > remaining)
+            return std::min(longest, std::ceil(remaining / double(longerSteps)));
+        remaining -= step * double(count);
+        longerSteps -= count;
+    }
+    return longest;
 }
 
 void addRecording(PKWorkoutDocument& document, std::unique_ptr<PKDataFrame> recording)

@@ -32,10 +32,15 @@ inline double toMilliseconds(double seconds)
 // How long the steps between samples are, and how many of each there were.
 class SampleSteps {
 public:
+    static constexpr double longest = 300; // s; a longer one is a pause, whatever the file says
+
     void add(double seconds); // a step back or on the spot is none
     size_t count() const { return _count; }
     // The step that makes up more than this share of so many; missing when none does.
     double dominant(double share, size_t ofSteps) const;
+    // Where no step is common, only the time that somebody rode tells long steps from pauses. The answer is
+    // in whole seconds: all steps, none of them counted for more, last that time together.
+    double longestRidden(double riddenTime) const;
 
 private:
     std::map<int64_t, size_t> _counts; // by milliseconds
@@ -47,12 +52,6 @@ void addRecording(PKWorkoutDocument&, std::unique_ptr<PKDataFrame>);
 
 // Totals stand in for samples. Those of one sport must not hide what was measured in the others.
 void setTotalsWithoutSamples(PKWorkoutDocument&, const PKWorkoutTotals&);
-
-// Without a satellite devices count from the end of 1989 until they learn the time. Nobody knows how long
-// that step took, so the sample behind it stands a second after the one before. All in seconds; the first
-// time is that of the recording since the epoch.
-inline constexpr double stepOfClockSetting = 1;
-bool isClockSetting(double firstTime, double before, double after);
 
 inline constexpr size_t mostLaps = 5000; // more are no laps, and a workout looks through all its ranges
 

@@ -85,6 +85,7 @@ private:
 
     PKWorkoutDocument& _document;
     PKWorkoutTotals _totals;
+    double _riddenTime = 0; // s, without the pauses; 0 when the file does not say
     std::vector<Segment> _segments;
     std::set<std::string, std::less<>> _names;
     double _interval = missingValue;
@@ -108,6 +109,10 @@ void PwxWorkout::readSummary(const XMLElement& summary)
     if (!isMissingValue(beginning) && -beginning < longestShift)
         _timeShift = -beginning;
     _totals.duration = totalBelow(longestShift, toMilliseconds(childNumber(summary, "duration")));
+    const double stopped = childNumber(summary, "durationstopped");
+    const bool isOurs = summary.GetDocument()->RootElement()->Attribute("creator", pwxCreator);
+    if (isOurs && !isMissingValue(_totals.duration) && !isMissingValue(stopped))
+        _riddenTime = _totals.duration - stopped;
     if (const double metres = totalBelow(largest, childNumber(summary, "dist")); !isMissingValue(metres))
         _totals.distance = metres / 1000;
     _totals.work = totalBelow(largest, childNumber(summary, "work"));
@@ -156,8 +161,12 @@ void PwxWorkout::survey(const std::vector<Entry>& entries)
     }
 
     _interval = steps.dominant(0.9, steps.count());
-    if (!isMissingValue(_interval))
+    if (!isMissingValue(_interval)) {
         _gapThreshold = _interval;
+    } else if (_riddenTime > 0) {
+        steps.add(_totals.duration - previous); // the last sample's
+        _gapThreshold = std::max(_gapThreshold, steps.longestRidden(_riddenTime));
+    }
     _document.setRecordingInterval(_interval);
     if (_names.size() >= 2 && _names.contains("timeoffset"))
         createColumns(sampleCount);

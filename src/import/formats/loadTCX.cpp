@@ -2,6 +2,7 @@
 #include "core/encoding/PKReader.h"
 #include "core/text/isAmong.h"
 #include "import/formats/dateSniffers.h"
+#include "import/formats/deviceClock.h"
 #include "import/formats/fillWorkout.h"
 #include "import/formats/SampleColumns.h"
 #include "import/formats/xmlValues.h"
@@ -185,7 +186,7 @@ private:
     std::set<std::string, std::less<>> _names; // that trackpoints use
     size_t _trackpointCount = 0;
     SampleSteps _steps;
-    double _gapThreshold = 30000;
+    double _gapThreshold = 0; // s; a longer step is a pause
 
     SampleColumns _columns;
     SampleColumns::Column* _time = nullptr;
@@ -448,7 +449,9 @@ bool Session::beginLap(const Lap& lap, double& previousEnd)
     if (start > longestWorkout)
         return false;
     if (!lap.beginsLaterActivity) {
-        appendRow(start);
+        // A sample that stands there would take this row and last as long as the pause before it.
+        if (lap.trackpoints.empty() || lap.trackpoints.front().time != *lap.start)
+            appendRow(start);
         return true;
     }
     // The first sample of an activity must not last as long as the pause before it.
@@ -521,8 +524,10 @@ void Session::write()
     survey();
     const double interval = _steps.dominant(0.9, _steps.count());
     _document.setRecordingInterval(interval);
-    if (!isMissingValue(interval))
-        _gapThreshold = interval;
+    constexpr double shortestPause = 10;
+    _gapThreshold = !isMissingValue(interval) ? interval
+        : _totalTime > 0                      ? std::max(shortestPause, _steps.longestRidden(_totalTime))
+                                              : SampleSteps::longest;
 
     const bool hasSamples = _names.size() >= 2 && _names.contains("Time");
     if (_names.empty() || !_steps.count()) {

@@ -54,7 +54,8 @@ namespace FitPowerZone {
 inline constexpr uint8_t highValue = 1, name = 2;
 }
 namespace FitSession {
-inline constexpr uint8_t startTime = 2, sport = 5, subSport = 6, totalElapsedTime = 7, poolLength = 44;
+inline constexpr uint8_t startTime = 2, sport = 5, subSport = 6, totalElapsedTime = 7, totalTimerTime = 8,
+                         poolLength = 44;
 }
 namespace FitLap {
 inline constexpr uint8_t startTime = 2, totalElapsedTime = 7, totalTimerTime = 8;

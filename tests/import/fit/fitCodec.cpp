@@ -79,6 +79,13 @@ TEST(FitCodec, KeepsToTheFraming)
     noSize.resize(noSize.size() - 2);
     const std::string bigEndian = "\x40\0\1\0\x14\1\7\2\x84\0\1\2"s;
     const std::string redefined = twoRecords + "\x40\0\0\x14\0\1\7\2\x84\0\2\1"s;
+    // The size was written ahead, and the battery ended before the last message did.
+    const auto unfinished = [](const std::string& records) {
+        std::string file = fitFileOfRecords(records);
+        file.back() ^= 1;
+        return file;
+    };
+    const std::string otherKind = "\x41\0\0\0\0\1\3\4\x8C"s;
     const std::string unknownType = "\x40\0\0\x14\0\2\3\1\x55\3\1\2\0\x11\x22"s;
 
     struct Case {
@@ -93,6 +100,9 @@ TEST(FitCodec, KeepsToTheFraming)
         { "the second has slots of its own", good + fitFileOfRecords("\0\x64"sv), false, { 100, 101 } },
         { "other bytes behind it", good + "padding", true, { 100, 101 } },
         { "wrong checksum", wrongChecksum, false, { 100, 101 } },
+        { "unfinished", unfinished(twoRecords + "\0"s), true, { 100, 101 } },
+        { "unfinished in a block of zeros", unfinished(otherKind + twoRecords + "\1\1\0\0\0\1"s), false,
+            { 100, 101, 1 } },
         { "cut off", good.substr(0, good.size() - 3), true, { 100 } },
         { "no size", noSize, true, { 100, 101 } },
         { "without its checksum's last byte", good.substr(0, good.size() - 1), true, { 100, 101 } },
@@ -125,6 +135,8 @@ TEST(FitCodec, MissesBytesThatAreGoneFromTheMiddle)
         { "\x10\x65"s, false },
         { "\x20\x65"s, false },
         { "\x50\0\0\x14\0\1\3\1\2"s, false },
+        { "\x40\1\0\x14\0\1\3\1\2"s, false }, // no device sets the reserved byte
+        { "\x40\0\2\x14\0\1\3\1\2"s, false }, // there are two byte orders
         { "\1\x65"s, false },
     };
     for (const auto& [rest, isGood] : cases) {
@@ -136,6 +148,43 @@ TEST(FitCodec, MissesBytesThatAreGoneFromTheMiddle)
             EXPECT_EQ(decoded.isGood, isGood || !promised) << testing::PrintToString(rest);
             EXPECT_GE(decoded.values.size(), 2);
         }
+    }
+}
+
+// Bytes that are out of step may still look like messages.
+TEST(FitCodec, ALeapIsNoPartOfARecording)
+{
+    struct Place {
+        double second, metres;
+    };
+    constexpr double day = 86400, today = 1e9;
+    const struct {
+        const char* what;
+        Place before, behind;
+        bool isLeap;
+    } cases[] = {
+        { "a ride", { today, 1000 }, { today + 1, 1010 }, false },
+        { "a day without a step", { today, 1000 }, { today + day, 9999 }, false },
+        { "more than a day later", { today, 1000 }, { today + day + 1, 1000 }, true },
+        { "more than a day before", { today, 1000 }, { today - day - 1, 1000 }, true },
+        { "a clock that is set", { 1000, 1000 }, { today, 1010 }, false },
+        { "too far", { today, 1000 }, { today + 1, 2001 }, true },
+        { "a sensor that wakes up", { today, 1000 }, { today + 1, 1999 }, false },
+        { "the next sport of a triathlon", { today, 9000 }, { today + 1, 0 }, false },
+    };
+    for (const auto& [what, before, behind, isLeap] : cases) {
+        FitEncoder ride;
+        for (const auto& [second, metres] : { before, behind })
+            ride.add(FitMessageNumber::record,
+                { { fitTimestamp, UInt32, second }, { FitRecord::distance, UInt32, metres * 100 } });
+        const std::string whole = ride.finish();
+        EXPECT_EQ(decode(whole).values.size(), 2) << what;
+        std::string cut = whole.substr(0, whole.size() - 2);
+        EXPECT_EQ(decode(cut).isGood, !isLeap) << what;
+        std::fill_n(cut.begin() + 4, 4, '\0');
+        const Decoded unsized = decode(cut);
+        EXPECT_TRUE(unsized.isGood) << what;
+        EXPECT_EQ(unsized.values.size(), isLeap ? 1 : 2) << what;
     }
 }
 

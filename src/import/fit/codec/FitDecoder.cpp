@@ -1,6 +1,7 @@
 #include "import/fit/codec/FitDecoder.h"
 
 #include "import/formats/ByteCursor.h"
+#include "import/formats/deviceClock.h"
 
 #include <cmath>
 
@@ -91,6 +92,47 @@ double storedNumber(FitType type, const char* bytes, bool isBigEndian)
     return noValue;
 }
 
+bool mayBeDefinition(ByteCursor ahead)
+{
+    const auto reserved = ahead.readNumber<uint8_t>();
+    const auto byteOrder = ahead.readNumber<uint8_t>();
+    return !reserved && byteOrder <= 1;
+}
+
+// Where somebody was and when. Bytes that are no recording leap at once to where nobody gets to.
+class Course {
+public:
+    bool goesOnWith(const FitMessage& message)
+    {
+        const bool isRecord = message.definition->message == FitMessageNumber::record;
+        if (message.timestamp == noFitTime
+            || (!isRecord && message.definition->message != FitMessageNumber::event))
+            return true;
+        constexpr double day = 86400;
+        const double time = message.timestamp;
+        if (std::isnan(_start))
+            _start = _time = time;
+        if (std::abs(time - _time) > day && !isClockSetting(_start, _time, time))
+            return false;
+        _time = time;
+
+        constexpr double shortestLeap = 1000, highestSpeed = 100; // m, m/s
+        const double distance = isRecord ? message.value(FitRecord::distance) : noValue;
+        if (std::isnan(distance))
+            return true;
+        const double way = distance - _distance; // back to 0 where the next sport of a triathlon begins
+        if (way > shortestLeap && way > highestSpeed * (time - _distanceTime))
+            return false;
+        _distance = distance;
+        _distanceTime = time;
+        return true;
+    }
+
+private:
+    double _start = noValue, _time = noValue; // s
+    double _distance = noValue, _distanceTime = noValue; // m, s
+};
+
 } // namespace
 
 bool hasFitHeader(std::string_view bytes)
@@ -170,49 +212,50 @@ bool FitDecoder::decode(const std::function<bool(const FitMessage&)>& receive)
     }
     // Devices chain the files of one session one after the other.
     for (; header.size; header = readHeader(rest)) {
-        std::string_view records = rest.substr(header.size);
         // A device that ran out of battery never wrote the size and the checksum.
         const bool hasSize = header.dataSize;
-        const bool isComplete = hasSize && header.dataSize + checksumSize <= records.size();
-        if (hasSize)
-            records = records.substr(0, header.dataSize);
-        const Outcome outcome = decodeRecords(records, hasSize && !isComplete, receive);
-        if (outcome == Outcome::Stopped)
-            return true;
-        if (outcome == Outcome::Undefined && hasSize) {
-            _error = isComplete ? "A message has no definition."
-                                : "Bytes are missing in the middle of the file.";
-            return false;
-        }
-        if (!isComplete)
-            return true;
         const size_t end = header.size + header.dataSize;
-        // Where the checksum fits, a last message that is cut off was written so: all before it counts.
-        if (fitChecksum(rest.substr(0, end)) != numberFromBytes<uint16_t>(rest.data() + end)) {
+        const bool isWhole = hasSize && end + checksumSize <= rest.size();
+        const bool isSealed
+            = isWhole && fitChecksum(rest.substr(0, end)) == numberFromBytes<uint16_t>(rest.data() + end);
+        const std::string_view records = rest.substr(header.size, hasSize ? header.dataSize : rest.npos);
+        const Ending ending = decodeRecords(records, isSealed, receive);
+        if (ending == Ending::Stopped || !hasSize)
+            return true;
+        // One that wrote only the size, ahead of its messages, left the last of them unfinished.
+        if (isWhole && !isSealed && ending != Ending::Unfinished)
             _error = "The checksum does not match.";
+        else if (ending == Ending::Damaged)
+            _error
+                = isSealed ? "A message has no definition." : "Bytes are missing in the middle of the file.";
+        if (!_error.empty())
             return false;
-        }
+        if (!isSealed)
+            return true;
         rest.remove_prefix(end + checksumSize);
     }
     return true;
 }
 
-FitDecoder::Outcome FitDecoder::decodeRecords(
-    std::string_view records, bool mayLackBytes, const std::function<bool(const FitMessage&)>& receive)
+FitDecoder::Ending FitDecoder::decodeRecords(
+    std::string_view records, bool isSealed, const std::function<bool(const FitMessage&)>& receive)
 {
     std::array<const FitDefinition*, 16> slots {};
     _knownDefinitions.clear();
     _developerFields.clear();
     uint32_t lastTime = 0;
+    Course course;
     ByteCursor cursor(records);
+    bool isBehindRecord = false;
     while (cursor.remaining()) {
         const auto head = cursor.readNumber<uint8_t>();
         const bool hasTimeOffset = head & 0x80;
-        // No checksum tells whether the bytes still are where they belong, but no device sets these bits.
-        const int reservedBits = hasTimeOffset ? 0 : head & 0x40 ? 0x10 : 0x30;
-        if (mayLackBytes && head & reservedBits)
-            return Outcome::Undefined;
-        if (!hasTimeOffset && head & 0x40) {
+        const bool isDefinition = !hasTimeOffset && head & 0x40;
+        // No device sets these bits.
+        const int reservedBits = hasTimeOffset ? 0 : isDefinition ? 0x10 : 0x30;
+        if (!isSealed && (head & reservedBits || (isDefinition && !mayBeDefinition(cursor))))
+            return Ending::Damaged;
+        if (isDefinition) {
             const FitDefinition* definition = readDefinition(cursor, head & 0x20);
             if (!definition)
                 break;
@@ -221,7 +264,7 @@ FitDecoder::Outcome FitDecoder::decodeRecords(
         }
         const FitDefinition* definition = slots[hasTimeOffset ? head >> 5 & 3 : head & 0x0F];
         if (!definition)
-            return Outcome::Undefined;
+            return Ending::Damaged;
         const std::string_view bytes = cursor.readBytes(definition->size);
         if (cursor.hasFailed())
             break;
@@ -233,15 +276,18 @@ FitDecoder::Outcome FitDecoder::decodeRecords(
         } else if (const FitField* field = definition->findField(fitTimestamp)) {
             message.timestamp = message.number(field->number, noFitTime);
         }
+        if (!isSealed && !course.goesOnWith(message))
+            return Ending::Damaged;
         if (message.timestamp != noFitTime)
             lastTime = message.timestamp;
         if (definition->message == FitMessageNumber::fieldDescription
             || definition->message == FitMessageNumber::developerDataId)
             describeField(message);
+        isBehindRecord = definition->message == FitMessageNumber::record;
         if (!receive(message))
-            return Outcome::Stopped;
+            return Ending::Stopped;
     }
-    return Outcome::Complete;
+    return cursor.hasFailed() && isBehindRecord ? Ending::Unfinished : Ending::Complete;
 }
 
 const FitDefinition* FitDecoder::readDefinition(ByteCursor& cursor, bool hasDeveloperFields)

@@ -78,10 +78,16 @@ public:
     const std::string& error() const { return _error; }
 
 private:
-    enum class Outcome { Complete, Stopped, Undefined };
+    enum class Ending {
+        Complete,
+        Unfinished, // within a message behind a record
+        Stopped, // by the receiver
+        Damaged, // what follows is no recording
+    };
 
-    Outcome decodeRecords(
-        std::string_view records, bool mayLackBytes, const std::function<bool(const FitMessage&)>& receive);
+    // A checksum that fits speaks for the bytes. Without one the messages themselves must.
+    Ending decodeRecords(
+        std::string_view records, bool isSealed, const std::function<bool(const FitMessage&)>& receive);
     const FitDefinition* readDefinition(class ByteCursor&, bool hasDeveloperFields);
     void describeField(const FitMessage&);
 

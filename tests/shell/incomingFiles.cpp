@@ -52,15 +52,15 @@ void collectErrorLines(const PKCustomWidget& parent, std::vector<std::string>& l
 
 class IncomingFiles : public RunningProgram {
 protected:
-    std::string ride(std::string_view name, int daysAfterTheFirst = 0)
+    std::string ride(std::string_view name, int daysAfterTheFirst = 0, int length = 120)
     {
         FitRecording recording;
         recording.start += 86400. * daysAfterTheFirst;
         recording.fileId(1, 2067, 77);
-        for (int second = 0; second <= 120; ++second) // with the same pulse it would be the same ride
+        for (int second = 0; second <= length; ++second) // with the same pulse it would be the same ride
             recording.record(
                 second, { { FitRecord::heartRate, UInt8, 80.0 + 20 * daysAfterTheFirst + second % 20 } });
-        recording.session(120);
+        recording.session(length);
         write(folder / name, recording.finish());
         return folder / name;
     }
@@ -184,6 +184,19 @@ TEST_F(IncomingFiles, TheNewestIsShownUnlessTheUserHasGoneElsewhere)
     EXPECT_EQ(ann->workouts().size(), 6u);
     EXPECT_EQ(shownDay(), "no workout");
     EXPECT_THAT(errorLines(), ElementsAre());
+}
+
+TEST_F(IncomingFiles, AWholeRideIsNotKeptOutByAPartOfItWithoutAWord)
+{
+    start();
+    for (const auto& [name, length] : { std::pair("part.fit", 600), { "whole.fit", 700 } }) {
+        root().openDroppedFiles({ ride(name, 0, length) });
+        settle();
+    }
+    EXPECT_EQ(ann->workouts().size(), 1u);
+    ASSERT_EQ(errorLines().size(), 1u);
+    EXPECT_THAT(errorLines().front(),
+        testing::StartsWith("whole.fit: The library has this workout already, but 1 minute less of it."));
 }
 
 TEST_F(IncomingFiles, ADamagedWorkoutIsShownAgainWhileABoxTellsOfIt)

@@ -13,10 +13,23 @@ namespace {
 constexpr std::string_view comparedChannels[]
     = { Channel::latitude, Channel::power, Channel::cadence, Channel::heartrate };
 
-uint32_t validCount(const PKVector& vector)
+// Each place as one number, in steps of about a metre: two walks on one road pass the same latitudes. Missing
+// where the latitude is.
+std::vector<double> placesOf(const PKDataFrame& frame)
 {
-    const double count = vector.countValid().valueAt(0);
-    return isMissingValue(count) ? 0 : uint32_t(count);
+    constexpr double stepsPerDegree = 1e5; // other programs keep no more digits
+    std::vector<double> places = frame.findVector(Channel::latitude)->values();
+    const PKVector* longitude = frame.findVector(Channel::longitude);
+    std::vector<double> longitudes = longitude ? longitude->values() : std::vector<double>();
+    longitudes.resize(places.size(), missingValue);
+    for (size_t row = 0; row < places.size(); ++row) {
+        if (isMissingValue(places[row]))
+            continue;
+        places[row] = std::round(places[row] * stepsPerDegree) * stepsPerDegree;
+        if (!isMissingValue(longitudes[row])) // one degree of it is more than a ride needs
+            places[row] += std::remainder(std::round(longitudes[row] * stepsPerDegree), stepsPerDegree);
+    }
+    return places;
 }
 
 // A workout as its device recorded it: its owner may have cut and mended the samples since.
@@ -37,17 +50,23 @@ public:
         _hasOriginal = _original.loadDocument(reader, type, error);
     }
 
-    // Null without any valid value: a ride indoors has no place.
-    std::shared_ptr<const PKVector> findChannel(std::string_view name) const
+    // The measured values, without the rows that each program writes in its own way for pauses. Empty for the
+    // latitude of a ride indoors; that of others stands for the whole place.
+    PKVector values(std::string_view channel) const
     {
         for (const PKWorkoutDocument* source : { &_original, &_workout }) {
             if (source == &_original && !_hasOriginal)
                 continue;
-            if (const auto frame = source->findDataFrame(name))
-                if (const PKVector* vector = frame->findVector(name); validCount(*vector) > 0)
-                    return { frame, vector };
+            const auto frame = source->findDataFrame(channel);
+            if (!frame)
+                continue;
+            std::vector<double> values
+                = channel == Channel::latitude ? placesOf(*frame) : frame->findVector(channel)->values();
+            std::erase_if(values, [](double value) { return isMissingValue(value); });
+            if (!values.empty())
+                return PKVector(std::move(values));
         }
-        return nullptr;
+        return {};
     }
 
     PKDateTime start() const { return _workout.startDateTime(); }
@@ -70,7 +89,7 @@ bool areAlike(const PKVector& a, const PKVector& b)
     constexpr double tolerance = 0.2;
     constexpr double strictCount = 30;
     constexpr double tolerantCount = 300;
-    const double valid = std::min(validCount(a), validCount(b));
+    const double valid = std::min(a.count(), b.count());
     const double share
         = std::clamp((valid - strictCount) / (tolerantCount - strictCount), 0., 1.) * tolerance;
     return PKVector::withinEditDistance(a, b, roundToInt(std::max(a.count(), b.count()) * share));
@@ -82,7 +101,6 @@ bool standsStill(const PKVector& vector)
 {
     constexpr double most = 0.8;
     std::vector<double> values = vector.values();
-    std::erase_if(values, [](double value) { return isMissingValue(value); });
     const auto middle = values.begin() + ptrdiff_t(values.size() / 2);
     std::ranges::nth_element(values, middle);
     return double(std::ranges::count(values, *middle)) >= most * double(values.size());
@@ -91,9 +109,8 @@ bool standsStill(const PKVector& vector)
 // The same programme on a trainer gives the same power on every day.
 bool haveOtherHeartRates(const Recording& a, const Recording& b)
 {
-    const auto ofA = a.findChannel(Channel::heartrate);
-    const auto ofB = b.findChannel(Channel::heartrate);
-    return ofA && ofB && !standsStill(*ofA) && !standsStill(*ofB) && !areAlike(*ofA, *ofB);
+    const PKVector ofA = a.values(Channel::heartrate), ofB = b.values(Channel::heartrate);
+    return !ofA.isEmpty() && !ofB.isEmpty() && !standsStill(ofA) && !standsStill(ofB) && !areAlike(ofA, ofB);
 }
 
 // The computer may have been in another time zone when one of them came in.
@@ -115,20 +132,19 @@ double duration(const PKWorkoutDocument& workout)
     return isMissingValue(recorded) ? workout.completedTotals().duration : recorded;
 }
 
-bool areSameWorkout(const PKWorkoutDocument& a, const Recording& recordingOfA, const PKWorkoutDocument& b)
+bool areSameWorkout(const PKWorkoutDocument& a, const Recording& recordingOfA, const PKWorkoutDocument& b,
+    const Recording& recordingOfB)
 {
-    const Recording recordingOfB(b);
     bool hasChannels = false, hasCommonChannels = false;
     for (const std::string_view channel : comparedChannels) {
-        const auto ofA = recordingOfA.findChannel(channel);
-        const auto ofB = recordingOfB.findChannel(channel);
-        hasChannels |= ofA || ofB;
-        if (!ofA || !ofB)
+        const PKVector ofA = recordingOfA.values(channel), ofB = recordingOfB.values(channel);
+        hasChannels |= !ofA.isEmpty() || !ofB.isEmpty();
+        if (ofA.isEmpty() || ofB.isEmpty())
             continue;
         hasCommonChannels = true;
-        if (!areAlike(*ofA, *ofB))
+        if (!areAlike(ofA, ofB))
             return false;
-        if (standsStill(*ofA) || standsStill(*ofB))
+        if (standsStill(ofA) || standsStill(ofB))
             continue;
         return channel == Channel::latitude || channel == Channel::heartrate
             || !haveOtherHeartRates(recordingOfA, recordingOfB);
@@ -146,7 +162,7 @@ bool areSameWorkout(const PKWorkoutDocument& a, const Recording& recordingOfA, c
 } // namespace
 
 DuplicateTest findDuplicate(PKAthleteDocument& athlete, const PKWorkoutDocument& workout,
-    const PKThread& thread, std::string& error, std::string* original)
+    const PKThread& thread, KnownWorkout& known, std::string& error)
 {
     error.clear();
     const int64_t start = workout.startDateTime().millisecondsSinceStart();
@@ -188,10 +204,12 @@ DuplicateTest findDuplicate(PKAthleteDocument& athlete, const PKWorkoutDocument&
         }
         if (!recording)
             recording.emplace(workout);
-        if (!areSameWorkout(workout, *recording, *candidate))
+        const Recording other(*candidate);
+        if (!areSameWorkout(workout, *recording, *candidate, other))
             continue;
-        if (original)
-            *original = path;
+        known.path = path;
+        if (!isMissingValue(recording->length()) && !isMissingValue(other.length()))
+            known.missing = std::max(0., recording->length() - other.length());
         return DuplicateTest::Duplicate;
     }
     if (!error.empty())

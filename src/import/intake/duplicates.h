@@ -6,10 +6,16 @@ class PKAthleteDocument;
 class PKThread;
 class PKWorkoutDocument;
 
+// The workout that an athlete has already.
+struct KnownWorkout {
+    std::string path;
+    double missing = 0; // s, by which it is shorter than the one that comes in
+};
+
 enum class DuplicateTest { New, Duplicate, Interrupted, Failed };
 
 // Whether the athlete has this workout already, be it from another device or with a few samples more or less.
 // A damaged one with the same start makes room for it; beside one that cannot be read just now the test
-// fails. The original, where it is asked for, gets the path of the one that she has.
-DuplicateTest findDuplicate(PKAthleteDocument&, const PKWorkoutDocument&, const PKThread&, std::string& error,
-    std::string* original = nullptr);
+// fails.
+DuplicateTest findDuplicate(
+    PKAthleteDocument&, const PKWorkoutDocument&, const PKThread&, KnownWorkout& known, std::string& error);

@@ -6,6 +6,7 @@
 #include "core/documents/PKDocumentKind.h"
 #include "core/encoding/PKReader.h"
 #include "core/encoding/PKWriter.h"
+#include "core/text/countOf.h"
 #include "core/text/paragraphs.h"
 #include "import/intake/duplicates.h"
 #include "import/intake/PKImportFilesThread.h"
@@ -135,6 +136,17 @@ std::string reasonAgainstDate(const PKDate& day, std::string_view fileName)
     return formatString("Invalid date %s for %s", day.friendlyDateString(), fileName);
 }
 
+// A copy that was cut off must not keep the whole ride out without a word. Empty when about as much is there.
+std::string reasonAgainstShorterWorkout(double missingSeconds)
+{
+    const auto minutes = unsigned(missingSeconds / 60);
+    return minutes
+        ? formatString("The library has this workout already, but %s less of it. To have the whole, "
+                       "delete that one first, with all that was written on it, and import this again.",
+            countOf(minutes, "minute"))
+        : std::string();
+}
+
 } // namespace
 
 std::optional<PKImportReport> PKImportFilesThread::importWorkoutFile(
@@ -168,8 +180,8 @@ std::optional<PKImportReport> PKImportFilesThread::importWorkoutFile(
     std::string error;
     if (!app.makeFolder(folder, error))
         return refuse(formatString("Unable to create %s. %s", folder, error));
-    std::string original;
-    const DuplicateTest test = findDuplicate(athlete, *workout, *this, error, &original);
+    KnownWorkout known;
+    const DuplicateTest test = findDuplicate(athlete, *workout, *this, known, error);
     if (test == DuplicateTest::Interrupted)
         return {};
     if (test == DuplicateTest::Failed)
@@ -177,7 +189,8 @@ std::optional<PKImportReport> PKImportFilesThread::importWorkoutFile(
     if (test == DuplicateTest::Duplicate) {
         PKImportReport report
             = refuse(formatString("Skipped DUPLICATE file %s", workout->documentTitle()), Duplicate);
-        report.original = original;
+        report.original = known.path;
+        report.cause = reasonAgainstShorterWorkout(known.missing);
         return report;
     }
 

@@ -105,12 +105,13 @@ void PKIncomingFiles::takeLastReport(const PKImportReport& report)
     PKApp& app = *PKApp::current();
     const auto known = _copies.extract(report.importName);
     const Copy copy = known ? known.mapped() : Copy { report.importName, false }; // or an earlier run left it
-    if (report.result == PKImportReport::Result::Failed) {
+    const bool hasFailed = report.result == PKImportReport::Result::Failed;
+    if (hasFailed || !report.cause.empty())
         fail(copy.source,
             formatString("%s It is kept as %s",
                 asSentence(report.cause.empty() ? report.reason : report.cause), report.path));
+    if (hasFailed)
         return;
-    }
     const bool isDuplicate = report.result == PKImportReport::Result::Duplicate;
     app.log(isDuplicate ? "%s: already in the library. The file is kept as %s" : "%s: imported as %s",
         copy.source, report.path);

@@ -210,7 +210,7 @@ TEST_F(Importing, APlanTakesOneOfTheRidesOfAMinute)
         fit.record(second, { { FitRecord::power, UInt16, 100. + second } });
     fit.activity(7200);
     const std::string rides[] = { fit.finish(), tcxRide(300) };
-    putIntoImport("Rider_One_2021_09_08_03_46.csv", "secs,power\n1,700\n2,710\n");
+    putIntoImport("Rider_One_2021_09_08_03_46.csv", "seconds,power\n1,700\n2,710\n");
     ASSERT_EQ(copyAndImport({ addFile("a.fit", rides[0]), addFile("b.tcx", rides[1]) }),
         std::vector(3, Result::Imported));
     std::set<std::string> paths, originals;
@@ -314,7 +314,7 @@ TEST_F(Importing, WhatHasToStayIsTriedOnce)
 
 TEST_F(Importing, ItsNameAndItsSideFileTellOfARecording)
 {
-    putIntoImport("Rider_One_2018_04_27_10_30.csv", "secs,power\n1,200\n2,210\n3,220\n");
+    putIntoImport("Rider_One_2018_04_27_10_30.csv", "seconds,power\n1,200\n2,210\n3,220\n");
     putIntoImport("Rider_One_2019_04_27_10_30.fit", fitRide(1, 40));
     putIntoImport("Rider_One_2019_04_27_10_30.fit.meta",
         R"({"dateTime":"2019-05-01T07:00:01","cobaltMeadowsId":12,"cobaltMeadowsAthleteId":"","tssOverride":55.5})");
@@ -398,6 +398,51 @@ TEST_F(Importing, SimilarRidesAreOne)
         EXPECT_EQ(at("#2", next), std::vector { result }) << year;
         ++year;
     }
+}
+
+// That one keeps fewer digits of a position, and writes empty samples while somebody pauses.
+TEST_F(Importing, TheSameRideFromAnotherProgramIsKnown)
+{
+    const auto walk = [](bool isOfOtherProgram, int day) {
+        FitRecording fit;
+        fit.start += day * 80000;
+        std::string points;
+        for (int second = 1; second <= 600; ++second) {
+            // On the same pavement every day, but not in the same steps.
+            const double north = 47.1234567 + 2e-5 * std::sin(second / 20. + day);
+            const double east = 8.1234567 + 1.4e-5 * second;
+            const bool isPause = second > 200 && second <= 400;
+            if (!isPause)
+                fit.record(second,
+                    { { FitRecord::latitude, Int32, std::round(north * 0x1p31 / 180) },
+                        { FitRecord::longitude, Int32, std::round(east * 0x1p31 / 180) } });
+            const std::string place
+                = formatStringLocale("<Position><LatitudeDegrees>%.6f</LatitudeDegrees><LongitudeDegrees>%.6f"
+                                     "</LongitudeDegrees></Position>",
+                    north, east);
+            const int time = 46 * 60 + 40 + second;
+            points += formatString("<Trackpoint><Time>2021-09-08T01:%02d:%02dZ</Time>%s</Trackpoint>",
+                time / 60, time % 60, isPause ? "" : place);
+        }
+        return isOfOtherProgram ? "<TrainingCenterDatabase><Activities><Activity><Lap><Track>" + points
+                + "</Track></Lap></Activity></Activities></TrainingCenterDatabase>"
+                                : fit.finish();
+    };
+    EXPECT_EQ(copyAndImport({ addFile("watch.fit", walk(false, 0)) }), std::vector { Result::Imported });
+    EXPECT_EQ(copyAndImport({ addFile("program.tcx", walk(true, 0)) }), std::vector { Result::Duplicate });
+    EXPECT_EQ(copyAndImport({ addFile("next day.fit", walk(false, 1)) }), std::vector { Result::Imported });
+}
+
+TEST_F(Importing, TheUserLearnsThatOnlyAPartOfARideIsThere)
+{
+    const std::string whole = addFile("whole.fit", fitRide(1, 1200));
+    ASSERT_EQ(copyAndImport({ addFile("part.fit", fitRide(1, 1070)) }), std::vector { Result::Imported });
+    const std::string part = reports.back().path;
+    EXPECT_EQ(copyAndImport({ whole }), std::vector { Result::Duplicate });
+    EXPECT_EQ(reports.back().original, part);
+    EXPECT_NE(reports.back().cause.find("2 minutes less"), std::string::npos) << reports.back().cause;
+    EXPECT_EQ(copyAndImport({ addFile("again.fit", fitRide(1, 1070)) }), std::vector { Result::Duplicate });
+    EXPECT_EQ(reports.back().cause, "");
 }
 
 TEST_F(Importing, WhatStandsStillTellsNoWorkoutsApart)

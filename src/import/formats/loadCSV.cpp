@@ -145,6 +145,10 @@ bool PKWorkoutDocument::loadCSV(PKReader& reader, std::string& error)
             column.channel.clear();
         columns.push_back(std::move(column));
     }
+    if (std::ranges::find(columns, Channel::elapsedtime, &Column::channel) == columns.end()) {
+        error = "No column tells the time: the first line names neither Seconds nor Minutes.";
+        return false;
+    }
     if (columns.size() == mostColumns)
         PKApp::current()->log("%s: no more than %u columns are read.", reader.path(), mostColumns);
     size_t rows = 0;

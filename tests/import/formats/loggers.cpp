@@ -4,9 +4,9 @@
 TEST(LoadSRM, BlocksMarkersAndComment)
 {
     const uint32_t morning = 10 * 360000;
-    std::string bytes
-        = srmFile({ { "Warm \xF8up", 1, 10 }, { "", 301, 400 }, { "Until the break", 201, 300 } },
-            { { morning, 300 }, { morning + 40000, 0 }, { morning + 60000, 100 } }, "Windy");
+    std::string bytes = srmFile({ { "Warm \xF8up", 1, 10 }, { "", 301, 400 }, { "Until the break", 201, 300 },
+                                    { "To the end", 351, 401 } },
+        { { morning, 300 }, { morning + 40000, 0 }, { morning + 60000, 100 } }, "Windy");
     bytes[15] = char(255); // the comment claims to be longer than its field
     const LoadedWorkout ride(bytes, "srm");
     ASSERT_TRUE(ride.succeeded) << ride.error;
@@ -30,6 +30,8 @@ TEST(LoadSRM, BlocksMarkersAndComment)
     EXPECT_EQ(last->displayName(), "Marker 2");
     EXPECT_EQ(last->start() + last->length(), 700); // it ends with the last record
     EXPECT_EQ(ride.document.findRange("range15")->length(), 100);
+    ASSERT_TRUE(ride.document.findRange("range16"));
+    EXPECT_EQ(ride.document.findRange("range16")->length(), 50);
 }
 
 TEST(LoadSRM, RefusesWhatItCannotRead)

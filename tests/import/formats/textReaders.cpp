@@ -35,7 +35,7 @@ TEST(LoadCSV, ColumnsByTheirNames)
     // A spreadsheet of Windows, and one of today.
     for (const char* header : { "H\xF6he", "Höhe" })
         EXPECT_EQ(
-            LoadedWorkout(formatString("%s,watts\n5,1\n", header), "csv").channel("@höhe"), Values { 5 });
+            LoadedWorkout(formatString("%s,seconds\n5,1\n", header), "csv").channel("@höhe"), Values { 5 });
 }
 
 TEST(LoadCSV, TabsAndOrder)
@@ -44,6 +44,8 @@ TEST(LoadCSV, TabsAndOrder)
     EXPECT_EQ(ride.channel("elapsedtime"), (Values { 0, 1, 2 }));
     EXPECT_EQ(ride.channel("heartrate"), (Values { 130, missingValue, 120 }));
     EXPECT_EQ(LoadedWorkout("watts\n1\n", "csv").error, "Unable to determine delimeter.");
+    EXPECT_EQ(LoadedWorkout("secs,watts\n1,200\n", "csv").error,
+        "No column tells the time: the first line names neither Seconds nor Minutes.");
     EXPECT_TRUE(LoadedWorkout("", "csv").succeeded);
 }
 

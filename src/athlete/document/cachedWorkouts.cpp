@@ -109,7 +109,16 @@ PKWorkoutDocument* PKAthleteDocument::newWorkoutDocument(const PKDateTime& start
     return workout;
 }
 
-// Puts what the list needs of a workout into it, and answers whether anything there has changed.
+// Files tell their time to the second, and a workout is often saved twice within one.
+static PKDateTime contentTimeAfter(const PKWorkoutCacheItem& known, const PKWorkoutCacheItem& saved)
+{
+    if (saved.fileTime == known.fileTime && saved.fileChecksum == known.fileChecksum)
+        return known.contentTime;
+    const PKTime next(known.contentTime.time.millisecondsOfDay() + 1);
+    return std::max(saved.fileTime, PKDateTime(known.contentTime.date, next));
+}
+
+// Whether it is news.
 bool PKAthleteDocument::cacheWorkout(const PKWorkoutDocument& workout)
 {
     // One thread at a time: else one that has read the workout before a change could list it after one that
@@ -124,8 +133,8 @@ bool PKAthleteDocument::cacheWorkout(const PKWorkoutDocument& workout)
         PKUniqueLock lock("PKAthleteDocument::cacheWorkout", updateMutex());
         const auto known = _contents->workouts.findByPath(item->path);
         item->isRead = known && known->isRead;
-        if (known && known->fileTime == item->fileTime && known->fileChecksum == item->fileChecksum)
-            item->contentTime = known->contentTime;
+        if (known)
+            item->contentTime = contentTimeAfter(*known, *item);
         item->keepEncoded();
         if (known && known->encoded() == item->encoded())
             return false;

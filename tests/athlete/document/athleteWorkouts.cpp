@@ -118,6 +118,21 @@ TEST_F(AthleteTest, OneChangeIsSavedOnce)
     workout->closeDocument(handle);
 }
 
+// Results are kept by the time of the content, and files tell theirs to the second.
+TEST_F(AthleteTest, OtherContentIsAlwaysNewer)
+{
+    const PKDateTime start(2020, 5, 1, 10, 30, 0);
+    std::string handle, error;
+    auto* workout = addRide(start, handle, std::vector<double>(10, 200));
+    for (const auto* title : { "Hills", "Flat", "Hills" }) {
+        const PKDateTime before = athlete->findWorkoutByDateTime(start)->contentTime;
+        workout->setTitle(title);
+        ASSERT_TRUE(workout->saveDocumentNow(error)) << error;
+        EXPECT_GT(athlete->findWorkoutByDateTime(start)->contentTime, before);
+    }
+    workout->closeDocument(handle);
+}
+
 TEST_F(AthleteTest, TheListFollowsTheFiles)
 {
     auto& app = *PKApp::current();

@@ -52,7 +52,9 @@ void PKVantrelOptimizedPowerLevels::buildLevels(
     if (curve->findVector("x") && curve->findVector("y"))
         if (const PKFittedPowerDuration model = modelOf(*curve))
             divideModel(*model);
-    athlete.levelsByDay().keep(date, stamp, std::make_shared<std::vector<PKTrainingLevel>>(_levels));
+    // A ride that came meanwhile may be among the efforts, and may go again.
+    if (athlete.levelsStamp(date) == stamp)
+        athlete.levelsByDay().keep(date, stamp, std::make_shared<std::vector<PKTrainingLevel>>(_levels));
 }
 
 void PKVantrelOptimizedPowerLevels::divideModel(const PKPowerDuration& model)

@@ -56,11 +56,14 @@ struct AthleteTest : testing::Test {
     {
         return addRide(start, handle, std::vector<double>(3600, power));
     }
-    void closeRide(const PKDateTime& start, double power = 250)
+    void closeRide(const PKDateTime& start, const std::vector<double>& powers)
     {
         std::string handle;
-        auto* workout = addRide(start, handle, power);
-        workout->closeDocument(handle);
+        addRide(start, handle, powers)->closeDocument(handle);
+    }
+    void closeRide(const PKDateTime& start, double power = 250)
+    {
+        closeRide(start, std::vector<double>(3600, power));
     }
 
     // The caches of expressions stay open with her and count for nobody.

@@ -230,7 +230,8 @@ Value PKAthleteExpressionParser::evaluateRollingPowerDuration(std::string_view f
         y.push_back(parameterOf(function, model, isPerKilogram));
     }
 
-    addToCache(*cache, unitSystem, std::move(fitted)); // also what was done before a request to quit
+    if (!results.isOvertaken())
+        addToCache(*cache, unitSystem, std::move(fitted)); // also what was done before a request to quit
     cache->closeDocument(handle);
     if (shouldQuit())
         return nullptr;

@@ -86,7 +86,7 @@ private:
 uint64_t fingerprintOf(
     const PKWorkoutCacheItem& workout, bool withSettings, std::string_view outsideValues = {})
 {
-    // File times have whole seconds: other samples show in the metrics.
+    // The metrics tell what other rules have made of the same samples.
     std::string text = workout.path + workout.fields.sport
         + formatStringLocale(" %lld %.17g %.17g", (long long)workout.contentTime.millisecondsSinceStart(),
             workout.metricValue(Metric::np), workout.metricValue(Metric::work));
@@ -126,6 +126,23 @@ uint64_t stampOfSettings(const PKAthleteDocument& athlete)
 std::string stampText(uint64_t stamp)
 {
     return formatString("\t%016llx", static_cast<unsigned long long>(stamp));
+}
+
+bool hasOtherDates(std::string_view expression)
+{
+    return needsOfCallsIn(expression).otherDays
+        || toLowerCase(expression).find("athleterange") != std::string::npos;
+}
+
+std::string outsideValuesOf(std::string_view expression, const PKAthleteDocument& athlete)
+{
+    const std::string values = OutsideValues().findIn(expression, athlete);
+    return hasOtherDates(expression) ? values + stampText(stampOfSettings(athlete)) : values;
+}
+
+int32_t unitSystemOf(const PKAthleteDocument& athlete)
+{
+    return athlete.unitsForVariable(Metric::distance).hasKey(UnitsKey::km);
 }
 
 struct KeptSetting {
@@ -190,20 +207,17 @@ SampledResults::SampledResults(PKAthleteDocument& athlete, std::string_view expr
     : _athlete(athlete)
     , _expression(expression)
     , _cache(athlete.getExprCache(expression, _handle))
-    , _unitSystem(athlete.unitsForVariable(Metric::distance).hasKey(UnitsKey::km))
+    , _unitSystem(unitSystemOf(athlete))
     , _dependsOnSettings(SettingsFinder().findIn(expression))
-    , _outsideValues(OutsideValues().findIn(expression, athlete))
+    , _outsideValues(outsideValuesOf(expression, athlete))
+    , _contentStamp(athlete.contentStamp())
 {
-    // On other dates any setting and any workout may matter, else those behind the levels of its day.
-    const bool hasOtherDates = needsOfCallsIn(expression).otherDays
-        || toLowerCase(expression).find("athleterange") != std::string::npos;
-    if (hasOtherDates)
-        _outsideValues += stampText(stampOfSettings(athlete));
     if (!needsOtherWorkouts(expression))
         return;
+    // On other dates any workout may matter, else those behind the levels of its day.
     const PKWorkouts workouts = athlete.workouts();
-    if (hasOtherDates)
-        _outsideValues += stampText(stampOfAll(workouts));
+    if (hasOtherDates(expression))
+        _stampOfAll = stampOfAll(workouts);
     else
         _workoutsBehindLevels = workouts;
 }
@@ -216,6 +230,8 @@ SampledResults::~SampledResults()
 
 std::string SampledResults::outsideValues(const PKWorkoutCacheItem& workout) const
 {
+    if (_stampOfAll)
+        return _outsideValues + stampText(*_stampOfAll);
     return _workoutsBehindLevels
         ? _outsideValues + stampText(_workoutsBehindLevels->levelsStamp(workout.fields.start.date))
         : _outsideValues;
@@ -237,14 +253,43 @@ bool SampledResults::isCurrent(const PKExprCacheItem* item, const PKWorkoutCache
     });
 }
 
+// Whether all that the workout's result follows from is as it was before its evaluation.
+bool SampledResults::isStillSo(const PKWorkoutCacheItem& workout)
+{
+    const PKDate& day = workout.fields.start.date;
+    if (unitSystemOf(_athlete) != _unitSystem || outsideValuesOf(_expression, _athlete) != _outsideValues)
+        return false;
+    if (_dependsOnSettings && _athlete.valuesOn(day) != workout.fields.athleteValues)
+        return false;
+    if (_workoutsBehindLevels)
+        return _athlete.levelsStamp(day) == _workoutsBehindLevels->levelsStamp(day);
+    // To compare all workouts takes long, and a mark that one was read makes no difference.
+    const uint64_t contentStamp = _athlete.contentStamp();
+    if (!_stampOfAll || contentStamp == _contentStamp)
+        return true;
+    if (stampOfAll(_athlete.workouts()) != _stampOfAll)
+        return false;
+    _contentStamp = contentStamp;
+    return true;
+}
+
 std::string SampledResults::keep(
-    PKWorkoutDocument& document, const PKWorkoutCacheItem& workout, PKThread* thread)
+    PKWorkoutDocument& document, const PKWorkoutCacheItem& workout, PKThread* thread, PackedFrame* result)
 {
     PKWorkoutExpressionParser parser(thread);
     const auto value = parser.evaluate(_expression, &document, document.entireRange().get());
     if (parser.shouldQuit())
         return {};
-    const PackedFrame result = value && !parser.hasFailed() ? PackedFrame(keptResult(*value)) : PackedFrame();
+    const PackedFrame found = value && !parser.hasFailed() ? PackedFrame(keptResult(*value)) : PackedFrame();
+    if (result)
+        *result = found;
+    // Nobody knows which state the result is of. Kept under the old one, it would be false for good as soon
+    // as the change is taken back.
+    if (!isStillSo(workout)) {
+        _isOvertaken = true;
+        forget(workout);
+        return parser.errorText();
+    }
     PKUniqueLock lock("SampledResults::keep", _cache->updateMutex());
     PKExprCacheItem& item = _cache->itemForKey(workout.path);
     item.dateTime = workout.fields.start;
@@ -253,7 +298,7 @@ std::string SampledResults::keep(
     item.unitSystem = _unitSystem;
     for (const auto& [kept, current] : keptSettings)
         item.*kept = workout.fields.athleteValues.*current;
-    item.result = result;
+    item.result = found;
     lock.release();
     _cache->setModified(true);
     return parser.errorText();
@@ -274,29 +319,26 @@ bool SampledResults::evaluate(const PKWorkouts::Items& workouts, PKThread* threa
     std::vector<PackedFrame>& results, std::string& error)
 {
     auto& app = *PKApp::current();
-    const auto readResults = [&] {
-        results.assign(workouts.size(), {});
-        std::vector<std::shared_ptr<const PKWorkoutCacheItem>> missing;
+    results.assign(workouts.size(), {});
+    std::vector<size_t> missing; // by their place among the results
+    size_t sampled = workouts.size();
+    {
         PKSharedLock lock("SampledResults::evaluate", _cache->updateMutex());
         for (size_t i = 0; i < workouts.size(); ++i) {
             if (workouts[i]->channels.empty())
                 continue;
+            sampled = i;
             const PKExprCacheItem* item = _cache->findItem(workouts[i]->path);
             if (!isCurrent(item, *workouts[i]))
-                missing.push_back(workouts[i]);
+                missing.push_back(i);
             else
                 results[i] = item->result;
         }
-        return missing;
-    };
-    auto missing = readResults();
+    }
     const auto hasFailed = [&results] { return std::ranges::all_of(results, &PackedFrame::isEmpty); };
-    // An expression that failed for every workout is tried on one of them again, so that its reason is told
-    // each time.
-    const auto sampled
-        = std::ranges::find_if(workouts, [](const auto& workout) { return !workout->channels.empty(); });
-    if (missing.empty() && hasFailed() && sampled != workouts.end())
-        missing.push_back(*sampled);
+    // Who asks again for what failed everywhere is told the reason again.
+    if (missing.empty() && hasFailed() && sampled != workouts.size())
+        missing.push_back(sampled);
     if (missing.empty())
         return true;
 
@@ -316,10 +358,11 @@ bool SampledResults::evaluate(const PKWorkouts::Items& workouts, PKThread* threa
             ~Deeper() { --depth; }
         } const deeper;
         for (size_t i; (i = next++) < missing.size() && !(thread && thread->shouldQuit());) {
-            const PKWorkoutCacheItem& workout = *missing[i];
+            const PKWorkoutCacheItem& workout = *workouts[missing[i]];
             const std::string path = app.joinPath(_athlete.folderPath(), workout.path);
             const OpenedDocument<PKWorkoutDocument> document(path);
-            const std::string reason = document ? keep(*document, workout, thread) : std::string();
+            const std::string reason
+                = document ? keep(*document, workout, thread, &results[missing[i]]) : std::string();
             progress.step();
             std::lock_guard lock(errorMutex);
             if (!document && !app.isMissing(path)) // asked now: at the end its disk may be back
@@ -343,7 +386,6 @@ bool SampledResults::evaluate(const PKWorkouts::Items& workouts, PKThread* threa
     std::string saveError;
     if (missing.size() >= manyWorkouts && !_cache->saveDocument(saveError))
         app.log("Error saving %s: %s", _cache->path(), saveError);
-    readResults();
     // A single new workout that the expression does not suit takes nothing from the others.
     return (failures < missing.size() || !hasFailed()) && !(thread && thread->shouldQuit());
 }

@@ -3,6 +3,7 @@
 #include "athlete/document/PKAthleteDocument.h"
 #include "core/documents/PKExprCacheDocument.h"
 
+#include <atomic>
 #include <map>
 
 // What one expression over samples gives for each of an athlete's workouts. It is worked out once, by opening
@@ -18,25 +19,31 @@ public:
     // quit, or with a text when there is no answer for any of them.
     [[nodiscard]] bool evaluate(
         const PKWorkouts::Items&, PKThread*, std::vector<PackedFrame>& results, std::string& error);
-    // For a workout that is open, whatever was kept of it before: a file that is written twice within a
-    // second does not look changed. Answers why there is no result.
-    std::string keep(PKWorkoutDocument&, const PKWorkoutCacheItem&, PKThread*);
+    // For a workout that is open, whatever was kept of it before. Answers why there is no result.
+    std::string keep(PKWorkoutDocument&, const PKWorkoutCacheItem&, PKThread*, PackedFrame* result = nullptr);
     void forget(const PKWorkoutCacheItem&); // its result is worked out when somebody asks
+    // Whether results have been forgotten since a setting or another workout changed under the work.
+    bool isOvertaken() const { return _isOvertaken; }
     // Another number for every state of what a workout's result follows from.
     uint64_t fingerprint(const PKWorkoutCacheItem&) const;
 
 private:
     std::string outsideValues(const PKWorkoutCacheItem&) const;
     bool isCurrent(const PKExprCacheItem*, const PKWorkoutCacheItem&) const;
+    bool isStillSo(const PKWorkoutCacheItem&);
 
     PKAthleteDocument& _athlete;
     std::string _expression;
     std::string _handle;
     PKExprCacheDocument* _cache;
+    // What results follow from beside their workouts, as it was before any evaluation
     int32_t _unitSystem;
     bool _dependsOnSettings;
     std::string _outsideValues; // nearly always empty
-    std::optional<PKWorkouts> _workoutsBehindLevels; // as they were before any evaluation
+    std::atomic<uint64_t> _contentStamp; // the last one under which all workouts were the same
+    std::optional<uint64_t> _stampOfAll;
+    std::optional<PKWorkouts> _workoutsBehindLevels;
+    std::atomic<bool> _isOvertaken = false;
 };
 
 // The best of each duration or distance over several curves, and which element of which curve it is.

@@ -102,10 +102,15 @@ bool PKWorkoutDocument::refreshComputedRanges(PKThread* thread)
     const auto recorded = frames();
     const std::string sport = sportType();
     const std::string recording = recordingStamp(*recorded, sport);
-    std::string stamp = recording;
-    if (const auto* athlete = mayHaveIntervals(*recorded, sport) ? athleteOf(this) : nullptr)
-        stamp += formatString(
-            " %016llx", static_cast<unsigned long long>(athlete->levelsStamp(startDateTime().date)));
+    // Intervals follow from the rides behind the levels, too.
+    const auto* athlete = mayHaveIntervals(*recorded, sport) ? athleteOf(this) : nullptr;
+    const auto stampNow = [&] {
+        if (!athlete)
+            return recording;
+        const auto levels = static_cast<unsigned long long>(athlete->levelsStamp(startDateTime().date));
+        return recording + formatString(" %016llx", levels);
+    };
+    const std::string stamp = stampNow();
     bool isChanged = false;
     {
         PKSharedLock lock("PKWorkoutDocument::refreshComputedRanges", updateMutex());
@@ -116,6 +121,8 @@ bool PKWorkoutDocument::refreshComputedRanges(PKThread* thread)
     const Ranges found = findComputedRanges(*this, *recorded, thread);
     if (thread && thread->shouldQuit())
         return false;
+    // A ride that came or went meanwhile may be among the levels, or not. The next update finds out.
+    const bool isCertain = stampNow() == stamp;
 
     PKUniqueLock lock("PKWorkoutDocument::refreshComputedRanges", updateMutex());
     if (_frames != recorded)
@@ -140,6 +147,6 @@ bool PKWorkoutDocument::refreshComputedRanges(PKThread* thread)
         }
     }
     _ranges = std::move(kept);
-    _computedRangeStamp = stamp;
+    _computedRangeStamp = isCertain ? stamp : recording;
     return isChanged;
 }

@@ -2,6 +2,7 @@
 
 #include "athlete/expressions/LateProgress.h"
 #include "athlete/expressions/PKAthleteExpressionParser.h"
+#include "athlete/expressions/sampledResults.h"
 #include "core/app/PKNotices.h"
 #include "core/documents/OpenedDocument.h"
 #include "core/documents/PKExprCacheDocument.h"
@@ -396,6 +397,31 @@ TEST_F(AthleteExpressions, IntervalsFollowTheRidesBeforeThem)
     ride->closeDocument(handle);
 }
 
+TEST_F(AthleteExpressions, IntervalsOutlastARideThatWasThereOnlyWhileTheyWereFound)
+{
+    closeRide({ 2020, 6, 10, 10, 0, 0 }, everythingOfARider());
+    std::vector<double> powers(1800, 120);
+    std::fill(powers.begin() + 600, powers.begin() + 1200, 245);
+    std::string handle, handleOfStronger;
+    auto* ride = addRide({ 2020, 6, 20, 10, 0, 0 }, handle, powers);
+    PKWorkoutDocument* stronger = nullptr;
+    expressionHooks().makeAthleteParser = [&](PKThread* thread) {
+        if (!stronger)
+            stronger = addRide({ 2020, 6, 15, 10, 0, 0 }, handleOfStronger, everythingOfARider(2));
+        return std::make_unique<PKAthleteExpressionParser>(thread);
+    };
+    ride->updateDocument(nullptr);
+    registerAthleteExpressions();
+    ASSERT_TRUE(stronger);
+    EXPECT_FALSE(ride->findRange("interval_1"));
+
+    athlete->safeRemoveWorkoutFromCache(stronger->relativePath());
+    stronger->trashDocument(handleOfStronger);
+    ride->updateDocument(nullptr);
+    EXPECT_TRUE(ride->findRange("interval_1"));
+    ride->closeDocument(handle);
+}
+
 TEST_F(AthleteExpressions, ARideMayLeaveWhileModelsRoll)
 {
     std::string handle;
@@ -459,6 +485,58 @@ TEST_F(AthleteExpressions, SamplesFollowSettingsThatHaveNoDates)
     EXPECT_EQ(evaluate("avg(power/age)"), "10 NONE");
     setBirthYear(1970);
     EXPECT_EQ(evaluate("avg(power/age)"), "5 NONE");
+}
+
+// A chart has begun, and meets the change only in the workout that it opens next.
+TEST_F(AthleteExpressions, KeepsNothingOfAChangeThatIsTakenBack)
+{
+    const PKDateTime start(2020, 5, 10, 10, 0, 0);
+    closeRide(start, 250);
+    closeRide({ 2020, 5, 2, 10, 0, 0 }, 200);
+    ASSERT_TRUE(waitUntil([&] { return isQuiet(); }));
+    athlete->setDatedValue(70, AthleteSetting::weight, { 2020, 1, 1 });
+    athlete->updateDocument(nullptr);
+    const auto item = athlete->findWorkoutByDateTime(start);
+    const auto setGender = [&](const char* gender) {
+        athlete->editFields([&](PKAthleteFields& fields) { fields.gender = gender; });
+    };
+    std::string handle;
+    PKWorkoutDocument* other = nullptr;
+    const auto import = [&] { other = addRide({ 2020, 5, 9, 10, 0, 0 }, handle, everythingOfARider()); };
+    const auto trash = [&] {
+        athlete->safeRemoveWorkoutFromCache(other->relativePath());
+        other->trashDocument(handle);
+    };
+    const struct {
+        std::string text;
+        std::function<void()> change, takeBack;
+    } cases[] = {
+        { "max(power/sftp)", [&] { athlete->setDatedValue(25, AthleteSetting::sftp, start.date); },
+            [&] { athlete->removeDatedValue(AthleteSetting::sftp, start.date); } },
+        { "max(power*(gender=\"male\"))", [&] { setGender("female"); }, [&] { setGender("male"); } },
+        { "max(power*weight)", [&] { library.home->setDefaultUnitsSystem(0); },
+            [&] { library.home->setDefaultUnitsSystem(1); } },
+        { "max(power*levelfrom(\"vantreloptimized\",4))", import, trash },
+        { "max(power*athleterange(date-30,date,max(max(power))))", import, trash },
+    };
+    for (const auto& [text, change, takeBack] : cases) {
+        const std::string expected = evaluate(text);
+        const OpenedDocument<PKWorkoutDocument> ride(athlete->folderPath() + '/' + item->path);
+        SampledResults chart(*athlete, text);
+        change();
+        PackedFrame meanwhile;
+        chart.keep(*ride, *item, nullptr, &meanwhile);
+        takeBack();
+        EXPECT_TRUE(chart.isOvertaken()) << text;
+        EXPECT_EQ(evaluate(text), expected) << text;
+    }
+
+    // Marks that workouts were read cost no result.
+    SampledResults chart(*athlete, cases[4].text);
+    athlete->setWorkoutRead({});
+    const OpenedDocument<PKWorkoutDocument> ride(athlete->folderPath() + '/' + item->path);
+    chart.keep(*ride, *item, nullptr);
+    EXPECT_FALSE(chart.isOvertaken());
 }
 
 TEST_F(AthleteExpressions, AFilterShowsExactlyTheRidesItNames)

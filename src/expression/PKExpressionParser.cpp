@@ -170,15 +170,27 @@ PKExpressionValue PKExpressionParser::evaluateStatements()
     skipBlanks();
     if (_position >= _characters.size())
         return makeValue();
-    for (;;) {
+    // "@a := 3,2 * @a" has two statements, "@a := 0,5, power" a half: alone, its 5 would say nothing.
+    for (bool mayBeDecimals = false;;) {
         const uint32_t start = _position;
         advance();
         Value value = parseBinary(1);
         if (!value || !currentIs(TokenKind::Comma))
             return value;
-        if (isInNumber() && characterText(start, _position - start).find(":=") == std::string::npos)
+        const bool assigns = characterText(start, _position - start).find(":=") != std::string::npos;
+        if (!assigns && (mayBeDecimals || isInNumber()))
             return fail(decimalComma);
+        mayBeDecimals = isInNumber();
     }
+}
+
+bool PKExpressionParser::isShareOf(std::string_view text) const
+{
+    if (!isInNumber() || !text.ends_with('0'))
+        return false;
+    text.remove_suffix(1);
+    const size_t last = text.find_last_not_of(' ');
+    return last != text.npos && std::string_view("+-*/^").find(text[last]) != text.npos;
 }
 
 PKExpressionValue PKExpressionParser::parseBinary(int minimumPrecedence)
@@ -332,11 +344,15 @@ PKExpressionValue PKExpressionParser::parsePrimary()
 PKExpressionValue PKExpressionParser::parseParentheses()
 {
     const int open = bracketPosition();
+    const uint32_t start = _position;
     advance();
     Value value = currentIs(TokenKind::Comma) ? makeValue() : parseBinary(1);
     if (!value)
         return nullptr;
     if (currentIs(TokenKind::Comma)) {
+        const std::string x = characterText(start, _tokenStart - start);
+        if (isShareOf(x) || (x == "0" && isInNumber()))
+            return fail(decimalComma);
         advance();
         const Value second = currentIs(TokenKind::CloseParenthesis) ? makeValue() : parseBinary(1);
         if (!second)

@@ -386,6 +386,8 @@ private:
     Value xGrid() const;
 
     static constexpr std::string_view decimalComma = "Decimals have a point, not a comma.";
+    // Whether the comma after this text is that of "power*0,95": nobody adds nothing, or multiplies by it.
+    bool isShareOf(std::string_view text) const;
     struct SubExpression;
     class RangeResults;
     Value evaluateAthleteRange(std::vector<std::string>& argumentTexts);

@@ -45,7 +45,9 @@ std::optional<PKExpressionParser::Call> PKExpressionParser::readCall(std::vector
         }
         // "max(5,3)" has two numbers, "sum(tss*0,5)" the halves of one.
         const bool isNumber = argumentTexts.back().find_first_not_of(" -.0123456789") == std::string::npos;
-        if (!isComplete && !isNumber && isInNumber() && groupsByValues(call.name)) {
+        const bool hasDecimals
+            = isShareOf(argumentTexts.back()) || (groupsByValues(call.name) && isInNumber());
+        if (!isComplete && !isNumber && hasDecimals) {
             fail(decimalComma);
             return std::nullopt;
         }

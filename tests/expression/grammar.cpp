@@ -104,6 +104,10 @@ TEST(Expression, SyntaxErrors)
             { "1 \"abc", "Missing matching double quote \"." },
             { "1,5", "Decimals have a point, not a comma." },
             { "max({1, 2}*1,05)", "Decimals have a point, not a comma." },
+            { "@k := 0,5, 3*@k", "Decimals have a point, not a comma." },
+            { "(3*0,95)/2", "Decimals have a point, not a comma." },
+            { "(0,95)", "Decimals have a point, not a comma." },
+            { "round(3*0,5)", "Decimals have a point, not a comma." },
             { "2018-11-31", "2018-11-31 is no date." },
             { "31/11/2018", "31/11/2018 is no date." },
             { "{:3}", "Unexpected ':'." },
@@ -120,6 +124,8 @@ TEST(Expression, SyntaxErrors)
             { "abs(1 2)", "Expected ',' or ')'." },
             { "abs({1}[])", "" },
         });
+    // These commas part two values.
+    check(parser, { { "(1,2)", { 2 } }, { "(3*10,5)", { 5 } }, { "if(1>0,5,6)", { 5 } } });
 }
 
 TEST(Expression, OutsideInputIsKeptWithinLimits)

@@ -182,6 +182,13 @@ TEST(DateTime, TakesAPastedDateAndForgetsAnErasedOne)
         EXPECT_EQ(field.date(), QDate(1985, 6, 17)) << text;
     }
 
+    // As a Japanese input method writes them.
+    field.selectAll();
+    QInputMethodEvent input({}, {});
+    input.setCommitString("６/５/２０２１");
+    QApplication::sendEvent(&field, &input);
+    EXPECT_EQ(field.date(), QDate(2021, 6, 5));
+
     field.setDisplayFormat("M/d/yyyy h:mm:ss AP");
     const QDateTime start({ 2021, 10, 31 }, { 19, 5, 9 }, Qt::UTC);
     field.setDateTime(start);

@@ -1,6 +1,7 @@
 #include "platform/app/formats.h"
 
 #include "core/text/text.h"
+#include "core/time/fullYear.h"
 #include "platform/app/PACoreApp.h"
 
 #include <QDate>
@@ -60,14 +61,6 @@ uint32_t numberOf(const QString& digits)
     return number;
 }
 } // namespace
-
-uint32_t fullYear(const QString& digits)
-{
-    const uint32_t year = numberOf(digits);
-    if (digits.size() == 4)
-        return year;
-    return digits.size() == 2 ? year + (year < 50 ? 2000 : 1900) : 0;
-}
 
 UserFormats::UserFormats()
     : locale(QLocale::system())
@@ -156,7 +149,8 @@ PKDate PACoreApp::parseDate(std::string_view text) const
     if (QStringList numbers; splitNumericDate(wide, numbers)) {
         // A year of four digits in front can mean only one order, whatever the user's is.
         const QString order = numbers[0].size() == 4 ? "yMd" : formats.dateOrder;
-        return PKDate(fullYear(numbers[order.indexOf('y')]), numberOf(numbers[order.indexOf('M')]),
+        const QString& year = numbers[order.indexOf('y')];
+        return PKDate(fullYear(numberOf(year), size_t(year.size())), numberOf(numbers[order.indexOf('M')]),
             numberOf(numbers[order.indexOf('d')]));
     }
     // "27. April 2018", "27 de abril de 2018"

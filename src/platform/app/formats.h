@@ -19,6 +19,3 @@ struct UserFormats {
     QString longTime;
 };
 const UserFormats& userFormats();
-
-// 2021 for "21", 1985 for "85"; 0 where there are neither two digits nor four.
-uint32_t fullYear(const QString& digits);

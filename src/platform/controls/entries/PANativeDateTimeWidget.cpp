@@ -10,36 +10,52 @@
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QMenu>
-#include <QScopedValueRollback>
 #include <QSignalBlocker>
 
 #include <algorithm>
 #include <utility>
 
 namespace {
-constexpr int firstYear = 1901; // of the calendar of PKDate
-constexpr int lastYear = 2099;
+using Part = TypedDateTime::Part;
 
-struct NumberRange {
-    int first;
-    int last;
-    int digits = 2;
-};
+constexpr std::pair<QDateTimeEdit::Section, Part> sections[] = { { QDateTimeEdit::YearSection, Part::Year },
+    { QDateTimeEdit::MonthSection, Part::Month }, { QDateTimeEdit::DaySection, Part::Day },
+    { QDateTimeEdit::HourSection, Part::Hour }, { QDateTimeEdit::MinuteSection, Part::Minute },
+    { QDateTimeEdit::SecondSection, Part::Second }, { QDateTimeEdit::AmPmSection, Part::HalfOfDay } };
 
-NumberRange rangeOf(QDateTimeEdit::Section part)
+QDateTimeEdit::Section sectionOf(Part part)
 {
-    switch (part) {
-    case QDateTimeEdit::YearSection:
-        return { firstYear, lastYear, 4 };
-    case QDateTimeEdit::MonthSection:
-        return { 1, 12 };
-    case QDateTimeEdit::DaySection:
-        return { 1, 31 };
-    case QDateTimeEdit::HourSection:
-        return { 0, 23 };
-    default:
-        return { 0, 59 };
-    }
+    return std::ranges::find(sections, part, &std::pair<QDateTimeEdit::Section, Part>::second)->first;
+}
+
+std::optional<Part> partOf(QDateTimeEdit::Section section)
+{
+    const auto* const found
+        = std::ranges::find(sections, section, &std::pair<QDateTimeEdit::Section, Part>::first);
+    return found != std::end(sections) ? std::optional(found->second) : std::nullopt;
+}
+
+QDateTime toQDateTime(const PKDateTime& moment)
+{
+    return { { int(moment.date.year()), int(moment.date.month()), int(moment.date.day()) },
+        QTime::fromMSecsSinceStartOfDay(int(moment.time.millisecondsOfDay())), Qt::UTC };
+}
+
+PKDateTime fromQDateTime(const QDateTime& moment)
+{
+    const QDate date = moment.date();
+    return { PKDate(uint32_t(date.year()), uint32_t(date.month()), uint32_t(date.day())),
+        PKTime(uint32_t(moment.time().msecsSinceStartOfDay())) };
+}
+
+// Without the dots of "p.m.", which not everybody types.
+std::string lettersOf(const QLocale& locale, const QString& name)
+{
+    QString letters;
+    for (const QChar character : locale.toLower(name))
+        if (character.isLetter())
+            letters += character;
+    return letters.toStdString();
 }
 } // namespace
 
@@ -50,7 +66,7 @@ PADateTimeWindow::PADateTimeWindow(QWidget* parent)
     setTimeSpec(Qt::UTC);
     setLocale(userFormats().locale);
     setDisplayFormat(userFormats().shortDate);
-    setDateRange({ firstYear, 1, 1 }, { lastYear, 12, 31 });
+    setDateRange(toQDateTime({}).date(), toQDateTime({ PKDate(lastDayNumber), {} }).date());
     setFrame(false);
     lineEdit()->installEventFilter(this);
     setFocusPolicy(Qt::StrongFocus);
@@ -67,44 +83,51 @@ bool PADateTimeWindow::eventFilter(QObject* object, QEvent* event)
     return QDateTimeEdit::eventFilter(object, event);
 }
 
+// An input method hands over whole texts, "２０２６" for instance.
+bool PADateTimeWindow::event(QEvent* event)
+{
+    if (event->type() != QEvent::InputMethod)
+        return QDateTimeEdit::event(event);
+    for (const QChar character : static_cast<const QInputMethodEvent*>(event)->commitString())
+        type(character);
+    return true;
+}
+
 void PADateTimeWindow::keyPressEvent(QKeyEvent* event)
 {
-    const QChar typed = event->text().isEmpty() ? QChar() : event->text().front();
-    if (typed.isDigit())
-        return typeDigit(typed.digitValue());
-    if (event->key() == Qt::Key_Backspace)
-        return eraseDigit();
-    const bool isSeparator = typed.isPrint() && !typed.isLetterOrNumber();
-    const bool isDeleting = event->key() == Qt::Key_Delete;
-    const bool isLetter = typed.isLetter() && !(event->modifiers() & Qt::ControlModifier);
-    if (!_digits.isEmpty()) {
-        if (isSeparator || event->key() == Qt::Key_Right) {
-            if (endPart(1))
-                _ended.hasSeparator = true;
-            return;
-        }
-        if (isDeleting || event->key() == Qt::Key_Left) {
-            endPart(0);
-            return;
-        }
-        if (isLetter && !endPart(0))
-            return;
+    const QChar character = event->text().isEmpty() ? QChar() : event->text().front();
+    const bool isSelecting = event->modifiers() & Qt::ShiftModifier;
+    const int key = event->key();
+    if (key == Qt::Key_Backspace)
+        typing().erase();
+    else if (key == Qt::Key_Delete)
+        typing().endPart();
+    else if (key == Qt::Key_Left && !isSelecting)
+        typing().goLeft();
+    else if (key == Qt::Key_Right && !isSelecting)
+        typing().goRight();
+    else if (character.isPrint() && !(event->modifiers() & Qt::ControlModifier))
+        return type(character);
+    else {
+        if (!character.isNull())
+            finishTyping();
+        if (!event->matches(QKeySequence::Paste) || !pasteDate())
+            QDateTimeEdit::keyPressEvent(event);
+        return;
     }
-    // Where no other digit fits, typing has gone on already: the separator that comes all the same would skip
-    // a part.
-    if (isSeparator)
-        _ended.hasSeparator = true;
-    if (isSeparator || isDeleting)
-        return;
-    _ended = {};
-    if (!typed.isNull())
-        finishTyping();
-    if (event->matches(QKeySequence::Paste) && pasteDate())
-        return;
-    if (isLetter && typeHalfOfDay(typed))
-        return;
-    const QScopedValueRollback isKey(_isInKey, true);
-    QDateTimeEdit::keyPressEvent(event);
+    showTyped();
+}
+
+void PADateTimeWindow::type(QChar character)
+{
+    if (character.isDigit()) {
+        typing().typeDigit(character.digitValue());
+        Q_EMIT lineEdit()->textEdited(text()); // the first digits of a year change no date yet
+    } else if (character.isLetter())
+        typing().typeLetter(lettersOf(locale(), character));
+    else
+        typing().typeSeparator();
+    showTyped();
 }
 
 // Qt's own would paste into one part, and cut the date into pieces.
@@ -154,112 +177,35 @@ void PADateTimeWindow::startAtSelection()
     }
 }
 
-// One letter is enough, also for who leaves out the seconds of "7:05 p".
-bool PADateTimeWindow::typeHalfOfDay(QChar letter)
-{
-    const auto isFirstOf = [&](const QString& half) { return half.startsWith(letter, Qt::CaseInsensitive); };
-    const QString morning = locale().amText(), evening = locale().pmText();
-    setSelectedSection(AmPmSection);
-    if (currentSection() != AmPmSection || morning.left(1) == evening.left(1))
-        return false;
-    if (isFirstOf(morning) || isFirstOf(evening))
-        setTime(time().addSecs(((isFirstOf(evening) ? 12 : 0) - time().hour() / 12 * 12) * 3600));
-    setSelectedSection(AmPmSection);
-    return true;
-}
-
-void PADateTimeWindow::typeDigit(int digit)
+// Goes on where the user is, unless the date has become another meanwhile.
+TypedDateTime& PADateTimeWindow::typing()
 {
     startAtSelection();
-    // Where the half of the day stands before the hour, typing comes by it.
-    if (currentSection() == AmPmSection) {
-        if (currentSectionIndex() + 1 == sectionCount())
-            return;
-        setSelectedSection(sectionAt(currentSectionIndex() + 1));
+    const PKDateTime shown = fromQDateTime(dateTime());
+    if (!_typing || _typing->moment() != shown) {
+        std::vector<Part> order;
+        for (int i = 0; i < sectionCount(); ++i)
+            if (const auto part = partOf(sectionAt(i)))
+                order.push_back(*part);
+        const QString morning = locale().amText(), evening = locale().pmText();
+        _typing.emplace(order,
+            TypedDateTime::HalfNames { lettersOf(locale(), morning), lettersOf(locale(), evening) }, shown);
     }
-    if (dateTime() != _result) {
-        _numbers = { { YearSection, date().year() }, { MonthSection, date().month() },
-            { DaySection, date().day() }, { HourSection, time().hour() }, { MinuteSection, time().minute() },
-            { SecondSection, time().second() } };
-        _before = _numbers;
-        _digits.clear();
-    }
-    if (std::exchange(_part, currentSection()) != currentSection())
-        _digits.clear();
-
-    if (_digits.isEmpty())
-        _isRefused = false;
-    if (_isRefused)
-        return;
-    _digits += QString::number(digit);
-    Q_EMIT lineEdit()->textEdited(text());
-    // Not earlier, though no other digit may fit behind a 7: "7:75" is no time, and not 7:07:05.
-    if (_digits.size() == rangeOf(_part).digits) {
-        endPart(1);
-        return;
-    }
-    // The first two digits of a year are no year yet.
-    takeNumber(_part == YearSection ? 0 : _digits.toInt());
-    showTyped();
-}
-
-// As in any text, also where typing has gone on to the next part.
-void PADateTimeWindow::eraseDigit()
-{
-    _isRefused = false;
-    if (_digits.isEmpty()) {
-        if (_ended.digits.isEmpty())
-            return;
-        _part = _ended.part;
-        _digits = _ended.digits;
-        if (!_ended.hasSeparator)
-            _digits.chop(1);
-        _ended = {};
-    } else
-        _digits.chop(1);
-    takeNumber(_digits.isEmpty() || _part == YearSection ? _before[_part] : _digits.toInt());
-    showTyped();
-    if (_digits.isEmpty())
-        setSelectedSection(_part);
-}
-
-// And selects the one that lies so many places behind it. A 13th month, or a year of three digits, stays in
-// sight and takes no other digit until it is mended.
-bool PADateTimeWindow::endPart(int step)
-{
-    const int number = _part == YearSection ? int(fullYear(_digits)) : _digits.toInt();
-    _isRefused = number < rangeOf(_part).first || number > rangeOf(_part).last;
-    if (_isRefused) {
-        takeNumber(_before[_part]); // and not the 7 of "75", should nothing more come for a while
-        showTyped();
-        return false;
-    }
-    takeNumber(number);
-    _ended = { _part, std::exchange(_digits, {}) };
-    showTyped();
-    setSelectedSection(_part);
-    setSelectedSection(sectionAt(std::min(currentSectionIndex() + step, sectionCount() - 1)));
-    return true;
-}
-
-void PADateTimeWindow::takeNumber(int number)
-{
-    const bool isOnDial = _part == HourSection && displayedSections() & AmPmSection && number <= 12;
-    if (number >= rangeOf(_part).first)
-        _numbers[_part] = isOnDial ? number % 12 + (time().hour() < 12 ? 0 : 12) : number;
-    // The 31st may be typed before its month, and the 29th of February before its year.
-    const QDate month(_numbers[YearSection], _numbers[MonthSection], 1);
-    const QTime clock(_numbers[HourSection], _numbers[MinuteSection], _numbers[SecondSection], time().msec());
-    _result = { month.addDays(std::min(_numbers[DaySection], month.daysInMonth()) - 1), clock, Qt::UTC };
-    setDateTime(_result);
+    if (const auto part = partOf(currentSection()))
+        _typing->choose(*part);
+    return *_typing;
 }
 
 void PADateTimeWindow::showTyped()
 {
-    if (_numbers[DaySection] > date().day())
-        showDigits(DaySection, QString::number(_numbers[DaySection]));
-    if (!_digits.isEmpty())
-        showDigits(_part, _digits);
+    setDateTime(toQDateTime(_typing->moment()));
+    if (!_typing) // whoever heard of the change has ended the edit
+        return;
+    for (const Part part : { Part::Day, _typing->part() })
+        if (const std::string digits = _typing->digitsOf(part); !digits.empty())
+            showDigits(sectionOf(part), QString::fromStdString(digits));
+    if (!_typing->hasOpenDigits())
+        setSelectedSection(sectionOf(_typing->part()));
 }
 
 // Until the date is shown anew. Qt would read another one, or none.
@@ -276,16 +222,14 @@ void PADateTimeWindow::showDigits(Section part, const QString& digits)
 
 void PADateTimeWindow::finishTyping()
 {
-    if (!_result.isValid())
+    if (!_typing)
         return;
-    if (!_digits.isEmpty() && !endPart(0)) { // what is no date changes none
-        _digits.clear();
-        _numbers = _before;
-        takeNumber(_before[_part]);
-    }
-    _ended = {};
-    if (dateTime() == std::exchange(_result, {}))
-        setDateTime(dateTime()); // its text, with a day of its month
+    TypedDateTime typed = *std::exchange(_typing, std::nullopt);
+    if (typed.moment() != fromQDateTime(dateTime()))
+        return;
+    typed.finish();
+    setDateTime(toQDateTime(typed.moment())); // and its text, with a day of its month
+    setSelectedSection(sectionOf(typed.part()));
 }
 
 void PADateTimeWindow::focusOutEvent(QFocusEvent* event)
@@ -315,10 +259,10 @@ void PADateTimeWindow::fitText()
     lineEdit()->setFont(fitting);
 }
 
-// Arrows and separators go from part to part, the tabulator to the next field.
+// The tabulator goes to the next field, where Qt would go to the next part.
 bool PADateTimeWindow::focusNextPrevChild(bool next)
 {
-    return _isInKey ? QDateTimeEdit::focusNextPrevChild(next) : QWidget::focusNextPrevChild(next);
+    return QWidget::focusNextPrevChild(next);
 }
 
 PADateTimeWindow* PANativeDateTimeWidget::makeWindow(QWidget& parent)
@@ -331,7 +275,6 @@ PADateTimeWindow* PANativeDateTimeWidget::makeWindow(QWidget& parent)
         _isEdited = true;
         owner()->raise("changed");
     });
-    // The first digits of a year are no other date yet.
     QObject::connect(
         window->findChild<QLineEdit*>(), &QLineEdit::textEdited, context(), [this] { _isEdited = true; });
     QObject::connect(window, &QDateTimeEdit::editingFinished, context(), [this] { commitPending(); });
@@ -366,10 +309,7 @@ PKDateTime PANativeDateTimeWidget::dateTime() const
 {
     if (!control())
         return {};
-    const QDate date = control()->date();
-    const QTime time = control()->time();
-    return { uint32_t(date.year()), uint32_t(date.month()), uint32_t(date.day()), uint32_t(time.hour()),
-        uint32_t(time.minute()), uint32_t(time.second()), uint32_t(time.msec()) };
+    return fromQDateTime(control()->dateTime());
 }
 
 void PANativeDateTimeWidget::setDateTime(const PKDateTime& moment)
@@ -378,9 +318,7 @@ void PANativeDateTimeWidget::setDateTime(const PKDateTime& moment)
         return;
     {
         const QSignalBlocker silence(control());
-        const QDate date(int(moment.date.year()), int(moment.date.month()), int(moment.date.day()));
-        control()->setDateTime(
-            { date, QTime::fromMSecsSinceStartOfDay(int(moment.time.millisecondsOfDay())), Qt::UTC });
+        control()->setDateTime(toQDateTime(moment));
     }
     _isEdited = false;
     owner()->raise("changed");

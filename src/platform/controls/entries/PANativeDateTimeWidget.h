@@ -1,12 +1,14 @@
 #pragma once
 
 #include "platform/controls/PANativePeer.h"
+#include "widgets/entries/TypedDateTime.h"
 
 #include <QDateTimeEdit>
 
-#include <map>
+#include <optional>
 
-// Without a frame, in the user's own order of day and month. Who types a date types it as it is written.
+// A date field without a frame, in the user's own order of day and month. What the keys make of the date is
+// decided by TypedDateTime.
 class PADateTimeWindow : public QDateTimeEdit {
 public:
     explicit PADateTimeWindow(QWidget* parent);
@@ -15,6 +17,7 @@ public:
     void stepBy(int steps) override;
 
 protected:
+    bool event(QEvent*) override;
     bool eventFilter(QObject*, QEvent*) override;
     void keyPressEvent(QKeyEvent*) override;
     void contextMenuEvent(QContextMenuEvent*) override;
@@ -23,30 +26,14 @@ protected:
     bool focusNextPrevChild(bool next) override;
 
 private:
-    struct EndedPart {
-        Section part = NoSection;
-        QString digits;
-        bool hasSeparator = false;
-    };
-
     bool pasteDate();
     void startAtSelection();
-    bool typeHalfOfDay(QChar); // false where Qt has to read more letters
-    void typeDigit(int);
-    void eraseDigit();
-    bool endPart(int step); // false when there is no such part
-    void takeNumber(int); // for the part that is being typed
+    void type(QChar);
+    TypedDateTime& typing();
     void showTyped();
     void showDigits(Section, const QString& digits);
 
-    Section _part = NoSection; // that was typed last
-    QString _digits; // typed there, and perhaps not all
-    bool _isRefused = false; // as they are no such part
-    EndedPart _ended; // from which typing has gone on
-    std::map<Section, int> _before;
-    std::map<Section, int> _numbers; // what was typed, over what was there before
-    QDateTime _result; // what they have become so far, while the user types
-    bool _isInKey = false;
+    std::optional<TypedDateTime> _typing; // while the user types
 };
 
 class PANativeDateTimeWidget : public PANativePeer<PKNativeDateTimeWidget, PADateTimeWindow> {

@@ -77,32 +77,55 @@ void setHidden(PKDataFrameList& frames, PKDataFrame* frame, std::string_view nam
     frame->createVector(name, count, count)->setValues(values);
 }
 
-// The mean of what lies within 15 s before and after.
-std::vector<double> smoothedElevation(const PKDataFrame& frame, std::string_view source)
+// The distance at each row, which stays where it was until the next one is known. Without any it is 0.
+std::vector<double> wayAtRows(const PKDataFrameList& frames, const PKDataFrame& rows)
 {
-    constexpr double reach = 15;
+    auto way = valuesAtRows(frames, rows, Channel::elapseddistance);
+    way.resize(rows.findVector(Channel::elapsedtime)->count(), missingValue);
+    double known = 0;
+    for (double& position : way)
+        known = position = isMissingValue(position) ? known : position;
+    return way;
+}
+
+// Each height as the mean of those within 15 s and 40 m of way, before and after. A fast rider passes a whole
+// hill in 15 s, and it would be levelled without the second limit. Three samples on each side count in any
+// case, or the noise of the sensor would be climbing.
+std::vector<double> smoothedElevation(
+    const PKDataFrameList& frames, const PKDataFrame& frame, std::string_view source)
+{
+    constexpr double longestTime = 15; // s
+    constexpr double longestWay = 0.0405; // km; the half metre is for devices that write whole ones
+    constexpr size_t fewest = 3;
     const auto time = frame.findVector(Channel::elapsedtime)->values();
     const auto heights = levelledHeights(time, frame.findVector(source)->values());
+    const auto way = wayAtRows(frames, frame);
+
+    std::vector<size_t> samples; // the rows with a height
+    // Of all heights before a sample. In hundredths they stay exact, however long the ride.
+    std::vector<double> sums { 0 };
+    for (size_t row = 0; row < std::min(time.size(), heights.size()); ++row)
+        if (!isMissingValue(time[row]) && !isMissingValue(heights[row])) {
+            samples.push_back(row);
+            sums.push_back(sums.back() + std::round(heights[row] * 100));
+        }
+
     std::vector<double> smoothed(heights.size(), missingValue);
-    double sum = 0;
-    size_t number = 0, first = 0, end = 0;
-    const auto add = [&](double height, int sign) {
-        if (isMissingValue(height))
-            return;
-        // In hundredths the sum stays exact, however long the ride.
-        sum += sign * std::round(height * 100);
-        number += sign;
-    };
+    size_t first = 0, next = 0, end = 0; // among the samples; the next is the row's own, where it has one
     for (size_t row = 0; row < std::min(time.size(), heights.size()); ++row) {
         if (isMissingValue(time[row]))
             continue;
-        while (end < heights.size() && end < time.size()
-            && (isMissingValue(time[end]) || time[end] <= time[row] + reach))
-            add(heights[end++], 1);
-        while (first < row && (isMissingValue(time[first]) || time[first] < time[row] - reach))
-            add(heights[first++], -1);
-        if (number)
-            smoothed[row] = sum / 100 / double(number);
+        while (next < samples.size() && samples[next] < row)
+            ++next;
+        while (end < samples.size() && time[samples[end]] <= time[row] + longestTime
+            && (end <= next + fewest || way[samples[end]] <= way[row] + longestWay))
+            ++end;
+        while (first < next
+            && (time[samples[first]] < time[row] - longestTime
+                || (first + fewest < next && way[samples[first]] < way[row] - longestWay)))
+            ++first;
+        if (first < end)
+            smoothed[row] = (sums[end] - sums[first]) / 100 / double(end - first);
     }
     return smoothed;
 }
@@ -197,7 +220,7 @@ void deriveHiddenChannels(PKDataFrameList& frames, std::string_view sport)
     const auto source = findTimed(Channel::elevation3) ? Channel::elevation3 : Channel::elevation;
     frame = findTimed(source);
     setHidden(frames, frame, Channel::smoothedElevation,
-        frame ? smoothedElevation(*frame, source) : std::vector<double>());
+        frame ? smoothedElevation(frames, *frame, source) : std::vector<double>());
 
     const PKDataFrameList moving = withSpeed(frames);
     const PKDataFrame* rows

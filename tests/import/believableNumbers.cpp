@@ -122,6 +122,22 @@ TEST_F(ShownNumbers, SmallHillsAreClimbingAndNoiseIsNot)
     EXPECT_LT(shown("climbing"), 5);
 }
 
+// 36 km/h over hills of 9 m, each of them passed in half a minute; and over a flat road.
+TEST_F(ShownNumbers, AFastRiderClimbsEveryHill)
+{
+    std::minstd_rand random;
+    for (const double hill : { 9, 0 }) {
+        fit = {};
+        for (int second = 1; second <= 3000; ++second)
+            fit.record(second,
+                { { FitRecord::distance, UInt32, second * 1000. },
+                    height(100 + hill / 2 * (1 - std::cos(2 * std::numbers::pi * second / 30))
+                        + 0.2 * (int(random() % 3) - 1)) });
+        load(fit.finish());
+        EXPECT_NEAR(shown("climbing"), 100 * hill, hill ? 150 : 5);
+    }
+}
+
 // Ten minutes at 36 km/h, 200 W and 90 rpm on cranks of 172.5 mm, up a slope of 2 %.
 TEST_F(ShownNumbers, EveryValueIsInItsUnit)
 {

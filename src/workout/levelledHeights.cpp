@@ -7,14 +7,17 @@
 
 namespace {
 
-// Samples between two jumps, as rows. Both have a height.
+// Samples between two high steps, as rows. The first and the last have a height.
 struct Part {
     size_t first;
     size_t last;
     double duration;
+    // Whether the step before it was faster than anybody moves. Otherwise the way went on in a pause, or in a
+    // cable car.
+    bool beginsWithJump;
 };
 
-std::vector<Part> partsBetweenJumps(const std::vector<double>& times, const std::vector<double>& heights)
+std::vector<Part> partsBetweenSteps(const std::vector<double>& times, const std::vector<double>& heights)
 {
     constexpr double highestStep = 30; // m
     constexpr double fastest = 10; // m/s
@@ -22,16 +25,18 @@ std::vector<Part> partsBetweenJumps(const std::vector<double>& times, const std:
     for (size_t row = 0; row < std::min(times.size(), heights.size()); ++row) {
         if (isMissingValue(times[row]) || isMissingValue(heights[row]))
             continue;
-        if (!parts.empty()) {
-            Part& part = parts.back();
-            const double step = std::fabs(heights[row] - heights[part.last]);
-            if (step <= highestStep || step <= fastest * (times[row] - times[part.last])) {
-                part.last = row;
-                part.duration = times[row] - times[part.first];
-                continue;
-            }
+        if (parts.empty()) {
+            parts.push_back({ row, row, 0, false });
+            continue;
         }
-        parts.push_back({ row, row, 0 });
+        Part& part = parts.back();
+        const double step = std::fabs(heights[row] - heights[part.last]);
+        if (step > highestStep) {
+            parts.push_back({ row, row, 0, step > fastest * (times[row] - times[part.last]) });
+            continue;
+        }
+        part.last = row;
+        part.duration = times[row] - times[part.first];
     }
     return parts;
 }
@@ -47,22 +52,35 @@ void raise(std::vector<double>& heights, const Part& part, double metres)
 
 std::vector<double> levelledHeights(const std::vector<double>& times, std::vector<double> heights)
 {
-    std::vector<Part> parts = partsBetweenJumps(times, heights);
+    std::vector<Part> parts = partsBetweenSteps(times, heights);
     // The shortest go first: good heights between two dropouts are one part again without them.
     for (const double shortest : { 5.0, 20.0, 60.0 }) {
         if (parts.size() < 2)
             return heights;
-        const size_t longest = std::ranges::max_element(parts, {}, &Part::duration)->first;
-        for (const Part& part : parts)
-            if (part.duration < shortest && part.first != longest)
-                std::fill(heights.begin() + part.first, heights.begin() + part.last + 1, missingValue);
-        parts = partsBetweenJumps(times, heights);
+        const size_t longest = std::ranges::max_element(parts, {}, &Part::duration) - parts.begin();
+        for (size_t i = 0; i < parts.size(); ++i) {
+            const bool isBesideJump
+                = parts[i].beginsWithJump || (i + 1 < parts.size() && parts[i + 1].beginsWithJump);
+            if (isBesideJump && parts[i].duration < shortest && i != longest)
+                std::fill(
+                    heights.begin() + parts[i].first, heights.begin() + parts[i].last + 1, missingValue);
+        }
+        parts = partsBetweenSteps(times, heights);
     }
-    // What is left stood on another level for a while: its climbs count, the jumps do not.
+    // What is left beyond a jump stood on another level for a while: its climbs count, the jump does not.
+    // What was climbed in a pause stays, so the part behind it moves along.
     const size_t kept = std::ranges::max_element(parts, {}, &Part::duration) - parts.begin();
-    for (size_t i = kept + 1; i < parts.size(); ++i)
-        raise(heights, parts[i], heights[parts[i - 1].last] - heights[parts[i].first]);
-    for (size_t i = kept; i-- > 0;)
-        raise(heights, parts[i], heights[parts[i + 1].first] - heights[parts[i].last]);
+    double metres = 0;
+    for (size_t i = kept + 1; i < parts.size(); ++i) {
+        if (parts[i].beginsWithJump)
+            metres = heights[parts[i - 1].last] - heights[parts[i].first];
+        raise(heights, parts[i], metres);
+    }
+    metres = 0;
+    for (size_t i = kept; i-- > 0;) {
+        if (parts[i + 1].beginsWithJump)
+            metres = heights[parts[i + 1].first] - heights[parts[i].last];
+        raise(heights, parts[i], metres);
+    }
     return heights;
 }

@@ -71,7 +71,7 @@ PKWorkoutDocument::Ranges findComputedRanges(
 {
     PKWorkoutDocument::Ranges ranges;
     const std::string sport = workout.sportType();
-    findPeaks(withSpeed(frames), sport, thread, ranges);
+    findPeaks(withSpeed(frames, sportGroup(sport)), sport, thread, ranges);
     if (mayHaveIntervals(frames, sport))
         findIntervals(workout, thread, ranges);
     return ranges;

@@ -1,5 +1,6 @@
 #include "workout/derivedChannels.h"
 
+#include "core/channelTables.h"
 #include "core/keys.h"
 #include "workout/document/PKWorkoutDocument.h"
 #include "workout/hiddenChannels.h"
@@ -143,7 +144,7 @@ std::vector<double> steps(const PKVector& positions)
 
 std::optional<PKDataFrame> deriveChannel(const PKWorkoutDocument& workout, std::string_view name)
 {
-    const PKDataFrameList frames = withSpeed(*workout.frames());
+    const PKDataFrameList frames = withSpeed(*workout.frames(), sportGroup(workout.sportType()));
     const PKDataFrame* rows = nullptr;
     std::vector<double> values;
     const auto findRows = [&](std::string_view channel) {

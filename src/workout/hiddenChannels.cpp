@@ -222,7 +222,7 @@ void deriveHiddenChannels(PKDataFrameList& frames, std::string_view sport)
     setHidden(frames, frame, Channel::smoothedElevation,
         frame ? smoothedElevation(frames, *frame, source) : std::vector<double>());
 
-    const PKDataFrameList moving = withSpeed(frames);
+    const PKDataFrameList moving = withSpeed(frames, sportGroup(sport));
     const PKDataFrame* rows
         = sportGroup(sport) == SportGroup::run ? findRecorded(moving, Channel::speed) : nullptr;
     std::vector<double> speeds;

@@ -243,14 +243,16 @@ void putClimbing(Collected& metrics, const Stretch& stretch, double distance, do
 PKMetricMap computeRangeMetrics(const PKDataFrameList& frames, double start, double length,
     std::string_view sportGroup, std::string_view peakChannel)
 {
-    const PKDataFrameList moving = withSpeed(frames);
+    const PKDataFrameList moving = withSpeed(frames, sportGroup);
     const Stretch stretch(moving, start, length);
     Collected metrics;
     metrics.put(Metric::elapsedduration, length);
     metrics.put(Metric::begintime, start);
     metrics.put(Metric::endtime, start + length);
     const double duration = metrics.put(Metric::duration, recordedDuration(frames, stretch));
-    const double movingDuration = metrics.put(Metric::movingduration, stretch.timeAbove(Channel::speed, 1));
+    const double standing = sportGroup == SportGroup::swim ? 0 : 1; // km/h
+    const double movingDuration
+        = metrics.put(Metric::movingduration, stretch.timeAbove(Channel::speed, standing));
     metrics.put(Metric::tssduration,
         sportGroup == SportGroup::swim ? swimmingTime(movingDuration, duration) : duration);
     const double turning = stretch.timeAbove(Channel::cadence, 0);

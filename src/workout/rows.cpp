@@ -1,6 +1,7 @@
 #include "workout/rows.h"
 
 #include "core/app/PKApp.h"
+#include "core/channelTables.h"
 #include "core/encoding/digest.h"
 #include "core/keys.h"
 
@@ -54,14 +55,31 @@ static std::vector<double> speedsFromDistance(const PKDataFrame& frame)
     return speeds;
 }
 
+static void replaceSpeeds(PKDataFrame& frame, std::vector<double> speeds)
+{
+    frame.deleteVector(Channel::speed);
+    frame.addVector(Channel::speed, PKVector(std::move(speeds)));
+}
+
+// Watches write speed 0, or none, for a length whose strokes they did not recognize, like a drill's. Where a
+// swim's distance grows, it was swum, however slowly.
+static void mendDrills(PKDataFrame& frame)
+{
+    auto speeds = frame.findVector(Channel::speed)->values();
+    const auto ofDistance = speedsFromDistance(frame);
+    for (size_t row = 0; row < std::min(speeds.size(), ofDistance.size()); ++row)
+        if ((speeds[row] == 0 || isMissingValue(speeds[row])) && !isMissingValue(ofDistance[row])
+            && ofDistance[row] > 0)
+            speeds[row] = ofDistance[row];
+    replaceSpeeds(frame, std::move(speeds));
+}
+
 // Some watches write speed 0 for half an hour while they count on the way. Nobody stands still at walking
 // pace: the speeds there are those of the distance.
 static void mendFalseStops(PKDataFrame& frame)
 {
     constexpr double shortest = 60; // s
     constexpr double slowest = 3; // km/h
-    if (!frame.findVector(Channel::elapsedtime) || !frame.findVector(Channel::elapseddistance))
-        return;
     auto speeds = frame.findVector(Channel::speed)->values();
     std::vector<double> durations, ofDistance; // rarely needed
     bool isMended = false;
@@ -87,17 +105,16 @@ static void mendFalseStops(PKDataFrame& frame)
         std::copy(ofDistance.begin() + first, ofDistance.begin() + row, speeds.begin() + first);
         isMended = true;
     }
-    if (!isMended)
-        return;
-    frame.deleteVector(Channel::speed);
-    frame.addVector(Channel::speed, PKVector(std::move(speeds)));
+    if (isMended)
+        replaceSpeeds(frame, std::move(speeds));
 }
 
-PKDataFrameList withSpeed(const PKDataFrameList& recordings)
+PKDataFrameList withSpeed(const PKDataFrameList& recordings, std::string_view sportGroup)
 {
     PKDataFrameList frames(recordings);
     if (PKDataFrame* recorded = findRecorded(frames, Channel::speed)) {
-        mendFalseStops(*recorded);
+        if (recorded->findVector(Channel::elapsedtime) && recorded->findVector(Channel::elapseddistance))
+            sportGroup == SportGroup::swim ? mendDrills(*recorded) : mendFalseStops(*recorded);
         return frames;
     }
     PKDataFrame* frame = findRecorded(frames, Channel::elapseddistance);

@@ -15,7 +15,7 @@ bool hasSensorSamples(const PKDataFrame&);
 
 // The recordings as all that is computed sees them: where no speed has a value, or stands at 0 while the
 // distance grows, it follows from the steps of distance and time. That one is never stored.
-PKDataFrameList withSpeed(const PKDataFrameList&);
+PKDataFrameList withSpeed(const PKDataFrameList&, std::string_view sportGroup);
 
 // Goes up when the same samples come to give other metrics. Stored workouts are then measured again.
 inline constexpr uint32_t metricRulesVersion = 4;

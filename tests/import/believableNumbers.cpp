@@ -203,23 +203,28 @@ TEST_F(ShownNumbers, ARunWithoutSpeedHasOneFromItsDistance)
     EXPECT_FALSE(workout.findDataFrame(Channel::speed)) << "nothing to store or to export";
 }
 
-// Ten times 100 m in 1:46, and 40 s at the wall.
-TEST_F(ShownNumbers, RestsDoNotSlowASwim)
+// Ten times 100 m in 1:46, and 40 s at the wall. Of a drill a watch knows no speed, or writes 0.
+TEST_F(ShownNumbers, NeitherRestsNorDrillsChangeTheSpeedOfASwim)
 {
-    for (int length = 0; length < 50; ++length) {
-        const bool isRest = length % 5 == 4;
-        fit.add(FitMessageNumber::length,
-            { { FitLength::startTime, UInt32, fit.start + length / 5 * 146 + std::floor(length % 5 * 26.5) },
-                { FitLength::totalElapsedTime, UInt32,
-                    isRest               ? 40000.
-                        : length % 5 % 2 ? 27000.
-                                         : 26000. },
-                { FitLength::averageSpeed, UInt16, 943 }, { FitLength::lengthType, Enum, double(!isRest) } });
+    for (const double speedOfDrills : { 943, 0, 0xFFFF }) {
+        fit = {};
+        for (int length = 0; length < 50; ++length) {
+            const bool isRest = length % 5 == 4;
+            fit.add(FitMessageNumber::length,
+                { { FitLength::startTime, UInt32,
+                      fit.start + length / 5 * 146 + std::floor(length % 5 * 26.5) },
+                    { FitLength::totalElapsedTime, UInt32,
+                        isRest               ? 40000.
+                            : length % 5 % 2 ? 27000.
+                                             : 26000. },
+                    { FitLength::averageSpeed, UInt16, length < 20 ? speedOfDrills : 943 },
+                    { FitLength::swimStroke, Enum, 0 }, { FitLength::lengthType, Enum, double(!isRest) } });
+        }
+        fit.session(1460, swimming, lapSwimming);
+        load(fit.finish());
+        EXPECT_EQ(shown("tssduration"), 1060) << speedOfDrills;
+        EXPECT_NEAR(shown("if"), 1.132, 0.001) << speedOfDrills;
     }
-    fit.session(1460, swimming, lapSwimming);
-    load(fit.finish());
-    EXPECT_EQ(shown("tssduration"), 1060);
-    EXPECT_NEAR(shown("if"), 1.132, 0.001);
 }
 
 TEST_F(ShownNumbers, HeartBeatsDoNotLengthenAWorkout)

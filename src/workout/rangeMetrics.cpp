@@ -198,12 +198,28 @@ void putSummaries(Collected& metrics, const Stretch& stretch, double length, std
     }
 }
 
-// Needs the summaries.
-void putIntensity(Collected& metrics, const Stretch& stretch, std::string_view sportGroup)
+// Whether the power of a stretch says how hard it was. The rolling mean takes a gap for 0 W, which is no
+// reading for a stretch that is all gap. A triathlon in one file is "Other", and a watch that measures power
+// on foot only says nothing of its swim and its ride.
+bool isPowerTelling(
+    const Collected& metrics, const Stretch& stretch, std::string_view sportGroup, double duration)
 {
-    // The rolling mean takes a gap for 0 W, which is no reading for a stretch that is all gap.
-    const double power4
-        = isMissingValue(metrics.mean(Channel::power)) ? missingValue : stretch.mean(Channel::rollingPower4);
+    if (isMissingValue(metrics.mean(Channel::power)))
+        return false;
+    if (sportGroup != SportGroup::other)
+        return true;
+    constexpr double leastShare = 0.9;
+    double measured = 0;
+    stretch.forEachRow(Channel::power, [&](double, double seconds) { measured += seconds; });
+    return measured >= leastShare * duration;
+}
+
+// Needs the summaries.
+void putIntensity(Collected& metrics, const Stretch& stretch, std::string_view sportGroup, double duration)
+{
+    const double power4 = isPowerTelling(metrics, stretch, sportGroup, duration)
+        ? stretch.mean(Channel::rollingPower4)
+        : missingValue;
     const double normalizedPower
         = metrics.put(Metric::np, isMissingValue(power4) ? missingValue : std::pow(power4, 0.25));
     double speed4 = 0, seconds = 0;
@@ -261,7 +277,7 @@ PKMetricMap computeRangeMetrics(const PKDataFrameList& frames, double start, dou
     const double distance = putDistance(metrics, stretch);
     metrics.put(Metric::work, stretch.integral(Channel::power));
     putSummaries(metrics, stretch, length, peakChannel);
-    putIntensity(metrics, stretch, sportGroup);
+    putIntensity(metrics, stretch, sportGroup, duration);
     putClimbing(metrics, stretch, distance, length);
     return metrics.take();
 }

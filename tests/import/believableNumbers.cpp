@@ -106,6 +106,25 @@ TEST_F(ShownNumbers, AStretchWithoutPowerHasNoNormalizedPower)
     EXPECT_FALSE(computeRangeMetrics(*workout.frames(), 400, 100, SportGroup::bike).contains("np"));
 }
 
+// A watch that measures power on foot only says nothing of the swim and the ride.
+TEST_F(ShownNumbers, ATriathlonHasStressOnlyWherePowerWasMeasured)
+{
+    for (const int firstWithPower : { 1, 361 }) {
+        fit = {};
+        for (int second = 1; second <= 540; ++second)
+            fit.record(second,
+                { { FitRecord::heartRate, UInt8, 140 },
+                    { FitRecord::power, UInt16, second >= firstWithPower ? 250. : 0xFFFF } });
+        for (const int sport : { swimming, cycling, running })
+            fit.session(180, sport);
+        load(fit.finish());
+        ASSERT_EQ(workout.sportType(), Sport::other);
+        for (const char* metric : { "np", "if", "tss" })
+            EXPECT_EQ(isMissingValue(shown(metric)), firstWithPower > 1) << metric;
+        EXPECT_NEAR(computeRangeMetrics(*workout.frames(), 400, 100, SportGroup::other).at("np"), 250, 1e-6);
+    }
+}
+
 TEST_F(ShownNumbers, SmallHillsAreClimbingAndNoiseIsNot)
 {
     for (int second = 1; second <= 3000; ++second)

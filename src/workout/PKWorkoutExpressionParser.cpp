@@ -2,6 +2,7 @@
 
 #include "core/documents/PKRangeItemBase.h"
 #include "core/text/text.h"
+#include "workout/computedRanges.h"
 #include "workout/document/PKWorkoutDocument.h"
 
 namespace {
@@ -106,7 +107,30 @@ Value PKWorkoutExpressionParser::evaluateBuiltinFunction(
     const auto* workout = dynamic_cast<PKWorkoutDocument*>(_document);
     if (workout && arguments.size() == 1 && equalsIgnoreCase(name, "hastag"))
         return hasTag(*workout, *arguments[0]);
+    if (workout && arguments.size() == 1 && equalsIgnoreCase(name, "avg"))
+        if (Value mean = averageOfPeak(*workout, *arguments[0]))
+            return mean;
     return PKExpressionParser::evaluateBuiltinFunction(name, arguments);
+}
+
+// The average of the channel in which a peak was found is the mean by which it was found, as the list of
+// ranges shows it: in its pauses nobody did anything, while the samples alone would give more. Null for every
+// other series.
+Value PKWorkoutExpressionParser::averageOfPeak(const PKWorkoutDocument& workout, const PKDataFrame& series)
+{
+    const std::string_view name
+        = _rangeItem && !_unitsOnly ? channelOfPeak(_rangeItem->name()) : std::string_view();
+    const Value own = name.empty() ? nullptr : channel(workout, name);
+    const PKVector* samples = own ? own->findVector("y") : nullptr;
+    const PKVector* y = series.findVector("y");
+    const bool isOwn = samples && y && y->sharesStorageWith(*samples) && y->offset() == samples->offset()
+        && y->count() == samples->count();
+    if (!isOwn)
+        return nullptr;
+    const double mean = measuredRange(workout)->metricValue(std::string(name) + ":avg");
+    Value average = displayValue(name, PKVector::makeFilled(1, mean));
+    replaceVector(*average, "unitsy", unitsVector(unitsText(series)));
+    return average;
 }
 
 Value PKWorkoutExpressionParser::hasTag(const PKWorkoutDocument& workout, const PKDataFrame& tag)

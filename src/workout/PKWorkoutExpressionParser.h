@@ -29,7 +29,10 @@ private:
     Value attribute(const PKWorkoutDocument&, std::string_view name);
 
     std::shared_ptr<const PKRangeItemBase> currentRange(const PKWorkoutDocument&) const;
+    // The current range with its metrics up to date.
+    std::shared_ptr<const PKRangeItemBase> measuredRange(const PKWorkoutDocument&) const;
     Value hasTag(const PKWorkoutDocument&, const PKDataFrame& tag);
+    Value averageOfPeak(const PKWorkoutDocument&, const PKDataFrame& series);
 };
 
 // Called at start-up: expressions of athletes and levels evaluate workouts, too.

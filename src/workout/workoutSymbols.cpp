@@ -131,20 +131,29 @@ std::shared_ptr<const PKRangeItemBase> PKWorkoutExpressionParser::currentRange(
     return workout.entireRange();
 }
 
+std::shared_ptr<const PKRangeItemBase> PKWorkoutExpressionParser::measuredRange(
+    const PKWorkoutDocument& workout) const
+{
+    const auto range = currentRange(workout);
+    if (!range)
+        return nullptr;
+    // Charts move copies of ranges without measuring them. Doing it on a copy leaves the range's owner to
+    // find out for himself that it has changed.
+    std::shared_ptr<PKRangeItemBase> measured = range->clone();
+    if (auto* stretch = dynamic_cast<PKWorkoutRangeItem*>(measured.get()))
+        stretch->updateMetrics(workout);
+    return measured;
+}
+
 Value PKWorkoutExpressionParser::rangeMetric(const PKWorkoutDocument& workout, std::string_view name)
 {
     const auto* planned = std::ranges::find(plannedMetrics, name, &PlannedMetric::name);
     if (planned != std::end(plannedMetrics))
         return displayValue(name, single(workout.plannedTotals().*planned->value));
-    const auto range = currentRange(workout);
-    if (_unitsOnly || !range)
-        return displayValue(name, _unitsOnly ? PKVector() : single(missingValue));
-    // Charts move copies of ranges without measuring them. Doing it on a copy leaves the range's owner to
-    // find out for himself that it has changed.
-    const auto measured = range->clone();
-    if (auto* stretch = dynamic_cast<PKWorkoutRangeItem*>(measured.get()))
-        stretch->updateMetrics(workout);
-    return displayValue(name, single(measured->metricValue(name)));
+    if (_unitsOnly)
+        return displayValue(name, {});
+    const auto range = measuredRange(workout);
+    return displayValue(name, single(range ? range->metricValue(name) : missingValue));
 }
 
 Value PKWorkoutExpressionParser::channel(const PKWorkoutDocument& workout, std::string_view name)

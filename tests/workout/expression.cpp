@@ -107,6 +107,31 @@ TEST_F(WorkoutExpressions, ReadSamplesAndMetricsOfTheirRange)
     EXPECT_EQ(evaluate("ewma(power, 1)[0]", &half), "200 WATTS");
 }
 
+// In the pause of a minute nobody did anything.
+TEST_F(WorkoutExpressions, AverageAPeakAsTheListOfRangesDoes)
+{
+    std::vector<double> power(400, 300);
+    std::fill(power.begin() + 150, power.begin() + 210, missingValue);
+    workout.editFrames([&](PKDataFrameList& frames) {
+        frames.clear();
+        auto frame = makeFrame({ { Channel::power, power }, { Channel::heartrate, power } });
+        EXPECT_TRUE(frames.addFrame(frame));
+    });
+    workout.updateDocument(nullptr);
+    const auto peak = workout.findRange("best_power_300");
+    ASSERT_TRUE(peak);
+    EXPECT_EQ(peak->metricValue("power:avg"), 240);
+    const std::pair<const char*, const char*> cases[] = {
+        { "avg(power)", "240 WATTS" },
+        { "@p := bikepower, avg(@p)", "240 WATTS" },
+        { "avg(heartrate)", "300 BPM" },
+        { "avg(power[0:99])", "300 WATTS" },
+        { "avg(nozero(power))", "300 WATTS" },
+    };
+    for (const auto& [text, expected] : cases)
+        EXPECT_EQ(evaluate(text, peak.get()), expected) << text;
+}
+
 TEST_F(WorkoutExpressions, FindWhatLiesBeforeALap)
 {
     const std::pair<const char*, const char*> cases[] = {

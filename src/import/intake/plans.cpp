@@ -2,6 +2,7 @@
 
 #include "athlete/document/PKAthleteDocument.h"
 #include "core/text/text.h"
+#include "workout/planLength.h"
 
 #include <algorithm>
 #include <iterator>
@@ -28,6 +29,15 @@ double distanceBetween(const DoneWorkout& done, const PKWorkoutFields& plan)
     return isMissingValue(plan.planned.duration) ? wholeDay : std::abs(done.length - plan.planned.duration);
 }
 
+bool mayFill(const DoneWorkout& done, const PKWorkoutFields& plan)
+{
+    if (done.sport != plan.sport || (!done.code.empty() && !plan.code.empty() && done.code != plan.code))
+        return false;
+    // A workout that is called like the plan is what was planned, even if it was broken off.
+    return done.title.empty() ? !isTooShortForPlan(done.length, plan.planned.duration)
+                              : done.title == plan.title;
+}
+
 // By distance; of several equally far the first one in her list comes first.
 std::multimap<double, PKWorkouts::Item> plansFor(const PKAthleteDocument& athlete, const DoneWorkout& done)
 {
@@ -36,8 +46,7 @@ std::multimap<double, PKWorkouts::Item> plansFor(const PKAthleteDocument& athlet
     if (isMissingValue(done.length) || done.length < shortest)
         return plans;
     for (const auto& listed : openPlans(athlete, done.start.date))
-        if (listed->fields.sport == done.sport && (done.title.empty() || done.title == listed->fields.title)
-            && (done.code.empty() || listed->fields.code.empty() || done.code == listed->fields.code))
+        if (mayFill(done, listed->fields))
             plans.emplace(distanceBetween(done, listed->fields), listed);
     return plans;
 }

@@ -24,5 +24,5 @@ bool hasOpenPlan(const PKAthleteDocument&, const PKDate& day);
 double distanceToPlan(const PKAthleteDocument&, const DoneWorkout&);
 
 // The nearest plan that the recording could fill. One ride and one plan of a day and sport meet, however far
-// apart they are.
+// apart they are, unless the ride is only a small part of what was planned.
 OpenedDocument<PKWorkoutDocument> openPlanFor(const PKAthleteDocument&, const DoneWorkout&);

@@ -560,6 +560,7 @@ TEST_F(Importing, RidesFindTheirPlans)
         { { { { 18, 0, 0 }, 0 } }, { { 6 } } }, // one of each meet at any hour
         { { { noTime, 1, 3600 } }, { { 7, 1200 }, { 12, 3500 }, { 18, 1200 } } },
         { { { { 18, 0, 0 }, 1 } }, { { 18, 8 }, { 18.1 } } }, // started by mistake
+        { { { { 9, 0, 0 }, 1, 3600 } }, { { 8, 1190 }, { 14, 3500 } } }, // to work, and the long ride
     };
     PKDate day(2021, 9, 8);
     double midnight = fitStart - (3600 + 46 * 60 + 40);
@@ -602,7 +603,7 @@ TEST_F(Importing, RidesWithoutAPlaceAreNotInTheSamePlace)
 // One that is taken back from the trash, for instance, while there is another plan for its day.
 TEST_F(Importing, AWorkoutWithATitleFillsNoPlanOfAnotherName)
 {
-    const std::string hills = addPlan();
+    const std::string hills = addPlan({ 2021, 9, 8, 12, 0, 0 }, 3600);
     for (const auto& [title, watts] : { std::pair { "Threshold", 100 }, { "Hills", 200 } }) {
         putIntoImport("Rider_One_2021_09_08_03_46.zeq4", nativeRide(watts, title));
         ASSERT_EQ(import(), std::vector { Result::Imported });
@@ -614,7 +615,7 @@ TEST_F(Importing, AWorkoutWithATitleFillsNoPlanOfAnotherName)
 
 TEST_F(Importing, APlanLosesNeitherItsWordsNorThoseOfItsWorkout)
 {
-    const std::string hills = addPlan({ 2021, 9, 8, 12, 0, 0 }, 3600);
+    const std::string hills = addPlan({ 2021, 9, 8, 12, 0, 0 }, 180);
     withWorkout(hills, [](PKWorkoutDocument& plan) {
         plan.setDescription("Warm up\n\nSix hills");
         plan.addNote({}, "Take care");
@@ -634,7 +635,7 @@ TEST_F(Importing, APlanLosesNeitherItsWordsNorThoseOfItsWorkout)
         ASSERT_EQ(workout.notes().size(), 2u);
         EXPECT_EQ(workout.notes()[0].text() + '/' + workout.notes()[1].text(), "Take care/My knee hurts");
         EXPECT_EQ(workout.code(), "VO2");
-        EXPECT_EQ(workout.plannedTotals(), (PKWorkoutTotals { .duration = 3600, .distance = 30 }));
+        EXPECT_EQ(workout.plannedTotals(), (PKWorkoutTotals { .duration = 180, .distance = 30 }));
         EXPECT_EQ(workout.completedTotals(), (PKWorkoutTotals { .stress = 70, .distance = 31 }));
     });
 }

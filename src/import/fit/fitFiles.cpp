@@ -60,20 +60,23 @@ std::optional<int> fitLocalTimeOffset(const FitMessage& activity)
     return timeZoneAhead(int64_t(local) - activity.timestamp);
 }
 
-// The device knows its own zone best, then its file's name, unless somebody gave it another one. The computer
-// may have been elsewhere.
-static PKDateTime localStart(uint32_t first, std::optional<int> localOffset, std::string_view path)
+PKDateTime localFitStart(uint32_t first, std::optional<int> localOffset, const PKDateTime& named)
 {
-    constexpr int64_t tolerance = 60; // between the start and the first time in the file
     if (localOffset)
         return dateTimeFromFitTime(int64_t(first) + *localOffset);
-    const PKDateTime universal = dateTimeFromFitTime(first);
+    return named.isSet() ? named : dateTimeFromFitTime(first).toLocalTime();
+}
+
+// Unset where somebody gave the file another name, whose time is the start in no time zone.
+static PKDateTime startNamedBy(std::string_view path, uint32_t first)
+{
+    constexpr int64_t tolerance = 60; // between the start and the first time in the file
     PKDateTime named;
-    if (dateTimeFromDeviceFileName(path, named)
-        && timeZoneAhead(
-            (named.millisecondsSinceStart() - universal.millisecondsSinceStart()) / 1000, tolerance))
-        return named;
-    return universal.toLocalTime();
+    if (!dateTimeFromDeviceFileName(path, named))
+        return {};
+    const int64_t ahead
+        = named.millisecondsSinceStart() - dateTimeFromFitTime(first).millisecondsSinceStart();
+    return timeZoneAhead(ahead / 1000, tolerance) ? named : PKDateTime();
 }
 
 static void logDamage(std::string_view path, const FitDecoder& decoder)
@@ -122,7 +125,7 @@ bool garminWorkoutDateTime(PKReader& reader, PKDateTime& dateTime)
         logDamage(reader.path(), decoder);
     if (!isDecoded || start.time() == noFitTime)
         return false;
-    dateTime = localStart(start.time(), localOffset, reader.path());
+    dateTime = localFitStart(start.time(), localOffset, startNamedBy(reader.path(), start.time()));
     return true;
 }
 

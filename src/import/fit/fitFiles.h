@@ -27,6 +27,9 @@ struct FitDeviceIdentity {
 PKDateTime dateTimeFromFitTime(int64_t seconds);
 // "2017-06-03-08-15-00.fit": the local start, as many devices name their files.
 bool dateTimeFromDeviceFileName(std::string_view path, PKDateTime&);
+// The first time in a file, as local time. The device knows its own zone best, then the start that the file
+// is named by, if any. The computer may have been elsewhere.
+PKDateTime localFitStart(uint32_t first, std::optional<int> localOffset, const PKDateTime& named);
 // The local start of a recording, without loading it.
 bool garminWorkoutDateTime(PKReader&, PKDateTime&);
 std::optional<FitDeviceIdentity> garminDeviceinfo(std::string_view path);

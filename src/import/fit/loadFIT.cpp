@@ -31,11 +31,9 @@ PKDateTime startOf(const FitData& data, std::string_view path)
     if (first == noFitTime) // whoever imports it may know more
         return data.sessionStartTime == noFitTime ? PKDateTime()
                                                   : dateTimeFromFitTime(data.sessionStartTime).toLocalTime();
-    // The device knows its own zone best, then its file's name; the computer may have been elsewhere.
-    if (data.localTimeOffset)
-        return dateTimeFromFitTime(int64_t(first) + *data.localTimeOffset);
     PKDateTime named;
-    return dateTimeFromDeviceFileName(path, named) ? named : dateTimeFromFitTime(first).toLocalTime();
+    (void)dateTimeFromDeviceFileName(path, named);
+    return localFitStart(first, data.localTimeOffset, named);
 }
 
 // "hr_garmin_77": a sensor that took part, for finding workouts by it. Empty for other devices.

@@ -1,5 +1,12 @@
 #pragma once
 
+#include "core/text/numbers.h"
+
+#include <cstdint>
+#include <span>
+
+// Satellites and networks set a device's clock while it records.
+
 // Without a satellite devices count from the end of 1989 until they learn the time. Nobody knows how long
 // that step took, so the sample behind it stands a second after the one before. All in seconds; the first
 // time is that of the recording since the epoch.
@@ -9,3 +16,15 @@ constexpr bool isClockSetting(double firstTime, double before, double after)
     constexpr double day = 86400, longestPause = 30 * day;
     return firstTime >= 0 && firstTime < day && after - before > longestPause;
 }
+
+// What a device's clock said when an activity or a lap began, or when it took a sample.
+struct NotedTime {
+    int64_t* time; // ms, universal
+    enum { Activity, Lap, Sample } of;
+    double distance = missingValue; // m, of a sample that knows it
+};
+
+// Mends the times of one activity, which stand in the order in which the device noted them: where the clock
+// was set, the way goes on as if it had not been. The lag says by how much the clock is behind since it was
+// set back in an earlier activity, in ms; the answer says so for the next one.
+int64_t mendTimes(std::span<const NotedTime> notes, int64_t lag);

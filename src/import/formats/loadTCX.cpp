@@ -22,55 +22,54 @@ namespace {
 constexpr double oneDay = 86400;
 constexpr double longestWorkout = 359999; // 99:59:59
 
+// Times are in milliseconds and universal, so that an hour that a clock change repeats or skips counts as it
+// was.
 struct Trackpoint {
     const XMLElement* element;
-    PKDateTime time; // universal, so that an hour that a clock change repeats or skips counts as it was
+    int64_t time;
     double distance; // m
 };
 
 struct Lap {
-    std::optional<PKDateTime> start;
-    double totalTime = 0;
+    std::optional<int64_t> start;
+    double totalTime = 0; // s
     bool beginsLaterActivity = false; // than the first
     std::vector<Trackpoint> trackpoints;
 };
 
 struct Activity {
-    std::optional<PKDateTime> start; // universal
+    std::optional<int64_t> start;
     std::vector<Lap> laps;
     bool hasRunCadence = false;
-
-    // Of the trackpoints so far, in file order.
-    std::optional<PKDateTime> first;
-    PKDateTime latest;
-    double distance = missingValue; // m, at the latest
-    int64_t step = 1000; // ms, that led to the latest
 };
 
-PKDateTime moved(const PKDateTime& time, int64_t milliseconds)
+std::optional<int64_t> parseTime(std::string_view text)
 {
-    const int64_t sum = time.millisecondsSinceStart() + milliseconds;
-    PKTime timeOfDay;
-    timeOfDay.setFromMilliseconds(uint64_t(sum % millisecondsPerDay));
-    return { PKDate(uint32_t(sum / millisecondsPerDay)), timeOfDay };
+    PKDateTime time;
+    return time.parseISO8601Utc(text) ? std::optional(time.millisecondsSinceStart()) : std::nullopt;
 }
 
-double seconds(const PKDateTime& time)
+// Of a lap without samples its total tells.
+int64_t endOf(const Activity& activity)
 {
-    return double(time.millisecondsSinceStart()) / 1000;
-}
-
-// In seconds. Of a lap without samples its total tells.
-double endOf(const Activity& activity)
-{
-    double end = 0;
+    int64_t end = 0;
     for (const Lap& lap : activity.laps) {
         if (lap.start)
-            end = std::max(end, seconds(*lap.start) + lap.totalTime);
+            end = std::max(end, *lap.start + int64_t(lap.totalTime * 1000));
         if (!lap.trackpoints.empty())
-            end = std::max(end, seconds(lap.trackpoints.back().time));
+            end = std::max(end, lap.trackpoints.back().time);
     }
     return end;
+}
+
+// Nothing of a lap can lie before its start.
+void sortTrackpoints(Lap& lap)
+{
+    if (lap.start)
+        std::erase_if(lap.trackpoints, [&](const Trackpoint& point) { return point.time < *lap.start; });
+    std::ranges::stable_sort(lap.trackpoints, {}, [](const Trackpoint& point) {
+        return std::pair(point.time, isMissingValue(point.distance) ? -1 : point.distance);
+    });
 }
 
 template <class Visit> void forEachChild(const XMLElement* parent, const char* name, Visit visit)
@@ -149,13 +148,12 @@ public:
     }
     void read(const XMLElement& activity);
     [[nodiscard]] bool putInOrder(); // false for several workouts
-    const std::optional<PKDateTime>& start() const { return _start; } // universal
+    std::optional<PKDateTime> localStart() const;
     void write();
 
 private:
     void readLap(const XMLElement&, Activity&);
-    bool isClockBehind(std::span<const Trackpoint> rest, const Activity&) const;
-    PKDateTime correctedTime(std::span<const Trackpoint> rest, Lap&, Activity&);
+    void mendClock(Activity&);
     void survey();
     void surveyNames(const XMLElement& trackpoint, Activity&);
     void createColumns();
@@ -164,11 +162,8 @@ private:
     bool writeLaps();
     void write(const Trackpoint&, const Activity&);
     void writeDistance(double metres, double time);
-    double elapsed(const PKDateTime& time) const
-    {
-        return toMilliseconds(double(time.millisecondsSinceStart() - _start->millisecondsSinceStart()) / 1000)
-            + _timeShift;
-    }
+    double secondsAfterStart(int64_t time) const { return toMilliseconds(double(time - *_start) / 1000); }
+    double elapsedTime(int64_t time, double previous);
     void appendRow(double time)
     {
         _columns.appendRow();
@@ -177,9 +172,9 @@ private:
     }
 
     PKWorkoutDocument& _document;
-    std::optional<PKDateTime> _start; // universal
+    std::optional<int64_t> _start;
     std::vector<Activity> _activities;
-    int64_t _clockLag = 0; // ms, since the device's clock was set back
+    int64_t _clockLag = 0; // ms, by which the device's clock is behind since it was set back
     double _totalTime = 0;
     double _totalMetres = 0;
 
@@ -192,75 +187,16 @@ private:
     SampleColumns::Column* _time = nullptr;
     SampleColumns::Column* _distance = nullptr;
     SampleColumns::Column* _cadence = nullptr;
-    double _timeShift = 0;
+    double _timeShift = 0; // s; laps that overlap follow one another, and endless pauses end sooner
     double _distanceShift = 0;
     double _lastDistance = 0;
 };
 
-// Whether the way goes on although the time has gone back. Who waits at a light meanwhile goes on later, but
-// before the clock shows the latest time again. Otherwise the file is only out of order.
-bool Session::isClockBehind(std::span<const Trackpoint> rest, const Activity& activity) const
-{
-    constexpr size_t longestWait = 1000; // trackpoints
-    for (const Trackpoint& point : rest.first(std::min(rest.size(), longestWait))) {
-        if (isMissingValue(activity.distance) || moved(point.time, _clockLag) >= activity.latest)
-            return false;
-        if (!isMissingValue(point.distance) && point.distance != activity.distance)
-            return point.distance > activity.distance;
-    }
-    return false;
-}
-
-// Satellites and networks set a device's clock while it records. Answers the time of the first point.
-PKDateTime Session::correctedTime(std::span<const Trackpoint> rest, Lap& lap, Activity& activity)
-{
-    const double distance = rest.front().distance;
-    PKDateTime time = moved(rest.front().time, _clockLag);
-    if (!activity.first)
-        activity.first = activity.latest = lap.start.value_or(time);
-    const int64_t step = time.millisecondsSinceStart() - activity.latest.millisecondsSinceStart();
-    if (step < 0) {
-        if (!isClockBehind(rest, activity))
-            return time;
-        const int64_t lag = activity.step - step;
-        if (lap.trackpoints.empty() && lap.start && *lap.start <= time)
-            lap.start = moved(*lap.start, lag);
-        _clockLag += lag;
-        time = moved(time, lag);
-    } else if (isClockSetting(seconds(*activity.first) - seconds(PKDateTime(1989, 12, 31, 0, 0, 0)),
-                   seconds(activity.latest), seconds(time))) {
-        // All before it was recorded just now.
-        const int64_t lead = step - int64_t(stepOfClockSetting * 1000);
-        const auto catchUp = [&](std::optional<PKDateTime>& start) {
-            if (start && *start <= activity.latest)
-                start = moved(*start, lead);
-        };
-        const auto catchUpLap = [&](Lap& earlier) {
-            catchUp(earlier.start);
-            for (Trackpoint& point : earlier.trackpoints)
-                point.time = moved(point.time, lead);
-        };
-        catchUp(activity.start);
-        catchUpLap(lap);
-        std::ranges::for_each(activity.laps, catchUpLap);
-        activity.first = moved(*activity.first, lead);
-    } else if (step) {
-        constexpr int64_t longestStep = 30000; // a longer one was a pause
-        activity.step = std::min(step, longestStep);
-    }
-    activity.latest = time;
-    if (!isMissingValue(distance))
-        activity.distance = distance;
-    return time;
-}
-
 void Session::readLap(const XMLElement& element, Activity& activity)
 {
-    Lap lap;
-    PKDateTime start;
-    const char* startText = element.Attribute("StartTime");
-    if (startText && start.parseISO8601Utc(startText))
-        lap.start = moved(start, _clockLag);
+    Lap& lap = activity.laps.emplace_back();
+    if (const char* start = element.Attribute("StartTime"))
+        lap.start = parseTime(start);
     const auto total = [&](const char* name) {
         const double value = numberOf(child(element, name));
         return isMissingValue(value) ? 0 : std::max(0.0, value);
@@ -268,27 +204,36 @@ void Session::readLap(const XMLElement& element, Activity& activity)
     lap.totalTime = total("TotalTimeSeconds");
     _totalTime += lap.totalTime;
     _totalMetres += total("DistanceMeters");
-    std::vector<Trackpoint> points; // as the device's clock has them
     forEachChild(&element, "Track", [&](const XMLElement& track) {
         forEachChild(&track, "Trackpoint", [&](const XMLElement& point) {
-            PKDateTime time;
             const XMLElement* way = child(point, "DistanceMeters");
-            if (time.parseISO8601Utc(trimmedElementText(child(point, "Time"))))
-                points.push_back({ &point, time, way ? valueOf(way) : missingValue });
+            if (const auto time = parseTime(trimmedElementText(child(point, "Time"))))
+                lap.trackpoints.push_back({ &point, *time, way ? valueOf(way) : missingValue });
         });
     });
-    for (size_t i = 0; i < points.size(); ++i) {
-        const PKDateTime time = correctedTime(std::span(points).subspan(i), lap, activity);
-        if (!lap.start || time >= *lap.start)
-            lap.trackpoints.push_back({ points[i].element, time, points[i].distance });
+}
+
+void Session::mendClock(Activity& activity)
+{
+    std::vector<NotedTime> notes;
+    if (activity.start)
+        notes.push_back({ &*activity.start, NotedTime::Activity });
+    for (Lap& lap : activity.laps) {
+        if (lap.start)
+            notes.push_back({ &*lap.start, NotedTime::Lap });
+        for (Trackpoint& point : lap.trackpoints)
+            notes.push_back({ &point.time, NotedTime::Sample, point.distance });
     }
-    if (lap.start && (!activity.start || *activity.start > *lap.start))
-        activity.start = lap.start;
-    _trackpointCount += lap.trackpoints.size();
-    std::ranges::stable_sort(lap.trackpoints, {}, [](const Trackpoint& point) {
-        return std::pair(point.time, isMissingValue(point.distance) ? -1 : point.distance);
-    });
-    activity.laps.push_back(std::move(lap));
+    _clockLag = mendTimes(notes, _clockLag);
+}
+
+std::optional<PKDateTime> Session::localStart() const
+{
+    if (!_start)
+        return {};
+    return PKDateTime(
+        PKDate(uint32_t(*_start / millisecondsPerDay)), PKTime(uint32_t(*_start % millisecondsPerDay)))
+        .toLocalTime();
 }
 
 bool Session::putInOrder()
@@ -296,7 +241,7 @@ bool Session::putInOrder()
     // What has no time has only its totals to give.
     std::erase_if(_activities, [](const Activity& activity) { return !activity.start; });
     std::ranges::stable_sort(_activities, {}, &Activity::start);
-    double end = 0;
+    int64_t end = 0;
     for (Activity& activity : _activities) {
         if (!_start) {
             _start = activity.start;
@@ -305,7 +250,7 @@ bool Session::putInOrder()
             first.beginsLaterActivity = true;
             if (!first.start)
                 first.start = activity.start;
-            if (seconds(*first.start) - end > longestPause)
+            if (double(*first.start - end) / 1000 > longestPause)
                 return false;
         }
         end = std::max(end, endOf(activity));
@@ -316,10 +261,10 @@ bool Session::putInOrder()
 void Session::survey()
 {
     for (Activity& activity : _activities) {
-        double previous = elapsed(*activity.start);
+        double previous = secondsAfterStart(*activity.start);
         for (const Lap& lap : activity.laps)
             for (const Trackpoint& point : lap.trackpoints) {
-                const double time = elapsed(point.time);
+                const double time = secondsAfterStart(point.time);
                 if (time >= 0)
                     _steps.add(time - previous);
                 previous = time;
@@ -388,16 +333,22 @@ void Session::writeDistance(double metres, double time)
     _lastDistance = distance;
 }
 
+// In the workout, where at most a day remains of a pause behind the previous time.
+double Session::elapsedTime(int64_t moment, double previous)
+{
+    const double time = secondsAfterStart(moment) + _timeShift;
+    if (time - previous <= oneDay)
+        return time;
+    const double excess = (std::ceil((time - previous) / oneDay) - 1) * oneDay;
+    _timeShift -= excess;
+    return time - excess;
+}
+
 void Session::write(const Trackpoint& point, const Activity& activity)
 {
-    double time = elapsed(point.time);
-    if (!_columns.rowCount() || !nearlyEqual(SampleColumns::last(_time), time)) {
-        const double previous = _columns.rowCount() ? SampleColumns::last(_time) : 0;
-        if (time - previous > oneDay) {
-            const double days = std::ceil((time - previous) / oneDay) - 1;
-            _timeShift -= days * oneDay;
-            time -= days * oneDay;
-        }
+    const double previous = _columns.rowCount() ? SampleColumns::last(_time) : 0;
+    const double time = elapsedTime(point.time, previous);
+    if (!_columns.rowCount() || !nearlyEqual(previous, time)) {
         if (time > longestWorkout)
             return;
         if (toMilliseconds(time - previous) > _gapThreshold)
@@ -434,17 +385,12 @@ bool Session::beginLap(const Lap& lap, double& previousEnd)
 {
     if (!lap.start)
         return true;
-    double start = elapsed(*lap.start);
+    const double start = elapsedTime(*lap.start, previousEnd);
     if (nearlyEqual(start, previousEnd))
         return true;
     if (start < previousEnd) {
         _timeShift += previousEnd - start;
         return true;
-    }
-    if (start - previousEnd > oneDay) {
-        const double days = std::ceil((start - previousEnd) / oneDay) - 1;
-        _timeShift -= days * oneDay;
-        start -= days * oneDay;
     }
     if (start > longestWorkout)
         return false;
@@ -495,8 +441,7 @@ void Session::read(const XMLElement& element)
     forEachChild(&element, nullptr, [&](const XMLElement& part) {
         const std::string_view name = part.Name();
         if (name == "Id") {
-            PKDateTime start;
-            if (start.parseISO8601Utc(trimmedElementText(&part)))
+            if (const auto start = parseTime(trimmedElementText(&part)))
                 activity.start = start;
             else
                 PKApp::current()->log("Invalid workout date/time %s", elementText(&part));
@@ -509,13 +454,19 @@ void Session::read(const XMLElement& element)
             readLap(part, activity);
         }
     });
+    mendClock(activity);
+    const auto beginWith
+        = [&](int64_t time) { activity.start = std::min(activity.start.value_or(time), time); };
+    for (Lap& lap : activity.laps) {
+        sortTrackpoints(lap);
+        if (lap.start)
+            beginWith(*lap.start);
+        _trackpointCount += lap.trackpoints.size();
+    }
     const auto recorded
         = std::ranges::find_if(activity.laps, [](const Lap& lap) { return !lap.trackpoints.empty(); });
-    if (recorded != activity.laps.end()) {
-        const PKDateTime& first = recorded->trackpoints.front().time;
-        if (!activity.start || first < *activity.start)
-            activity.start = first;
-    }
+    if (recorded != activity.laps.end())
+        beginWith(recorded->trackpoints.front().time);
     _activities.push_back(std::move(activity));
 }
 
@@ -542,8 +493,8 @@ void Session::write()
         if (!isWorkout)
             return;
     }
-    if (_start)
-        _document.setStartDateTime(_start->toLocalTime());
+    if (const auto start = localStart())
+        _document.setStartDateTime(*start);
     if (_document.sportType() == Sport::other)
         _document.setSportType(_document.guessSportType());
 }
@@ -619,7 +570,8 @@ bool tcxWorkoutDateTime(PKReader& reader, PKDateTime& start)
     if (root)
         forEachActivity(*root, [&](const XMLElement& activity) { session.read(activity); });
     (void)session.putInOrder(); // its reader will tell of several workouts
-    if (session.start())
-        start = session.start()->toLocalTime();
-    return session.start().has_value();
+    const auto localStart = session.localStart();
+    if (localStart)
+        start = *localStart;
+    return localStart.has_value();
 }

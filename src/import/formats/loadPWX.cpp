@@ -75,7 +75,11 @@ private:
     void createColumns(size_t sampleCount);
     bool dispatch(const XMLElement&);
     void readSegment(const XMLElement&);
-    void writeSample(const XMLElement* next);
+    void addSample(const XMLElement& next);
+    void finishSamples();
+    void writeSample(const XMLElement& sample, double following);
+    void shareRow(const XMLElement& sample);
+    void writePause(double end);
     void writeValues(const XMLElement& sample, double end);
     double valueOf(std::string_view name, double number, const SampleColumns::Column&);
     double timeOf(const XMLElement& sample) const
@@ -238,60 +242,71 @@ void PwxWorkout::writeValues(const XMLElement& sample, double end)
             _columns.find("pwrright"), clampChannelValue(Channel::balance, rightPower / power));
 }
 
-void PwxWorkout::writeSample(const XMLElement* next)
+void PwxWorkout::addSample(const XMLElement& next)
 {
-    if (!hasSamples() || (!_pending && !next))
+    if (!hasSamples() || isMissingValue(childNumber(next, "timeoffset")))
         return;
-    const auto hasTime
-        = [](const XMLElement* sample) { return sample->FirstChildElement("timeoffset") != nullptr; };
-    if ((_pending && !hasTime(_pending)) || (next && !hasTime(next)))
-        return;
-    const double start = _pending ? timeOf(*_pending) : missingValue;
-    double following;
-    if (next)
-        following = timeOf(*next);
-    else if (nearlyEqual(toMilliseconds(_lastTime), toMilliseconds(_totals.duration)))
-        return;
-    else
-        following = std::max(_lastTime, _totals.duration);
+    if (const XMLElement* sample = std::exchange(_pending, &next))
+        writeSample(*sample, timeOf(next));
+}
 
-    const XMLElement* sample = std::exchange(_pending, next);
-    if (isMissingValue(start) || start < 0 || following < 0 || isMissingValue(following))
+// The last sample lasts until the end of the workout.
+void PwxWorkout::finishSamples()
+{
+    if (!_pending || nearlyEqual(_lastTime, toMilliseconds(_totals.duration)))
         return;
-    double end = missingValue;
-    if (following > start && !nearlyEqual(following, start)) {
-        // Nobody measured anything during a pause: the sample ends where it would end without one.
-        const double step = toMilliseconds(following - start);
-        end = step > _gapThreshold && !nearlyEqual(step, _gapThreshold) ? start + _gapThreshold : following;
-    } else if (!next) {
-        end = following = start + (isMissingValue(_interval) ? 0 : _interval);
-    } else {
-        end = SampleColumns::last(_time); // two samples of one instant share a row
+    const double end = std::max(_lastTime, _totals.duration);
+    writeSample(*_pending, std::min(end, timeOf(*_pending) + _gapThreshold));
+}
+
+// Nobody measured anything during a pause: the sample before it ends where it would end without one.
+void PwxWorkout::writeSample(const XMLElement& sample, double following)
+{
+    const double start = timeOf(sample);
+    if (start < 0 || start >= _totals.duration)
+        return;
+    if (nearlyEqual(following, start)) {
+        shareRow(sample);
+        return;
     }
-    const bool isSameInstant = nearlyEqual(following, start);
-    if ((isSameInstant && _isGapRow) || _totals.duration <= start || (following <= start && !isSameInstant))
+    if (following < start)
         return;
-    if (!_columns.rowCount() || (!isMissingValue(SampleColumns::last(_time)) && !isSameInstant)) {
+    const double step = toMilliseconds(following - start);
+    const bool isPause = step > _gapThreshold && !nearlyEqual(step, _gapThreshold);
+    const double end = isPause ? start + _gapThreshold : following;
+    if (!_columns.rowCount() || !isMissingValue(SampleColumns::last(_time))) {
         _columns.appendRow();
         _isGapRow = false;
     }
-    writeValues(*sample, end);
-    if (isMissingValue(end))
+    writeValues(sample, end);
+    _lastTime = toMilliseconds(end);
+    if (isPause)
+        writePause(following);
+}
+
+// Two samples of one instant share the row that ends there. At the very start that row has no time yet: it
+// will end with the second one.
+void PwxWorkout::shareRow(const XMLElement& sample)
+{
+    if (_isGapRow)
         return;
-    if (nearlyEqual(end, following) || !next) {
-        _lastTime = toMilliseconds(end);
-        return;
-    }
-    if (const double excess = following - end - longestPause; excess > 0) {
+    if (!_columns.rowCount())
+        _columns.appendRow();
+    writeValues(sample, missingValue);
+}
+
+void PwxWorkout::writePause(double end)
+{
+    if (const double excess = end - _lastTime - longestPause; excess > 0) {
         _timeShift -= excess;
-        following -= excess;
+        end -= excess;
         _totals.duration -= excess;
     }
     _columns.appendRow();
     _isGapRow = true;
-    SampleColumns::setLast(_time, following);
+    SampleColumns::setLast(_time, end);
     SampleColumns::setLast(_distance, _lastDistance);
-    _lastTime = toMilliseconds(following);
+    _lastTime = toMilliseconds(end);
 }
 
 void PwxWorkout::readSegment(const XMLElement& element)
@@ -313,7 +328,7 @@ void PwxWorkout::readSegment(const XMLElement& element)
 bool PwxWorkout::dispatch(const XMLElement& element)
 {
     if (isNamed(element, "sample")) {
-        writeSample(&element);
+        addSample(element);
     } else if (isNamed(element, "sporttype")) {
         _document.setSportType(pwxSportFromText(elementText(&element)));
     } else if (isNamed(element, "cmt")) {
@@ -352,7 +367,7 @@ bool PwxWorkout::read(const XMLElement& workout)
     for (const Entry& entry : entries)
         if (!dispatch(*entry.element))
             return false;
-    writeSample(nullptr);
+    finishSamples();
     if (_columns.rowCount())
         addRecording(_document, _columns.makeFrame());
     return true;

@@ -34,8 +34,8 @@ private:
     double _distance = missingValue; // m, at the latest
 };
 
-// Whether the way goes on although the time has gone back. Who waits at a light meanwhile goes on later, but
-// before the clock shows the latest time again. Otherwise the file is only out of order.
+// Whether the way goes on although the time has gone back. Somebody who waits at a light meanwhile goes on
+// later, but before the clock shows the latest time again. Otherwise the file is only out of order.
 bool Clock::isSetBack(size_t index) const
 {
     constexpr size_t longestWait = 1000; // samples
@@ -65,7 +65,7 @@ bool Clock::isSetAfter(int64_t earlier, int64_t time) const
     return isClockSetting(seconds(*_first), seconds(earlier), seconds(time));
 }
 
-// The clock learned the time: what it noted before that was just now.
+// The clock has learned the time: what it had noted until then was recorded just now.
 void Clock::moveAllBefore(size_t index)
 {
     const int64_t time = *_notes[index].time + _lag;

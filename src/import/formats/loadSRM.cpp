@@ -170,7 +170,7 @@ bool PKWorkoutDocument::loadSRM(PKReader& reader, std::string& error)
     addRecording(*this, columns.makeFrame());
 
     for (const Marker& marker : markers) {
-        // One that reaches the end of the ride may name a record behind the last.
+        // A marker that reaches the end of the ride may name a record behind the last.
         const size_t last = std::min<size_t>(marker.last, starts.size());
         if (!marker.first || marker.first > last)
             continue;

@@ -26,7 +26,7 @@ std::vector<double> placesOf(const PKDataFrame& frame)
         if (isMissingValue(places[row]))
             continue;
         places[row] = std::round(places[row] * stepsPerDegree) * stepsPerDegree;
-        if (!isMissingValue(longitudes[row])) // one degree of it is more than a ride needs
+        if (!isMissingValue(longitudes[row])) // whole degrees tell no two rides of a day apart
             places[row] += std::remainder(std::round(longitudes[row] * stepsPerDegree), stepsPerDegree);
     }
     return places;
@@ -159,6 +159,14 @@ bool areSameWorkout(const PKWorkoutDocument& a, const Recording& recordingOfA, c
         && !hasOtherTitle;
 }
 
+// By how many seconds the known recording is shorter.
+double missingPart(const Recording& recording, const Recording& known)
+{
+    constexpr double leastShare = 0.05; // some programs leave out a pause at the end
+    const double whole = recording.length(), part = known.length();
+    return !isMissingValue(whole) && whole - part > whole * leastShare ? whole - part : 0;
+}
+
 } // namespace
 
 DuplicateTest findDuplicate(PKAthleteDocument& athlete, const PKWorkoutDocument& workout,
@@ -207,9 +215,7 @@ DuplicateTest findDuplicate(PKAthleteDocument& athlete, const PKWorkoutDocument&
         const Recording other(*candidate);
         if (!areSameWorkout(workout, *recording, *candidate, other))
             continue;
-        known.path = path;
-        if (!isMissingValue(recording->length()) && !isMissingValue(other.length()))
-            known.missing = std::max(0., recording->length() - other.length());
+        known = { path, missingPart(*recording, other) };
         return DuplicateTest::Duplicate;
     }
     if (!error.empty())

@@ -136,7 +136,8 @@ std::string reasonAgainstDate(const PKDate& day, std::string_view fileName)
     return formatString("Invalid date %s for %s", day.friendlyDateString(), fileName);
 }
 
-// A copy that was cut off must not keep the whole ride out without a word. Empty when about as much is there.
+// A copy that was cut off must not keep the whole ride out without a word. The text is empty when the
+// library has about as much.
 std::string reasonAgainstShorterWorkout(double missingSeconds)
 {
     const auto minutes = unsigned(missingSeconds / 60);

@@ -400,7 +400,7 @@ TEST_F(Importing, SimilarRidesAreOne)
     }
 }
 
-// That one keeps fewer digits of a position, and writes empty samples while somebody pauses.
+// The other program keeps fewer digits of a position, and writes empty samples while somebody pauses.
 TEST_F(Importing, TheSameRideFromAnotherProgramIsKnown)
 {
     const auto walk = [](bool isOfOtherProgram, int day) {

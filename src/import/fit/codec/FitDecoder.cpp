@@ -222,7 +222,8 @@ bool FitDecoder::decode(const std::function<bool(const FitMessage&)>& receive)
         const Ending ending = decodeRecords(records, isSealed, receive);
         if (ending == Ending::Stopped || !hasSize)
             return true;
-        // One that wrote only the size, ahead of its messages, left the last of them unfinished.
+        // A device that wrote the size ahead of its messages, and then went out, left the last of them
+        // unfinished.
         if (isWhole && !isSealed && ending != Ending::Unfinished)
             _error = "The checksum does not match.";
         else if (ending == Ending::Damaged)

@@ -4,12 +4,18 @@
 
 #include <algorithm>
 
+static std::string withPlainLineEnds(std::string_view text)
+{
+    std::string lines(text);
+    replaceAll(lines, "\r\n", "\n");
+    return lines;
+}
+
 static bool hasLines(std::string_view text, std::string_view lines)
 {
     for (size_t start = text.find(lines); start != text.npos; start = text.find(lines, start + 1)) {
         const size_t end = start + lines.size();
-        if ((start == 0 || text[start - 1] == '\n')
-            && (end == text.size() || text[end] == '\n' || text[end] == '\r'))
+        if ((start == 0 || text[start - 1] == '\n') && (end == text.size() || text[end] == '\n'))
             return true;
     }
     return false;
@@ -28,7 +34,9 @@ std::string paragraphsNotIn(std::initializer_list<std::string_view> others, std:
     std::string kept, paragraph;
     const auto endParagraph = [&] {
         trimText(paragraph);
-        const auto isKnown = [&](std::string_view other) { return hasLines(other, paragraph); };
+        const auto isKnown = [lines = withPlainLineEnds(paragraph)](std::string_view other) {
+            return hasLines(withPlainLineEnds(other), lines);
+        };
         if (!paragraph.empty() && std::ranges::none_of(others, isKnown))
             kept = joinParagraphs(kept, paragraph);
         paragraph.clear();
@@ -45,12 +53,8 @@ std::string paragraphsNotIn(std::initializer_list<std::string_view> others, std:
 
 std::string mergeTyped(std::string_view typed, std::string_view before, std::string_view now)
 {
-    const auto plain = [](std::string_view text) {
-        std::string lines = trimmedText(text);
-        replaceAll(lines, "\r\n", "\n");
-        return lines;
-    };
-    const std::string old = plain(before), others = plain(now);
+    const std::string old = withPlainLineEnds(trimmedText(before)),
+                      others = withPlainLineEnds(trimmedText(now));
     if (others == old)
         return std::string(typed);
     const std::string gone = paragraphsNotIn({ others }, old);

@@ -7,12 +7,14 @@
 
 namespace {
 
-// What is kept of a PUT until it is answered. Of the comments only those that it changes: the others are the
-// service's own, and their being there proves nothing.
-std::string unconfirmedText(PKJson body, const PKJson& noteEdits)
+// What is kept of a PUT until it is answered: only what it changes. The rest is the service's own, and its
+// being there proves nothing.
+std::string unconfirmedText(const PKJson& body, const PKJson& noteEdits, const PKJsonMember& record)
 {
-    body.member("workoutComments").assignValue(noteEdits);
-    return body.stringify();
+    PKJson changes = changesOf(body, record);
+    changes.member("workoutId").setInt(workoutIdOf(record)); // no POST
+    changes.member("workoutComments").assignValue(noteEdits);
+    return changes.stringify();
 }
 
 // A request that failed may have arrived. What it brought there is ours, not a change of the service's.
@@ -62,7 +64,7 @@ Merged mergeRecord(const ValueMerge& merge, const PKJson* detailData, PKWorkoutF
     merged.noteEdits = noteMerge.edits;
     merged.hasNews = merge.permissions.upload && !merged.body.equals(merge.record);
     if (merged.hasNews)
-        snapshot.unconfirmed = unconfirmedText(merged.body, merged.noteEdits);
+        snapshot.unconfirmed = unconfirmedText(merged.body, merged.noteEdits, merge.record);
     else
         merged.log += takeModificationStamp(snapshot, merge.record);
     return merged;
@@ -171,7 +173,12 @@ bool WorkoutSync::putWorkout(
     // Only the snapshot learns from the answer. The workout's own values stay, as the user may have gone on
     // typing.
     editWorkout(workout, [&](PKWorkoutFields& fields, auto& notes) {
-        refillSnapshot(fields.serviceSnapshot, answer);
+        if (_permissions.download)
+            refillSnapshot(fields.serviceSnapshot, answer);
+        else { // what else the service has changed would look like an edit here from then on
+            settleUnconfirmed(fields, notes, answer);
+            takeModificationStamp(fields.serviceSnapshot, answer);
+        }
         confirmNoteEdits(notes, noteEdits, body);
         pairNewNotes(notes, answer);
     });

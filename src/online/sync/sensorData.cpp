@@ -34,6 +34,14 @@ void noteDeviceFile(PKWorkoutDocument& workout, const PKJsonMember& record)
     });
 }
 
+// A ride began when it did, whatever its plan says. With the plan's start in the snapshot, the ride's own
+// goes up.
+void keepStart(PKWorkoutDocument& workout, const PKJsonMember& record)
+{
+    editWorkout(workout,
+        [&](PKWorkoutFields& fields, auto&) { fields.serviceSnapshot.start = serviceStartText(record); });
+}
+
 // The recording as its device wrote it, else an export of the samples.
 bool fileToUpload(const PKWorkoutDocument& workout, std::string& type, std::string& bytes)
 {
@@ -87,6 +95,9 @@ bool WorkoutSync::syncSensorData(
             noteDeviceFile(workout, record);
         return true;
     }
+    const bool isHourPlanned = !hasTheirs || !hasTimeOfDay(serviceStartDateTime(record));
+    if (hasOurs && isHourPlanned && !fields.serviceHasDeviceFile)
+        keepStart(workout, record);
     if (_permissions.upload && hasOurs && !hasTheirs)
         return uploadSamples(workout, record, error);
     if (_permissions.upload)

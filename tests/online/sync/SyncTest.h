@@ -3,10 +3,12 @@
 #include "core/app/waitUntilIdle.h"
 #include "core/documents/OpenedDocument.h"
 #include "core/encoding/PKReader.h"
+#include "core/objects/PKClassRegistry.h"
 #include "online/sync/PKCobaltMeadowsThread.h"
 #include "support/makeFitRide.h"
 #include "support/StandInService.h"
 #include "support/TestLibrary.h"
+#include "workout/workoutFileNames.h"
 
 #include <gmock/gmock.h>
 
@@ -128,6 +130,21 @@ protected:
         std::string error;
         EXPECT_TRUE(recording.loadDocument(reader, {}, error)) << error;
         return addHere(start, [&](PKWorkoutDocument& workout) { workout.copySensorDataFrom(recording); });
+    }
+    // A recording that was just read from a device.
+    std::string putIntoImportFolder(const PKDateTime& start, const std::string& recording)
+    {
+        const std::string folder = library.home->importFolder();
+        const std::string path
+            = app.joinPath(folder, workoutFileStem(athlete()->relativeDirectory(), start) + ".fit");
+        std::string error;
+        EXPECT_TRUE(app.makeFolder(folder, error) && app.writeFile(path, recording, error)) << error;
+        return path;
+    }
+    void importHere()
+    {
+        app.queueThread(createByName<PKThread>("PAImportFilesThread"));
+        waitUntilIdle();
     }
     int addThere(const PKDateTime& start, const std::string& members = R"("title": "Plan")")
     {

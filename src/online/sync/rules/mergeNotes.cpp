@@ -113,7 +113,7 @@ public:
             report(note.text().empty() ? "Deleting note from CobaltMeadows id"
                                        : "Updating note on CobaltMeadows id",
                 note.text().empty() ? comment : note);
-        } else if (_permissions.download) {
+        } else if (_permissions.download && comment.text() != note.serviceText) {
             takeComment(note, comment);
             report("Updating note on ZEQ id", note);
         }

@@ -2,6 +2,7 @@
 
 #include "core/channelTables.h"
 #include "core/text/formatString.h"
+#include "core/text/paragraphs.h"
 #include "core/text/text.h"
 #include "online/sync/rules/descriptionParts.h"
 #include "online/sync/rules/serviceRecord.h"
@@ -166,20 +167,14 @@ private:
         const PKDateTime service = asServiceStart(serviceStartDateTime(_merge.record));
         PKDateTime known;
         known.parseISO8601(_snapshot.start, true);
-        Way way = wayOf(
+        const Way way = wayOf(
             asServiceStart(_fields.start) == service, service.isSet() && service != asServiceStart(known));
         conclude(way, &PKServiceSnapshot::start);
-        if (way == Way::Down) {
-            // A plan that names only its day knows less than the ride that was made of it.
-            const bool keepsTime = _merge.measured.hasSamples && !hasTimeOfDay(service);
-            _fields.start = asLocalStart({ service.date, keepsTime ? _fields.start.time : service.time });
-            report(way, words, _fields.start.longDateTimeString(), _merge.relativePath);
-            way = wayOf(asServiceStart(_fields.start) == service, false);
-        }
+        if (way == Way::Down)
+            _fields.start = asLocalStart(service);
         if (way == Way::Up)
             sendStart();
-        if (way != Way::Same)
-            report(way, words, _fields.start.longDateTimeString(), _merge.relativePath);
+        report(way, words, _fields.start.longDateTimeString(), _merge.relativePath);
     }
 
     void sendStart()
@@ -209,10 +204,15 @@ private:
         const std::string service = trimmedText(_service.*text);
         const Way way = wayOf(
             local == service, !service.empty() && service != trimmedText(_snapshot.*text), !local.empty());
-        if (way == Way::Down)
-            local = service;
         if (way == Way::Up)
             _body.member(member).setString(local);
+        if (way == Way::Down) {
+            // Both sides may have written: paragraphs that only she has stay, and the service gets them.
+            const std::string hers = paragraphsNotIn({ service, _snapshot.*text }, local);
+            local = joinParagraphs(hers, service);
+            if (_mayUpload && !hers.empty())
+                _body.member(member).setString(local);
+        }
         conclude(way, text);
         report(way, { member }, local);
     }
@@ -378,5 +378,13 @@ void takeServiceTotals(PKServiceSnapshot& snapshot, const PKJsonMember& totalSta
 
 std::string mergeValues(const ValueMerge& merge, PKWorkoutFields& fields, PKJson& body)
 {
-    return ValueMerger(merge, fields, body).mergeAll();
+    if (merge.permissions.download)
+        return ValueMerger(merge, fields, body).mergeAll();
+    // What differs only because the service has changed it stays there. So this first merge moves nothing,
+    // and tells the snapshot where both sides agree; the second one sends what differs from that.
+    PKJson unchanged;
+    ValueMerger({ merge.record, merge.measured, {}, {} }, fields, unchanged).mergeAll();
+    const PKJson agreed = recordOf(fields.serviceSnapshot);
+    return ValueMerger({ agreed, merge.measured, merge.permissions, merge.relativePath }, fields, body)
+        .mergeAll();
 }

@@ -17,5 +17,6 @@ struct ValueMerge {
 
 // Each of the fourteen values goes one way or not at all: one that the service has changed since the snapshot
 // comes into the fields, any other that differs goes into the body, a copy of the record. A blank workout
-// only receives. Answers the lines for the log.
+// only receives. Where nothing may come down, what only the service has changed stays there. Answers the
+// lines for the log.
 std::string mergeValues(const ValueMerge&, PKWorkoutFields&, PKJson& body);

@@ -210,17 +210,34 @@ void refillSnapshot(PKServiceSnapshot& snapshot, const PKJsonMember& answer)
     snapshot.totals = totals;
 }
 
+PKJson changesOf(const PKJsonMember& body, const PKJsonMember& record)
+{
+    PKJson changes;
+    const auto take = [&](std::string_view name) {
+        if (const PKJsonMember value = body.lookupMember(name); !value.equals(record.lookupMember(name)))
+            changes.member(name).assignValue(value);
+    };
+    for (const char* name : { "startTime", "workoutDay", "workoutTypeValueId" })
+        take(name);
+    for (const auto& row : recordTexts)
+        take(row.first);
+    for (const auto& row : recordNumbers)
+        take(row.first);
+    return changes;
+}
+
 void confirmValues(PKServiceSnapshot& snapshot, const PKJsonMember& sent, const PKJsonMember& record)
 {
     const PKServiceSnapshot ours = snapshotOf(sent), theirs = snapshotOf(record);
+    const auto wasSent = [&](std::string_view name) { return sent.lookupMember(name).exists(); };
     if (serviceStartDateTime(sent) == serviceStartDateTime(record))
         snapshot.start = theirs.start;
     if (ours.workoutType == theirs.workoutType)
         snapshot.workoutType = theirs.workoutType;
     for (const auto& [name, text] : recordTexts)
-        if (ours.*text == theirs.*text)
+        if (wasSent(name) && ours.*text == theirs.*text)
             snapshot.*text = theirs.*text;
     for (const auto& [name, number] : recordNumbers)
-        if (nearlyEqual(ours.*number, theirs.*number))
+        if (wasSent(name) && nearlyEqual(ours.*number, theirs.*number))
             snapshot.*number = theirs.*number;
 }

@@ -31,5 +31,7 @@ PKServiceSnapshot snapshotOf(const PKJsonMember& record); // without totals
 PKJson recordOf(const PKServiceSnapshot&); // as it was when the two sides last agreed
 // After a good answer.
 void refillSnapshot(PKServiceSnapshot&, const PKJsonMember& answer);
+// Those values of a PUT's body that differ from the record.
+PKJson changesOf(const PKJsonMember& body, const PKJsonMember& record);
 // After none: what was sent and is on the service now has arrived.
 void confirmValues(PKServiceSnapshot&, const PKJsonMember& sent, const PKJsonMember& record);

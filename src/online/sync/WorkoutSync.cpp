@@ -67,16 +67,19 @@ bool WorkoutSync::syncAthleteWorkouts(const SyncWindow& window, std::string& err
     sendDeletions();
     _outagesSeen = _client.outageCount();
     matchByIds(localWorkouts(lists));
-    giveRidesTheirRecords();
+    if (_permissions.upload)
+        reclaimOwnRecords();
+    reopenPairs();
     for (size_t done = 0; done < _pairs.size() && !shouldStop(); ++done) {
         syncPair(_pairs[done]);
         noteIfLeft(_pairs[done].record);
         stepProgress(_pairs.size() - done - 1 + std::max(_newRecords.size(), _unpaired.size()));
     }
-    std::ranges::stable_sort(_newRecords, {}, serviceStartDateTime);
+    // Rides first: a plan takes what is left.
+    std::ranges::stable_sort(_newRecords, {}, [](const PKJsonMember& record) {
+        return std::pair(!hasResults(record), serviceStartDateTime(record));
+    });
     std::ranges::stable_sort(_unpaired, {}, [](const Unpaired& ours) { return ours.item->fields.start; });
-    if (_permissions.upload)
-        reclaimOwnRecords();
     if (!_permissions.download)
         skipWhatIsThere();
     for (size_t done = 0; done < _newRecords.size() && !shouldStop(); ++done) {

@@ -41,7 +41,7 @@ private:
         PKWorkouts::Item item;
         PKJsonMember record;
     };
-    // A workout of ours that the service does not know by its id.
+    // A workout of ours that the service does not know by its id, or that may belong to another record.
     struct Unpaired {
         PKWorkouts::Item item;
         bool isTaken = false;
@@ -78,14 +78,18 @@ private:
     bool deleteThere(const PKJsonMember& record);
     bool deleteIfDeletedHere(const PKJsonMember& record);
     void takeDeletion(const PKWorkouts::Item&);
+    void moveToTrash(const PKWorkoutCacheItem&);
+    PKWorkouts::Item saveUnlinked(PKWorkoutDocument&);
+    bool releaseRecord(Unpaired&);
     void forgetDeletion(int workoutId);
     bool wasDeletedBefore(int workoutId) const;
     bool isGoneThere() const; // after a request for it
 
     // What is new on one side (newWorkouts.cpp)
-    void giveRidesTheirRecords();
-    bool givenItsRecord(const Pair&);
     void reclaimOwnRecords(); // takes them out of the new ones
+    void reopenPairs();
+    bool hasUnsentRecording(const PKWorkoutCacheItem&) const;
+    bool isRecordOf(const PKWorkoutCacheItem&, const PKJsonMember& record) const; // as far as we know
     void skipWhatIsThere(); // so does this
     bool isThereAlready(const PKWorkoutCacheItem&, const PKJsonMember& record) const;
     void noteThereAlready(const PKWorkoutCacheItem&, const PKJsonMember& record);
@@ -93,6 +97,8 @@ private:
     std::vector<Unpaired*> candidatesFor(const PKJsonMember& record);
     Unpaired* firstCandidate(
         const std::vector<Unpaired*>&, const std::function<bool(const PKWorkoutDocument&)>& fits) const;
+    bool keepsRecord(
+        const PKWorkoutCacheItem&, const PKJsonMember& record, const ServiceWorkout* serviceVersion) const;
     Unpaired* likelyCandidate(
         std::vector<Unpaired*>, const PKJsonMember& record, const ServiceWorkout* serviceVersion) const;
     void attach(const PKWorkoutCacheItem&, const PKJsonMember& record, ServiceVersion);
@@ -129,6 +135,7 @@ private:
     std::vector<Pair> _pairs;
     std::vector<PKJsonMember> _newRecords;
     std::vector<Unpaired> _unpaired;
+    unsigned _trashedRecordings = 0;
     std::string _unfinished; // why the workout in hand is, where no request is to blame
     unsigned _outagesSeen = 0;
     std::set<PKDate> _daysLeft;

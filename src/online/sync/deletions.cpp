@@ -1,4 +1,5 @@
 #include "online/service/CobaltMeadows.h"
+#include "online/sync/rules/firstMeeting.h"
 #include "online/sync/rules/serviceNews.h"
 #include "online/sync/rules/serviceRecord.h"
 #include "online/sync/WorkoutSync.h"
@@ -102,18 +103,55 @@ void WorkoutSync::takeDeletion(const PKWorkouts::Item& item)
         return;
     const int id = item->fields.serviceWorkoutId;
     if (!wasDeletedBefore(id) && !hasServiceNews(*workout)) {
-        if (!_permissions.download)
-            return;
-        _app.forwardToRootWidget("root", "trashworkout", workout->path());
-        _app.log(
-            "[SYNC]        Moved ZEQ4 workout to trash %d (%s)", id, item->fields.start.longDateTimeString());
+        if (_permissions.download)
+            moveToTrash(*item);
         return;
     }
     if (wasDeletedBefore(id))
         forgetDeletion(id);
     editWorkout(*workout, unlinkFromService);
-    if (std::string error; !saveChanges(*workout, error))
-        return;
-    if (const auto unlinked = _athlete.findWorkoutByPath(item->path))
+    if (const auto unlinked = saveUnlinked(*workout))
         _unpaired.push_back({ unlinked });
+}
+
+// A service in trouble may answer for an hour as if it had nothing.
+void WorkoutSync::moveToTrash(const PKWorkoutCacheItem& item)
+{
+    constexpr unsigned mostRecordings = 10; // a coach may take back the plans of a whole season
+    if (item.hasWorkoutData && _trashedRecordings == mostRecordings)
+        return leaveUnfinished(formatString(
+            "CobaltMeadows no longer has it, like %u others that are in the trash now.", mostRecordings));
+    _trashedRecordings += item.hasWorkoutData;
+    _app.forwardToRootWidget("root", "trashworkout", pathOf(item));
+    _app.log("[SYNC]        Moved ZEQ4 workout to trash %d (%s)", item.fields.serviceWorkoutId,
+        item.fields.start.longDateTimeString());
+}
+
+// Answers how the athlete's list has it now, or null when it could not be saved.
+PKWorkouts::Item WorkoutSync::saveUnlinked(PKWorkoutDocument& workout)
+{
+    std::string error;
+    return saveChanges(workout, error) ? _athlete.findWorkoutByPath(workout.relativePath()) : nullptr;
+}
+
+// Before the record goes to another workout: after a kill two would have its id, and only one of them would
+// ever be synchronised. A ride leaves its plan behind; a plan without news is whole in that other workout.
+bool WorkoutSync::releaseRecord(Unpaired& ours)
+{
+    const Workout workout = open(*ours.item);
+    if (!workout)
+        return false;
+    const bool hasNews = hasServiceNews(*workout), isRide = hasSensorData(*workout);
+    editWorkout(*workout, [&](PKWorkoutFields& fields, auto& notes) {
+        if (isRide)
+            leavePlan(fields, notes);
+        unlinkFromService(fields, notes);
+    });
+    const auto unlinked = saveUnlinked(*workout);
+    if (!unlinked)
+        return false;
+    if (!hasNews)
+        moveToTrash(*ours.item);
+    ours = { .item = unlinked, .isTaken = !hasNews };
+    return true;
 }

@@ -27,46 +27,44 @@ bool hasComputedStress(const PKJsonMember& record)
 
 // New on the service
 
-// The ride that she imported into its plan, her device may have sent to the service by itself. Then it has a
-// record of its own, and the plan comes down anew.
-void WorkoutSync::giveRidesTheirRecords()
+// A recording that the service may not have belongs to the record whose file has its samples: the device may
+// have sent it, as a workout of its own or into a plan. So a workout with such a recording meets its record
+// anew, and so does a plan here whose record has got a ride of about that time.
+void WorkoutSync::reopenPairs()
 {
-    const auto isRideInPlan = [](const Pair& pair) {
-        return pair.item->hasServiceNews && pair.item->hasWorkoutData && !hasResults(pair.record);
+    if (!_permissions.download || (!_permissions.upload && _newRecords.empty()))
+        return;
+    const auto reopenWhere = [&](const auto& isOpen) {
+        const auto reopened
+            = std::ranges::stable_partition(_pairs, [&](const Pair& pair) { return !isOpen(pair); });
+        for (const Pair& pair : reopened) {
+            _newRecords.push_back(pair.record);
+            _unpaired.push_back({ pair.item });
+        }
+        _pairs.erase(reopened.begin(), reopened.end());
     };
-    std::erase_if(_pairs, [&](Pair& pair) {
-        const bool isSettled = _permissions.download && !_newRecords.empty() && !shouldStop()
-            && isRideInPlan(pair) && givenItsRecord(pair);
-        noteIfLeft(*pair.item);
-        return isSettled;
+    reopenWhere([&](const Pair& pair) { return hasUnsentRecording(*pair.item); });
+    std::vector<PKWorkouts::Item> unsent;
+    for (const Unpaired& ours : _unpaired)
+        if (!ours.isTaken && !ours.item->channels.empty())
+            unsent.push_back(ours.item);
+    reopenWhere([&](const Pair& pair) {
+        return pair.item->channels.empty() && hasResults(pair.record)
+            && std::ranges::any_of(unsent, [&](const PKWorkouts::Item& recording) {
+                   return distanceInTime(*recording, pair.record) < millisecondsPerDay;
+               });
     });
 }
 
-// Whether the pair is settled for this run.
-bool WorkoutSync::givenItsRecord(const Pair& pair)
+bool WorkoutSync::hasUnsentRecording(const PKWorkoutCacheItem& item) const
 {
-    const Workout workout = open(*pair.item);
-    if (!workout || !hasSensorData(*workout) || workout->fields().serviceHasDeviceFile)
-        return false;
-    const auto mayBeIt = [&](const PKJsonMember& record) {
-        return hasResults(record) && distanceInTime(*pair.item, record) < millisecondsPerDay;
-    };
-    for (PKJsonMember& record : _newRecords) {
-        if (!mayBeIt(record))
-            continue;
-        std::string error;
-        ServiceVersion serviceVersion = downloadServiceWorkout(record, error);
-        if (!serviceVersion && _client.wasOutage()) {
-            std::erase_if(_newRecords, mayBeIt); // taken for new ones, they would make two of a ride
-            return true;
-        }
-        if (serviceVersion && haveSameSamples(*workout, *serviceVersion)) {
-            const PKJsonMember ride = std::exchange(record, pair.record);
-            attach(*pair.item, ride, std::move(serviceVersion));
-            return true;
-        }
-    }
-    return false;
+    const Workout workout = item.hasServiceNews && !item.channels.empty() ? open(item) : Workout();
+    return workout && hasSensorData(*workout) && !workout->fields().serviceHasDeviceFile;
+}
+
+bool WorkoutSync::isRecordOf(const PKWorkoutCacheItem& item, const PKJsonMember& record) const
+{
+    return isKnownThere(item) && item.fields.serviceWorkoutId == workoutIdOf(record);
 }
 
 // A POST whose answer was lost may have made a record, which needs no download to be ours. The workout may
@@ -75,7 +73,8 @@ void WorkoutSync::reclaimOwnRecords()
 {
     for (size_t done = 0; done < _unpaired.size() && !_newRecords.empty() && !shouldStop(); ++done) {
         Unpaired& ours = _unpaired[done];
-        stepProgress(_unpaired.size() - done + std::max(_newRecords.size(), _unpaired.size()));
+        stepProgress(
+            _unpaired.size() - done + _pairs.size() + std::max(_newRecords.size(), _unpaired.size()));
         const Workout workout = open(*ours.item);
         const PKServiceSnapshot snapshot = workout ? workout->fields().serviceSnapshot : PKServiceSnapshot();
         if (snapshot.unconfirmed.empty())
@@ -135,6 +134,10 @@ void WorkoutSync::noteThereAlready(const PKWorkoutCacheItem& ours, const PKJsonM
 void WorkoutSync::takeFromService(const PKJsonMember& record)
 {
     std::vector<Unpaired*> candidates = candidatesFor(record);
+    // The workout that has had this record, which may turn out to be another one's.
+    const auto found = std::ranges::find_if(
+        candidates, [&](const Unpaired* ours) { return isRecordOf(*ours->item, record); });
+    Unpaired* const holder = found == candidates.end() ? nullptr : *found;
     ServiceVersion serviceVersion;
     Unpaired* match = nullptr;
     if (!_permissions.download) // what was typed is in no file
@@ -157,10 +160,14 @@ void WorkoutSync::takeFromService(const PKJsonMember& record)
             return;
         }
         if (!match)
-            match = likelyCandidate(candidates, record, serviceVersion.get());
+            match = holder && keepsRecord(*holder->item, record, serviceVersion.get())
+                ? holder
+                : likelyCandidate(candidates, record, serviceVersion.get());
         if (match && !_permissions.download)
             noteThereAlready(*match->item, record);
     }
+    if (holder && holder != match && !releaseRecord(*holder))
+        return;
     if (match)
         match->isTaken = true;
     if (!_permissions.download)
@@ -172,11 +179,13 @@ void WorkoutSync::takeFromService(const PKJsonMember& record)
         downloadAsNew(record, std::move(serviceVersion));
 }
 
-// Those that start less than a day apart from it, the nearest first. A ride can join its plan only where the
-// plan may come down; else it goes up beside it.
+// The workout that has this record, then those that start less than a day apart from it, the nearest first. A
+// ride can join its plan only where the plan may come down; else it goes up beside it.
 std::vector<WorkoutSync::Unpaired*> WorkoutSync::candidatesFor(const PKJsonMember& record)
 {
-    const auto distance = [&](const Unpaired* ours) { return distanceInTime(*ours->item, record); };
+    const auto distance = [&](const Unpaired* ours) {
+        return isRecordOf(*ours->item, record) ? -1 : distanceInTime(*ours->item, record);
+    };
     const bool mayBeRides = _permissions.download || hasResults(record);
     std::vector<Unpaired*> candidates;
     for (Unpaired& ours : _unpaired)
@@ -196,6 +205,17 @@ WorkoutSync::Unpaired* WorkoutSync::firstCandidate(
     return nullptr;
 }
 
+// Where no samples tell.
+bool WorkoutSync::keepsRecord(
+    const PKWorkoutCacheItem& item, const PKJsonMember& record, const ServiceWorkout* serviceVersion) const
+{
+    const Workout workout = open(item);
+    return !workout
+        || (!hasPlanLeft(workout->fields(), record)
+            && (!serviceVersion || !wereRecordedApart(*workout, record, *serviceVersion)));
+}
+
+// A guess.
 WorkoutSync::Unpaired* WorkoutSync::likelyCandidate(
     std::vector<Unpaired*> candidates, const PKJsonMember& record, const ServiceWorkout* serviceVersion) const
 {
@@ -207,9 +227,11 @@ WorkoutSync::Unpaired* WorkoutSync::likelyCandidate(
     const bool isPlan = !hasResults(record) && !hasFile;
     std::erase_if(candidates, [&](const Unpaired* ours) {
         const PKWorkoutCacheItem& item = *ours->item;
-        // A day may have two plans, and a ride beside one whose file says nothing.
-        const bool isDayEnough = item.hasWorkoutData ? !isUnreadable || item.channels.empty() : !isPlan;
-        return !haveSameDayAndSport(item, record) || (!isDayEnough && !haveSameLabel(item, record));
+        // A day may have two plans, a ride beside one whose file says nothing, and a short ride to work.
+        const bool isDayEnough = (item.hasWorkoutData ? !isUnreadable || item.channels.empty() : !isPlan)
+            && !isPartOfPlan(item, record);
+        return isKnownThere(item) || !haveSameDayAndSport(item, record)
+            || (!isDayEnough && !haveSameLabel(item, record));
     });
     std::ranges::stable_partition(
         candidates, [&](const Unpaired* ours) { return haveSameLabel(*ours->item, record); });
@@ -224,7 +246,7 @@ void WorkoutSync::attach(
     const Workout workout = open(item);
     if (!workout)
         return;
-    editWorkout(*workout, [&](PKWorkoutFields& fields, auto& notes) {
+    const auto meet = [&](PKWorkoutFields& fields, auto& notes) {
         const std::string post
             = isEchoOfPost(fields.serviceSnapshot, record) ? fields.serviceSnapshot.unconfirmed : "";
         if (isKnownThere(item))
@@ -233,7 +255,9 @@ void WorkoutSync::attach(
         if (post.empty())
             joinTexts(fields, record);
         fields.serviceSnapshot.unconfirmed = post;
-    });
+    };
+    if (!isRecordOf(item, record))
+        editWorkout(*workout, meet);
     if (std::string error; !syncWorkout(*workout, record, std::move(serviceVersion), error))
         _app.log("[SYNC]        ERROR: ERROR ATTEMPTING TO SYNC AN EXISTING WORKOUT. %s", error);
 }

@@ -6,7 +6,9 @@
 
 namespace {
 
+using testing::AllOf;
 using testing::ElementsAre;
+using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::SizeIs;
 
@@ -87,6 +89,22 @@ TEST_F(SyncedDeletions, APlanThatWasRiddenOutlivesItsRecord)
     EXPECT_EQ(here()->title() + '/' + here()->description(), "Hills/Steady");
     EXPECT_THAT(notesThere(), ElementsAre("Best ride of the year"));
     expectOneOnBothSides(1);
+}
+
+TEST_F(SyncedDeletions, AServiceThatSeemsEmptyTakesOnlyTenRecordingsARun)
+{
+    for (int day = 1; day <= 12; ++day) {
+        addRideThere(at(-day, 7), 60);
+        addThere(at(day));
+    }
+    EXPECT_EQ(sync(), "");
+    for (const int id : service.workoutIds(ann))
+        service.remove(id);
+    EXPECT_THAT(syncAndSettle(),
+        AllOf(HasSubstr("like 10 others that are in the trash now."), HasSubstr("The log names 1 more.")));
+    EXPECT_THAT(athlete()->workouts(), SizeIs(2));
+    EXPECT_EQ(syncAndSettle(), "");
+    EXPECT_THAT(athlete()->workouts(), IsEmpty());
 }
 
 TEST_F(SyncedDeletions, IdsOfAnotherAccountEmptyNoLibrary)

@@ -4,8 +4,11 @@
 #include "core/encoding/PKReader.h"
 #include "core/text/text.h"
 #include "online/sync/rules/serviceRecord.h"
+#include "workout/planLength.h"
 
 namespace {
+
+constexpr double secondsPerHour = 3600;
 
 // Empty when nothing was measured.
 PKVector measuredValues(const PKWorkoutDocument& workout, std::string_view channel)
@@ -72,11 +75,37 @@ bool areSurelyTheSame(const PKWorkoutCacheItem& local, const PKJsonMember& recor
     const bool haveSameName = haveSameDayAndSport(local, record) && haveSameLabel(local, record);
     if (!local.hasWorkoutData)
         return haveSameName;
-    constexpr double tolerance = 0.1, secondsPerHour = 3600;
+    constexpr double tolerance = 0.1;
     const double ours = local.metricValue(Metric::duration);
     const double theirs = record.lookupMember("totalTime").numberValue() * secondsPerHour;
     return std::fabs(ours - theirs) < ours * tolerance
         && (haveSameTimeOfDay(local, record) || (haveSameName && local.channels.empty()));
+}
+
+bool isPartOfPlan(const PKWorkoutCacheItem& local, const PKJsonMember& record)
+{
+    const auto secondsOf = [&](const char* member) {
+        const double hours = record.lookupMember(member).numberValue();
+        return isMissingValue(hours) ? hours : hours * secondsPerHour;
+    };
+    if (!local.hasWorkoutData)
+        return isTooShortForPlan(secondsOf("totalTime"), local.fields.planned.duration);
+    return !hasResults(record)
+        && isTooShortForPlan(local.metricValue(Metric::duration), secondsOf("totalTimePlanned"));
+}
+
+bool hasPlanLeft(const PKWorkoutFields& ride, const PKJsonMember& record)
+{
+    constexpr std::string_view type = "workoutTypeValueId";
+    const auto sportOf
+        = [](const PKJsonMember& plan) { return sportForWorkoutType(plan.lookupMember(type).intValue()); };
+    const PKJson known = recordOf(ride.serviceSnapshot); // with neither of the two in older files
+    const PKDateTime start = serviceStartDateTime(record), knownStart = serviceStartDateTime(known);
+    const bool hasMoved
+        = knownStart.isSet() && start.date != knownStart.date && start.date != ride.start.date;
+    const bool hasNewSport
+        = known.hasMember(type) && sportOf(record) != sportOf(known) && sportOf(record) != ride.sport;
+    return !hasResults(record) && (hasMoved || hasNewSport);
 }
 
 bool wereRecordedApart(

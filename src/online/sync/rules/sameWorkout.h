@@ -3,6 +3,7 @@
 class PKJsonMember;
 class PKWorkoutCacheItem;
 class PKWorkoutDocument;
+struct PKWorkoutFields;
 
 // Signs that a workout which is new on the service is one that the athlete has here, the surest first. The
 // service's version is the workout that its device file makes.
@@ -14,6 +15,11 @@ bool haveSameLabel(const PKWorkoutCacheItem&, const PKJsonMember& record);
 // Tells without a look at the samples: rides are the same that began together and lasted as long, typed ones
 // also by their label; plans by their label alone.
 bool areSurelyTheSame(const PKWorkoutCacheItem&, const PKJsonMember& record);
+
+// One of them is a ride that covers only a small part of what the other one plans.
+bool isPartOfPlan(const PKWorkoutCacheItem&, const PKJsonMember& record);
+// The plan that the ride was imported into has got another day or sport there since.
+bool hasPlanLeft(const PKWorkoutFields& ride, const PKJsonMember& record);
 
 // The sure sign of two different workouts: both were recorded, at different hours.
 bool wereRecordedApart(

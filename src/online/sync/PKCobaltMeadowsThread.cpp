@@ -196,8 +196,8 @@ bool PKCobaltMeadowsThread::syncLinkedAthlete(
         if (fields.serviceAthleteId != before.serviceAthleteId)
             return;
         (isFull ? fields.lastFullSync : fields.lastQuickSync) = now;
-        fields.daysToSyncAgain = workouts.daysLeft();
+        fields.daysToSyncAgain = workouts.troubles().daysLeft();
     });
-    error = workouts.trouble();
+    error = workouts.troubles().summary();
     return true;
 }

@@ -46,6 +46,7 @@ WorkoutSync::WorkoutSync(const PKThread& thread, CobaltMeadows& client, PKAthlet
     , _athleteId(serviceAthleteId)
     , _permissions(permissions)
     , _progress(progress)
+    , _troubles(client)
 {
 }
 
@@ -65,14 +66,14 @@ bool WorkoutSync::syncAthleteWorkouts(const SyncWindow& window, std::string& err
         return false;
 
     sendDeletions();
-    _outagesSeen = _client.outageCount();
+    _troubles.passOverOutages();
     matchByIds(localWorkouts(lists));
     if (_permissions.upload)
         reclaimOwnRecords();
     reopenPairs();
     for (size_t done = 0; done < _pairs.size() && !shouldStop(); ++done) {
         syncPair(_pairs[done]);
-        noteIfLeft(_pairs[done].record);
+        _troubles.noteIfLeft(_pairs[done].record);
         stepProgress(_pairs.size() - done - 1 + std::max(_newRecords.size(), _unpaired.size()));
     }
     // Rides first: a plan takes what is left.
@@ -84,13 +85,13 @@ bool WorkoutSync::syncAthleteWorkouts(const SyncWindow& window, std::string& err
         skipWhatIsThere();
     for (size_t done = 0; done < _newRecords.size() && !shouldStop(); ++done) {
         takeFromService(_newRecords[done]);
-        noteIfLeft(_newRecords[done]);
+        _troubles.noteIfLeft(_newRecords[done]);
         stepProgress(std::max(_newRecords.size() - done - 1, _unpaired.size()));
     }
     std::erase_if(_unpaired, [](const Unpaired& ours) { return ours.isTaken || ours.waits; });
     for (size_t done = 0; done < _unpaired.size() && !shouldStop(); ++done) {
         sendToService(*_unpaired[done].item);
-        noteIfLeft(*_unpaired[done].item);
+        _troubles.noteIfLeft(*_unpaired[done].item);
         stepProgress(_unpaired.size() - done - 1);
     }
     stepProgress(0);
@@ -234,14 +235,14 @@ void WorkoutSync::matchUnlisted(const PKWorkouts::Item& workout)
     std::string error;
     if (_client.getWorkout(_athleteId, id, record, error)) {
         if (isBareAnswer(record))
-            leaveUnfinished(noResponseMessage);
+            _troubles.leaveUnfinished(noResponseMessage);
         else
             addPair(workout, record);
     } else if (isGoneThere())
         takeDeletion(workout);
     else
-        noteRefusal(workout->title(), workout->fields.start, error);
-    noteIfLeft(*workout);
+        _troubles.noteRefusal(*workout, error);
+    _troubles.noteIfLeft(*workout);
     stepProgress(_pairs.size() + std::max(_records.size(), _unpaired.size()));
 }
 
@@ -277,69 +278,6 @@ bool WorkoutSync::shouldStop() const
     return _thread.shouldQuit() || _client.isCutOff() || _athlete.fields().serviceAthleteId != _athleteId;
 }
 
-void WorkoutSync::leaveUnfinished(const std::string& reason)
-{
-    _unfinished = reason;
-}
-
-// Call this after each step: the next run looks again at what the step had to leave.
-void WorkoutSync::noteIfLeft(const std::string& title, const PKDateTime& start)
-{
-    const unsigned outages = _client.outageCount();
-    const bool wasOutage = std::exchange(_outagesSeen, outages) != outages;
-    std::string reason = std::exchange(_unfinished, {});
-    if (!wasOutage && reason.empty())
-        return;
-    if (reason.empty())
-        reason = _client.lastOutage();
-    _daysLeft.insert(start.date);
-    noteTrouble(title, start,
-        formatString("%s%s The next sync tries it again.", reason, reason.ends_with('.') ? "" : "."));
-}
-
-void WorkoutSync::noteIfLeft(const PKJsonMember& record)
-{
-    noteIfLeft(serviceTitle(record), serviceStartDateTime(record));
-}
-
-void WorkoutSync::noteIfLeft(const PKWorkoutCacheItem& workout)
-{
-    noteIfLeft(workout.title(), workout.fields.start);
-}
-
-void WorkoutSync::noteTrouble(const std::string& title, const PKDateTime& start, const std::string& reason)
-{
-    const std::string date = start.date.shortDateString();
-    const std::string name = title.ends_with(date) ? title : formatString("%s (%s)", title, date);
-    const std::string trouble = formatString("%s: %s", name, reason);
-    _app.log("[SYNC]        %s", trouble);
-    if (_troubled.empty())
-        _firstTrouble = trouble;
-    _troubled.insert(name);
-}
-
-void WorkoutSync::noteRefusal(const std::string& title, const PKDateTime& start, const std::string& error)
-{
-    if (!_client.wasOutage())
-        noteTrouble(title, start, formatString("CobaltMeadows has refused it (%s).", error));
-}
-
-// A workout that was deleted there since the run began is no trouble: the next run finds it gone.
-void WorkoutSync::noteRefusalToShow(const PKJsonMember& record, const std::string& error)
-{
-    if (!isGoneThere())
-        noteRefusal(serviceTitle(record), serviceStartDateTime(record), error);
-}
-
-std::string WorkoutSync::trouble() const
-{
-    if (_troubled.empty())
-        return _client.lastOutage(); // of a deletion, which goes next time
-    return _troubled.size() < 2
-        ? _firstTrouble
-        : formatString("%s The log names %u more.", _firstTrouble, _troubled.size() - 1);
-}
-
 std::string WorkoutSync::pathOf(const PKWorkoutCacheItem& item) const
 {
     return _app.joinPath(_athlete.folderPath(), item.path);
@@ -361,7 +299,7 @@ bool WorkoutSync::saveChanges(PKWorkoutDocument& workout, std::string& error)
         return true;
     const bool isSaved = workout.saveDocumentNow(error);
     if (!isSaved)
-        leaveUnfinished(formatString("Unable to save %s. %s", workout.path(), error));
+        _troubles.leaveUnfinished(formatString("Unable to save %s. %s", workout.path(), error));
     workout.postDocumentChanged();
     return isSaved;
 }

@@ -4,9 +4,9 @@
 #include "core/documents/OpenedDocument.h"
 #include "core/encoding/PKJson.h"
 #include "online/sync/rules/SyncPermissions.h"
+#include "online/sync/SyncTroubles.h"
 
 #include <deque>
-#include <set>
 
 class CobaltMeadows;
 
@@ -24,10 +24,7 @@ public:
         PKProgressHint&);
     // False when it was cut off: then the next run must look at the same days again.
     [[nodiscard]] bool syncAthleteWorkouts(const SyncWindow&, std::string& error);
-    // The days of single workouts that were left for the next run, which must look at these days, too.
-    const std::set<PKDate>& daysLeft() const { return _daysLeft; }
-    // What went wrong with single workouts: the first trouble, and how many more. Empty when all went well.
-    std::string trouble() const;
+    const SyncTroubles& troubles() const { return _troubles; }
 
 private:
     using Workout = OpenedDocument<PKWorkoutDocument>;
@@ -60,14 +57,6 @@ private:
     void syncPair(const Pair&);
     void stepProgress(size_t toDo);
     bool shouldStop() const;
-    void leaveUnfinished(const std::string& reason);
-    void noteIfLeft(const std::string& title, const PKDateTime& start);
-    void noteIfLeft(const PKJsonMember& record);
-    void noteIfLeft(const PKWorkoutCacheItem&);
-    void noteTrouble(const std::string& title, const PKDateTime& start, const std::string& reason);
-    void noteRefusal( // of the last request
-        const std::string& title, const PKDateTime& start, const std::string& error);
-    void noteRefusalToShow(const PKJsonMember& record, const std::string& error); // likewise
     std::string pathOf(const PKWorkoutCacheItem&) const;
     Workout open(const PKWorkoutCacheItem&) const;
     bool saveChanges(PKWorkoutDocument&, std::string& error);
@@ -84,6 +73,7 @@ private:
     void forgetDeletion(int workoutId);
     bool wasDeletedBefore(int workoutId) const;
     bool isGoneThere() const; // after a request for it
+    void noteRefusalToShow(const PKJsonMember& record, const std::string& error); // of the last request
 
     // What is new on one side (newWorkouts.cpp)
     void reclaimOwnRecords(); // takes them out of the new ones
@@ -136,11 +126,7 @@ private:
     std::vector<PKJsonMember> _newRecords;
     std::vector<Unpaired> _unpaired;
     unsigned _trashedRecordings = 0;
-    std::string _unfinished; // why the workout in hand is, where no request is to blame
-    unsigned _outagesSeen = 0;
-    std::set<PKDate> _daysLeft;
-    std::string _firstTrouble;
-    std::set<std::string> _troubled; // workouts
+    SyncTroubles _troubles;
 };
 
 // The user may edit a workout at any moment, so whatever depends on its values is decided and written in one

@@ -14,6 +14,13 @@ bool WorkoutSync::isGoneThere() const
     return _client.lastStatus() == badRequest;
 }
 
+// A workout that was deleted there since the run began is no trouble: the next run finds it gone.
+void WorkoutSync::noteRefusalToShow(const PKJsonMember& record, const std::string& error)
+{
+    if (!isGoneThere())
+        _troubles.noteRefusal(record, error);
+}
+
 bool WorkoutSync::wasDeletedBefore(int workoutId) const
 {
     return std::ranges::count(_deletedIds, workoutId) > 0;
@@ -63,7 +70,7 @@ bool WorkoutSync::deleteThere(const PKJsonMember& record)
     }
     _app.log("[SYNC]        ERROR ATTEMPTING TO DELETE COBALTMEADOWS WORKOUT %d (%s). %s", id, start, error);
     if (_client.lastStatus() != 200) // else the answer was only empty
-        noteRefusal(serviceTitle(record), serviceStartDateTime(record), error);
+        _troubles.noteRefusal(record, error);
     return false;
 }
 
@@ -80,7 +87,7 @@ bool WorkoutSync::deleteIfDeletedHere(const PKJsonMember& record)
     const bool isOlder = !_deletionsToSend.contains(id) && !athlete.deletionsToSend.contains(id);
     if (_permissions.upload && isOlder)
         deleteThere(record);
-    noteIfLeft(record);
+    _troubles.noteIfLeft(record);
     return true;
 }
 
@@ -119,7 +126,7 @@ void WorkoutSync::moveToTrash(const PKWorkoutCacheItem& item)
 {
     constexpr unsigned mostRecordings = 10; // a coach may take back the plans of a whole season
     if (item.hasWorkoutData && _trashedRecordings == mostRecordings)
-        return leaveUnfinished(formatString(
+        return _troubles.leaveUnfinished(formatString(
             "CobaltMeadows no longer has it, like %u others that are in the trash now.", mostRecordings));
     _trashedRecordings += item.hasWorkoutData;
     _app.forwardToRootWidget("root", "trashworkout", pathOf(item));

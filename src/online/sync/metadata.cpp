@@ -94,7 +94,7 @@ bool WorkoutSync::syncWorkout(
     }
     if (outcome == Outcome::Overtaken) {
         error = "It keeps changing on CobaltMeadows.";
-        leaveUnfinished(error);
+        _troubles.leaveUnfinished(error);
     }
     return saveChanges(workout, error) && outcome == Outcome::Synced;
 }
@@ -163,7 +163,7 @@ bool WorkoutSync::putWorkout(
     const int id = workoutIdOf(body);
     PKJson answer;
     if (!_client.putWorkout(_athleteId, body, answer, error)) {
-        noteRefusal(workout.documentTitle(), workout.startDateTime(), error);
+        _troubles.noteRefusal(workout, error);
         return false;
     }
     _app.log("[SYNC]                Put workoutId %d (%s) to CobaltMeadows.", id,

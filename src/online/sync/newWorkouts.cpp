@@ -85,7 +85,7 @@ void WorkoutSync::reclaimOwnRecords()
             continue;
         ours.isTaken = true;
         attach(*ours.item, *echo, nullptr);
-        noteIfLeft(*echo);
+        _troubles.noteIfLeft(*echo);
         _newRecords.erase(echo);
     }
 }
@@ -156,7 +156,7 @@ void WorkoutSync::takeFromService(const PKJsonMember& record)
         if (!match && isInDoubt) {
             for (Unpaired* candidate : candidates)
                 candidate->waits = true;
-            _daysLeft.insert(serviceStartDateTime(record).date);
+            _troubles.leaveDay(serviceStartDateTime(record).date);
             return;
         }
         if (!match)
@@ -279,7 +279,7 @@ void WorkoutSync::downloadAsNew(const PKJsonMember& record, ServiceVersion servi
             return;
         }
         error = handle;
-        leaveUnfinished(formatString("Unable to save %s. %s", workout->documentTitle(), error));
+        _troubles.leaveUnfinished(formatString("Unable to save %s. %s", workout->documentTitle(), error));
     }
     _app.log("[SYNC]        ERROR: ERROR ATTEMPTING TO SYNC A NEW WORKOUT FROM COBALTMEADOWS. %s", error);
     workout->discardDocument();
@@ -317,9 +317,9 @@ bool WorkoutSync::createServiceWorkout(PKWorkoutDocument& workout, PKJson& recor
         return false;
     if (!_client.createWorkout(_athleteId, body, record, error)) {
         if (_client.lastStatus() == 200) // then it may be there, and the next run has to find it
-            leaveUnfinished(error);
+            _troubles.leaveUnfinished(error);
         else
-            noteRefusal(workout.documentTitle(), workout.startDateTime(), error);
+            _troubles.noteRefusal(workout, error);
         return false;
     }
     editWorkout(workout, [&](PKWorkoutFields& fields, auto& notes) {

@@ -89,8 +89,7 @@ bool WorkoutSync::syncSensorData(
     const bool hasOurs = hasSensorData(workout), hasTheirs = hasSensorData(*serviceVersion);
     if (serviceVersion->hasUnreadableFile) {
         if (known != lastModificationOf(record))
-            noteTrouble(serviceTitle(record), serviceStartDateTime(record),
-                "Its device file on CobaltMeadows cannot be read.");
+            _troubles.note(record, "Its device file on CobaltMeadows cannot be read.");
         if (hasOurs) // not beside such a file
             noteDeviceFile(workout, record);
         return true;
@@ -129,7 +128,7 @@ bool WorkoutSync::uploadSamples(PKWorkoutDocument& workout, PKJson& record, std:
     PKJson answer;
     if (!_client.uploadWorkoutFile(_athleteId, workoutIdOf(record), name, bytes, answer, error)) {
         _app.log("[SYNC]                ERROR: Unable to upload workout: %s", error);
-        noteRefusal(workout.documentTitle(), workout.startDateTime(), error);
+        _troubles.noteRefusal(workout, error);
         return !shouldStop();
     }
     _app.log("[SYNC]                Uploaded device file %s", name);

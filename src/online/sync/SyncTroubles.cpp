@@ -1,0 +1,74 @@
+#include "online/sync/SyncTroubles.h"
+
+#include "athlete/PKWorkoutCacheItem.h"
+#include "core/app/PKApp.h"
+#include "online/service/CobaltMeadows.h"
+#include "online/sync/rules/serviceRecord.h"
+
+TroubledWorkout::TroubledWorkout(const PKJsonMember& record)
+    : title(serviceTitle(record))
+    , day(serviceStartDateTime(record).date)
+{
+}
+
+TroubledWorkout::TroubledWorkout(const PKWorkoutCacheItem& workout)
+    : title(workout.title())
+    , day(workout.fields.start.date)
+{
+}
+
+TroubledWorkout::TroubledWorkout(const PKWorkoutDocument& workout)
+    : title(workout.documentTitle())
+    , day(workout.startDateTime().date)
+{
+}
+
+SyncTroubles::SyncTroubles(const CobaltMeadows& client)
+    : _client(client)
+{
+}
+
+void SyncTroubles::note(const TroubledWorkout& workout, const std::string& reason)
+{
+    const std::string date = workout.day.shortDateString();
+    const std::string name
+        = workout.title.ends_with(date) ? workout.title : formatString("%s (%s)", workout.title, date);
+    const std::string trouble = formatString("%s: %s", name, reason);
+    PKApp::current()->log("[SYNC]        %s", trouble);
+    if (_workouts.empty())
+        _first = trouble;
+    _workouts.insert(name);
+}
+
+void SyncTroubles::noteRefusal(const TroubledWorkout& workout, const std::string& error)
+{
+    if (!_client.wasOutage())
+        note(workout, formatString("CobaltMeadows has refused it (%s).", error));
+}
+
+void SyncTroubles::noteIfLeft(const TroubledWorkout& workout)
+{
+    const unsigned outages = _client.outageCount();
+    const bool wasOutage = std::exchange(_outagesSeen, outages) != outages;
+    std::string reason = std::exchange(_unfinished, {});
+    if (!wasOutage && reason.empty())
+        return;
+    if (reason.empty())
+        reason = _client.lastOutage();
+    leaveDay(workout.day);
+    note(workout,
+        formatString("%s%s The next sync tries it again.", reason, reason.ends_with('.') ? "" : "."));
+}
+
+void SyncTroubles::passOverOutages()
+{
+    _outagesSeen = _client.outageCount();
+}
+
+std::string SyncTroubles::summary() const
+{
+    if (_workouts.empty())
+        return _client.lastOutage(); // of a deletion, which goes next time
+    return _workouts.size() < 2 ? _first
+                                : formatString("%s The log names %u more.", _first, _workouts.size() - 1);
+}

@@ -1,0 +1,50 @@
+#pragma once
+
+#include "core/time/PKDateTime.h"
+
+#include <set>
+#include <string>
+
+class CobaltMeadows;
+class PKJsonMember;
+class PKWorkoutCacheItem;
+class PKWorkoutDocument;
+
+// How a trouble names its workout, whichever side that is known from.
+struct TroubledWorkout {
+    TroubledWorkout(const PKJsonMember& record);
+    TroubledWorkout(const PKWorkoutCacheItem&);
+    TroubledWorkout(const PKWorkoutDocument&);
+
+    std::string title;
+    PKDate day;
+};
+
+// What one run could not do for single workouts. Some of that is left for the next run, which must look at
+// the same days again; what was refused would be refused again.
+class SyncTroubles {
+public:
+    explicit SyncTroubles(const CobaltMeadows&);
+
+    void note(const TroubledWorkout&, const std::string& reason);
+    void noteRefusal(
+        const TroubledWorkout&, const std::string& error); // unless the last request met an outage
+    // Why the workout in hand is left, where no request is to blame.
+    void leaveUnfinished(const std::string& reason) { _unfinished = reason; }
+    // Call this after each step for a workout: an outage since the last step has left it, too.
+    void noteIfLeft(const TroubledWorkout&);
+    void passOverOutages(); // until now: they have left no workout
+    void leaveDay(const PKDate& day) { _daysLeft.insert(day); }
+
+    const std::set<PKDate>& daysLeft() const { return _daysLeft; }
+    // The first trouble, and how many more. Empty when all went well.
+    std::string summary() const;
+
+private:
+    const CobaltMeadows& _client;
+    unsigned _outagesSeen = 0;
+    std::string _unfinished;
+    std::set<PKDate> _daysLeft;
+    std::string _first;
+    std::set<std::string> _workouts;
+};

@@ -354,8 +354,19 @@ TEST_F(SyncRun, BeingKilledAtAnyMomentMakesNothingTwice)
         if (ride % 8 > 4)
             service.remove(plan);
     }
+    // And on one day each, two rides that the watch has sent into each other's plans.
+    const int crossed = count / 4;
+    for (int nth = 1; nth <= crossed; ++nth) {
+        const PKDateTime morning = at(-2 * count - 3 * nth, 7), evening = at(-2 * count - 3 * nth, 18);
+        for (const auto& [start, watts, otherStart, otherWatts] :
+            { std::tuple(morning, 100, evening, 300), { evening, 300, morning, 100 } }) {
+            const int plan = addRideThere(otherStart, 60, otherWatts);
+            Workout(addRideHere(start, 60, watts))->setServiceWorkoutId(plan);
+        }
+    }
+    const size_t total = count + 2 * crossed;
     editAthlete([&](auto& fields) { fields.deletedServiceWorkoutIds = deletedIds; });
-    setLastSync(at(-2 * count - 1));
+    setLastSync(at(-2 * count - 3 * crossed - 1));
     const std::string shared = scratch / "Library";
     copyLibraryTo(shared);
 
@@ -383,8 +394,8 @@ TEST_F(SyncRun, BeingKilledAtAnyMomentMakesNothingTwice)
     }
 
     doAsAfterTheStart(shared);
-    EXPECT_EQ(countFiles(), size_t(count));
-    EXPECT_EQ(service.workoutIds(ann).size(), size_t(count));
+    EXPECT_EQ(countFiles(), total);
+    EXPECT_EQ(service.workoutIds(ann).size(), total);
     for (const int id : service.workoutIds(ann))
         EXPECT_EQ(service.files(id).size(), 1u) << id;
     expectSettled();

@@ -1,5 +1,6 @@
 #include "platform/controls/menus/PATabStrip.h"
 #include "platform/controls/PANativePeer.h"
+#include "support/soakRounds.h"
 #include "support/TestWindowApp.h"
 #include "widgets/dialogs/PKDialogPageBase.h"
 #include "widgets/entries/PKDateTimeWidget.h"
@@ -12,6 +13,8 @@
 #include <QPlainTextEdit>
 #include <QProgressBar>
 #include <QTest>
+
+#include <random>
 
 using Actions = std::vector<std::string>;
 
@@ -146,6 +149,7 @@ TEST(DateTime, ShowsAndForgetsWhatIsNoDate)
         { "M/d/yyyy", "31/12/1985", "31/24/2019" },
         { "M/d/yyyy", "5/0/1985", "5/0/2019" },
         { "dd.MM.yyyy", "17.06.1850", "17.06.1850" },
+        { "dd.MM.yyyy", "47", "47.11.2019" },
         { "yyyy-MM-dd", "985-06-17", "985-11-24" },
         { "yyyy-MM-dd HH:mm:ss", "2021-10-31 7:75", "2021-10-31 07:75:00" },
         { "M/d/yyyy h:mm:ss AP", "5/17/2021 7:75 PM", "5/17/2021 7:75:00 AM" },
@@ -160,6 +164,23 @@ TEST(DateTime, ShowsAndForgetsWhatIsNoDate)
         field.clearFocus();
         EXPECT_EQ(field.dateTime(), QDateTime({ 2019, 11, 24 }, { 0, 0 }, Qt::UTC)) << test.typed;
         EXPECT_EQ(field.text(), field.locale().toString(field.dateTime(), test.format));
+    }
+}
+
+TEST(DateTime, ShowsWhatIsTypedWithTheCaretBehindIt)
+{
+    ShownWindow window;
+    ASSERT_TRUE(QTest::qWaitForWindowActive(windowOf(window)));
+    auto& field = *static_cast<QDateTimeEdit*>(windowOf(window.make<PKDateTimeWidget>("date")));
+    field.setDisplayFormat("d.MM.yyyy");
+    for (const auto& [typed, shown] :
+        { std::pair("5", "5|.11.2019"), { "31.2", "31.2|.2019" }, { "31.2.", "31.02.2019|" } }) {
+        field.setDate({ 2019, 11, 24 });
+        field.setFocus(Qt::TabFocusReason);
+        QTest::keyClicks(&field, typed);
+        const int caret = field.findChild<QLineEdit*>()->cursorPosition();
+        EXPECT_EQ(field.text().insert(caret, '|').toStdString(), shown);
+        field.clearFocus();
     }
 }
 
@@ -294,6 +315,43 @@ TEST(DateTime, TakesADateWithAnySeparator)
                 }
             }
         }
+    }
+}
+
+// Qt reads and mends the text of its field at many an occasion, and must not find one that is half typed.
+TEST(DateTime, RandomKeysStayInSightUntilTheDateIsShownAgain)
+{
+    ShownWindow window;
+    ASSERT_TRUE(QTest::qWaitForWindowActive(windowOf(window)));
+    auto& picker = window.make<PKDateTimeWidget>("picker");
+    picker.setFrame({ 10, 10, 300, 0 });
+    auto& field = *static_cast<QDateTimeEdit*>(windowOf(picker));
+    const auto& line = *field.findChild<QLineEdit*>();
+    const std::string digits = "0123456789", others = "/.p\b<>^v";
+    const std::map<char, Qt::Key> commands = { { '\b', Qt::Key_Backspace }, { '<', Qt::Key_Left },
+        { '>', Qt::Key_Right }, { '^', Qt::Key_Up }, { 'v', Qt::Key_Down } };
+    const char* const formats[] = { "M/d/yyyy h:mm:ss AP", "dd.MM.yyyy HH:mm:ss", "yyyy. M. d. AP h:mm:ss" };
+    std::mt19937 random(1);
+    for (int round = soakRounds(300); round > 0; --round) {
+        field.setDisplayFormat(formats[random() % std::size(formats)]);
+        field.setDateTime({ QDate(1990, 1, 1).addDays(random() % 20000), QTime(random() % 24, 30), Qt::UTC });
+        field.setFocus(Qt::TabFocusReason);
+        std::string typed;
+        for (int count = 0; count < 20; ++count) {
+            const std::string& kind = random() % 2 ? digits : others;
+            const char key = kind[random() % kind.size()];
+            const QString before = field.text();
+            typed += key;
+            if (const auto command = commands.find(key); command != commands.end())
+                QTest::keyClick(&field, command->second);
+            else
+                QTest::keyClick(&field, key);
+            const bool isInSight = field.text().left(line.cursorPosition()).endsWith(QLatin1Char(key));
+            ASSERT_TRUE(&kind == &others || isInSight || line.hasSelectedText() || field.text() == before)
+                << typed << " shows " << field.text().toStdString();
+        }
+        field.clearFocus();
+        ASSERT_EQ(field.text(), field.locale().toString(field.dateTime(), field.displayFormat())) << typed;
     }
 }
 

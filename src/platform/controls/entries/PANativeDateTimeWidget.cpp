@@ -201,23 +201,32 @@ void PADateTimeWindow::showTyped()
     setDateTime(toQDateTime(_typing->moment()));
     if (!_typing) // whoever heard of the change has ended the edit
         return;
-    for (const Part part : { Part::Day, _typing->part() })
-        if (const std::string digits = _typing->digitsOf(part); !digits.empty())
-            showDigits(sectionOf(part), QString::fromStdString(digits));
-    if (!_typing->hasOpenDigits())
-        setSelectedSection(sectionOf(_typing->part()));
+    QString shown = text();
+    if (_typing->part() != Part::Day) // which may be the 31st of a month that is still to come
+        putDigits(Part::Day, shown);
+    putDigits(_typing->part(), shown);
+
+    // Qt knows nothing of this text until it shows the date anew: it would read another date, or none, and
+    // its validator would make "05" of a 5.
+    const QSignalBlocker silence(lineEdit());
+    const int start = lineEdit()->selectionStart(), length = lineEdit()->selectionLength();
+    const QValidator* const validator = lineEdit()->validator();
+    lineEdit()->setValidator(nullptr);
+    lineEdit()->setText(shown);
+    lineEdit()->setValidator(validator);
+    if (_typing->hasOpenDigits())
+        lineEdit()->setCursorPosition(start + int(_typing->digitsOf(_typing->part()).size()));
+    else
+        lineEdit()->setSelection(start, length);
 }
 
-// Until the date is shown anew. Qt would read another one, or none.
-void PADateTimeWindow::showDigits(Section part, const QString& digits)
+// Selects the part, and writes into the text what was typed there.
+void PADateTimeWindow::putDigits(Part part, QString& shown)
 {
-    setSelectedSection(part);
-    const int start = lineEdit()->selectionStart();
-    QString shown = text();
-    shown.replace(start, lineEdit()->selectedText().size(), digits);
-    const QSignalBlocker silence(lineEdit());
-    lineEdit()->setText(shown);
-    lineEdit()->setCursorPosition(start + int(digits.size()));
+    setSelectedSection(sectionOf(part));
+    if (const std::string digits = _typing->digitsOf(part); !digits.empty())
+        shown.replace(
+            lineEdit()->selectionStart(), lineEdit()->selectionLength(), QString::fromStdString(digits));
 }
 
 void PADateTimeWindow::finishTyping()

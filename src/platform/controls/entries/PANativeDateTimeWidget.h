@@ -31,7 +31,7 @@ private:
     void type(QChar);
     TypedDateTime& typing();
     void showTyped();
-    void showDigits(Section, const QString& digits);
+    void putDigits(TypedDateTime::Part, QString& shown);
 
     std::optional<TypedDateTime> _typing; // while the user types
 };

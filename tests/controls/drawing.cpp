@@ -402,7 +402,8 @@ TEST(Fonts, ScaleWithTheInterfaceFont)
     EXPECT_NE(plain, app.font(100, true, false, false));
     EXPECT_DOUBLE_EQ(qtFont(plain).pointSizeF(), 9);
     EXPECT_DOUBLE_EQ(qtFont(app.font(200, false, false, false)).pointSizeF(), 18);
-    EXPECT_TRUE(QFontInfo(qtFont(app.font(100, false, false, true))).fixedPitch());
+    const QFontMetricsF monospaced(qtFont(app.font(100, false, false, true)));
+    EXPECT_EQ(monospaced.horizontalAdvance("iiii"), monospaced.horizontalAdvance("WWWW"));
     EXPECT_GT(plain->lineHeight(), plain->ascent());
 
     EXPECT_EQ(app.headingFont("h2"), app.font(108.33333f, true, false, false));

@@ -14,7 +14,7 @@ public:
     {
     }
     std::string displayName() const override { return _athlete->athleteName(); }
-    int shape() const override { return hasNews(); }
+    int heightClass() const override { return hasNews(); }
     void fillCard(RowCard&) const override;
 
 private:

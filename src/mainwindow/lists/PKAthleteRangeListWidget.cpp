@@ -13,7 +13,7 @@ class PKAthleteRangeListItem : public PKExplorerListItem {
 public:
     PKAthleteRangeListItem(const PKAthleteRangeItem&, const PKTagSet& sports);
     std::string displayName() const override { return _displayName; }
-    int shape() const override { return _dates.length() > 0 && _dates.start() == _dates.end(); }
+    int heightClass() const override { return _dates.length() > 0 && _dates.start() == _dates.end(); }
     void fillCard(RowCard&) const override;
 
 private:

@@ -13,6 +13,6 @@ public:
     const std::string& key() const { return name(); }
     virtual std::string displayName() const = 0;
     virtual void fillCard(RowCard&) const = 0;
-    // Cards of one shape are equally high, so that one of each is enough to measure.
-    virtual int shape() const = 0;
+    // The cards of one class are equally high, so that one of each is enough to measure.
+    virtual int heightClass() const = 0;
 };

@@ -110,10 +110,10 @@ PKTagSet PKExplorerListWidget::withSelectionRange(PKTagSet keys) const
 
 float PKExplorerListWidget::tallestRow() const
 {
-    std::set<int> shapes;
+    std::set<int> measured;
     float tallest = 0;
     for (const Item& item : _items) {
-        if (!shapes.insert(item->shape()).second)
+        if (!measured.insert(item->heightClass()).second)
             continue;
         RowCard card(size().width);
         item->fillCard(card);

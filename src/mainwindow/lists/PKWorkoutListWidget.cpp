@@ -30,7 +30,7 @@ public:
     {
     }
     std::string displayName() const override { return _workout->title(); }
-    int shape() const override { return _workout->isRead; }
+    int heightClass() const override { return _workout->isRead; }
     void fillCard(RowCard&) const override;
 
 private:

@@ -51,7 +51,7 @@ PKWorkoutRangeListItem::PKWorkoutRangeListItem(const PKWorkoutRangeItem& range, 
     _normalizedGradedPace = underThresholds(rangeNormalizedGradedPace);
 }
 
-int PKWorkoutRangeListItem::shape() const
+int PKWorkoutRangeListItem::heightClass() const
 {
     return hasAverageAndMaximum(_speed) || hasAverageAndMaximum(_heartRate);
 }

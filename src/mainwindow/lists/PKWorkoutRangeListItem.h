@@ -11,7 +11,7 @@ public:
 
     std::string displayName() const override { return _displayName; }
     void fillCard(RowCard&) const override;
-    int shape() const override;
+    int heightClass() const override;
 
 private:
     using Texts = std::vector<std::string>;

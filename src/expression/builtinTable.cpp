@@ -9,9 +9,9 @@ namespace {
 // Whoever adds a family of functions puts it on this list, beside the file that has its rows.
 const std::vector<const std::span<const Builtin>*> families = {
     // expression/builtins/arithmetic.cpp
-    &operatorBuiltins,
+    &arithmeticBuiltins,
     // expression/builtins/elementwise.cpp
-    &mathBuiltins,
+    &elementwiseBuiltins,
     // expression/builtins/calendar.cpp
     &calendarBuiltins,
     // expression/builtins/unitsAndLinks.cpp

@@ -61,8 +61,8 @@ struct Builtin {
 //     constexpr Builtin rows[] = { { "avg", one(&PKExpressionParser::avg), argumentUnits, "...", "..." } };
 //     constinit const std::span<const Builtin> aggregateBuiltins = rows;
 // and takes its place in the list of builtinTable.cpp.
-extern const std::span<const Builtin> operatorBuiltins; // add ... power, logicaland, logicalor, if
-extern const std::span<const Builtin> mathBuiltins; // abs ... trunc, sin ... grad2deg, logarithms, li
+extern const std::span<const Builtin> arithmeticBuiltins; // add ... power, logicaland, logicalor, if
+extern const std::span<const Builtin> elementwiseBuiltins; // abs ... trunc, sin ... grad2deg, logarithms, li
 extern const std::span<const Builtin> calendarBuiltins; // day ... yearval, date, startof..., formatdate
 extern const std::span<const Builtin>
     unitsAndLinkBuiltins; // english, metric, from, to, filename, displayname

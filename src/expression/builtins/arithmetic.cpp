@@ -185,4 +185,4 @@ constexpr Builtin arithmeticTable[] = {
         "The first value where the condition is true, else the second", "if(power > 250, 1, 0)" },
 };
 } // namespace
-constinit const std::span<const Builtin> operatorBuiltins = arithmeticTable;
+constinit const std::span<const Builtin> arithmeticBuiltins = arithmeticTable;

@@ -251,4 +251,4 @@ constexpr Builtin elementwiseTable[] = {
         "li(power, {60, 90.5})" },
 };
 } // namespace
-constinit const std::span<const Builtin> mathBuiltins = elementwiseTable;
+constinit const std::span<const Builtin> elementwiseBuiltins = elementwiseTable;

@@ -220,7 +220,7 @@ void PKChartMainPage::onUpdate(int noticeFlags, const PKObject* hint)
 {
     const auto alive = life().watch();
     PKChartPage::onUpdate(noticeFlags, hint);
-    if (alive && _list && noticeFlags & Notice::unitsChanged)
+    if (alive && _list && noticeFlags & Notice::unitsOrWeekChanged)
         renewPages();
     if (!alive || !_list || !(noticeFlags & Notice::chartChanged))
         return;

@@ -15,7 +15,7 @@
 namespace {
 constexpr int rangeNotices = Notice::rangeSelectionChanged | Notice::rangesChanged;
 constexpr int rebuildNotices = rangeNotices | Notice::documentShown | Notice::sportOrDayChanged
-    | Notice::chartChanged | Notice::unitsChanged | Notice::documentChanged;
+    | Notice::chartChanged | Notice::unitsOrWeekChanged | Notice::documentChanged;
 
 class BlankMessage final : public PKContent {
 public:

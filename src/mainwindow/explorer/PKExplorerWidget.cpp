@@ -170,7 +170,7 @@ void PKExplorerWidget::onUpdate(int noticeFlags, const PKObject* hint)
     const int ofRanges = _kind == Kind::Ranges ? Notice::rangesChanged | Notice::transientRangeChanged : 0;
     if (noticeFlags & Notice::documentChanged && concernsDocument(hint))
         updateFilters();
-    else if (noticeFlags & (Notice::sportOrDayChanged | Notice::unitsChanged | ofRanges))
+    else if (noticeFlags & (Notice::sportOrDayChanged | Notice::unitsOrWeekChanged | ofRanges))
         updateLists();
 }
 

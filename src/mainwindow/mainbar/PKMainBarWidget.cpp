@@ -106,7 +106,7 @@ void PKMainBarWidget::onUpdate(int noticeFlags, const PKObject* hint)
     const auto* const path = dynamic_cast<const PKStringObject*>(hint);
     const bool hasAthleteChanged
         = noticeFlags & Notice::documentChanged && _document && (!path || path->value == document()->path());
-    if (hasAthleteChanged || noticeFlags & (Notice::tilesChanged | Notice::unitsChanged))
+    if (hasAthleteChanged || noticeFlags & (Notice::tilesChanged | Notice::unitsOrWeekChanged))
         updateAthleteInfo();
 }
 

@@ -153,7 +153,7 @@ void PKRootWidget::onUpdate(int noticeFlags, const PKObject* hint)
     if (const auto* progress = dynamic_cast<const PKProgressHint*>(hint);
         progress && noticeFlags & Notice::progress)
         showProgress(*progress);
-    if (noticeFlags & Notice::unitsChanged && document() && document()->parentDocument())
+    if (noticeFlags & Notice::unitsOrWeekChanged && document() && document()->parentDocument())
         document()->parentDocument()->updateFromChildDocument(*document());
     // The charts follow later, as this notice may come from the very page on which the user has chosen
     // another sport.

@@ -90,7 +90,7 @@ void PKHomeSettingsDialog::onUnitsChanged(std::string_view)
     if (const auto system = chosenUnitSystem(*this); system && system != app.homeDocument()->unitSystem()) {
         app.homeDocument()->setDefaultUnitsSystem(*system);
         saveChanged(*app.homeDocument());
-        app.broadcastNotification(Notice::unitsChanged, nullptr);
+        app.broadcastNotification(Notice::unitsOrWeekChanged, nullptr);
     }
 }
 
@@ -102,7 +102,7 @@ void PKHomeSettingsDialog::onWeekStartChanged(std::string_view)
         home.setWeekStart(day);
         saveChanged(home);
         updateOpenAthletes(); // their ranges may begin with a week
-        app.broadcastNotification(Notice::unitsChanged, nullptr); // whatever counts in weeks is out of date
+        app.broadcastNotification(Notice::unitsOrWeekChanged, nullptr);
     }
 }
 

@@ -72,7 +72,7 @@ void PKCalendar5Panel::onUpdate(int noticeFlags, const PKObject* hint)
 bool PKCalendar5Panel::wantsReload(int noticeFlags, const PKObject* hint) const
 {
     constexpr int always = Notice::documentShown | Notice::rangeSelectionChanged | Notice::sportOrDayChanged
-        | Notice::unitsChanged;
+        | Notice::unitsOrWeekChanged;
     constexpr int whenOurs = Notice::chartChanged | Notice::documentChanged;
     if (!(noticeFlags & (always | whenOurs)) || !panelConfig() || !_calendar.athlete())
         return false;

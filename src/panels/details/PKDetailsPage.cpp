@@ -88,7 +88,7 @@ void PKDetailsPage::onUpdate(int noticeFlags, const PKObject* hint)
     const auto* const path = dynamic_cast<const PKStringObject*>(hint);
     const bool hasChanged
         = noticeFlags & Notice::documentChanged && (!path || path->value == document()->path());
-    if (noticeFlags & Notice::unitsChanged) // or what is typed beside "km" would be read as miles
+    if (noticeFlags & Notice::unitsOrWeekChanged) // or what is typed beside "km" would be read as miles
         create();
     else if (hasChanged || (noticeFlags & Notice::sportsChanged && buildMetricRows() != _metricRows))
         refreshFromDocument();

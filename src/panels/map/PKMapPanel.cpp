@@ -83,7 +83,7 @@ void PKMapPanel::onUpdate(int noticeFlags, const PKObject* hint)
         updateSelectionTrack();
     if (const auto* path = dynamic_cast<const PKStringObject*>(hint); path && (noticeFlags & mapTileFetched))
         showTile(path->value);
-    if ((noticeFlags & (documentShown | rangeSelectionChanged | sportOrDayChanged | unitsChanged))
+    if ((noticeFlags & (documentShown | rangeSelectionChanged | sportOrDayChanged | unitsOrWeekChanged))
         || isChangeOfDocument(noticeFlags, hint, _document.get())
         || isChangeOfDefinition(noticeFlags, hint, *this))
         reload();

@@ -60,10 +60,9 @@ void PKSensorDataPanel::onUpdate(int noticeFlags, const PKObject* hint)
     using namespace Notice;
     if (!PKApp::current()->isMainThread())
         return;
-    const bool isStale
-        = (noticeFlags
-              & (documentShown | rangeSelectionChanged | sportOrDayChanged | rangesChanged | unitsChanged))
-        || isChangeOfDocument(noticeFlags, hint, source().workout())
+    constexpr int always
+        = documentShown | rangeSelectionChanged | sportOrDayChanged | rangesChanged | unitsOrWeekChanged;
+    const bool isStale = (noticeFlags & always) || isChangeOfDocument(noticeFlags, hint, source().workout())
         || isChangeOfDefinition(noticeFlags, hint, *this);
     if (isStale || ((noticeFlags & (transientRangeChanged | cursorChanged)) && !isVisibleInTree())) {
         _isRebuildPending = true;

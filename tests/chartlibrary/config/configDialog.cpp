@@ -479,7 +479,7 @@ TEST_F(ConfigDialog, FollowsAChangeOfUnits)
     click(widget("autoscalemax"));
     type("maxscale", "30");
     root.library.home->setDefaultUnitsSystem(0);
-    PKApp::current()->broadcastNotification(Notice::unitsChanged, nullptr);
+    PKApp::current()->broadcastNotification(Notice::unitsOrWeekChanged, nullptr);
     TestRoot::settle();
     EXPECT_EQ(graph().yAxes.at("KPH").maximum, 30) << "typed as kilometres per hour";
     ASSERT_EQ(mainPage().selectedTag(), "yaxisMPH");

@@ -360,7 +360,7 @@ TEST_F(GraphWidget, BuildsOnlyForItsOwnNoticesAndOnlyWhenShown)
         { Notice::documentChanged, athlete->path(), false },
         { Notice::chartChanged, chart.name(), true },
         { Notice::chartChanged, "Other.zeq4chart", false },
-        { Notice::unitsChanged, "", true },
+        { Notice::unitsOrWeekChanged, "", true },
         { Notice::rangesChanged, "", false },
         { Notice::progress, "", false },
     };

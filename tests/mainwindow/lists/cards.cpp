@@ -74,7 +74,7 @@ TEST_F(Cards, OfWorkoutsShowWhatWasDoneOrElseThePlan)
     EXPECT_FALSE(explorer.list().rowContent(3));
 
     library.home->setDefaultUnitsSystem(0);
-    explorer->onUpdate(Notice::unitsChanged, nullptr);
+    explorer->onUpdate(Notice::unitsOrWeekChanged, nullptr);
     EXPECT_NE(cardText(explorer, 0).find("3.1 mi"), std::string::npos);
 
     explorer->setFrame({ 0, 0, 240, 600 });

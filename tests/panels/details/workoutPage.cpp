@@ -238,7 +238,7 @@ TEST_F(WorkoutPage, ShowingAPlanDoesNotRoundIt)
     for (const auto& [system, shown] :
         { std::pair(1, "42" + point + "2 km"), { 0, "26" + point + "2 mi" } }) {
         library.home->setDefaultUnitsSystem(system);
-        pane->sendNotice(Notice::unitsChanged);
+        pane->sendNotice(Notice::unitsOrWeekChanged);
         EXPECT_EQ(text("pdistance") + ' ' + text("distanceunits"), shown);
         EXPECT_EQ(text("pduration"), "1:12:51");
         for (const char* name : { "pdistance", "pduration" }) {

@@ -257,7 +257,7 @@ TEST_F(Calendar, ClosesWhileItIsBuilt)
     for (int round = 0; round < soakRounds(5); ++round) {
         TestPane window(athlete);
         window.show(PKCalendar5Config());
-        window.sendNotice(Notice::unitsChanged);
+        window.sendNotice(Notice::unitsOrWeekChanged);
     }
 }
 

@@ -38,7 +38,7 @@ TEST(Notices, ArriveInOrderOnTheMainThreadAndOwnTheirObject)
         ListeningApp app;
         std::thread([&] {
             app.postStringNotification(Notice::documentChanged, "a");
-            app.postNotice(Notice::unitsChanged);
+            app.postNotice(Notice::unitsOrWeekChanged);
             app.postNotification(1, std::make_unique<Counted>(deleted));
         }).join();
         EXPECT_TRUE(app.heard.empty());

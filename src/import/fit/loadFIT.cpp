@@ -97,7 +97,7 @@ bool PKWorkoutDocument::loadFIT(PKReader& reader, std::string& error)
     if (!decodeFitFile(data, reader.path())) {
         error = data.decoder->error();
     } else {
-        setDevice(data.manufacturerName, data.productName);
+        setDeviceMakeAndModel(data.manufacturerName, data.productName);
         for (const std::string& tag : { makeAndModel(data.manufacturerName, data.productName),
                  makeAndModel(data.powerMeterMake, data.powerMeterModel) })
             if (!tag.empty())

@@ -108,7 +108,7 @@ bool PKWorkoutDocument::loadFactorLog(PKReader& reader, std::string& error)
     reader.readAll(bytes);
     setOriginalFile("log", bytes);
     setSportType(Sport::roadBike);
-    setDevice("Factor", "Logger");
+    setDeviceMakeAndModel("Factor", "Logger");
     addDevice("Factor Logger");
     const std::string_view header = std::string_view(bytes).substr(0, headerSize);
     if (header.size() < headerSize || numberFromBytes<uint32_t>(header.data()) != fileMagic) {

@@ -166,7 +166,7 @@ bool PKWorkoutDocument::loadJSON(PKReader& reader, std::string&)
     if (PKDateTime start; readStart(json, start))
         setStartDateTime(start);
     setServiceWorkoutId(json.lookupMember("workoutId").intValue());
-    setDevice("CobaltMeadows", "JSON");
+    setDeviceMakeAndModel("CobaltMeadows", "JSON");
     addDevice("CobaltMeadows JSON");
     const PKJsonMember detail = json.lookupMember("detaildata");
     const PKJsonMember channels = detail.lookupMember("flatSamples").lookupMember("channels");

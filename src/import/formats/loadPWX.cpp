@@ -343,7 +343,7 @@ bool PwxWorkout::dispatch(const XMLElement& element)
     } else if (isNamed(element, "code")) {
         _document.setCode(trimmedText(elementText(&element)));
     } else if (isNamed(element, "device")) {
-        _document.setDevice(
+        _document.setDeviceMakeAndModel(
             elementText(element.FirstChildElement("make")), elementText(element.FirstChildElement("model")));
     } else if (isNamed(element, "time")) {
         PKDateTime start;
@@ -392,7 +392,7 @@ bool PKWorkoutDocument::loadPWX(PKReader& reader, std::string& error)
     std::string bytes;
     reader.readAll(bytes);
     setOriginalFile("pwx", bytes);
-    setDevice("CobaltMeadows", "PWX");
+    setDeviceMakeAndModel("CobaltMeadows", "PWX");
     tinyxml2::XMLDocument xml;
     if (!parseXml(bytes, xml, error))
         return false;

@@ -538,7 +538,7 @@ bool PKWorkoutDocument::loadTCX(PKReader& reader, std::string& error)
         error = "Missing TrainingCenterDatabase root.";
         return false;
     }
-    setDevice("TCX", "TCX");
+    setDeviceMakeAndModel("TCX", "TCX");
     Session session(*this);
     SessionSports sports;
     forEachActivity(*root, [&](const XMLElement& activity) {

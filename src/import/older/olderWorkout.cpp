@@ -115,7 +115,7 @@ void applyLegacyHeader(const LegacyHeader& header, PKWorkoutDocument& workout)
     });
     if (header.device < std::size(legacyDevices)) {
         const auto& [make, model] = legacyDevices[header.device];
-        workout.setDevice(make, model);
+        workout.setDeviceMakeAndModel(make, model);
         workout.addTag(formatString("%s %s", make, model));
     }
 }

@@ -101,7 +101,7 @@ public:
     void setDescription(std::string_view);
     std::string code() const;
     void setCode(std::string_view);
-    void setDevice(std::string_view make, std::string_view model);
+    void setDeviceMakeAndModel(std::string_view make, std::string_view model);
     void setRecordingInterval(double seconds);
     void setCrankLength(double metres);
     PKTagSet tags() const;

@@ -148,7 +148,7 @@ void PKWorkoutDocument::setCode(std::string_view code)
     setField(&PKWorkoutFields::code, std::string(code));
 }
 
-void PKWorkoutDocument::setDevice(std::string_view make, std::string_view model)
+void PKWorkoutDocument::setDeviceMakeAndModel(std::string_view make, std::string_view model)
 {
     setField(&PKWorkoutFields::deviceMake, std::string(make));
     setField(&PKWorkoutFields::deviceModel, std::string(model));

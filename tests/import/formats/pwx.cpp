@@ -90,7 +90,7 @@ TEST(PWX, WritesWhatOtherProgramsRead)
     ride.setStartDateTime(PKDateTime(2017, 5, 1, 7, 30, 0, 250));
     ride.setSportType("Row");
     ride.setTitle("Up & down");
-    ride.setDevice("A", "B");
+    ride.setDeviceMakeAndModel("A", "B");
     addFrame(ride, { 1, 2, 3, 4 },
         { { "heartrate", { 120, missingValue, 122, missingValue } },
             { "speed", { 36, missingValue, 18, missingValue } },

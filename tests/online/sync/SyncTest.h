@@ -7,7 +7,7 @@
 #include "online/sync/PKCobaltMeadowsThread.h"
 #include "support/makeFitRide.h"
 #include "support/StandInService.h"
-#include "support/TestLibrary.h"
+#include "support/TestRoot.h"
 #include "workout/workoutFileNames.h"
 
 #include <gmock/gmock.h>
@@ -217,4 +217,20 @@ protected:
 
 private:
     std::string _relativePath;
+};
+
+// With a pane, which moves files into the trash.
+class SyncTestInPane : public SyncTest {
+protected:
+    ~SyncTestInPane() override { root.exploreTo({}); }
+
+    std::string syncAndSettle()
+    {
+        const std::string error = sync();
+        TestRoot::settle();
+        waitUntilIdle();
+        return error;
+    }
+
+    PKRootWidget root;
 };

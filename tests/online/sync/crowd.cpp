@@ -1,9 +1,6 @@
-#include "core/objects/PKClassRegistry.h"
-#include "mainwindow/root/PKRootWidget.h"
 #include "online/sync/rules/serviceRecord.h"
 #include "panels/calendar/workoutCommands.h"
 #include "support/soakRounds.h"
-#include "support/TestRoot.h"
 #include "SyncTest.h"
 
 #include <iostream>

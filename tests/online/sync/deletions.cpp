@@ -1,7 +1,6 @@
 #include "core/objects/PKClassRegistry.h"
 #include "import/intake/PKCopyFilesThread.h"
 #include "online/sync/rules/serviceRecord.h"
-#include "support/TestRoot.h"
 #include "SyncTest.h"
 
 namespace {
@@ -12,17 +11,7 @@ using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::SizeIs;
 
-// With a pane, which moves files into the trash.
-struct SyncedDeletions : SyncTest {
-    ~SyncedDeletions() override { root.exploreTo({}); }
-
-    std::string syncAndSettle()
-    {
-        const std::string error = sync();
-        TestRoot::settle();
-        waitUntilIdle();
-        return error;
-    }
+struct SyncedDeletions : SyncTestInPane {
     // As its user does it. Answers where it lies now.
     std::string deleteHere()
     {
@@ -65,8 +54,6 @@ struct SyncedDeletions : SyncTest {
         EXPECT_THAT(service.files(idThere()), SizeIs(files));
         expectSettled();
     }
-
-    PKRootWidget root;
 };
 
 } // namespace

@@ -2,7 +2,6 @@
 #include "online/sync/rules/sameWorkout.h"
 #include "online/sync/rules/serviceRecord.h"
 #include "panels/calendar/workoutCommands.h"
-#include "support/TestRoot.h"
 #include "SyncTest.h"
 
 // Who belongs together, and what becomes of the texts of both.
@@ -18,17 +17,7 @@ using testing::UnorderedElementsAreArray;
 constexpr const char* hillsPlan
     = R"("title": "Hills", "description": "6 x 4 minutes", "coachComments": "Steady", "tssPlanned": 70)";
 
-// With a pane, which moves files into the trash.
-struct CrowdedDays : SyncTest {
-    ~CrowdedDays() override { root.exploreTo({}); }
-
-    std::string syncAndSettle()
-    {
-        const std::string error = sync();
-        TestRoot::settle();
-        waitUntilIdle();
-        return error;
-    }
+struct CrowdedDays : SyncTestInPane {
     static std::string recording(int day, uint32_t hour)
     {
         return makeFitRide(at(day, hour), 600 + 60 * hour, 100 + 10 * hour);
@@ -79,8 +68,6 @@ struct CrowdedDays : SyncTest {
         }
         return lines;
     }
-
-    PKRootWidget root;
 };
 
 } // namespace
@@ -97,6 +84,7 @@ TEST(JoinedTexts, HersStandFirstAndNothingStandsTwice)
         { "Hills", "6 x 4\r\n\r\nMine", "Hills", "Warm up\n6 x 4", "", "Hills", "Mine\n\nWarm up\n6 x 4" },
         { "", "Steady\n\nSteady on", "Hills", "", "Steady", "Hills", "Steady on" },
         { "", "", "Hills", "6 x 4", "Steady", "Hills", "6 x 4" },
+        { "", "Warm up\n6 x 4", "Hills", "Warm up\r\n6 x 4", "", "Hills", "Warm up\r\n6 x 4" },
         { "Mine", "", "", "", "", "Mine", "" },
     };
     for (const auto& [title, text, theirTitle, theirText, theirComments, joinedTitle, joinedText] : cases) {
@@ -214,6 +202,14 @@ TEST_F(CrowdedDays, EachRideIsThereOnceAtItsHour)
                 service.set(hills, "workoutDay", quoted(at(today + 1).isoString()));
             },
             { "0 7:00 ridden", "1 Hills" } },
+        { "plan for another sport",
+            [&] {
+                const int hills = plan("Hills");
+                syncAndSettle();
+                rideHere(7);
+                service.set(hills, "workoutTypeValueId", "3");
+            },
+            { "0 Hills", "0 7:00 ridden" } },
         { "plan moved here",
             [&] {
                 const int hills = plan("Hills");
@@ -244,6 +240,17 @@ TEST_F(CrowdedDays, EachRideIsThereOnceAtItsHour)
         EXPECT_THAT(workoutsThere(today), UnorderedElementsAreArray(expected));
         expectSettled();
     }
+}
+
+TEST_F(CrowdedDays, ARideThatMayNotGoUpIsNotAskedForAtEveryRun)
+{
+    link("coach", ann);
+    service.set(addThere(at(-1)), "workoutTypeValueId", "100");
+    EXPECT_EQ(sync(), "");
+    import(-1, 7);
+    EXPECT_EQ(sync(), "");
+    EXPECT_THAT(workoutsHere(-1), ElementsAre("0 7:00 Plan ridden"));
+    expectSettled();
 }
 
 TEST_F(SyncMeetings, ALoginThatMayOnlyUploadSendsWhatIsNotThere)

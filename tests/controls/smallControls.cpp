@@ -327,9 +327,10 @@ TEST(DateTime, RandomKeysStayInSightUntilTheDateIsShownAgain)
     picker.setFrame({ 10, 10, 300, 0 });
     auto& field = *static_cast<QDateTimeEdit*>(windowOf(picker));
     const auto& line = *field.findChild<QLineEdit*>();
-    const std::string digits = "0123456789", others = "/.p\b<>^v";
-    const std::map<char, Qt::Key> commands = { { '\b', Qt::Key_Backspace }, { '<', Qt::Key_Left },
-        { '>', Qt::Key_Right }, { '^', Qt::Key_Up }, { 'v', Qt::Key_Down } };
+    const std::string digits = "0123456789", others = "/.p\b<>^vHE";
+    const std::map<char, Qt::Key> commands
+        = { { '\b', Qt::Key_Backspace }, { '<', Qt::Key_Left }, { '>', Qt::Key_Right }, { '^', Qt::Key_Up },
+              { 'v', Qt::Key_Down }, { 'H', Qt::Key_Home }, { 'E', Qt::Key_End } };
     const char* const formats[] = { "M/d/yyyy h:mm:ss AP", "dd.MM.yyyy HH:mm:ss", "yyyy. M. d. AP h:mm:ss" };
     std::mt19937 random(1);
     for (int round = soakRounds(300); round > 0; --round) {

@@ -109,7 +109,8 @@ void PADateTimeWindow::keyPressEvent(QKeyEvent* event)
     else if (character.isPrint() && !(event->modifiers() & Qt::ControlModifier))
         return type(character);
     else {
-        if (!character.isNull())
+        const bool movesCaret = key >= Qt::Key_Home && key <= Qt::Key_PageDown;
+        if (movesCaret || !character.isNull()) // and not at Shift, which may begin a separator
             finishTyping();
         if (!event->matches(QKeySequence::Paste) || !pasteDate())
             QDateTimeEdit::keyPressEvent(event);

@@ -6,6 +6,7 @@
 #include "platform/app/crashReport.h"
 #include "platform/app/openLibrary.h"
 #include "platform/app/sendCrashReport.h"
+#include "platform/files/giveToOwnerOf.h"
 #include "platform/files/libraryLock.h"
 
 #include <fcntl.h>
@@ -20,9 +21,11 @@
 // lock would keep the user out for good when the program was killed at the wrong moment.
 class FileLock {
 public:
-    explicit FileLock(const std::string& path)
-        : _descriptor(open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600))
+    FileLock(const std::string& folder, const std::string& name)
+        : _descriptor(open((folder + '/' + name).c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600))
     {
+        if (isOpen())
+            giveToOwnerOf(folder, _descriptor);
     }
     ~FileLock()
     {
@@ -85,7 +88,7 @@ PASession::Lock PASession::takeLock(std::string& error)
         error = formatString("Unable to create %s. %s", folder, error);
         return Lock::Failed;
     }
-    auto lock = std::make_unique<FileLock>(app.joinPath(folder, "zeq4.lock"));
+    auto lock = std::make_unique<FileLock>(folder, "zeq4.lock");
     if (!lock->isOpen()) {
         error = formatString("Unable to write to %s. %s.", folder, std::strerror(errno));
         return Lock::Failed;

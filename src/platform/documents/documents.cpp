@@ -1,12 +1,18 @@
 #include "platform/app/PACoreApp.h"
 #include "platform/documents/PADocumentStore.h"
 #include "platform/files/existingPath.h"
+#include "platform/files/giveToOwnerOf.h"
 #include "platform/files/PathRules.h"
 #include "platform/files/replaceFile.h"
+
+#include <fcntl.h>
+#include <unistd.h>
 
 #include <cerrno>
 #include <cstring>
 #include <filesystem>
+
+namespace fs = std::filesystem;
 
 struct PACoreApp::DocumentStore : PADocumentStore {
     using PADocumentStore::PADocumentStore;
@@ -16,6 +22,21 @@ std::shared_ptr<PACoreApp::DocumentStore> PACoreApp::makeDocumentStore(PACoreApp
 {
     return std::make_shared<DocumentStore>(
         [&app](const std::string& text) { app.callLater([&app, text] { app.showError(text); }); });
+}
+
+// With those above it that are not there either.
+static void makeFolders(const fs::path& folder, std::error_code& error)
+{
+    if (folder.empty() || fs::exists(folder, error) || error)
+        return;
+    makeFolders(folder.parent_path(), error);
+    if (error || !fs::create_directory(folder, error))
+        return;
+    const int made = open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC);
+    if (made < 0)
+        return;
+    giveToOwnerOf(folder.parent_path(), made);
+    close(made);
 }
 
 PKDocumentBase* PACoreApp::openDocument(std::string_view path, std::string& handle, const PKOpener& opener)
@@ -65,8 +86,8 @@ bool PACoreApp::makeFolder(std::string_view path, std::string& error) const
     if (!error.empty())
         return false;
     std::error_code reason;
-    std::filesystem::create_directories(folder, reason);
-    if (!reason && std::filesystem::is_directory(folder, reason))
+    makeFolders(folder, reason);
+    if (!reason && fs::is_directory(folder, reason))
         return true;
     error = std::strerror(reason ? reason.value() : EEXIST);
     return false;

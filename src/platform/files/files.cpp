@@ -1,6 +1,7 @@
 #include "core/text/text.h"
 #include "platform/app/PACoreApp.h"
 #include "platform/files/existingPath.h"
+#include "platform/files/giveToOwnerOf.h"
 #include "platform/files/PathRules.h"
 #include "platform/files/replaceFile.h"
 
@@ -231,8 +232,14 @@ bool PACoreApp::setFileAttributes(std::string_view path, bool readOnly) const
 std::FILE* PACoreApp::openFile(std::string_view path, std::string_view mode) const
 {
     const std::string access = std::string(mode) + 'e';
-    if (!mode.starts_with('r'))
-        return std::fopen(existingPath(path).c_str(), access.c_str());
+    if (!mode.starts_with('r')) {
+        const std::string target = existingPath(path);
+        const bool isNew = isMissing(target);
+        std::FILE* const file = std::fopen(target.c_str(), access.c_str());
+        if (file && isNew)
+            giveToOwnerOf(parentFolder(target), fileno(file));
+        return file;
+    }
     const int descriptor = openToRead(path);
     return descriptor < 0 ? nullptr : fdopen(descriptor, access.c_str());
 }

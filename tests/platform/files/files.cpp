@@ -54,6 +54,24 @@ std::string error;
 
 } // namespace
 
+TEST(Files, WhatTheAdministratorMakesBelongsToTheOwnerOfTheFolder)
+{
+    TestFolder folder;
+    constexpr uid_t owner = 1234;
+    if (chown(folder.path().c_str(), owner, owner) != 0)
+        GTEST_SKIP() << "Only the administrator can try this.";
+    ASSERT_TRUE(app().makeFolder(folder / "a/b", error)) << error;
+    ASSERT_TRUE(app().writeFile(folder / "a/b/file", "x", error)) << error;
+    std::FILE* const log = app().openFile(folder / "a/log", "a");
+    ASSERT_TRUE(log);
+    std::fclose(log);
+    for (const char* name : { "a", "a/b", "a/b/file", "a/log" }) {
+        struct stat status { };
+        ASSERT_EQ(stat((folder / name).c_str(), &status), 0);
+        EXPECT_EQ(status.st_uid, owner) << name;
+    }
+}
+
 TEST(Files, NamesAreFoundInAnyLetterCase)
 {
     TestFolder folder;

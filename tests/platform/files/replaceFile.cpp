@@ -116,8 +116,17 @@ TEST_F(ReplaceFile, WorksWhereAFileHasOneNameOnly)
     const std::string moved = folder / "moved";
     EXPECT_TRUE(PKApp::current()->moveFile(path, moved, error)) << error;
     EXPECT_EQ(contents(moved), "third");
+
+    fs::create_directories(folder / "Ann/2026");
+    fs::create_directories(folder / "Trash/Ann/2025");
+    EXPECT_FALSE(
+        PKApp::current()->moveFile((folder / "Ann").string(), (folder / "Trash/Ann").string(), error));
+    EXPECT_TRUE(
+        PKApp::current()->moveFile((folder / "Ann").string(), (folder / "Trash/Ann-1").string(), error))
+        << error;
+    EXPECT_TRUE(fs::exists(folder / "Trash/Ann-1/2026") && fs::exists(folder / "Trash/Ann/2025"));
     isSimpleDisk = false;
-    EXPECT_EQ(entries(), 1u);
+    EXPECT_EQ(entries(), 2u);
 }
 
 TEST_F(ReplaceFile, ResolvedPathsNameOneFileOnce)

@@ -3,6 +3,8 @@
 #include "support/TestRoot.h"
 
 #include <sys/resource.h>
+#include <sys/syscall.h>
+#include <unistd.h>
 
 #include <csignal>
 #include <filesystem>
@@ -16,6 +18,16 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::SizeIs;
+
+// The program finds this before the C library's own: a disk may know no locks, or those of other computers.
+static int refusalOfLocks = 0;
+extern "C" int flock(int file, int operation) noexcept
+{
+    if (refusalOfLocks == 0)
+        return int(syscall(SYS_flock, file, operation));
+    errno = refusalOfLocks;
+    return -1;
+}
 
 namespace {
 
@@ -214,6 +226,25 @@ TEST_F(Start, OpensALibraryOnlyWhereNoOtherProgramHasIt)
     overwrite(library + "/.ZEQ4.lock", ""); // killed before it had written its name
     EXPECT_EQ(start(), "Ann Smith");
     EXPECT_THAT(answers.takeAsked(), IsEmpty());
+}
+
+TEST_F(Start, NoLockOfTheDeadOrFarKeepsItsOwnerOut)
+{
+    const std::string lock = library + "/.ZEQ4.lock";
+    const auto isOpenedAnyway = [&](int refusal) {
+        answers.buttons = { "Open Anyway" };
+        answers.whileAsking = [refusal] { refusalOfLocks = refusal; };
+        const std::string opened = start();
+        refusalOfLocks = 0;
+        return opened == "Ann Smith" && answers.takeAsked().size() == 1;
+    };
+    constexpr int noLocks = ENOLCK, lockedThroughTheNetwork = EWOULDBLOCK;
+    for (const int refusal : { noLocks, lockedThroughTheNetwork }) {
+        overwrite(lock, "77\nzeq4\ncoach-pc\n0123\n4567\n");
+        EXPECT_TRUE(isOpenedAnyway(refusal)) << refusal;
+    }
+    fs::create_directory(lock); // stands for a file that cannot be deleted
+    EXPECT_TRUE(isOpenedAnyway(0));
 }
 
 TEST_F(Start, EndsWellWhereTheLibraryWasRenamedMeanwhile)

@@ -59,7 +59,8 @@ bool takeLibrary(const std::string& folder)
             "Open Anyway|Quit");
         if (answer != OpenAnyway)
             return false;
-        removeLibraryLock(folder); // that of a computer that died; then it is free
+        if (takeOverLibrary(folder))
+            return true;
     }
     return true;
 }

@@ -5,8 +5,11 @@
 #include "platform/qtTexts.h"
 
 #include <fcntl.h>
+#include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
+
+#include <cerrno>
 
 #include <QFileInfo>
 #include <QLockFile>
@@ -46,6 +49,25 @@ ino_t fileNumber(const std::string& path)
     return stat(path.c_str(), &status) == 0 ? status.st_ino : 0;
 }
 
+// Empty when the file does not say it.
+std::string computerIn(const QLockFile& file)
+{
+    qint64 process;
+    QString computer, program;
+    return file.getLockInfo(&process, &computer, &program) ? computer.toStdString() : std::string();
+}
+
+// The system lets go of a lock with its program, but on a share it also knows those of other computers.
+bool isHeldOnThisComputer(const std::string& path)
+{
+    const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC); // it may belong to somebody else
+    const bool isHeld = file >= 0 && flock(file, LOCK_SH | LOCK_NB) != 0 && errno == EWOULDBLOCK;
+    if (file >= 0)
+        close(file);
+    const std::string computer = isHeld ? computerIn(QLockFile(toQString(path))) : std::string();
+    return isHeld && (computer.empty() || computer == QSysInfo::machineHostName().toStdString());
+}
+
 // The lock of a library. It is found again when the folder is renamed while the library is open, as it would
 // keep others out there for good.
 class LibraryLock {
@@ -68,8 +90,8 @@ public:
     {
         bool isTaken = _file.tryLock();
         // A program that was killed before it had written its name left an empty one.
-        if (!isTaken && QFileInfo(_file.fileName()).size() == 0) {
-            _file.removeStaleLockFile();
+        if (!isTaken && QFileInfo(_file.fileName()).size() == 0 && !isHeldOnThisComputer(_path)) {
+            unlink(_path.c_str());
             isTaken = _file.tryLock();
         }
         if (isTaken) {
@@ -82,9 +104,8 @@ public:
     bool hasOwner() const { return _file.error() == QLockFile::LockFailedError; }
     std::string computer() const
     {
-        qint64 process;
-        QString computer, program;
-        return _file.getLockInfo(&process, &computer, &program) ? computer.toStdString() : "another computer";
+        const std::string name = computerIn(_file);
+        return name.empty() ? "another computer" : name;
     }
 
 private:
@@ -95,7 +116,8 @@ private:
         struct stat folder;
         if (stat(_folder.pathOf(".").c_str(), &folder) != 0)
             return;
-        (void)!chown(_path.c_str(), uid_t(-1), folder.st_gid);
+        if (chown(_path.c_str(), folder.st_uid, folder.st_gid) != 0) // which only the administrator may
+            (void)!chown(_path.c_str(), uid_t(-1), folder.st_gid);
         chmod(_path.c_str(), folder.st_mode & 0666);
     }
 
@@ -131,9 +153,15 @@ void unlockLibrary()
     heldLock.reset();
 }
 
-void removeLibraryLock(std::string_view folder)
+bool takeOverLibrary(std::string_view folder)
 {
-    QLockFile(toQString(PKApp::current()->joinPath(folder, lockName))).removeStaleLockFile();
+    const std::string path = PKApp::current()->joinPath(folder, lockName);
+    if (isHeldOnThisComputer(path))
+        return false;
+    unlink(path.c_str());
+    // A file that cannot go, as in a folder where everybody may remove only his own, keeps nobody out.
+    std::string computer;
+    return lockLibrary(folder, computer) || !isHeldOnThisComputer(path);
 }
 
 void registerLibraryLock()

@@ -7,7 +7,7 @@
 // disk that knows no locks, or lets nobody write, there is nothing to take.
 [[nodiscard]] bool lockLibrary(std::string_view folder, std::string& computer);
 void unlockLibrary();
-// Only what a dead program left: one that runs on this computer keeps its lock.
-void removeLibraryLock(std::string_view folder);
+// For a user who opens the library all the same. Only a program that runs on this computer keeps it.
+[[nodiscard]] bool takeOverLibrary(std::string_view folder);
 
 void registerLibraryLock(); // for the wizard

@@ -69,7 +69,8 @@ public:
     // Puts an athlete into the list, in place of another item or of the one with the same folder. Answers
     // whether it is news.
     bool setAthlete(PKAthleteCacheItem, const PKAthleteCacheItem* replaced = nullptr);
-    // The name of a folder that nobody uses; empty when there is none.
+    // The name of a folder that nobody uses, or of one that only an athlete's workouts are left in; empty
+    // when there is none.
     std::string assignUniqueAthleteDirectory(std::string_view lastName, std::string_view firstName) const;
     std::string athletePathFromUniqueName(std::string_view uniqueName) const; // empty when unknown
     // Whose folder holds the path, absolute or relative to the library's folder; or null.

@@ -30,14 +30,6 @@ bool renameAthleteFile(
     return true;
 }
 
-bool holdsWorkouts(const std::string& folder)
-{
-    const auto isYear = [](const PKFileAttributes& entry) {
-        return entry.path.size() == 4 && entry.path.find_first_not_of("0123456789") == std::string::npos;
-    };
-    return std::ranges::any_of(PKApp::current()->listFolder(folder, {}, 0, ListKinds::Folders), isYear);
-}
-
 // The name of the one athlete's file that a folder holds under another name than its own, or nothing.
 std::string nameBeforeRenaming(const std::string& library, const std::string& folderName)
 {
@@ -58,6 +50,30 @@ std::string nameBeforeRenaming(const std::string& library, const std::string& fo
 std::string athleteFilePath(std::string_view library, std::string_view folderName)
 {
     return athleteFileIn(PKApp::current()->joinPath(library, folderName), folderName);
+}
+
+bool holdsWorkouts(std::string_view folder)
+{
+    const auto isYear = [](const PKFileAttributes& entry) {
+        return entry.path.size() == 4 && entry.path.find_first_not_of("0123456789") == std::string::npos;
+    };
+    return std::ranges::any_of(PKApp::current()->listFolder(folder, {}, 0, ListKinds::Folders), isYear);
+}
+
+std::string folderWithoutAthlete(const std::string& library, std::string_view name)
+{
+    const auto& app = *PKApp::current();
+    const auto isOfAthlete = [&](const PKFileAttributes& file) { // under any name, and with any number
+        return app.lower(file.path).find('.' + std::string(athleteExtension)) != std::string::npos;
+    };
+    for (const auto& folder : app.listFolder(library, {}, 0, ListKinds::Folders)) {
+        const std::string path = app.joinPath(library, folder.path);
+        if (compareNoCase(folder.path, name) == 0 && !isReservedFolderName(name) && holdsWorkouts(path)
+            && app.isMissing(athleteFileIn(path, folder.path))
+            && std::ranges::none_of(app.listFolder(path, {}, 0, ListKinds::Files), isOfAthlete))
+            return folder.path;
+    }
+    return {};
 }
 
 void restoreLostAthletes(const std::string& library, const PKThread* thread)

@@ -9,6 +9,10 @@ class PKThread;
 
 // "Ann_Smith" below the library gives "…/Ann_Smith/Ann_Smith.zeq4athlete".
 std::string athleteFilePath(std::string_view library, std::string_view folderName);
+bool holdsWorkouts(std::string_view athleteFolder);
+// The folder of that name whose workouts are there, but neither the athlete's file nor a backup or a damaged
+// one, as in a library that was copied in part. Answers its name in the letters that it has, or nothing.
+std::string folderWithoutAthlete(const std::string& library, std::string_view name);
 // An athlete whose file is gone gets the newest backup that loads.
 void restoreLostAthletes(const std::string& library, const PKThread*);
 // After a new folder name, as one from the trash has, the file follows. A copy beside its original stays as

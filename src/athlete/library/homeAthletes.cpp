@@ -8,6 +8,7 @@
 #include "core/documents/OpenedDocument.h"
 #include "core/documents/PKDocumentHost.h"
 #include "core/encoding/storedMembers.h"
+#include "core/objects/PKClassRegistry.h"
 
 #include <algorithm>
 #include <chrono>
@@ -212,7 +213,12 @@ bool PKHomeDocument::setAthleteCacheFlag(std::string_view path, bool visited)
 std::string PKHomeDocument::assignUniqueAthleteDirectory(
     std::string_view lastName, std::string_view firstName) const
 {
-    return freeFolderName(*this, makeFileNameStem(lastName, firstName));
+    const std::string stem = makeFileNameStem(lastName, firstName);
+    // An athlete whose own file was lost finds her workouts again.
+    const std::string left = folderWithoutAthlete(folderPath(), stem);
+    const bool isHers = !left.empty() && athletePathFromUniqueName(left).empty()
+        && !PKApp::current()->findOpenDocument(athleteFilePath(folderPath(), left));
+    return isHers ? left : freeFolderName(*this, stem);
 }
 
 PKAthleteDocument* PKHomeDocument::newAthleteDocument()
@@ -262,6 +268,8 @@ PKAthleteDocument* PKHomeDocument::addAthlete(
         return nullptr;
     }
     cacheAthlete(*athlete);
+    if (holdsWorkouts(athlete->folderPath()))
+        app.queueThread(createByName<PKThread>("PAScanFilesThread"));
     return athlete;
 }
 

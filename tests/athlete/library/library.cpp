@@ -1,6 +1,8 @@
 #include "core/app/PKApp.h"
 #include "core/app/PKCoreHooks.h"
+#include "core/app/PKNotices.h"
 #include "core/documents/OpenedDocument.h"
+#include "core/documents/sideCopies.h"
 #include "core/encoding/PKJson.h"
 #include "core/keys.h"
 #include "support/TestLibrary.h"
@@ -55,6 +57,34 @@ TEST_F(LibraryTest, EveryAthleteGetsAFolderOfHerOwn)
     EXPECT_EQ(home.athleteNames(),
         (std::vector<std::string> {
             "", "Trash", "../Trash", "Eve Adams", "Eve Baker", "Import", "Ann Smith", "ANN smith" }));
+}
+
+// A library that was copied in part has the folder, but not always the athlete's file in it.
+TEST_F(LibraryTest, AnAthleteAddedAnewFindsHerWorkoutsAgain)
+{
+    const PKDateTime start(2020, 5, 1, 10, 30, 0);
+    auto* workout = library.addAthlete("Smith", "Ann")->newWorkoutDocument(start);
+    std::string handle;
+    ASSERT_TRUE(workout->saveDocumentAsNew(handle)) << handle;
+    workout->closeDocument(handle);
+    library.restart();
+    const auto folderFor
+        = [&](const char* lastName) { return library.home->assignUniqueAthleteDirectory(lastName, "Ann"); };
+    EXPECT_EQ(folderFor("Smith"), "Ann_Smith_2");
+    const std::string file = library.path("Ann_Smith/Ann_Smith.zeq4athlete"), damaged = file + ".damaged";
+    fs::rename(file, damaged);
+    for (int generation = 1; generation <= backupGenerations; ++generation)
+        fs::remove(backupPath(file, generation));
+    library.home->updateAthleteList(nullptr);
+    EXPECT_EQ(folderFor("Smith"), "Ann_Smith_2") << "Somebody may still mend it.";
+    fs::remove(damaged);
+    EXPECT_EQ(folderFor("SMITH"), "Ann_Smith");
+
+    PKAthleteDocument* const ann = library.addAthlete("Smith", "Ann");
+    PKProgressHint hint;
+    EXPECT_TRUE(ann->updateWorkoutCache(nullptr, hint));
+    EXPECT_TRUE(ann->findWorkoutByDateTime(start));
+    EXPECT_EQ(folderFor("Smith"), "Ann_Smith_2");
 }
 
 TEST_F(LibraryTest, AnAthleteWithAStrangeNameKeepsHerWorkouts)

@@ -10,12 +10,13 @@
 #include "support/soakRounds.h"
 #include "support/TestLibrary.h"
 #include "support/TestPane.h"
+#include "support/TestRoot.h"
 #include "support/TestWindowApp.h"
 #include "workout/document/PKWorkoutDocument.h"
 
+#include <filesystem>
 #include <gmock/gmock.h>
 #include <QPainter>
-
 #include <random>
 
 using testing::ElementsAre;
@@ -153,6 +154,32 @@ TEST_F(DefaultCharts, AnEmptyLibraryIsFilledAndItsAthletesGetTheirTabs)
     withOwn.removeChartName(DocumentKind::workout, "Row", "Mine.zeq4chart");
     library.home->fillEmptyChartLibrary();
     EXPECT_EQ(tabs(withOwn, DocumentKind::athlete), "");
+}
+
+// A full disk or the end of the program may stop it anywhere.
+TEST_F(DefaultCharts, AFillingThatWasCutShortGoesOnAtTheNextStart)
+{
+    const std::string folder = library.path("Chart Library");
+    const auto charts = [&] { return app.listFolder(folder, chartExtension, 1, ListKinds::Files); };
+    library.home->fillEmptyChartLibrary();
+    const auto all = charts();
+    const std::string last = folder + '/' + all.back().path;
+    for (const PKFileAttributes& chart : all)
+        std::filesystem::remove(folder + '/' + chart.path);
+
+    std::filesystem::create_symlink("/dead/disk", last);
+    TestAnswers answers;
+    library.home->fillEmptyChartLibrary();
+    EXPECT_THAT(answers.takeAsked(), ElementsAre(HasSubstr("error occurred copying the default library")));
+    EXPECT_EQ(charts().size(), all.size() - 1);
+    std::filesystem::remove(last);
+    library.home->fillEmptyChartLibrary();
+    EXPECT_EQ(charts().size(), all.size());
+
+    // What the user has deleted since then stays away.
+    std::filesystem::remove(last);
+    library.home->fillEmptyChartLibrary();
+    EXPECT_EQ(charts().size(), all.size() - 1);
 }
 
 TEST_F(DefaultCharts, EverySeriesHasValuesAndAnswersItsKeysInBothSystems)

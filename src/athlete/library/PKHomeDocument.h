@@ -104,8 +104,8 @@ public:
     std::string importFolder() override; // empty when it cannot be made
     std::string chartLibraryFolder(std::string_view documentKind) override;
     void copyDefaultChartLibrary();
-    // For a library from before there were default charts: it gets them, and so does each athlete who has
-    // none.
+    // For a library from before there were default charts, or whose copying was cut short: it gets them, and
+    // so does each athlete who has none.
     void fillEmptyChartLibrary();
     // An empty item when there is none yet.
     PKChartLibraryItem libraryItem(std::string_view documentKind, std::string_view fileName) const;

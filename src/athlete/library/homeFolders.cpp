@@ -9,6 +9,7 @@
 namespace {
 
 constexpr std::string_view chartLibraryName = "Chart Library";
+constexpr std::string_view unfinishedName = ".unfinished"; // there while the default charts are copied
 
 bool hasAnyChart(PKAthleteDocument& athlete)
 {
@@ -57,8 +58,10 @@ void PKHomeDocument::copyDefaultChartLibrary()
         chartSetLevel() == Setting::beginner ? "Default Charts-Beginner" : "Default Charts-Advanced");
     const std::string library = chartLibraryFolder({});
     app.log("Attempting to copy the default library from %s to %s", source, library);
+    const std::string unfinished = app.joinPath(library, unfinishedName);
     std::string error;
-    if (copyFolderTree(source, library, error)) {
+    if (app.writeFile(unfinished, {}, error) && copyFolderTree(source, library, error)
+        && app.deleteFile(unfinished, error)) {
         app.log("Copied the default library from %s to %s", source, library);
         return;
     }
@@ -73,9 +76,10 @@ void PKHomeDocument::fillEmptyChartLibrary()
     auto& app = *PKApp::current();
     const std::string library = app.joinPath(folderPath(), chartLibraryName);
     const auto isEmpty = [&] { return app.listFolder(library, {}, unsigned(-1), ListKinds::Files).empty(); };
+    const bool isUnfinished = app.fileExists(app.joinPath(library, unfinishedName));
     // A chart library that cannot be read is no empty one.
     if (std::string error;
-        !isEmpty() || !app.makeFolder(library, error) || !app.canListFolder(library, error))
+        !(isEmpty() || isUnfinished) || !app.makeFolder(library, error) || !app.canListFolder(library, error))
         return;
     copyDefaultChartLibrary();
     if (isEmpty())

@@ -82,6 +82,7 @@ bool PKFirstTimeDialog::fillLibrary(PKHomeDocument& home, std::string& error)
     _settings.store(settings, home); // first: the athletes' charts follow from the level
     if (!settings.saveDocumentNow(error) || !home.saveDocumentNow(error))
         return false;
+    home.fillEmptyChartLibrary(); // also where an earlier attempt was cut short among its charts
     if (_mode.mode() == InstallMode::fresh && !addFreshAthlete(home, error))
         return false;
 

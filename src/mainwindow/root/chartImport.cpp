@@ -18,6 +18,8 @@
 namespace {
 
 constexpr unsigned mostChartsInArchive = 500; // twice what a full dashboard links to
+constexpr uint64_t largestChart = 1 << 20; // bytes; the largest that comes with the program has 13 KB
+constexpr std::string_view tooLargeText = "It is too large to be a chart.";
 
 bool isKindOfChart(std::string_view kind)
 {
@@ -184,6 +186,10 @@ PKRootWidget::ChartImport PKRootWidget::takeChart(
         error = formatString("\"%s\" is no name for a chart.", givenName);
         return Failed;
     }
+    if (bytes.size() > largestChart) {
+        error = tooLargeText;
+        return Failed;
+    }
     kind = kindOfChartData(fileName, bytes, error);
     if (kind.empty())
         return Failed;
@@ -244,9 +250,9 @@ void PKRootWidget::openChartZip(std::string_view path, std::string_view mainChar
         const std::string chart = safeChartName(name);
         if (chart.empty())
             continue;
-        std::string bytes, kind, error = "It is damaged.";
-        const bool isFailure
-            = !archive.readEntry(name, bytes) || takeChart(chart, bytes, kind, error) == ChartImport::Failed;
+        std::string bytes, kind, error(entry.size > largestChart ? tooLargeText : "It is damaged.");
+        const bool isFailure = !archive.readEntry(name, bytes, largestChart)
+            || takeChart(chart, bytes, kind, error) == ChartImport::Failed;
         if (!alive || !document()) // it may have asked a question
             return;
         if (isFailure && ++failures == 1)

@@ -450,6 +450,20 @@ TEST_F(Charts, ImportKeepsToMyChartsAndTellsWhatFails)
     EXPECT_THAT(root.answers.takeAsked(), ElementsAre(HasSubstr("more than 500 charts")));
     EXPECT_FALSE(app.fileExists(libraryFile("Flood 0")));
 
+    // A link to a small archive must not fill the disk.
+    root.addLibraryChart(athleteKind, "Vast", chartOf(std::string(2 << 20, 'x')));
+    const std::string vast = outside / "Vast.zip";
+    {
+        PKZipFile archive;
+        ASSERT_TRUE(archive.createArchive(vast) && archive.addFile("Huge.zeq4chart", libraryFile("Vast"))
+            && archive.closeArchive());
+    }
+    root->openChartZip(vast, {});
+    EXPECT_FALSE(root->importChartData("Huge.zeq4chart", bytesOf(libraryFile("Vast")), kind));
+    EXPECT_THAT(root.answers.takeAsked(),
+        ElementsAre(HasSubstr("too large to be a chart"), HasSubstr("too large to be a chart")));
+    EXPECT_FALSE(app.fileExists(libraryFile("Huge")));
+
     std::filesystem::resize_file(zip, 100);
     root->openChartZip(zip, {});
     EXPECT_FALSE(root->importChartData("A.zeq4chart", "no chart", kind));

@@ -161,7 +161,7 @@ std::string interruptedUpgradeMessage(const PKHomeDocument& home)
     return formatString(
         "The import of your older data was interrupted, so athletes or workouts may be missing. "
         "Your older data folder is unchanged.\n\nTo import it again, exit ZEQ4, move everything "
-        "out of this folder, and start ZEQ4:\n%s",
+        "out of the folder below, start ZEQ4 and click \"New Library...\".\n%s",
         home.folderPath());
 }
 

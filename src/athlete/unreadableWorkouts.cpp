@@ -3,6 +3,7 @@
 #include "core/app/PKApp.h"
 #include "core/documents/sideCopies.h"
 #include "core/encoding/PKReader.h"
+#include "core/text/shortList.h"
 #include "workout/document/PKWorkoutDocument.h"
 
 #include <mutex>
@@ -18,19 +19,16 @@ static bool isFirstMention(const std::string& path)
 
 void tellOfUnreadableWorkouts(const std::vector<std::string>& paths)
 {
-    constexpr unsigned mostNames = 5;
+    constexpr size_t mostNames = 5;
     auto& app = *PKApp::current();
-    std::string names;
-    unsigned count = 0;
+    std::vector<std::string> news;
     for (const std::string& path : paths)
-        if (!app.isMissing(path) && isFirstMention(path) && ++count <= mostNames)
-            names += path + '\n';
-    if (count > mostNames)
-        names += formatString("... and %u more. See Help > Locations > Log File.\n", count - mostNames);
-    if (count)
-        app.showError(formatString("Unable to read %s:\n%s\nA damaged workout comes back when its recording "
-                                   "is imported again.",
-            count == 1 ? "this workout" : "these workouts", names));
+        if (!app.isMissing(path) && isFirstMention(path))
+            news.push_back(path);
+    if (!news.empty())
+        app.showError(formatString("Unable to read %s:\n%s\n\nA damaged workout comes back when its "
+                                   "recording is imported again.",
+            news.size() == 1 ? "this workout" : "these workouts", shortList(news, mostNames)));
 }
 
 bool isDamagedWorkout(const std::string& path)

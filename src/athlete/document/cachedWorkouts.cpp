@@ -1,3 +1,4 @@
+#include "athlete/copiedWorkouts.h"
 #include "athlete/document/athleteContents.h"
 #include "athlete/library/PKHomeDocument.h"
 #include "athlete/unreadableWorkouts.h"
@@ -291,7 +292,7 @@ bool PKAthleteDocument::updateWorkoutCache(PKThread* thread, PKProgressHint& hin
             && known->rulesVersion == metricRulesVersion;
     });
 
-    std::vector<std::string> unreadable;
+    std::vector<std::string> unreadable, added;
     const HeldUpdates oneSaveForAll(*this);
     unsigned number = 0;
     for (const auto& [relativePath, file] : files) {
@@ -300,6 +301,8 @@ bool PKAthleteDocument::updateWorkoutCache(PKThread* thread, PKProgressHint& hin
         hint.message = formatString("%u/%u", ++number, unsigned(files.size()));
         app.postProgressHint(hint);
         const std::string path = app.joinPath(folder, relativePath);
+        if (!findWorkoutByPath(relativePath))
+            added.push_back(relativePath);
         const OpenedDocument<PKWorkoutDocument> workout(path);
         if (!workout) {
             if (!app.isMissing(path)) // asked now: at the end its disk may be back
@@ -318,6 +321,7 @@ bool PKAthleteDocument::updateWorkoutCache(PKThread* thread, PKProgressHint& hin
             keepSampledResults(*workout, thread);
     }
     tellOfUnreadableWorkouts(unreadable);
+    tellOfCopiedWorkouts(*this, added);
     const bool isChanged = contentStamp() != stamp;
     if (isChanged) {
         setModified(true);

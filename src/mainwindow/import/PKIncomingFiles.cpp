@@ -1,7 +1,7 @@
 #include "mainwindow/import/PKIncomingFiles.h"
 
 #include "core/app/PKApp.h"
-#include "core/text/text.h"
+#include "core/text/shortList.h"
 #include "import/intake/importReport.h"
 #include "mainwindow/root/PKRootWidget.h"
 #include "mainwindow/views/PKViewWidget.h"
@@ -13,22 +13,12 @@
 
 namespace {
 constexpr std::string_view queueTimer = "incomingfiles";
+constexpr size_t mostFailuresNamed = 3;
 
 // The system's own error texts end without a full stop.
 std::string asSentence(const std::string& reason)
 {
     return reason.ends_with('.') ? reason : reason + '.';
-}
-
-std::string failureText(const std::vector<std::string>& failures)
-{
-    constexpr size_t mostNamed = 3;
-    std::vector<std::string> lines(
-        failures.begin(), failures.begin() + long(std::min(failures.size(), mostNamed)));
-    if (failures.size() > mostNamed)
-        lines.push_back(formatString(
-            "... and %u more. See Help > Locations > Log File.", unsigned(failures.size() - mostNamed)));
-    return joinStrings("\n\n", lines);
 }
 } // namespace
 
@@ -78,7 +68,7 @@ void PKIncomingFiles::fail(std::string_view path, std::string_view reason)
     std::string text = formatString("%s: %s", path, reason);
     replaceAll(text, path, app.fileName(path)); // the line is narrow
     _failures.push_back(text);
-    _failureLine.error = failureText(_failures);
+    _failureLine.error = shortList(_failures, mostFailuresNamed, "\n\n");
     _root.onUpdate(Notice::progress, &_failureLine);
     watchQueue();
 }

@@ -172,6 +172,34 @@ TEST_F(AthleteTest, TheListFollowsTheFiles)
     EXPECT_EQ(athlete->countWorkouts(), 3u);
 }
 
+TEST_F(AthleteTest, TellsOnceOfCopiesThatACloudMade)
+{
+    auto& app = *PKApp::current();
+    closeRide({ 2020, 5, 1, 10, 30, 0 });
+    ASSERT_TRUE(waitUntil([&] { return isQuiet(); }));
+    const std::string ride = library.path("Ann/" + app.removeExtension(athlete->workouts()[0]->path));
+    const std::string copies[] = { " (conflicted copy)", ".sync-conflict-20200502-ABC", "#2 (1)" };
+    std::string error;
+    for (const std::string& end : { copies[0], copies[1], copies[2], std::string("#2"), std::string("#21") })
+        ASSERT_TRUE(app.copyFile(ride + ".zeq4", ride + end + ".zeq4", error)) << error;
+
+    PKProgressHint hint;
+    testing::internal::CaptureStderr();
+    EXPECT_TRUE(athlete->updateWorkoutCache(nullptr, hint));
+    const std::string told = testing::internal::GetCapturedStderr();
+    EXPECT_TRUE(told.starts_with("These copies of workouts count a second time:\n")) << told;
+    for (const std::string& end : copies)
+        EXPECT_NE(told.find(ride + end + ".zeq4\n"), told.npos) << told;
+    EXPECT_EQ(told.find("#2.zeq4"), told.npos) << "the next workout of that minute";
+    EXPECT_EQ(told.find("#21.zeq4"), told.npos);
+    EXPECT_EQ(athlete->countWorkouts(), 6u);
+
+    testing::internal::CaptureStderr();
+    athlete->forceRecalculate();
+    athlete->updateWorkoutCache(nullptr, hint);
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
+}
+
 TEST_F(AthleteTest, ATrashedWorkoutStaysAway)
 {
     const PKDateTime start(2020, 5, 1, 10, 30, 0);

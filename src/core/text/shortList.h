@@ -1,0 +1,17 @@
+#pragma once
+
+#include "core/text/text.h"
+
+#include <algorithm>
+#include <vector>
+
+// For a message: the first few of what may be hundreds. The log has to have them all.
+inline std::string shortList(
+    const std::vector<std::string>& entries, size_t most, std::string_view separator = "\n")
+{
+    std::vector<std::string> lines(entries.begin(), entries.begin() + long(std::min(entries.size(), most)));
+    if (entries.size() > most)
+        lines.push_back(formatString(
+            "... and %u more. See Help > Locations > Log File.", unsigned(entries.size() - most)));
+    return joinStrings(separator, lines);
+}

@@ -89,6 +89,7 @@ TEST(Pauses, LongStepsAreRiddenAndStopsAreNot)
         { "FIT that does not say", fitFile(times, 0), "fit", 60 * 30 },
         { "TCX", tcxFile(times, ridden), "tcx", ridden },
         { "TCX that does not say", tcxFile(times, 0), "tcx", ridden + 240 },
+        { "TCX with a false sum", tcxFile(times, 60), "tcx", ridden - 20 },
         { "PWX", pwxFile("ZEQ", times, ridden), "pwx", ridden },
         { "PWX that always says 0", pwxFile("Another", times, times.back()), "pwx", 60 * 30 },
     };

@@ -47,14 +47,28 @@ double SampleSteps::dominant(double share, size_t ofSteps) const
     return missingValue;
 }
 
+// A total that is wrong, or leaves out rests no longer than a length of the pool, must not turn what was
+// ridden into pauses.
+double SampleSteps::usual() const
+{
+    constexpr double usualShare = 0.75;
+    size_t count = 0;
+    for (const auto& [milliseconds, ofThem] : _counts)
+        if (count += ofThem; double(count) >= usualShare * double(_count))
+            return double(milliseconds) / 1000;
+    return 0;
+}
+
 double SampleSteps::longestRidden(double riddenTime) const
 {
+    if (riddenTime <= 0)
+        return 0;
     double remaining = riddenTime;
     size_t longerSteps = _count;
     for (const auto& [milliseconds, count] : _counts) {
         const double step = double(milliseconds) / 1000;
         if (step * double(longerSteps) > remaining)
-            return std::min(longest, std::ceil(remaining / double(longerSteps)));
+            return std::min(longest, std::max(usual(), std::ceil(remaining / double(longerSteps))));
         remaining -= step * double(count);
         longerSteps -= count;
     }

@@ -29,7 +29,8 @@ inline double toMilliseconds(double seconds)
     return roundToDecimals(Exponent(-3), seconds);
 }
 
-// How long the steps between samples are, and how many of each there were.
+// How long the steps between samples are, and how many of each there were. No device writes samples while it
+// is paused, so a step that is too long for the others is a pause.
 class SampleSteps {
 public:
     static constexpr double longest = 300; // s; a longer one is a pause, whatever the file says
@@ -38,11 +39,14 @@ public:
     size_t count() const { return _count; }
     // The step that makes up more than this share of so many; missing when none does.
     double dominant(double share, size_t ofSteps) const;
-    // Where no step is common, only the time that somebody rode tells long steps from pauses. The answer is
-    // in whole seconds: all steps, none of them counted for more, last that time together.
+    // Where no step is common, only the time that somebody rode tells long steps from pauses: up to this
+    // length, in whole seconds, a step is ridden. All steps, none of them counted for more, last that time
+    // together, unless that would cut the usual ones. 0 when the file does not say.
     double longestRidden(double riddenTime) const;
 
 private:
+    double usual() const; // what three quarters of the steps do not exceed
+
     std::map<int64_t, size_t> _counts; // by milliseconds
     size_t _count = 0;
 };

@@ -247,7 +247,8 @@ FitDecoder::Ending FitDecoder::decodeRecords(
     uint32_t lastTime = 0;
     Course course;
     ByteCursor cursor(records);
-    bool isBehindRecord = false;
+    constexpr int mostBetween = 3; // messages of other kinds between the records of a watch
+    int behindRecord = mostBetween + 1;
     while (cursor.remaining()) {
         const auto head = cursor.readNumber<uint8_t>();
         const bool hasTimeOffset = head & 0x80;
@@ -284,11 +285,11 @@ FitDecoder::Ending FitDecoder::decodeRecords(
         if (definition->message == FitMessageNumber::fieldDescription
             || definition->message == FitMessageNumber::developerDataId)
             describeField(message);
-        isBehindRecord = definition->message == FitMessageNumber::record;
+        behindRecord = definition->message == FitMessageNumber::record ? 0 : behindRecord + 1;
         if (!receive(message))
             return Ending::Stopped;
     }
-    return cursor.hasFailed() && isBehindRecord ? Ending::Unfinished : Ending::Complete;
+    return cursor.hasFailed() && behindRecord <= mostBetween ? Ending::Unfinished : Ending::Complete;
 }
 
 const FitDefinition* FitDecoder::readDefinition(ByteCursor& cursor, bool hasDeveloperFields)

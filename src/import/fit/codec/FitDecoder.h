@@ -80,7 +80,7 @@ public:
 private:
     enum class Ending {
         Complete,
-        Unfinished, // within a message behind a record
+        Unfinished, // within a message soon behind a record
         Stopped, // by the receiver
         Damaged, // what follows is no recording
     };

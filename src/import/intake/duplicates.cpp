@@ -17,7 +17,10 @@ constexpr std::string_view comparedChannels[]
 // where the latitude is.
 std::vector<double> placesOf(const PKDataFrame& frame)
 {
-    constexpr double stepsPerDegree = 1e5; // other programs keep no more digits
+    constexpr double stepsPerDegree = 1e5;
+    // Other programs keep six digits or five. Rounded to six first, all of them give the same step.
+    const auto stepOf
+        = [](double degrees) { return std::round(std::round(degrees * stepsPerDegree * 10) / 10); };
     std::vector<double> places = frame.findVector(Channel::latitude)->values();
     const PKVector* longitude = frame.findVector(Channel::longitude);
     std::vector<double> longitudes = longitude ? longitude->values() : std::vector<double>();
@@ -25,9 +28,9 @@ std::vector<double> placesOf(const PKDataFrame& frame)
     for (size_t row = 0; row < places.size(); ++row) {
         if (isMissingValue(places[row]))
             continue;
-        places[row] = std::round(places[row] * stepsPerDegree) * stepsPerDegree;
+        places[row] = stepOf(places[row]) * stepsPerDegree;
         if (!isMissingValue(longitudes[row])) // whole degrees tell no two rides of a day apart
-            places[row] += std::remainder(std::round(longitudes[row] * stepsPerDegree), stepsPerDegree);
+            places[row] += std::remainder(stepOf(longitudes[row]), stepsPerDegree);
     }
     return places;
 }

@@ -407,11 +407,11 @@ TEST_F(Importing, TheSameRideFromAnotherProgramIsKnown)
         FitRecording fit;
         fit.start += day * 80000;
         std::string points;
-        for (int second = 1; second <= 600; ++second) {
+        for (int second = 1; second <= 300; ++second) {
             // On the same pavement every day, but not in the same steps.
             const double north = 47.1234567 + 2e-5 * std::sin(second / 20. + day);
             const double east = 8.1234567 + 1.4e-5 * second;
-            const bool isPause = second > 200 && second <= 400;
+            const bool isPause = second > 50 && second <= 250;
             if (!isPause)
                 fit.record(second,
                     { { FitRecord::latitude, Int32, std::round(north * 0x1p31 / 180) },

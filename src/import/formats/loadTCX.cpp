@@ -99,43 +99,55 @@ double valueOf(const XMLElement* element)
     return numberOf(inner ? inner : element);
 }
 
-std::string channelOf(std::string_view name)
+// A standard field of a trackpoint. What else its extensions hold becomes a channel of the same name.
+struct Field {
+    const char* element;
+    std::string_view channel;
+    enum { Trackpoint, Position, Extension } parent;
+    double factor = 1; // from the unit of the file to that of the channel
+};
+constexpr Field fields[] = {
+    { "AltitudeMeters", Channel::elevation, Field::Trackpoint },
+    { "DistanceMeters", Channel::elapseddistance, Field::Trackpoint }, // see writeDistance
+    { "HeartRateBpm", Channel::heartrate, Field::Trackpoint },
+    { "Cadence", Channel::cadence, Field::Trackpoint },
+    { "LatitudeDegrees", Channel::latitude, Field::Position },
+    { "LongitudeDegrees", Channel::longitude, Field::Position },
+    { "Speed", Channel::speed, Field::Extension, 3.6 }, // from m/s
+    { "Watts", Channel::power, Field::Extension },
+    { "RunCadence", Channel::cadence, Field::Extension }, // takes the place of Cadence
+};
+
+const Field* findField(std::string_view element)
 {
-    constexpr std::pair<std::string_view, std::string_view> channels[] = {
-        { "HeartRateBpm", Channel::heartrate },
-        { "Cadence", Channel::cadence },
-        { "AltitudeMeters", Channel::elevation },
-        { "LatitudeDegrees", Channel::latitude },
-        { "LongitudeDegrees", Channel::longitude },
-        { "Time", Channel::elapsedtime },
-        { "DistanceMeters", Channel::elapseddistance },
-        { "Watts", Channel::power },
-        { "RunCadence", Channel::cadence },
-        { "Speed", Channel::speed },
-    };
-    for (const auto& [element, channel] : channels)
-        if (equalsIgnoreCase(element, name))
-            return std::string(channel);
-    return foreignChannelPrefix + toLowerCase(name);
+    const auto* found = std::ranges::find_if(
+        fields, [&](const Field& field) { return equalsIgnoreCase(field.element, element); });
+    return found == std::end(fields) ? nullptr : found;
 }
 
 constexpr std::string_view rowingNames[]
     = { "DriveLength", "DriveTime", "StrokeDistance", "RecoveryTime", "PeakDriveForce", "AverageDriveForce" };
 
-// Calls visit(name, element) for every value that a trackpoint's extensions hold.
-template <class Visit> void forEachExtensionValue(const XMLElement& trackpoint, Visit visit)
+// Calls visit(name, element) for every value of a trackpoint but its time.
+template <class Visit> void forEachValue(const XMLElement& trackpoint, Visit visit)
 {
+    const XMLElement* position = child(trackpoint, "Position");
+    for (const Field& field : fields) {
+        const XMLElement* parent = field.parent == Field::Trackpoint ? &trackpoint
+            : field.parent == Field::Position                        ? position
+                                                                     : nullptr;
+        if (const XMLElement* value = parent ? child(*parent, field.element) : nullptr)
+            visit(field.element, *value);
+    }
     forEachChild(child(trackpoint, "Extensions"), nullptr, [&](const XMLElement& extension) {
-        if (localName(extension) == "TPX")
-            forEachChild(&extension, nullptr, [&](const XMLElement& value) {
-                if (!localName(value).empty())
-                    visit(localName(value), value);
-            });
-        else if (localName(extension) == "ROWX")
-            forEachChild(&extension, nullptr, [&](const XMLElement& value) {
-                if (isAmong(localName(value), rowingNames))
-                    visit(localName(value), value);
-            });
+        const bool isRowing = localName(extension) == "ROWX";
+        if (!isRowing && localName(extension) != "TPX")
+            return;
+        forEachChild(&extension, nullptr, [&](const XMLElement& value) {
+            const std::string_view name = localName(value);
+            if (isRowing ? isAmong(name, rowingNames) : !name.empty())
+                visit(name, value);
+        });
     });
 }
 
@@ -155,7 +167,6 @@ private:
     void readLap(const XMLElement&, Activity&);
     void mendClock(Activity&);
     void survey();
-    void surveyNames(const XMLElement& trackpoint, Activity&);
     void createColumns();
     void useTotals();
     bool beginLap(const Lap&, double& previousEnd);
@@ -178,7 +189,7 @@ private:
     double _totalTime = 0;
     double _totalMetres = 0;
 
-    std::set<std::string, std::less<>> _names; // that trackpoints use
+    std::set<std::string, std::less<>> _names; // of the values in trackpoints
     size_t _trackpointCount = 0;
     SampleSteps _steps;
     double _gapThreshold = 0; // s; a longer step is a pause
@@ -268,42 +279,29 @@ void Session::survey()
                 if (time >= 0)
                     _steps.add(time - previous);
                 previous = time;
-                surveyNames(*point.element, activity);
+                forEachValue(*point.element, [&](std::string_view name, const XMLElement&) {
+                    _names.emplace(name);
+                    activity.hasRunCadence |= name == "RunCadence";
+                });
             }
     }
-}
-
-void Session::surveyNames(const XMLElement& point, Activity& activity)
-{
-    for (const char* name : { "Time", "AltitudeMeters", "DistanceMeters", "HeartRateBpm", "Cadence" })
-        if (child(point, name))
-            _names.emplace(name);
-    if (const XMLElement* position = child(point, "Position"))
-        for (const char* name : { "LatitudeDegrees", "LongitudeDegrees" })
-            if (child(*position, name))
-                _names.emplace(name);
-    forEachExtensionValue(point, [&](std::string_view name, const XMLElement&) {
-        _names.emplace(name);
-        activity.hasRunCadence |= name == "RunCadence";
-    });
 }
 
 void Session::createColumns()
 {
     const size_t expectedRows = _trackpointCount + _trackpointCount / 5;
     size_t freeColumns = std::min(mostColumns, mostCells / std::max<size_t>(expectedRows, 1));
+    _time = &_columns.add("", Channel::elapsedtime, expectedRows); // no element has this name
     for (const std::string& name : _names) {
-        const std::string channel = channelOf(name);
         if (name == "Cadence" && _names.contains("RunCadence"))
             continue;
-        if (channel.starts_with(foreignChannelPrefix)) {
-            if (!freeColumns)
-                continue;
+        if (const Field* field = findField(name)) {
+            _columns.add(name, field->channel, expectedRows);
+        } else if (freeColumns) {
             --freeColumns;
+            _columns.add(name, foreignChannelPrefix + toLowerCase(name), expectedRows);
         }
-        _columns.add(name, channel, expectedRows);
     }
-    _time = _columns.find("Time");
     _distance = _columns.find("DistanceMeters");
     _cadence = _columns.find(_names.contains("RunCadence") ? "RunCadence" : "Cadence");
 }
@@ -356,27 +354,18 @@ void Session::write(const Trackpoint& point, const Activity& activity)
         appendRow(time);
     }
 
-    const auto store = [&](std::string_view name, double value) {
-        if (auto* column = _columns.find(name))
-            column->back() = value;
-    };
-    forEachChild(point.element, nullptr, [&](const XMLElement& value) {
-        const std::string_view name = value.Name();
-        if (name == "AltitudeMeters" || name == "HeartRateBpm")
-            store(name, valueOf(&value));
-        else if (name == "Cadence" && !activity.hasRunCadence)
-            SampleColumns::setLast(_cadence, valueOf(&value));
-        else if (name == "DistanceMeters")
-            writeDistance(valueOf(&value), time);
-        else if (name == "Position")
-            for (const char* coordinate : { "LatitudeDegrees", "LongitudeDegrees" })
-                if (const XMLElement* degrees = child(value, coordinate))
-                    store(coordinate, valueOf(degrees));
-    });
-    forEachExtensionValue(*point.element, [&](std::string_view name, const XMLElement& value) {
-        const double number = numberOf(&value);
-        constexpr double metresPerSecond = 3.6; // in km/h
-        store(name, name == "Speed" && !isMissingValue(number) ? number * metresPerSecond : number);
+    forEachValue(*point.element, [&](std::string_view name, const XMLElement& element) {
+        const double value = valueOf(&element);
+        if (name == "DistanceMeters") {
+            writeDistance(value, time);
+        } else if (name == "Cadence") {
+            if (!activity.hasRunCadence)
+                SampleColumns::setLast(_cadence, value);
+        } else {
+            const Field* field = findField(name);
+            SampleColumns::setLast(
+                _columns.find(name), field && !isMissingValue(value) ? value * field->factor : value);
+        }
     });
 }
 
@@ -480,11 +469,10 @@ void Session::write()
         : _totalTime > 0                      ? std::max(shortestPause, _steps.longestRidden(_totalTime))
                                               : SampleSteps::longest;
 
-    const bool hasSamples = _names.size() >= 2 && _names.contains("Time");
-    if (_names.empty() || !_steps.count()) {
+    if (!_steps.count()) {
         useTotals();
     } else {
-        if (!hasSamples)
+        if (_names.empty())
             return;
         createColumns();
         const bool isWorkout = writeLaps();

@@ -90,6 +90,10 @@ TEST(SyncedValues, EachGoesTheWayOfItsChangeAndTheServiceWins)
     ASSERT_TRUE(merge(agreed, record, { true, true }).equals(record));
     EXPECT_EQ(agreed.planned, (PKWorkoutTotals { 50, 5400, 40, 500000 }));
     EXPECT_EQ(agreed.completed, (PKWorkoutTotals { 55, 3600, 10, 400000 }));
+    PKWorkoutFields older = agreed; // a library of former times may have no snapshot
+    older.serviceSnapshot = {};
+    EXPECT_TRUE(merge(older, record, { true, true }).equals(record));
+    EXPECT_TRUE(withoutSnapshot(older) == withoutSnapshot(agreed)) << older.description;
 
     for (const ValueCase& value : valueCases)
         for (const SyncPermissions may : { SyncPermissions { true, true }, { true, false }, { false, true } })

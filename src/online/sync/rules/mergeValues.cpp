@@ -208,7 +208,9 @@ private:
             _body.member(member).setString(local);
         if (way == Way::Down) {
             // Both sides may have written: paragraphs that only she has stay, and the service gets them.
-            const std::string hers = paragraphsNotIn({ service, _snapshot.*text }, local);
+            // Without a snapshot the coach's comments may be in here, too.
+            const std::string hers
+                = paragraphsNotIn({ _service.description, _service.coachComments, _snapshot.*text }, local);
             local = joinParagraphs(hers, service);
             if (_mayUpload && !hers.empty())
                 _body.member(member).setString(local);

@@ -41,6 +41,28 @@ std::vector<Part> partsBetweenSteps(const std::vector<double>& times, const std:
     return parts;
 }
 
+// Wrong heights do not last, and have a jump beside them. The first and the last ones of a recording may have
+// a pause there instead, as nothing on its other side speaks for them.
+bool isDropout(const std::vector<Part>& parts, size_t i, double shortest)
+{
+    const bool hasPrevious = i > 0, hasNext = i + 1 < parts.size();
+    if (parts[i].duration >= shortest)
+        return false;
+    if (parts[i].beginsWithJump || (hasNext && parts[i + 1].beginsWithJump))
+        return true;
+    return hasPrevious != hasNext && parts[hasPrevious ? i - 1 : i + 1].duration >= shortest;
+}
+
+// By how much to raise a part that stands this far below the one beside it. A jump is closed. In a pause
+// somebody may have climbed, on the same level as before, or the device has found the right one again: what
+// leaves the smaller step is believed.
+double metresToRaise(double metresBelow, bool isJump, double raisedBeside)
+{
+    if (isJump)
+        return metresBelow;
+    return std::fabs(metresBelow - raisedBeside) < std::fabs(metresBelow) ? raisedBeside : 0;
+}
+
 void raise(std::vector<double>& heights, const Part& part, double metres)
 {
     for (size_t row = part.first; row <= part.last; ++row)
@@ -58,28 +80,24 @@ std::vector<double> levelledHeights(const std::vector<double>& times, std::vecto
         if (parts.size() < 2)
             return heights;
         const size_t longest = std::ranges::max_element(parts, {}, &Part::duration) - parts.begin();
-        for (size_t i = 0; i < parts.size(); ++i) {
-            const bool isBesideJump
-                = parts[i].beginsWithJump || (i + 1 < parts.size() && parts[i + 1].beginsWithJump);
-            if (isBesideJump && parts[i].duration < shortest && i != longest)
+        for (size_t i = 0; i < parts.size(); ++i)
+            if (i != longest && isDropout(parts, i, shortest))
                 std::fill(
                     heights.begin() + parts[i].first, heights.begin() + parts[i].last + 1, missingValue);
-        }
         parts = partsBetweenSteps(times, heights);
     }
     // What is left beyond a jump stood on another level for a while: its climbs count, the jump does not.
-    // What was climbed in a pause stays, so the part behind it moves along.
     const size_t kept = std::ranges::max_element(parts, {}, &Part::duration) - parts.begin();
     double metres = 0;
     for (size_t i = kept + 1; i < parts.size(); ++i) {
-        if (parts[i].beginsWithJump)
-            metres = heights[parts[i - 1].last] - heights[parts[i].first];
+        metres = metresToRaise(
+            heights[parts[i - 1].last] - heights[parts[i].first], parts[i].beginsWithJump, metres);
         raise(heights, parts[i], metres);
     }
     metres = 0;
     for (size_t i = kept; i-- > 0;) {
-        if (parts[i + 1].beginsWithJump)
-            metres = heights[parts[i + 1].first] - heights[parts[i].last];
+        metres = metresToRaise(
+            heights[parts[i + 1].first] - heights[parts[i].last], parts[i + 1].beginsWithJump, metres);
         raise(heights, parts[i], metres);
     }
     return heights;

@@ -24,15 +24,35 @@ bool hasSensorSamples(const PKDataFrame& frame)
         [](const auto& channel) { return isSensorChannel(channel.first) && channel.first != Channel::hrv; });
 }
 
+// Some watches count on a swim's way only when a length is done, faster than anybody swims. Until then it is
+// not known: the length began at the last row that has a speed, or where the way grew before.
+static void forgetWayWithinLengths(const PKDataFrame& frame, std::vector<double>& way)
+{
+    constexpr double fastest = 9; // km/h
+    const auto durations = rowDurations(frame);
+    const PKVector* speed = frame.findVector(Channel::speed);
+    auto speeds = speed ? speed->values() : std::vector<double>();
+    speeds.resize(way.size(), missingValue);
+    for (size_t row = 1, begin = 0; row < std::min(durations.size(), way.size()); ++row) {
+        const bool hasGrown = !isMissingValue(way[row]) && way[row] != way[row - 1];
+        if (hasGrown && (way[row] - way[row - 1]) * 3600 > fastest * durations[row])
+            std::fill(way.begin() + begin + 1, way.begin() + row, missingValue);
+        if (hasGrown || (!isMissingValue(speeds[row]) && speeds[row] > 0))
+            begin = row;
+    }
+}
+
 // A distance may stand in every few rows only; the rows between two of them share one speed.
-static std::vector<double> speedsFromDistance(const PKDataFrame& frame)
+static std::vector<double> speedsFromDistance(const PKDataFrame& frame, bool isSwim)
 {
     constexpr double fastest = 144; // km/h; beyond it the distance has jumped
     constexpr double shortestPause = 5; // s; in less, as between two laps, the way goes on
     const PKVector& time = *frame.findVector(Channel::elapsedtime);
     const PKVector& way = *frame.findVector(Channel::elapseddistance);
     const auto times = time.values();
-    const auto distances = way.values();
+    auto distances = way.values();
+    if (isSwim)
+        forgetWayWithinLengths(frame, distances);
     const auto recorded = recordedRows(frame);
     const bool knowsPauses = std::ranges::count(recorded, true);
     std::vector<double> speeds(times.size(), missingValue);
@@ -66,7 +86,7 @@ static void replaceSpeeds(PKDataFrame& frame, std::vector<double> speeds)
 static void mendDrills(PKDataFrame& frame)
 {
     auto speeds = frame.findVector(Channel::speed)->values();
-    const auto ofDistance = speedsFromDistance(frame);
+    const auto ofDistance = speedsFromDistance(frame, true);
     for (size_t row = 0; row < std::min(speeds.size(), ofDistance.size()); ++row)
         if ((speeds[row] == 0 || isMissingValue(speeds[row])) && !isMissingValue(ofDistance[row])
             && ofDistance[row] > 0)
@@ -97,7 +117,7 @@ static void mendFalseStops(PKDataFrame& frame)
         if (seconds < shortest)
             continue;
         if (ofDistance.empty())
-            ofDistance = speedsFromDistance(frame);
+            ofDistance = speedsFromDistance(frame, false);
         for (size_t i = first; i < row; ++i)
             way += isMissingValue(ofDistance[i]) ? 0 : ofDistance[i] * durations[i];
         if (way < slowest * seconds)
@@ -120,7 +140,7 @@ PKDataFrameList withSpeed(const PKDataFrameList& recordings, std::string_view sp
     PKDataFrame* frame = findRecorded(frames, Channel::elapseddistance);
     if (!frame || !frame->findVector(Channel::elapsedtime))
         return frames;
-    auto speeds = speedsFromDistance(*frame);
+    auto speeds = speedsFromDistance(*frame, sportGroup == SportGroup::swim);
     // A distance that never grows comes from a sensor that is not there.
     if (std::ranges::none_of(speeds, [](double speed) { return !isMissingValue(speed) && speed > 0; }))
         return frames;

@@ -166,6 +166,31 @@ TEST(Recordings, AStopEndsWhereTheDistanceGrows)
     }
 }
 
+// 4 lengths of 25 m in 30 s each, and 20 s at the wall after the second. Nothing tells how much of the third
+// one's time without a speed was a rest.
+TEST(Recordings, ASwimMayCountItsWayByWholeLengths)
+{
+    const std::pair<double, double> cases[] = { { 3, 120 }, { 0, 140 }, { none, 140 } };
+    for (const auto& [speedOfDrills, moving] : cases) {
+        std::vector<double> speed, distance;
+        for (int length = 0; length < 4; ++length) {
+            if (length == 2) {
+                speed.insert(speed.end(), 20, 0);
+                distance.insert(distance.end(), 20, 0.05);
+            }
+            speed.insert(speed.end(), 30, length < 2 ? 3 : speedOfDrills);
+            distance.insert(distance.end(), 29, 0.025 * length);
+            distance.push_back(0.025 * (length + 1));
+        }
+        PKWorkoutDocument workout;
+        workout.setSportType(Sport::swim);
+        ASSERT_TRUE(workout.addDataFrame(makeFrame({ { Channel::heartrate, std::vector<double>(140, 130) },
+            { Channel::speed, speed }, { Channel::elapseddistance, distance } })));
+        workout.updateDocument(nullptr);
+        EXPECT_EQ(workout.entireRange()->metricValue(Metric::movingduration), moving) << speedOfDrills;
+    }
+}
+
 // A row without samples stands between them; who pauses for longer leaves no way behind.
 TEST(Recordings, TheWayGoesOnBetweenTwoLaps)
 {

@@ -1,8 +1,10 @@
 #include "import/intake/plans.h"
 
 #include "athlete/document/PKAthleteDocument.h"
+#include "core/channelTables.h"
 #include "core/text/text.h"
 #include "workout/planLength.h"
+#include "workout/rangeMetrics.h"
 
 #include <algorithm>
 #include <iterator>
@@ -51,12 +53,23 @@ std::multimap<double, PKWorkouts::Item> plansFor(const PKAthleteDocument& athlet
     return plans;
 }
 
+// Who rode to work and home again in one recording did not ride all day.
+double lengthWithoutPauses(const PKWorkoutDocument& workout)
+{
+    const double length = workout.recordedLength();
+    if (isMissingValue(length))
+        return length;
+    const auto metrics = computeRangeMetrics(*workout.frames(), 0, length, sportGroup(workout.sportType()));
+    const auto duration = metrics.find(Metric::duration);
+    return duration == metrics.end() ? missingValue : duration->second;
+}
+
 } // namespace
 
 DoneWorkout::DoneWorkout(const PKWorkoutDocument& workout)
     : start(workout.startDateTime())
     , sport(workout.sportType())
-    , length(workout.recordedLength())
+    , length(lengthWithoutPauses(workout))
     , serviceWorkoutId(workout.serviceWorkoutId())
 {
     if (equalsIgnoreCase(PKApp::current()->fileExtension(workout.path()), workoutExtension)) {

@@ -11,7 +11,7 @@ struct DoneWorkout {
 
     PKDateTime start;
     std::string sport;
-    double length; // s; missing without samples
+    double length; // s, without pauses; missing without samples
     int serviceWorkoutId;
     // Of a ZEQ4 workout only: in another plan it would lose its own words.
     std::string title, code;

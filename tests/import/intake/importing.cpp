@@ -546,6 +546,7 @@ TEST_F(Importing, RidesFindTheirPlans)
     struct Ride {
         double hour;
         int length = 600;
+        int pause = 0; // after half of it
     };
     const PKTime noTime(0, 0, 1);
     const struct {
@@ -561,6 +562,7 @@ TEST_F(Importing, RidesFindTheirPlans)
         { { { noTime, 1, 3600 } }, { { 7, 1200 }, { 12, 3500 }, { 18, 1200 } } },
         { { { { 18, 0, 0 }, 1 } }, { { 18, 8 }, { 18.1 } } }, // started by mistake
         { { { { 9, 0, 0 }, 1, 3600 } }, { { 8, 1190 }, { 14, 3500 } } }, // to work, and the long ride
+        { { { { 9, 0, 0 }, 1, 3600 } }, { { 8, 1190, 30000 }, { 17, 3500 } } }, // to work and home again
     };
     PKDate day(2021, 9, 8);
     double midnight = fitStart - (3600 + 46 * 60 + 40);
@@ -572,9 +574,9 @@ TEST_F(Importing, RidesFindTheirPlans)
             FitRecording fit;
             fit.start = midnight + std::round(ride.hour * 3600);
             for (int second = 1; second <= ride.length; ++second)
-                fit.record(
-                    second, { { FitRecord::power, UInt16, 100. + second * int(files.size() + 2) % 97 } });
-            fit.session(ride.length, 2);
+                fit.record(second > ride.length / 2 ? second + ride.pause : second,
+                    { { FitRecord::power, UInt16, 100. + second * int(files.size() + 2) % 97 } });
+            fit.session(ride.length + ride.pause, 2);
             fit.activity(0);
             files.insert(addFile(formatString("%g.fit", ride.hour), fit.finish()));
         }

@@ -43,6 +43,12 @@ void setUpChannelAxis(PKYAxisConfig& axis, std::string_view expression)
     axis.showsLabel = false;
 }
 
+std::string unitsOfChannel(std::string_view expression, bool isMetric)
+{
+    const std::string_view variable = expression == runningPace ? Channel::pace : expression;
+    return PKApp::current()->allUnits().defaultUnitsByVariable(isMetric).unitsForVariable(variable).key();
+}
+
 } // namespace
 
 void PKRideGraphConfig::updateFromDocument(PKDocumentBase* document)
@@ -67,6 +73,11 @@ void PKRideGraphConfig::fillChannel(const std::string& expression, PKDocumentBas
 {
     const std::string seriesName = std::string(channelSeriesPrefix) + expression;
     const SeriesUnits units = evaluateSeriesUnits(expression, &workout);
+    const auto addAxis = [&](const std::string& key) {
+        const std::string_view known = key.empty() ? UnitsKey::none : key;
+        if (!yAxes.contains(known))
+            setUpChannelAxis(yAxis(known), expression);
+    };
     PKDataSeriesConfig* channel = findSeries(seriesName);
     if (!channel) {
         channel = &addSeries();
@@ -76,14 +87,21 @@ void PKRideGraphConfig::fillChannel(const std::string& expression, PKDocumentBas
         channel->chartType = isElevation(expression) ? "area" : "line";
         if (!units.y.empty())
             channel->rounding = PKApp::current()->unitsByName(units.y).precision();
+        for (const bool isMetric : { false, true })
+            addAxis(unitsOfChannel(expression, isMetric));
     }
+    // Only a position needs the seven decimals of a degree; here it is an angle of the pedal stroke.
+    if (units.y == UnitsKey::degrees
+        && channel->rounding == PKApp::current()->unitsByName(units.y).precision())
+        channel->rounding = 0;
     channel->expression = expression;
     channel->colorsAxis = true;
     channel->setUnitsX(units.x);
-    channel->setUnitsY(units.y);
+    // In the chart's own system, where it has one, whichever is on show: a look changes nothing.
+    channel->setUnitsY(
+        unitsSystem.empty() ? units.y : unitsOfChannel(expression, unitsSystem == Setting::metric));
     channel->isEnabled = true;
-    if (!yAxes.contains(channel->unitsY()))
-        setUpChannelAxis(yAxis(channel->unitsY()), expression);
+    addAxis(units.y);
     if (!xAxes.contains(units.x))
         xAxis(units.x).showsLabel = false;
 }

@@ -482,6 +482,17 @@ TEST(ChartLegend, ValuesThatCameAfterTheAxesHaveRoomToo)
     EXPECT_EQ(widthOfItem(true), widthOfItem(false));
 }
 
+// A third beyond 0.89 is no balance any more.
+TEST(ChartLegend, HasRoomForABalance)
+{
+    SketchedChart chart;
+    PKLegendItem& item
+        = *chart.add({ "Balance", "BALANCE", numbers({ 0, 9 }), numbers({ 0.1, 0.89 }) }).legendItem();
+    chart.layout({ 600, 400 });
+    item.setValue(0.56);
+    EXPECT_GE(item.frame().width, item.measureText(unlimitedSize, item.text()).width);
+}
+
 TEST(ChartLegend, ANarrowTileNamesEverySeries)
 {
     SketchedChart chart("WEEK");

@@ -277,3 +277,28 @@ TEST(WorkoutLayouts, HaveTheChannelsOfTheWorkoutAndRememberTheOthers)
     stacked.updateFromDocument(nullptr);
     EXPECT_TRUE(stacked.isStacked);
 }
+
+TEST(WorkoutLayouts, ALookChangesNothingWhateverTheUnitsOnShow)
+{
+    TestLibrary library;
+    PKWorkoutDocument ride;
+    giveChannels(ride, Sport::roadBike, { { "speed", 30 }, { "torque", 9 }, { "leftppstart", 350 } });
+    const std::pair<std::string_view, std::string_view> systems[]
+        = { { "english", "speed HHMMSS MPH" }, { "metric", "speed HHMMSS KPH" } };
+    for (const int onShow : { 0, 1 })
+        for (const auto& [own, speed] : systems) {
+            PKWorkoutLanesPanelConfig lanes;
+            lanes.unitsSystem = own;
+            library.home->setDefaultUnitsSystem(onShow);
+            lanes.updateFromDocument(&ride);
+            EXPECT_THAT(
+                enabledSeries(lanes), ElementsAre("leftppstart HHMMSS DEGREES", speed, "torque HHMMSS NM"));
+            const PKWorkoutLanesPanelConfig seen = lanes;
+            library.home->setDefaultUnitsSystem(1 - onShow);
+            lanes.updateFromDocument(&ride);
+            EXPECT_TRUE(objectsEqual(lanes, seen)) << own;
+
+            lanes.convertUnitsSystem(1 - onShow, &ride);
+            EXPECT_EQ(lanes.yAxis(onShow ? "MPH" : "KPH").showsLabel, false) << "like every channel's axis";
+        }
+}

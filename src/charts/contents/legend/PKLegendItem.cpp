@@ -70,15 +70,16 @@ float PKLegendItem::widestText() const
     return widest;
 }
 
-// A third beyond the extremes has every decimal that the precision shows.
+// A third beyond the extremes has every decimal that the precision shows. A balance may have no value there.
 float PKLegendItem::widestTextOf(const PKPlotContent& plot) const
 {
     constexpr double third = 0.3333333333;
     // Not the plot's extents: a formula of x has none, so that it stretches no axis.
     const PKPlotSamples::Column& y = plot.samples()->y;
-    return y.isText || isMissingValue(y.maximum)
-        ? 0
-        : std::max(widthOf(y.maximum + third), widthOf(y.minimum - third));
+    if (y.isText || isMissingValue(y.maximum))
+        return 0;
+    return std::max(
+        { widthOf(y.minimum - third), widthOf(y.minimum), widthOf(y.maximum), widthOf(y.maximum + third) });
 }
 
 void PKLegendItem::layout()

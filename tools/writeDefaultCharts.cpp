@@ -257,6 +257,11 @@ std::vector<ChartRow> workoutCharts()
         { "Bounce",         "verticaloscillation",              "CM",           blue } },
       .rangeMode = RangeMode::Highlight, .seriesLayout = SeriesLayout::Facet, .smoothing = 5 },
 
+    { .title = "Activity", .set = Beginner, .tags = { tab },
+      .description = "How it went, over the height of the course. Drag across a stretch to measure it, to zoom in or to "
+                     "save it as a range.",
+      .className = "PKWorkoutActivityPanelConfig", .smoothing = 10 },
+
     { .title = "All Channels", .set = Beginner, .tags = { tab },
       .description = "Everything that was recorded, over time. Drag across a stretch to measure it, to zoom in or to "
                      "save it as a range.",

@@ -22,12 +22,14 @@ void registerCharts()
     registerPanelConfig<PKAthleteGraphConfig>("PKAthleteGraphConfig");
     registerPanelConfig<PKWorkoutGraphConfig>("PKWorkoutGraphConfig");
     registerPanelConfig<PKWorkoutStackedPanelConfig>("PKWorkoutStackedPanelConfig");
+    registerPanelConfig<PKWorkoutActivityPanelConfig>("PKWorkoutActivityPanelConfig");
     registerPanelConfig<PKWorkoutHorizontalPanelConfig>("PKWorkoutHorizontalPanelConfig");
     registerPanelConfig<PKWorkoutLanesPanelConfig>("PKWorkoutLanesPanelConfig");
 
     registerPanel<PKAthleteGraphConfig, PKAthleteGraphWidget>();
     registerPanel<PKWorkoutGraphConfig, PKWorkoutGraphWidget>();
     registerPanel<PKWorkoutStackedPanelConfig, PKWorkoutGraphWidget>();
+    registerPanel<PKWorkoutActivityPanelConfig, PKWorkoutGraphWidget>();
     registerPanel<PKWorkoutHorizontalPanelConfig, PKWorkoutGraphWidget>();
     registerPanel<PKWorkoutLanesPanelConfig, PKWorkoutGraphWidget>();
     registerDialogWidget<PKAthleteGraphWidget>("PKAthleteGraphWidget");

@@ -119,6 +119,7 @@ constexpr Name displayNames[] = {
     { AthleteSetting::ctlconstant, "CTL Constant" },
     { AthleteSetting::rampconstant, "Ramp Constant" },
     { "60/speed", "Pace" },
+    { Channel::swimpace, "Pace" },
     { AthleteSetting::gender, "Gender" },
     { AthleteSetting::begindate, "Begin Date" },
     { AthleteSetting::enddate, "End Date" },

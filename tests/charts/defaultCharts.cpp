@@ -144,9 +144,9 @@ TEST_F(DefaultCharts, AnEmptyLibraryIsFilledAndItsAthletesGetTheirTabs)
         EXPECT_EQ(tabs(*beginner, DocumentKind::athlete),
             "Athlete Dashboard, Athlete Details, Calendar, Fitness and Form");
         EXPECT_EQ(tabs(*beginner, DocumentKind::workout, "Bike"),
-            "All Channels, Map, Range Report, Ride Summary, Workout Details");
+            "Activity, All Channels, Map, Range Report, Ride Summary, Workout Details");
         EXPECT_EQ(tabs(*beginner, DocumentKind::workout, "Swim"),
-            "All Channels, Range Report, Swim Lengths, Workout Details");
+            "Activity, All Channels, Range Report, Swim Lengths, Workout Details");
     }
     EXPECT_EQ(tabs(withOwn, DocumentKind::athlete), "");
 
@@ -190,6 +190,8 @@ TEST_F(DefaultCharts, EverySeriesHasValuesAndAnswersItsKeysInBothSystems)
         EXPECT_EQ(built.report.empty(), chart.type == GraphType::Chart);
         for (const PKPlotContent* plot : built.plots())
             EXPECT_FALSE(isMissingValue(plot->samples()->y.maximum)) << plot->name();
+        for (const auto& [key, axis] : chart.yAxes)
+            EXPECT_TRUE(objectsEqual(axis, chart.yAxis(englishUnitsKey(key)))) << key;
         for (const int system : { 0, 1 }) {
             library.home->setDefaultUnitsSystem(system);
             chart.convertUnitsSystem(system, &document);
@@ -209,6 +211,26 @@ TEST_F(DefaultCharts, EverySeriesHasValuesAndAnswersItsKeysInBothSystems)
     });
     EXPECT_THAT(englishLabels, testing::IsSupersetOf({ "mi", "min/mi", "ft" }));
     EXPECT_FALSE(englishLabels.contains("km") || englishLabels.contains("min/km"));
+}
+
+TEST_F(DefaultCharts, AreNotChangedByALookInEitherSystemOfUnits)
+{
+    const MadeUpSeason season = makeUpSeason(*athlete, 3);
+    for (const std::string& path : { season.ride, season.run, season.swim }) {
+        const OpenedDocument<PKDocumentBase> workout(path);
+        for (const int system : { 0, 1 }) {
+            library.home->setDefaultUnitsSystem(system);
+            for (const auto& [file, bytes] : defaultChartFiles()) {
+                if (!file.starts_with("Workout"))
+                    continue;
+                const auto chart = chartFromBytes(bytes);
+                chart->setName(app.fileName(file));
+                const auto seen = chart->clone();
+                seen->updateFromDocument(&*workout);
+                EXPECT_TRUE(objectsEqual(*seen, *chart)) << file << ' ' << path << ' ' << system;
+            }
+        }
+    }
 }
 
 TEST_F(DefaultCharts, FitnessAndFormOfOneWorkout)

@@ -52,7 +52,7 @@ void seesHerRide(Person& she)
 {
     she.seesRows("workoutlist", { "18.0 km" });
     she.sees("workoutrangelist", "Avg 200 W");
-    opensTab(she, "All Channels");
+    opensTab(she, "Activity");
     seesMinutes(she, 0, 30);
     seesPowerUnderPointer(she, 5, "150 W");
     seesPowerUnderPointer(she, 15, "300 W");
@@ -111,7 +111,7 @@ void findsAllAsSheLeftIt(Person& she)
     opensTab(she, "Workout Details");
     she.sees("viewsplit/title", "Über den Berg");
     she.sees("notes", "Good legs & a tailwind");
-    opensTab(she, "All Channels");
+    opensTab(she, "Activity");
     seesPowerUnderPointer(she, 15, "300 W");
 }
 
@@ -126,7 +126,7 @@ TEST_F(Journey, FromAnEmptyHomeToHerFirstRideAndBackTheNextTime)
             setsUpLibrary(she);
             seesHerRide(she);
             looksAtEveryTab(she);
-            opensTab(she, "All Channels");
+            opensTab(she, "Activity");
             savesClimbAsRange(she);
             zoomsToClimbAndBack(she);
             looksAtHerRun(she, herRun);

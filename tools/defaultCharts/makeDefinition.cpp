@@ -94,7 +94,6 @@ void fillFromTable(PKGraphConfig& chart, const ChartRow& row)
     chart.type = row.type;
     chart.rangeMode = row.rangeMode;
     chart.seriesLayout = row.seriesLayout;
-    chart.smoothing = row.smoothing;
     for (const SeriesRow& series : row.series)
         addSeries(chart, series, row.xUnitsKey);
     addAxes(chart);
@@ -123,6 +122,26 @@ void spreadChannels(PKRideGraphConfig& layout)
     layout.findSeries("series@cadence")->color = PKColor::fromHex(Ink::green, faint);
 }
 
+// The heart rate runs along the top, power goes where it likes, speed or pace keeps to the middle and cadence
+// to the bottom.
+void partChannels(PKRideGraphConfig& layout)
+{
+    constexpr std::string_view order[] = { Channel::power, Channel::heartrate, Channel::speed, "60/speed",
+        Channel::swimpace, Channel::cadence, Channel::elevation };
+    std::ranges::stable_sort(layout.series, {},
+        [&](const auto& series) { return std::ranges::find(order, series.expression) - order; });
+    layout.findSeries("series@power")->lineWeight = "medium";
+    layout.findSeries("series@elevation")->rounding = 0;
+
+    constexpr std::tuple<std::string_view, double, double> limits[] = { { UnitsKey::rpm, 0, 450 },
+        { UnitsKey::kph, 0, 80 }, { UnitsKey::pacekm, 2, 12 }, { UnitsKey::pace100m, 0.75, 3 } };
+    for (const auto& [key, low, high] : limits) {
+        const PKUnits& units = PKApp::current()->unitsByName(key);
+        layout.yAxis(key).minimum = units.fromDisplay(low);
+        layout.yAxis(key).maximum = units.fromDisplay(high);
+    }
+}
+
 // What it would make of a ride, a run and a swim anyway is there already, or the first look at one would
 // change it.
 void fillLayout(PKRideGraphConfig& layout)
@@ -138,8 +157,9 @@ void fillLayout(PKRideGraphConfig& layout)
     using ChannelInk = std::pair<std::string_view, std::string_view>;
     constexpr ChannelInk inks[] = { { Channel::power, Ink::amber }, { Channel::heartrate, Ink::red },
         { Channel::cadence, Ink::green }, { Channel::speed, Ink::blue }, { "60/speed", Ink::blue },
-        { Channel::temperature, Ink::violet }, { Channel::stancetime, Ink::pink },
-        { Channel::verticaloscillation, Ink::teal }, { Channel::strokecount, Ink::amber } };
+        { Channel::swimpace, Ink::blue }, { Channel::temperature, Ink::violet },
+        { Channel::stancetime, Ink::pink }, { Channel::verticaloscillation, Ink::teal },
+        { Channel::strokecount, Ink::amber } };
     for (PKDataSeriesConfig& series : layout.series) {
         const auto* own = std::ranges::find(inks, series.expression, &ChannelInk::first);
         dress(series, series.expression == Channel::elevation ? Look::Area : Look::Thin,
@@ -157,13 +177,16 @@ void fillLayout(PKRideGraphConfig& layout)
     constexpr double walkingPace = 15; // min/km; a stop at the lights would flatten the rest
     layout.yAxis(UnitsKey::pacekm).minimum = missingValue;
     layout.yAxis(UnitsKey::pacekm).maximum = walkingPace;
+    if (dynamic_cast<PKWorkoutActivityPanelConfig*>(&layout))
+        partChannels(layout);
 }
 
 // Limits are stored values, so an axis serves both systems as it is.
 template <class Axes> void addEnglishAxes(Axes& axes)
 {
     for (const auto& [key, axis] : Axes(axes))
-        axes.emplace(englishUnitsKey(key), axis);
+        if (const std::string english = englishUnitsKey(key); english != key)
+            axes[english] = axis;
 }
 
 } // namespace
@@ -186,6 +209,7 @@ std::unique_ptr<PKPanelConfig> makeDefinition(const ChartRow& row, std::string_v
             fillLayout(*layout);
         else
             fillFromTable(*chart, row);
+        chart->smoothing = row.smoothing;
         chart->unitsSystem = "metric";
         addEnglishAxes(chart->xAxes);
         addEnglishAxes(chart->yAxes);

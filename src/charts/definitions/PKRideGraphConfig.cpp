@@ -25,15 +25,6 @@ bool hasAnyValue(const PKVector& channel)
     return channel.isText() || !channel.firstValid().isMissing(0);
 }
 
-PKTagSet plottedExpressions(const PKDataFrame& frame, bool isOnFoot)
-{
-    PKTagSet expressions;
-    for (const auto& [name, channel] : frame.channels())
-        if (isPlottedChannel(name) && hasAnyValue(channel))
-            expressions.emplace(name == "speed" && isOnFoot ? runningPace : name);
-    return expressions;
-}
-
 void setUpChannelAxis(PKYAxisConfig& axis, std::string_view expression)
 {
     constexpr std::string_view paces[] = { "pace", "rowpace", "swimpace", runningPace };
@@ -58,15 +49,44 @@ void PKRideGraphConfig::updateFromDocument(PKDocumentBase* document)
         for (PKDataSeriesConfig& one : series)
             if (one.name().starts_with(channelSeriesPrefix))
                 one.isEnabled = false;
-        const bool isOnFoot = sportGroup(workout->sportType()) == "Run";
+        const std::string_view group = sportGroup(workout->sportType());
         for (const auto& frame : workout->frames())
-            for (const std::string& expression : plottedExpressions(*frame, isOnFoot))
+            for (const std::string& expression : expressionsFor(*frame, group))
                 fillChannel(expression, *workout);
     }
     seriesLayout = forcedLayout();
     rangeMode = RangeMode::Highlight;
     if (name().empty())
         setName(formatString("%s.%s", defaultName(), chartExtension));
+}
+
+PKTagSet PKRideGraphConfig::expressionsFor(const PKDataFrame& frame, std::string_view sportGroup) const
+{
+    PKTagSet expressions;
+    for (const auto& [name, channel] : frame.channels())
+        if (hasAnyValue(channel))
+            expressions.insert(expressionFor(name, sportGroup));
+    expressions.erase("");
+    return expressions;
+}
+
+std::string PKRideGraphConfig::expressionFor(std::string_view channel, std::string_view sportGroup) const
+{
+    if (!isPlottedChannel(channel))
+        return {};
+    return std::string(channel == Channel::speed && sportGroup == SportGroup::run ? runningPace : channel);
+}
+
+std::string PKWorkoutActivityPanelConfig::expressionFor(
+    std::string_view channel, std::string_view sportGroup) const
+{
+    constexpr std::string_view shown[]
+        = { Channel::power, Channel::heartrate, Channel::cadence, Channel::speed, Channel::elevation };
+    if (!std::ranges::count(shown, channel))
+        return {};
+    const bool isSwimming = channel == Channel::speed && sportGroup == SportGroup::swim;
+    return isSwimming ? std::string(Channel::swimpace)
+                      : PKRideGraphConfig::expressionFor(channel, sportGroup);
 }
 
 void PKRideGraphConfig::fillChannel(const std::string& expression, PKDocumentBase& workout)

@@ -2,6 +2,8 @@
 
 #include "charts/definitions/PKGraphConfig.h"
 
+class PKDataFrame;
+
 // A workout chart that has a series for each channel of the workout. Those of channels that it lacks stay,
 // switched off, so that they come back as the user left them.
 class PKRideGraphConfig : public PKWorkoutGraphConfig {
@@ -11,8 +13,11 @@ public:
 protected:
     PKRideGraphConfig() = default;
     virtual SeriesLayout forcedLayout() const { return SeriesLayout::Overlap; }
+    // What it plots of a channel, in a sport of that group; empty for nothing.
+    virtual std::string expressionFor(std::string_view channel, std::string_view sportGroup) const;
 
 private:
+    PKTagSet expressionsFor(const PKDataFrame&, std::string_view sportGroup) const;
     void fillChannel(const std::string& expression, PKDocumentBase&);
 };
 
@@ -22,6 +27,17 @@ public:
     std::string defaultName() const override { return "Stacked"; }
     std::string typeKey() const override { return "stackedmain"; }
     void updateFromDocument(PKDocumentBase*) override;
+};
+
+// The few channels that tell how it went, over each other
+class PKWorkoutActivityPanelConfig final
+    : public PKPanelKind<PKWorkoutActivityPanelConfig, PKRideGraphConfig> {
+public:
+    std::string defaultName() const override { return "Activity"; }
+    std::string typeKey() const override { return "horzmain"; }
+
+private:
+    std::string expressionFor(std::string_view channel, std::string_view sportGroup) const override;
 };
 
 // All channels over each other

@@ -110,6 +110,7 @@ TEST(PanelDefinitions, EveryKindIsMadeAndClonedUnderItsName)
         { "PKAthleteGraphConfig", "New Chart", "chartmain" },
         { "PKWorkoutGraphConfig", "New Chart", "chartmain" },
         { "PKWorkoutStackedPanelConfig", "Stacked", "stackedmain" },
+        { "PKWorkoutActivityPanelConfig", "Activity", "horzmain" },
         { "PKWorkoutHorizontalPanelConfig", "Horizontal", "horzmain" },
         { "PKWorkoutLanesPanelConfig", "Lanes", "lanesmain" },
     };
@@ -276,6 +277,22 @@ TEST(WorkoutLayouts, HaveTheChannelsOfTheWorkoutAndRememberTheOthers)
     PKWorkoutStackedPanelConfig stacked;
     stacked.updateFromDocument(nullptr);
     EXPECT_TRUE(stacked.isStacked);
+}
+
+TEST(WorkoutLayouts, AnActivityHasFewChannels)
+{
+    TestLibrary library;
+    library.home->setDefaultUnitsSystem(1);
+    const std::pair<std::string_view, std::string_view> speeds[] = { { Sport::roadBike, "speed HHMMSS KPH" },
+        { Sport::run, "60/speed HHMMSS PACEKM" }, { Sport::swim, "swimpace HHMMSS PACE100M" } };
+    for (const auto& [sport, speed] : speeds) {
+        PKWorkoutDocument workout;
+        giveChannels(
+            workout, sport, { { "speed", 4 }, { "heartrate", 150 }, { "powerleft", 90 }, { "@Zest", 1 } });
+        PKWorkoutActivityPanelConfig activity;
+        activity.updateFromDocument(&workout);
+        EXPECT_THAT(enabledSeries(activity), testing::UnorderedElementsAre("heartrate HHMMSS BPM", speed));
+    }
 }
 
 TEST(WorkoutLayouts, ALookChangesNothingWhateverTheUnitsOnShow)

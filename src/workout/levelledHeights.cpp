@@ -53,9 +53,9 @@ bool isDropout(const std::vector<Part>& parts, size_t i, double shortest)
     return hasPrevious != hasNext && parts[hasPrevious ? i - 1 : i + 1].duration >= shortest;
 }
 
-// By how much to raise a part that stands this far below the one beside it. A jump is closed. In a pause
-// somebody may have climbed, on the same level as before, or the device has found the right one again: what
-// leaves the smaller step is believed.
+// By how much to raise a part that stands this far below the one beside it. A jump is closed. A pause may
+// hide a climb: the part behind it is raised like the one beside it, or not at all where the device has found
+// the right level again, whichever leaves the smaller step.
 double metresToRaise(double metresBelow, bool isJump, double raisedBeside)
 {
     if (isJump)

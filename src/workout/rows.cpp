@@ -24,8 +24,8 @@ bool hasSensorSamples(const PKDataFrame& frame)
         [](const auto& channel) { return isSensorChannel(channel.first) && channel.first != Channel::hrv; });
 }
 
-// Some watches count on a swim's way only when a length is done, faster than anybody swims. Until then it is
-// not known: the length began at the last row that has a speed, or where the way grew before.
+// Some watches add a length to a swim's way only when it is done, faster than anybody swims. Until then the
+// way is not known: the length began at the last row that has a speed, or in which the way grew.
 static void forgetWayWithinLengths(const PKDataFrame& frame, std::vector<double>& way)
 {
     constexpr double fastest = 9; // km/h

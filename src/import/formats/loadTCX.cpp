@@ -100,28 +100,28 @@ double valueOf(const XMLElement* element)
 }
 
 // A standard field of a trackpoint. What else its extensions hold becomes a channel of the same name.
-struct Field {
+struct TrackpointField {
     const char* element;
     std::string_view channel;
     enum { Trackpoint, Position, Extension } parent;
     double factor = 1; // from the unit of the file to that of the channel
 };
-constexpr Field fields[] = {
-    { "AltitudeMeters", Channel::elevation, Field::Trackpoint },
-    { "DistanceMeters", Channel::elapseddistance, Field::Trackpoint }, // see writeDistance
-    { "HeartRateBpm", Channel::heartrate, Field::Trackpoint },
-    { "Cadence", Channel::cadence, Field::Trackpoint },
-    { "LatitudeDegrees", Channel::latitude, Field::Position },
-    { "LongitudeDegrees", Channel::longitude, Field::Position },
-    { "Speed", Channel::speed, Field::Extension, 3.6 }, // from m/s
-    { "Watts", Channel::power, Field::Extension },
-    { "RunCadence", Channel::cadence, Field::Extension }, // takes the place of Cadence
+constexpr TrackpointField fields[] = {
+    { "AltitudeMeters", Channel::elevation, TrackpointField::Trackpoint },
+    { "DistanceMeters", Channel::elapseddistance, TrackpointField::Trackpoint }, // see writeDistance
+    { "HeartRateBpm", Channel::heartrate, TrackpointField::Trackpoint },
+    { "Cadence", Channel::cadence, TrackpointField::Trackpoint },
+    { "LatitudeDegrees", Channel::latitude, TrackpointField::Position },
+    { "LongitudeDegrees", Channel::longitude, TrackpointField::Position },
+    { "Speed", Channel::speed, TrackpointField::Extension, 3.6 }, // from m/s
+    { "Watts", Channel::power, TrackpointField::Extension },
+    { "RunCadence", Channel::cadence, TrackpointField::Extension }, // takes the place of Cadence
 };
 
-const Field* findField(std::string_view element)
+const TrackpointField* findTrackpointField(std::string_view element)
 {
     const auto* found = std::ranges::find_if(
-        fields, [&](const Field& field) { return equalsIgnoreCase(field.element, element); });
+        fields, [&](const TrackpointField& field) { return equalsIgnoreCase(field.element, element); });
     return found == std::end(fields) ? nullptr : found;
 }
 
@@ -132,10 +132,10 @@ constexpr std::string_view rowingNames[]
 template <class Visit> void forEachValue(const XMLElement& trackpoint, Visit visit)
 {
     const XMLElement* position = child(trackpoint, "Position");
-    for (const Field& field : fields) {
-        const XMLElement* parent = field.parent == Field::Trackpoint ? &trackpoint
-            : field.parent == Field::Position                        ? position
-                                                                     : nullptr;
+    for (const TrackpointField& field : fields) {
+        const XMLElement* parent = field.parent == TrackpointField::Trackpoint ? &trackpoint
+            : field.parent == TrackpointField::Position                        ? position
+                                                                               : nullptr;
         if (const XMLElement* value = parent ? child(*parent, field.element) : nullptr)
             visit(field.element, *value);
     }
@@ -295,7 +295,7 @@ void Session::createColumns()
     for (const std::string& name : _names) {
         if (name == "Cadence" && _names.contains("RunCadence"))
             continue;
-        if (const Field* field = findField(name)) {
+        if (const TrackpointField* field = findTrackpointField(name)) {
             _columns.add(name, field->channel, expectedRows);
         } else if (freeColumns) {
             --freeColumns;
@@ -362,7 +362,7 @@ void Session::write(const Trackpoint& point, const Activity& activity)
             if (!activity.hasRunCadence)
                 SampleColumns::setLast(_cadence, value);
         } else {
-            const Field* field = findField(name);
+            const TrackpointField* field = findTrackpointField(name);
             SampleColumns::setLast(
                 _columns.find(name), field && !isMissingValue(value) ? value * field->factor : value);
         }

@@ -88,6 +88,14 @@ TEST_F(Grid, TellsEachThingThatTheUserDoesOnce)
          },
             {}, { 7 } },
         { [&] { doubleClick(7, 3); }, { "grid clicked 0", "grid doubleclicked 0" }, { 7 } },
+        { [&] { doubleClick(7, 3, Qt::ControlModifier); },
+            { "grid changed", "grid clicked 0", "grid doubleclicked 2" }, {} },
+        { [&] {
+             // Nobody has heard the first press: it closed a menu.
+             QTest::mouseDClick(view().viewport(), Qt::LeftButton, {}, cell(7, 3));
+             QTest::mouseRelease(view().viewport(), Qt::LeftButton, {}, cell(7, 3));
+         },
+            { "grid changed 7", "grid doubleclicked 0" }, { 7 } },
         { [&] { doubleClick(7, 1, Qt::ShiftModifier); }, { "grid clicked 0", "grid doubleclicked 1" },
             { 7 } },
     };

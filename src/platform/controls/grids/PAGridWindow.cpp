@@ -414,12 +414,19 @@ void PAGridWindow::mouseReleaseEvent(QMouseEvent* event)
 
 void PAGridWindow::mouseDoubleClickEvent(QMouseEvent* event)
 {
-    const QModelIndex index = indexAt(event->position().toPoint());
-    if (!index.isValid() || !_peer || event->button() != Qt::LeftButton)
-        return;
-    _peer->setClickedCell(index.row(), index.column());
+    if (event->button() != Qt::LeftButton)
+        return mousePressEvent(event);
+    const QPersistentModelIndex index = indexAt(event->position().toPoint());
     const int modifiers = (event->modifiers() & Qt::ShiftModifier ? Modifier::shift : 0)
         | (event->modifiers() & Qt::ControlModifier ? Modifier::control : 0);
+    // The first press may only have closed a menu. With Ctrl it may have taken the row out of the selection.
+    if (index.isValid() && !modifiers && !isRowSelected(index.row())) {
+        mousePressEvent(event);
+        _pressed = QModelIndex(); // the release belongs to the double click
+    }
+    if (!index.isValid() || !_peer)
+        return;
+    _peer->setClickedCell(index.row(), index.column());
     if (modifiers || !startEdit(index))
         _peer->grid().raise("doubleclicked", std::to_string(modifiers));
 }

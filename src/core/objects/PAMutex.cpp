@@ -1,5 +1,7 @@
 #include "core/objects/PAMutex.h"
 
+#include "core/app/PKApp.h"
+
 #include <algorithm>
 
 namespace {
@@ -38,6 +40,12 @@ struct SharedHolds {
     }
 };
 thread_local SharedHolds sharedHolds;
+
+bool isThreadOfWindow()
+{
+    const PKApp* const app = PKApp::current();
+    return app && app->isMainThread();
+}
 
 } // namespace
 
@@ -80,11 +88,15 @@ bool PAMutex::lockShared(const char*)
         ++_depth;
         return true;
     }
+    bool passesWriters = false;
     uint32_t state = _state.load(std::memory_order_relaxed);
     while (true) {
-        if ((state & writerHolds) || (state > readers && !sharedHolds.mayContain(this))) {
+        if ((state & writerHolds) || (state > readers && !passesWriters && !sharedHolds.mayContain(this))) {
             _state.wait(state, std::memory_order_relaxed);
             state = _state.load(std::memory_order_relaxed);
+            // While many threads write, one of them always waits, and the window would stand still until the
+            // last one has done its work.
+            passesWriters = isThreadOfWindow();
         } else if (_state.compare_exchange_weak(state, state + oneReader, std::memory_order_acquire)) {
             sharedHolds.add(this);
             return true;

@@ -47,6 +47,33 @@ TEST(Mutex, AWaitingWriterKeepsNewReadersOutAndLetsPresentOnesEnterAgain)
     EXPECT_TRUE(newReader.ends());
 }
 
+// Two writers always wait, and the window reads all the time.
+TEST(Mutex, TheWindowAndWritersTakeTurns)
+{
+    constexpr int mostWrites = 200;
+    PAMutex mutex;
+    std::atomic<int> writes { 0 };
+    const auto write = [&] {
+        while (writes < mostWrites) {
+            {
+                PKUniqueLock lock("test", &mutex);
+                std::this_thread::sleep_for(1ms);
+                ++writes;
+            }
+            std::this_thread::sleep_for(100us);
+        }
+    };
+    const Attempt writers[] { Attempt(write), Attempt(write) };
+    int reads = 0;
+    while (writes < mostWrites) {
+        PKSharedLock lock("test", &mutex);
+        std::this_thread::sleep_for(1ms);
+        ++reads;
+    }
+    EXPECT_GT(reads, mostWrites / 4);
+    EXPECT_LT(reads, mostWrites * 3);
+}
+
 TEST(Mutex, TheExclusiveHolderEntersAgainInEitherMode)
 {
     PAMutex mutex;

@@ -130,8 +130,13 @@ void PKHomeSettingsDialog::onBrowse(std::string_view)
     const auto alive = life().watch();
     const std::string folder
         = app.folderDialog("ZEQ4 Data Storage Directory", app.parentFolder(textForName("location")));
-    if (alive && !folder.empty())
+    if (!alive || folder.empty())
+        return;
+    // The dialog does not close on a wrong location, and nobody may remember the right one.
+    if (judgeExistingLibraryLocation(folder).isValid)
         setTextForName("location", folder);
+    else
+        app.alert(preferencesTitle, formatString("%s is not a valid ZEQ4 data store.", folder), {});
 }
 
 bool PKHomeSettingsDialog::validate()

@@ -14,6 +14,7 @@
 #include "online/wizard/pages/PKUpgradeInstallDialog.h"
 #include "online/wizard/pages/PKWelcomeDialog.h"
 #include "online/wizard/PKFirstTimeDialog.h"
+#include "platform/qtTexts.h"
 #include "shell/RunningProgram.h"
 #include "support/StandInService.h"
 #include "support/TestRoot.h"
@@ -21,6 +22,7 @@
 #include <filesystem>
 #include <fstream>
 #include <gmock/gmock.h>
+#include <QFileDialog>
 #include <QLineEdit>
 #include <QTest>
 
@@ -406,6 +408,25 @@ TEST_F(OnlineDialogs, ThePreferencesCloseWhileTheLibraryIsAway)
     page.setTextForName("location", folder + "/elsewhere");
     EXPECT_FALSE(page.validate());
     std::filesystem::rename(folder + " unplugged", folder);
+}
+
+TEST_F(OnlineDialogs, AFolderWithoutALibraryLeavesTheLocationAsItWas)
+{
+    const TestFolder other;
+    start();
+    PKModelessDialog dialog("", nullptr);
+    auto& page = dialog.make<PKHomeSettingsDialog>("page");
+    dialog.prepare();
+    const std::string location = page.textForName("location");
+    QTimer::singleShot(0, [&] {
+        auto* const chooser = qobject_cast<QFileDialog*>(QApplication::activeModalWidget());
+        ASSERT_TRUE(chooser);
+        chooser->findChild<QLineEdit*>("fileNameEdit")->setText(toQString(other.path()));
+        static_cast<QDialog*>(chooser)->accept();
+    });
+    page.sendAction("browse", "clicked", {});
+    EXPECT_THAT(boxes, ElementsAre(other.path() + " is not a valid ZEQ4 data store."));
+    EXPECT_EQ(page.textForName("location"), location);
 }
 
 TEST_F(OnlineDialogs, AnotherLibraryWaitsForTheNextStart)

@@ -459,6 +459,19 @@ TEST_F(Grid, TakesTheKeysAfterAClickOnItsButtons)
     EXPECT_EQ(grid.selectedRow(), 1);
 }
 
+TEST_F(Grid, OneDoubleClickAddsOrDeletesOneRow)
+{
+    for (const auto& [name, times] : { std::pair("gridadd", 1), { "griddelete", 1 }, { "gridup", 2 } }) {
+        grid.enableGridButton(name, true);
+        QWidget* const button = windowOf(*window.childNamed(name));
+        window.actions.clear();
+        QTest::mouseClick(button, Qt::LeftButton);
+        QTest::mouseDClick(button, Qt::LeftButton);
+        QTest::mouseRelease(button, Qt::LeftButton);
+        EXPECT_EQ(std::ranges::count(window.actions, std::string("grid ") + name + " 0"), times) << name;
+    }
+}
+
 TEST_F(Grid, KeepsEveryCharacterOfACell)
 {
     grid.setCellText(1, "name", "Alpe d'Huez 🚴");

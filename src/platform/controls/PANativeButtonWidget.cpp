@@ -73,6 +73,14 @@ void PAButtonWindow::mouseMoveEvent(QMouseEvent* event)
         _peer->owner()->mouseDrag(pointOf(event->position()));
 }
 
+// Two fast presses are two clicks, as somebody wants who goes back by several steps, unless the widget takes
+// them for one.
+void PAButtonWindow::mouseDoubleClickEvent(QMouseEvent* event)
+{
+    if (!_peer || !_peer->owner()->mouseDoubleClick(pointOf(event->position()), 0))
+        QAbstractButton::mouseDoubleClickEvent(event);
+}
+
 PAButtonWindow* PANativeButtonWidget::makeWindow(QWidget& parent)
 {
     auto* const window = new PAButtonWindow(*this, &parent);

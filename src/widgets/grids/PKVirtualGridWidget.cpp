@@ -6,6 +6,13 @@
 
 #include <algorithm>
 
+// Many people double-click whatever there is, and mean one row. A second one that they delete would be gone
+// for good.
+bool PKGridButtonWidget::mouseDoubleClick(PKPoint, unsigned)
+{
+    return name() == "gridadd" || name() == "griddelete";
+}
+
 PKGridButtonBarWidget::PKGridButtonBarWidget(PKCustomWidget* parent)
     : PKCustomWidget("PANativeCustomWidget", parent)
 {

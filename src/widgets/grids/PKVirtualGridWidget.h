@@ -8,6 +8,7 @@
 class PKGridButtonWidget : public PKButtonWidget {
 public:
     using PKButtonWidget::PKButtonWidget;
+    bool mouseDoubleClick(PKPoint, unsigned modifiers) override;
 };
 
 // The strip that the buttons lie on.

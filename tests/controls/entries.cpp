@@ -319,6 +319,20 @@ TEST_F(Entries, KeepEveryCharacterThatIsWritten)
     }
 }
 
+TEST_F(Entries, WhatIsOnlyReadTakesNoComposedCharacters)
+{
+    for (PKWidgetBase* entry : std::initializer_list<PKWidgetBase*> {
+             &window.make<PKTextFieldWidget>("field"), &window.make<PKTokenFieldWidget>("tokens") }) {
+        for (const bool isEnabled : { true, false }) {
+            entry->setEnabled(isEnabled);
+            QInputMethodEvent accent;
+            accent.setCommitString("é");
+            QCoreApplication::sendEvent(windowOf(*entry), &accent);
+            EXPECT_EQ(static_cast<QLineEdit*>(windowOf(*entry))->text(), "é") << entry->name();
+        }
+    }
+}
+
 TEST_F(Entries, TabLeadsPastWhatIsOnlyRead)
 {
     const auto& first = window.make<PKTextFieldWidget>("first");

@@ -66,10 +66,11 @@ void PATextFieldWindow::keyPressEvent(QKeyEvent* event)
         QLineEdit::keyPressEvent(event);
 }
 
+// Qt would write composed characters also into a field that is only there to be read.
 void PATextFieldWindow::inputMethodEvent(QInputMethodEvent* event)
 {
     QInputMethodEvent nothing;
-    QLineEdit::inputMethodEvent(accepts(event->commitString()) ? event : &nothing);
+    QLineEdit::inputMethodEvent(!isReadOnly() && accepts(event->commitString()) ? event : &nothing);
 }
 
 // Qt would select a part of "1:05:00", and the new time would be written into the middle of the old one.

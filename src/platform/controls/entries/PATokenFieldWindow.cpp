@@ -259,6 +259,15 @@ void PATokenFieldWindow::keyPressEvent(QKeyEvent* event)
         QLineEdit::keyPressEvent(event);
 }
 
+// Qt would write composed characters also into a field that is only there to be read.
+void PATokenFieldWindow::inputMethodEvent(QInputMethodEvent* event)
+{
+    if (isReadOnly())
+        event->ignore();
+    else
+        QLineEdit::inputMethodEvent(event);
+}
+
 void PATokenFieldWindow::mousePressEvent(QMouseEvent* event)
 {
     const int token = tokenAt(event->position().toPoint());

@@ -76,7 +76,7 @@ void PKWorkoutSettingsPage::showNotes()
     _shownNotes = std::move(notes);
     _noteBodies = bodiesOf(edit.segments(), _shownNotes.size());
     sizeNotesToContent();
-    edit.moveCaret(PKApp::current()->characterCount(edit.text()));
+    edit.moveCaret(int(edit.text().size())); // no text has more positions than bytes
 }
 
 // Stores only the notes that the user changed: a coach may have rewritten or deleted others since they were

@@ -197,6 +197,15 @@ TEST_F(WorkoutPage, TheFirstNoteTouchesNoOtherAndAnEmptyOneIsNone)
     EXPECT_EQ(noteTexts(*workout), (Texts { "Came meanwhile", "Mine" }));
 }
 
+TEST_F(WorkoutPage, TheCaretStandsBehindOlderNotesHoweverTheirAccentsAreWritten)
+{
+    setCoachNote("a", "Tre\u0301s bien re\u0301cupe\u0301re\u0301");
+    show();
+    type("notes", "Mine");
+    leave();
+    EXPECT_EQ(noteTexts(*workout).back(), "Mine");
+}
+
 TEST_F(WorkoutPage, AnEmptiedNoteWaitsForTheSyncIfTheServiceHasIt)
 {
     setCoachNote("a", "synced");

@@ -81,6 +81,7 @@ TEST(Combo, IsTypedOverAfterTheClickThatGivesItTheKeyboard)
     combo.nativeWidget()->addItem("All Ranges");
     QWidget* const field = windowOf(combo)->findChild<QLineEdit*>();
     const auto click = [&] { QTest::mouseClick(field, Qt::LeftButton, {}, { 3, 10 }); };
+    const auto pressReturn = [&] { QTest::keyClick(windowOf(combo), Qt::Key_Return); };
     const auto drag = [&] {
         QTest::mousePress(field, Qt::LeftButton, {}, { 3, 10 });
         QTest::mouseMove(field, { 190, 10 });
@@ -91,6 +92,9 @@ TEST(Combo, IsTypedOverAfterTheClickThatGivesItTheKeyboard)
         { click, "race" },
         { [&] { click(), click(); }, "raceLast 30 Days" },
         { drag, "raceLast 30 Days" },
+        { [&] { click(), pressReturn(), click(); }, "race" },
+        { [&] { click(), pressReturn(), click(), click(); }, "raceLast 30 Days" },
+        { [&] { QTest::keyClick(windowOf(combo), Qt::Key_End), pressReturn(); }, "Last 30 Daysrace" },
         { [&] {
              windowOf(combo)->setFocus(Qt::MouseFocusReason);
              pick(combo, 0);

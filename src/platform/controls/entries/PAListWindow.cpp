@@ -23,18 +23,17 @@ PAListWindow::PAListWindow(QWidget* parent)
 void PAListWindow::focusInEvent(QFocusEvent* event)
 {
     if (event->reason() != Qt::PopupFocusReason) // the click on the arrow enters it, too
-        _isClickedInto = event->reason() == Qt::MouseFocusReason;
+        selectAtNextClick(event->reason() == Qt::MouseFocusReason);
     QComboBox::focusInEvent(event);
 }
 
 // Qt closes the list while it asks who wants Escape, and then the dialog takes the key and ends.
 bool PAListWindow::eventFilter(QObject* watched, QEvent* event)
 {
-    // A click into the box selects its text, which is mostly meant to be typed over. A user who drags has
-    // selected a part of it.
+    // A user who drags has selected a part of the text.
     if (watched == lineEdit() && event->type() == QEvent::MouseButtonRelease
         && static_cast<QMouseEvent*>(event)->button() == Qt::LeftButton
-        && std::exchange(_isClickedInto, false) && !lineEdit()->hasSelectedText()) {
+        && std::exchange(_selectsAtNextClick, false) && !lineEdit()->hasSelectedText()) {
         lineEdit()->selectAll();
         return true;
     }

@@ -9,6 +9,9 @@ class PAListWindow : public QComboBox {
 public:
     explicit PAListWindow(QWidget* parent);
     void showPopup() override;
+    // The text of an editable box is mostly meant to be typed over by a user who clicks into the box, or
+    // clicks again after Return.
+    void selectAtNextClick(bool selects) { _selectsAtNextClick = selects; }
 
 protected:
     bool eventFilter(QObject*, QEvent*) override;
@@ -18,5 +21,5 @@ protected:
 private:
     PAImage _arrow;
     QColor _arrowColor;
-    bool _isClickedInto = false; // by the click that gives it the focus
+    bool _selectsAtNextClick = false;
 };

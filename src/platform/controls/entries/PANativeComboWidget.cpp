@@ -18,6 +18,10 @@ PAListWindow* PANativeComboWidget::makeWindow(QWidget& parent)
     window->lineEdit()->installEventFilter(window);
     window->setDuplicatesEnabled(true); // else Return gives a typed text the capitals of an item like it
     QObject::connect(window->lineEdit(), &QLineEdit::textEdited, context(), [this] { reportChange(); });
+    QObject::connect(
+        window->lineEdit(), &QLineEdit::textEdited, window, [window] { window->selectAtNextClick(false); });
+    QObject::connect(
+        window->lineEdit(), &QLineEdit::returnPressed, window, [window] { window->selectAtNextClick(true); });
     QObject::connect(window->lineEdit(), &QLineEdit::editingFinished, context(), [this] { commitPending(); });
     QObject::connect(window, &QComboBox::activated, context(), [this] {
         const PAPeerPointer alive(*this);

@@ -8,6 +8,7 @@
 #include "widgets/menus/PKPopupMenu.h"
 #include "widgets/untakenClicks.h"
 #include "workout/document/PKWorkoutDocument.h"
+#include "workout/newWorkoutTitle.h"
 
 #include <algorithm>
 
@@ -100,7 +101,7 @@ void PKRootWidget::newWorkout(std::string_view)
     if (!workout)
         return;
     workout->setSportType(sportOfNewWorkout(*athlete));
-    workout->setTitle("New Workout");
+    workout->setTitle(newWorkoutTitle);
     std::string handle;
     if (!workout->saveDocumentAsNew(handle)) {
         workout->discardDocument();

@@ -9,6 +9,7 @@
 #include "panels/calendar/workoutCommands.h"
 #include "widgets/PKDragData.h"
 #include "widgets/PKNativeWidgets.h"
+#include "workout/newWorkoutTitle.h"
 
 #include <algorithm>
 
@@ -116,7 +117,7 @@ void PKCalendar5Widget::addWorkout(PKDate day)
     PKChartPane::of(*this)->setRememberedSelection(path);
     athlete()->sendDocumentChanged();
     if (alive)
-        openWorkout(path, "New Workout");
+        openWorkout(path, newWorkoutTitle);
 }
 
 void PKCalendar5Widget::openWorkout(std::string_view path, std::string_view linkName)

@@ -4,6 +4,7 @@
 #include "core/documents/OpenedDocument.h"
 #include "core/encoding/PKReader.h"
 #include "core/encoding/PKWriter.h"
+#include "workout/newWorkoutTitle.h"
 #include "workout/serviceLink.h"
 
 namespace {
@@ -52,7 +53,7 @@ std::string addWorkoutOnDay(PKAthleteDocument& athlete, const PKDate& day, std::
 {
     PKWorkoutDocument& workout = *athlete.newWorkoutDocument({ day, {} });
     workout.setSportType(sportForNewWorkout(athlete));
-    workout.setTitle("New Workout");
+    workout.setTitle(newWorkoutTitle);
     return saveAndClose(workout, error);
 }
 

@@ -129,7 +129,7 @@ void PKWorkoutSettingsPage::prepareWidgets()
 void PKWorkoutSettingsPage::showEntries()
 {
     const PKWorkoutFields fields = _workout->fields();
-    refillText("title", fields.title);
+    showTitle(fields.title);
     refillText("code", fields.code);
     refillText("desc", fields.description);
     if (!hasPendingEdit("desc"))

@@ -33,7 +33,8 @@ private:
     void setDateRefused(bool);
     void storeDate(std::string_view);
     void storeText(std::string_view name, std::string PKWorkoutFields::*);
-    void storeTitle(std::string_view) { storeText("title", &PKWorkoutFields::title); }
+    void showTitle(const std::string&);
+    void storeTitle(std::string_view);
     void storeCode(std::string_view) { storeText("code", &PKWorkoutFields::code); }
     void storeDescription(std::string_view);
     void storeTags(std::string_view);

@@ -2,9 +2,11 @@
 #include "core/text/paragraphs.h"
 #include "panels/sportImages.h"
 #include "panels/workoutpage/PKWorkoutSettingsPage.h"
+#include "widgets/entries/PKTextFieldWidget.h"
 #include "widgets/menus/PKPopupMenu.h"
 #include "widgets/PKButtonWidget.h"
 #include "widgets/PKStaticWidget.h"
+#include "workout/newWorkoutTitle.h"
 
 namespace {
 // A group with one sport is that sport's item.
@@ -87,6 +89,20 @@ void PKWorkoutSettingsPage::storeText(std::string_view name, std::string PKWorko
         return;
     _workout->editFields([&](PKWorkoutFields& fields) { fields.*member = text; });
     _workout->startUpdateDocument();
+}
+
+// The title that a new workout has is not the user's: it only fills the empty field, as computed totals do.
+void PKWorkoutSettingsPage::showTitle(const std::string& title)
+{
+    const bool isNew = title == newWorkoutTitle;
+    refillText("title", isNew ? std::string() : title);
+    widgetNamed<PKTextFieldWidget>("title").nativeWidget()->setPlaceholder(isNew ? title : std::string());
+}
+
+void PKWorkoutSettingsPage::storeTitle(std::string_view)
+{
+    if (!textForName("title").empty() || _workout->title() != newWorkoutTitle)
+        storeText("title", &PKWorkoutFields::title);
 }
 
 // A sync may bring the coach's words, or take some away, while she types.

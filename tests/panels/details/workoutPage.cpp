@@ -139,6 +139,21 @@ TEST_F(WorkoutPage, WhatASyncBringsWhileSheTypesStays)
     EXPECT_EQ(workout->description(), "Long Hills, windy and cold");
 }
 
+TEST_F(WorkoutPage, TheTitleOfANewWorkoutIsTypedOver)
+{
+    workout->setTitle("New Workout");
+    show();
+    EXPECT_EQ(text("title") + '|' + hint("title"), "|New Workout");
+    type("title", "S");
+    press("title", Qt::Key_Backspace);
+    press("title", Qt::Key_Return);
+    EXPECT_EQ(workout->title(), "New Workout");
+    type("title", "Sweet spot");
+    leave();
+    EXPECT_EQ(workout->title(), "Sweet spot");
+    EXPECT_EQ(text("title") + '|' + hint("title"), "Sweet spot|");
+}
+
 TEST_F(WorkoutPage, APaneThatClosesStoresWhatWasTypedLast)
 {
     for (const char* name : { "title", "desc", "notes", "tags", "ctss", "sftp" }) {

@@ -29,6 +29,7 @@ public:
     static constexpr unsigned maximumNesting = 200;
     static constexpr uint32_t maximumElements = 10'000'000;
     static constexpr double maximumBytes = 256 << 20; // of one result's texts or links
+    static constexpr std::string_view decimalComma = "Decimals have a point, not a comma."; // an error text
 
     explicit PKExpressionParser(std::string_view xChannel, PKThread* = nullptr);
     virtual ~PKExpressionParser();
@@ -385,7 +386,6 @@ private:
     Value parseOverWholeRange();
     Value xGrid() const;
 
-    static constexpr std::string_view decimalComma = "Decimals have a point, not a comma.";
     // Whether the comma after this text is that of "power*0,95": nobody adds nothing, or multiplies by it.
     bool isShareOf(std::string_view text) const;
     struct SubExpression;

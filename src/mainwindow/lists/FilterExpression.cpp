@@ -1,6 +1,9 @@
 #include "mainwindow/lists/FilterExpression.h"
 
 #include "athlete/document/PKAthleteDocument.h"
+#include "athlete/expressions/PKAthleteExpressionParser.h"
+#include "athlete/library/PKHomeDocument.h"
+#include "core/app/PKApp.h"
 #include "core/documents/OpenedDocument.h"
 
 class FilterExpression::Worker : public PKThread {
@@ -17,7 +20,7 @@ public:
     {
         // The athlete is let go as soon as the work is done, however long this object lives.
         if (const auto athlete = std::move(_athlete))
-            _inquiry->paths = selectedPaths(*athlete);
+            answer(*athlete);
         if (shouldQuit())
             return;
         _inquiry->isAnswered = true;
@@ -25,22 +28,28 @@ public:
     }
 
 private:
-    Paths selectedPaths(PKAthleteDocument& athlete)
+    void answer(PKAthleteDocument& athlete)
     {
         const auto everything = athlete.findRange(RangeId::all);
         if (!everything)
-            return {};
+            return;
+        // Asked first, since in the brackets below the decimals would be a value of their own.
+        const std::string& condition = _inquiry->question.text;
+        PKAthleteExpressionParser parser(this);
+        parser.evaluateUnits(condition, &athlete, everything.get());
+        _inquiry->hasDecimalComma = parser.errorText() == PKExpressionParser::decimalComma;
+        if (_inquiry->hasDecimalComma)
+            return;
+
         const auto result = athlete.evaluateExpression(
-            this, everything.get(), {}, formatString("if((%s)=1,filepath)", _inquiry->question.text));
+            this, everything.get(), {}, formatString("if((%s)=1,filepath)", condition));
         const PKVector* const selected = result ? result->findVector("y") : nullptr;
         if (!selected || !selected->isText())
-            return {};
-        Paths paths;
+            return;
         for (uint32_t index = 0; index < selected->count(); ++index) {
             if (!selected->isMissing(index))
-                paths.insert(selected->textAt(index));
+                _inquiry->paths.insert(selected->textAt(index));
         }
-        return paths;
     }
 
     OpenedDocument<PKAthleteDocument> _athlete;
@@ -62,7 +71,9 @@ void FilterExpression::update(const PKAthleteDocument& athlete, std::string_view
 
     // A worker that runs is left to finish: while rides come in, one that began anew each time would never
     // answer.
-    Question question { std::string(text), athlete.contentStamp(), PKDate::today() };
+    const PKHomeDocument& home = *PKApp::current()->homeDocument();
+    Question question { std::string(text), athlete.contentStamp(), PKDate::today(), home.unitSystem(),
+        home.weekStart() };
     if (_running || (_answer && _answer->question == question))
         return;
     _running = std::make_shared<Inquiry>();
@@ -81,4 +92,9 @@ void FilterExpression::clear()
 const FilterExpression::Paths* FilterExpression::paths() const
 {
     return _answer ? &_answer->paths : nullptr;
+}
+
+bool FilterExpression::hasDecimalComma() const
+{
+    return _answer && _answer->hasDecimalComma;
 }

@@ -23,6 +23,8 @@ public:
     // Null until there is an answer for this text; meanwhile it may be about the workouts of before. Empty
     // for a text that is no condition.
     const Paths* paths() const;
+    // Whether the text is no condition because a number in it has a decimal comma, as the lists may write it.
+    bool hasDecimalComma() const;
 
 private:
     class Worker;
@@ -30,11 +32,15 @@ private:
         std::string text;
         uint64_t contentStamp = 0;
         PKDate day; // a condition may name "today"
+        int unitSystem = 0;
+        int weekStart = 0;
         bool operator==(const Question&) const = default;
     };
     struct Inquiry {
         Question question;
-        Paths paths; // the worker's, until it is answered
+        // The worker's, until it is answered
+        Paths paths;
+        bool hasDecimalComma = false;
         std::atomic<bool> isAnswered { false };
     };
 

@@ -4,6 +4,7 @@
 #include "core/app/PKApp.h"
 #include "core/channelTables.h"
 #include "core/objects/PKClassRegistry.h"
+#include "expression/PKExpressionParser.h"
 #include "mainwindow/lists/RowCard.h"
 #include "panels/sportImages.h"
 #include "widgets/PKMailbox.h"
@@ -175,9 +176,11 @@ PKExplorerListWidget::Items PKWorkoutListWidget::listItems()
 
 void PKWorkoutListWidget::updateControls()
 {
-    setEmptyText(_athlete->countWorkouts() > 0
-            ? "No workouts match the filter. Change the workout filter above to see workouts."
-            : "There are no workouts. Click the + button below to add a new workout.");
+    setEmptyText(_athlete->countWorkouts() == 0
+            ? "There are no workouts. Click the + button below to add a new workout."
+            : formatString("No workouts match the filter. %s",
+                _expression.hasDecimalComma() ? PKExpressionParser::decimalComma
+                                              : "Change the workout filter above to see workouts."));
     enableGridButton(WidgetName::griddelete, shownRowCount() > 0);
     enableGridButton(WidgetName::gridmenu, shownRowCount() > 0);
 }

@@ -5,6 +5,7 @@
 #include "mainwindow/explorer/PKSportFilterWidget.h"
 #include "mainwindow/explorer/rangeMenu.h"
 #include "mainwindow/TestExplorer.h"
+#include "platform/controls/grids/PAGridWindow.h"
 
 #include <QAbstractButton>
 
@@ -129,6 +130,34 @@ TEST_F(Explorer, AFilterIsARangeATagAConditionOrAText)
     }
     explorer.box().setText("");
     EXPECT_EQ(explorer.names(), (Texts { "Recovery", "Track", "Hills" }));
+}
+
+TEST_F(Explorer, AConditionFollowsTheUnitsAndMayNotHaveADecimalComma)
+{
+    TestExplorer explorer(Kind::Documents);
+    const auto setUnits = [&](int system) {
+        library.home->setDefaultUnitsSystem(system);
+        explorer->onUpdate(Notice::unitsOrWeekChanged, nullptr);
+    };
+    setUnits(1);
+    explorer->setDocument(ann.path());
+    explorer.search("distance > 4.5"); // the rides have 5 km, or 3.1 miles
+    EXPECT_EQ(explorer.names().size(), 3u);
+    explorer.window.actions.clear();
+    setUnits(0);
+    explorer.waitForExpression();
+    EXPECT_EQ(explorer.names().size(), 0u);
+
+    const std::pair<const char*, const char*> answers[] = {
+        { "distance > 4,5", "No workouts match the filter. Decimals have a point, not a comma." },
+        { "distance > 4,1", "No workouts match the filter. Decimals have a point, not a comma." },
+        { "sweet, spot", "No workouts match the filter. Change the workout filter above to see workouts." },
+    };
+    for (const auto& [filter, answer] : answers) {
+        explorer.search(filter);
+        EXPECT_EQ(explorer.names(), Texts()) << filter;
+        EXPECT_EQ(dynamic_cast<PAGridWindow&>(*windowOf(explorer.list())).emptyText, answer);
+    }
 }
 
 TEST_F(Explorer, TheSelectionStaysWhileAConditionIsWorkedOut)

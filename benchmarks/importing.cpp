@@ -115,8 +115,9 @@ const Benchmark duplicate({
     .measured =
         [] {
             const PKThread thread;
+            KnownWorkout known;
             std::string error;
-            if (findDuplicate(secondRide().rider.athlete(), secondRide().workout, thread, error)
+            if (findDuplicate(secondRide().rider.athlete(), secondRide().workout, thread, known, error)
                 != DuplicateTest::New)
                 std::abort();
         },

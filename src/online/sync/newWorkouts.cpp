@@ -135,9 +135,8 @@ void WorkoutSync::takeFromService(const PKJsonMember& record)
 {
     std::vector<Unpaired*> candidates = candidatesFor(record);
     // The workout that has had this record, which may turn out to be another one's.
-    const auto found = std::ranges::find_if(
-        candidates, [&](const Unpaired* ours) { return isRecordOf(*ours->item, record); });
-    Unpaired* const holder = found == candidates.end() ? nullptr : *found;
+    Unpaired* const holder
+        = !candidates.empty() && isRecordOf(*candidates.front()->item, record) ? candidates.front() : nullptr;
     ServiceVersion serviceVersion;
     Unpaired* match = nullptr;
     if (!_permissions.download) // what was typed is in no file
@@ -160,20 +159,18 @@ void WorkoutSync::takeFromService(const PKJsonMember& record)
             return;
         }
         if (!match)
-            match = holder && keepsRecord(*holder->item, record, serviceVersion.get())
-                ? holder
-                : likelyCandidate(candidates, record, serviceVersion.get());
-        if (match && !_permissions.download)
-            noteThereAlready(*match->item, record);
+            match = likelyCandidate(candidates, record, serviceVersion.get());
     }
     if (holder && holder != match && !releaseRecord(*holder))
         return;
     if (match)
         match->isTaken = true;
-    if (!_permissions.download)
+    if (!_permissions.download) {
+        if (match)
+            noteThereAlready(*match->item, record);
         _app.log("[SYNC]        Download not allowed, skipping %s (%d)",
             serviceStartDateTime(record).longDateTimeString(), workoutIdOf(record));
-    else if (match)
+    } else if (match)
         attach(*match->item, record, std::move(serviceVersion));
     else
         downloadAsNew(record, std::move(serviceVersion));
@@ -205,7 +202,6 @@ WorkoutSync::Unpaired* WorkoutSync::firstCandidate(
     return nullptr;
 }
 
-// Where no samples tell.
 bool WorkoutSync::keepsRecord(
     const PKWorkoutCacheItem& item, const PKJsonMember& record, const ServiceWorkout* serviceVersion) const
 {
@@ -215,10 +211,13 @@ bool WorkoutSync::keepsRecord(
             && (!serviceVersion || !wereRecordedApart(*workout, record, *serviceVersion)));
 }
 
-// A guess.
+// Where no samples tell, a workout keeps the record that it has. For another record, day and sport decide.
 WorkoutSync::Unpaired* WorkoutSync::likelyCandidate(
     std::vector<Unpaired*> candidates, const PKJsonMember& record, const ServiceWorkout* serviceVersion) const
 {
+    if (isRecordOf(*candidates.front()->item, record)
+        && keepsRecord(*candidates.front()->item, record, serviceVersion))
+        return candidates.front();
     const bool isUnreadable = serviceVersion && serviceVersion->hasUnreadableFile;
     const bool hasFile = isUnreadable || (serviceVersion && hasSensorData(*serviceVersion));
     // A ride cannot join results that were typed there, and must not stay here because of them.

@@ -52,7 +52,7 @@ void PKVantrelOptimizedPowerLevels::buildLevels(
     if (curve->findVector("x") && curve->findVector("y"))
         if (const PKFittedPowerDuration model = modelOf(*curve))
             divideModel(*model);
-    // A ride that came meanwhile may be among the efforts, and may go again.
+    // Levels are not kept when a ride has come or gone meanwhile: nobody knows whether the efforts count it.
     if (athlete.levelsStamp(date) == stamp)
         athlete.levelsByDay().keep(date, stamp, std::make_shared<std::vector<PKTrainingLevel>>(_levels));
 }

@@ -12,8 +12,8 @@ struct Part {
     size_t first;
     size_t last;
     double duration;
-    // Whether the step before it was faster than anybody moves. Otherwise the way went on in a pause, or in a
-    // cable car.
+    // Whether the step before the part was faster than anybody moves. After any other high step the athlete
+    // really was there: she went on during a pause, or took a cable car.
     bool beginsWithJump;
 };
 
@@ -86,7 +86,8 @@ std::vector<double> levelledHeights(const std::vector<double>& times, std::vecto
                     heights.begin() + parts[i].first, heights.begin() + parts[i].last + 1, missingValue);
         parts = partsBetweenSteps(times, heights);
     }
-    // What is left beyond a jump stood on another level for a while: its climbs count, the jump does not.
+    // Parts that are left beyond a jump were measured from another level: their climbs count, the jump does
+    // not.
     const size_t kept = std::ranges::max_element(parts, {}, &Part::duration) - parts.begin();
     double metres = 0;
     for (size_t i = kept + 1; i < parts.size(); ++i) {

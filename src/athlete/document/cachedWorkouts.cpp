@@ -119,7 +119,7 @@ static PKDateTime contentTimeAfter(const PKWorkoutCacheItem& known, const PKWork
     return std::max(saved.fileTime, PKDateTime(known.contentTime.date, next));
 }
 
-// Whether it is news.
+// Puts what the list needs of a workout into it, and answers whether anything there has changed.
 bool PKAthleteDocument::cacheWorkout(const PKWorkoutDocument& workout)
 {
     // One thread at a time: else one that has read the workout before a change could list it after one that

@@ -194,8 +194,9 @@ Value PKAthleteExpressionParser::evaluateFunctionCall(std::vector<std::string>& 
     if (!_athlete || specialForm(_currentToken->text))
         return PKExpressionParser::evaluateFunctionCall(argumentTexts);
 
-    // The arguments are read for their units alone first. That tells whether samples are involved, before an
-    // inner call opens hundreds of workouts for a number that only means something within each of them.
+    // The arguments are read for their units alone first. Then _sampledName tells which samples are involved,
+    // if any, before an inner call opens hundreds of workouts for a number that only means something within
+    // each of them.
     const Place place(*this);
     const std::string outerName = std::exchange(_sampledName, {});
     const bool unitsOnly = std::exchange(_unitsOnly, true);

@@ -86,7 +86,7 @@ private:
 uint64_t fingerprintOf(
     const PKWorkoutCacheItem& workout, bool withSettings, std::string_view outsideValues = {})
 {
-    // The metrics tell what other rules have made of the same samples.
+    // Two metrics stand for the samples: newer rules may have measured the same file anew.
     std::string text = workout.path + workout.fields.sport
         + formatStringLocale(" %lld %.17g %.17g", (long long)workout.contentTime.millisecondsSinceStart(),
             workout.metricValue(Metric::np), workout.metricValue(Metric::work));
@@ -214,7 +214,8 @@ SampledResults::SampledResults(PKAthleteDocument& athlete, std::string_view expr
 {
     if (!needsOtherWorkouts(expression))
         return;
-    // On other dates any workout may matter, else those behind the levels of its day.
+    // Where the expression looks at other dates, any workout may change its result; else only those behind
+    // the levels of the workout's day.
     const PKWorkouts workouts = athlete.workouts();
     if (hasOtherDates(expression))
         _stampOfAll = stampOfAll(workouts);
@@ -254,7 +255,7 @@ bool SampledResults::isCurrent(const PKExprCacheItem* item, const PKWorkoutCache
 }
 
 // Whether all that the workout's result follows from is as it was before its evaluation.
-bool SampledResults::isStillSo(const PKWorkoutCacheItem& workout)
+bool SampledResults::isInputUnchanged(const PKWorkoutCacheItem& workout)
 {
     const PKDate& day = workout.fields.start.date;
     if (unitSystemOf(_athlete) != _unitSystem || outsideValuesOf(_expression, _athlete) != _outsideValues)
@@ -263,7 +264,8 @@ bool SampledResults::isStillSo(const PKWorkoutCacheItem& workout)
         return false;
     if (_workoutsBehindLevels)
         return _athlete.levelsStamp(day) == _workoutsBehindLevels->levelsStamp(day);
-    // To compare all workouts takes long, and a mark that one was read makes no difference.
+    // All workouts are compared only after a change in the athlete's list, as that takes long. The change may
+    // be no more than the mark that a workout was read.
     const uint64_t contentStamp = _athlete.contentStamp();
     if (!_stampOfAll || contentStamp == _contentStamp)
         return true;
@@ -283,9 +285,9 @@ std::string SampledResults::keep(
     const PackedFrame found = value && !parser.hasFailed() ? PackedFrame(keptResult(*value)) : PackedFrame();
     if (result)
         *result = found;
-    // Nobody knows which state the result is of. Kept under the old one, it would be false for good as soon
-    // as the change is taken back.
-    if (!isStillSo(workout)) {
+    // A setting or another workout has changed during the evaluation, and the result may be of either state.
+    // Kept for the old one, it would pass for right as soon as the user takes the change back.
+    if (!isInputUnchanged(workout)) {
         _isOvertaken = true;
         forget(workout);
         return parser.errorText();
@@ -336,7 +338,8 @@ bool SampledResults::evaluate(const PKWorkouts::Items& workouts, PKThread* threa
         }
     }
     const auto hasFailed = [&results] { return std::ranges::all_of(results, &PackedFrame::isEmpty); };
-    // Who asks again for what failed everywhere is told the reason again.
+    // An expression that failed for every workout is tried on one of them again, so that its reason is told
+    // each time.
     if (missing.empty() && hasFailed() && sampled != workouts.size())
         missing.push_back(sampled);
     if (missing.empty())

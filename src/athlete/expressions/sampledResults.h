@@ -19,10 +19,11 @@ public:
     // quit, or with a text when there is no answer for any of them.
     [[nodiscard]] bool evaluate(
         const PKWorkouts::Items&, PKThread*, std::vector<PackedFrame>& results, std::string& error);
-    // For a workout that is open, whatever was kept of it before. Answers why there is no result.
+    // Evaluates the expression for an open workout and keeps the result, in place of an older one. Answers
+    // why there is none.
     std::string keep(PKWorkoutDocument&, const PKWorkoutCacheItem&, PKThread*, PackedFrame* result = nullptr);
     void forget(const PKWorkoutCacheItem&); // its result is worked out when somebody asks
-    // Whether results have been forgotten since a setting or another workout changed under the work.
+    // Whether a result was forgotten because a setting or another workout changed during its evaluation.
     bool isOvertaken() const { return _isOvertaken; }
     // Another number for every state of what a workout's result follows from.
     uint64_t fingerprint(const PKWorkoutCacheItem&) const;
@@ -30,7 +31,7 @@ public:
 private:
     std::string outsideValues(const PKWorkoutCacheItem&) const;
     bool isCurrent(const PKExprCacheItem*, const PKWorkoutCacheItem&) const;
-    bool isStillSo(const PKWorkoutCacheItem&);
+    bool isInputUnchanged(const PKWorkoutCacheItem&);
 
     PKAthleteDocument& _athlete;
     std::string _expression;
@@ -40,7 +41,7 @@ private:
     int32_t _unitSystem;
     bool _dependsOnSettings;
     std::string _outsideValues; // nearly always empty
-    std::atomic<uint64_t> _contentStamp; // the last one under which all workouts were the same
+    std::atomic<uint64_t> _contentStamp; // of the athlete, when _stampOfAll was last right
     std::optional<uint64_t> _stampOfAll;
     std::optional<PKWorkouts> _workoutsBehindLevels;
     std::atomic<bool> _isOvertaken = false;

@@ -330,7 +330,7 @@ bool PKHomeDocument::moveAthleteToTrash(std::string_view relativePath, std::stri
     return isMoved;
 }
 
-// Waits until no document below the folder is open: the next save of one would make the folder again.
+// Waits until no document below the folder is open: one that stayed open could never be saved again.
 bool PKHomeDocument::moveFolderToTrash(const std::string& folder, std::string& error) const
 {
     constexpr std::chrono::seconds patience(10);

@@ -29,7 +29,7 @@ public:
 
     // Whether its file is still there. If not, the dialog is about to end, and nothing is stored any more.
     [[nodiscard]] bool isStillOpen();
-    // The edit gets such a copy, which then takes the place of the definition and is saved. A widget that
+    // Lets the edit change a copy of the definition, which then takes its place and is saved. A widget that
     // hears the notices may end the dialog, and this object with it.
     bool change(const Edit&, int furtherNotice = 0);
     void notify(int notice, std::unique_ptr<PKObject> hint) const;

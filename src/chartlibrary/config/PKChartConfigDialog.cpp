@@ -21,7 +21,8 @@ PKChartConfigDialog::PKChartConfigDialog(
 {
 }
 
-// Commits what was typed last, as the destructor of the base would do it when the documents are closed.
+// Commits what was typed last here: the destructor of the base would do it too late, after the documents are
+// closed.
 PKChartConfigDialog::~PKChartConfigDialog()
 {
     _chart.postNotices();

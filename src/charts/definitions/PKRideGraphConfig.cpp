@@ -117,7 +117,8 @@ void PKRideGraphConfig::fillChannel(const std::string& expression, PKDocumentBas
     channel->expression = expression;
     channel->colorsAxis = true;
     channel->setUnitsX(units.x);
-    // In the chart's own system, where it has one, whichever is on show: a look changes nothing.
+    // A chart that has a system of units of its own keeps it while it is shown in the other one: looking at a
+    // chart must not change its file.
     channel->setUnitsY(
         unitsSystem.empty() ? units.y : unitsOfChannel(expression, unitsSystem == Setting::metric));
     channel->isEnabled = true;

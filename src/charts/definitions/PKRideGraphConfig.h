@@ -13,7 +13,7 @@ public:
 protected:
     PKRideGraphConfig() = default;
     virtual SeriesLayout forcedLayout() const { return SeriesLayout::Overlap; }
-    // What it plots of a channel, in a sport of that group; empty for nothing.
+    // What the chart plots of a channel, in a sport of that group; empty for nothing.
     virtual std::string expressionFor(std::string_view channel, std::string_view sportGroup) const;
 
 private:
@@ -29,7 +29,7 @@ public:
     void updateFromDocument(PKDocumentBase*) override;
 };
 
-// The few channels that tell how it went, over each other
+// The few channels that tell how a workout went, over each other
 class PKWorkoutActivityPanelConfig final
     : public PKPanelKind<PKWorkoutActivityPanelConfig, PKRideGraphConfig> {
 public:

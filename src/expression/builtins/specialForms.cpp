@@ -144,7 +144,8 @@ std::unique_ptr<PKExpressionParser> PKExpressionParser::makeSubParser(bool athle
     parser->_indexStack = _indexStack;
     parser->_repeatStack = _repeatStack;
     // A variable whose values lie along seconds or dates belongs to this range, and is empty for the other
-    // one. No variable takes its source along, which may say something else there.
+    // one, unless it is the single value of a date. No variable takes its source along, which may say
+    // something else there.
     for (const auto& [name, variable] : _variables) {
         const PKVector* y = variable.value.findVector("y");
         const std::string unitsX = unitsText(variable.value, "unitsx");

@@ -67,7 +67,8 @@ PKDateTime localFitStart(uint32_t first, std::optional<int> localOffset, const P
     return named.isSet() ? named : dateTimeFromFitTime(first).toLocalTime();
 }
 
-// Unset where somebody gave the file another name, whose time is the start in no time zone.
+// The local start that a file's name tells. Unset when that differs from the first time in the file by no
+// time zone: then somebody has renamed the file.
 static PKDateTime startNamedBy(std::string_view path, uint32_t first)
 {
     constexpr int64_t tolerance = 60; // between the start and the first time in the file

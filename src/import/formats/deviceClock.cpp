@@ -34,8 +34,9 @@ private:
     double _distance = missingValue; // m, at the latest
 };
 
-// Whether the way goes on although the time has gone back. Somebody who waits at a light meanwhile goes on
-// later, but before the clock shows the latest time again. Otherwise the file is only out of order.
+// Whether a sample that lies before the latest one was taken after it, by a clock that was set back. Then its
+// distance is a longer one; else the file is only out of order. While the distance stands still, as at a
+// traffic light, the samples that follow decide, until one reaches the latest time.
 bool Clock::isSetBack(size_t index) const
 {
     constexpr size_t longestWait = 1000; // samples

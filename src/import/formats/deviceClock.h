@@ -7,10 +7,11 @@
 
 // Satellites and networks set a device's clock while it records.
 
-// Without a satellite devices count from the end of 1989 until they learn the time. Nobody knows how long
-// that step took, so the sample behind it stands a second after the one before. All in seconds; the first
-// time is that of the recording since the epoch.
+// A device that has found no satellite counts from the end of 1989, until it learns the time. Nobody knows
+// how long that step really was, so it counts as one second.
 inline constexpr double stepOfClockSetting = 1;
+// Whether the clock learned the time between two samples. All times are in seconds since the end of 1989; the
+// first one is that of the recording's first sample.
 constexpr bool isClockSetting(double firstTime, double before, double after)
 {
     constexpr double day = 86400, longestPause = 30 * day;

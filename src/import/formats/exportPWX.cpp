@@ -70,8 +70,8 @@ std::vector<double> samplesOf(const PKDataFrame& frame, std::string_view channel
     return samples;
 }
 
-// The channels that are written. Those of other recordings are left out, as the moments of heartbeats would
-// part the samples.
+// Only the channels that a PWX file can hold: the times of any other one, such as the moments of heartbeats,
+// would part the samples.
 std::vector<Track> tracksOf(const PKWorkoutDocument& document)
 {
     const auto frames = document.frames();

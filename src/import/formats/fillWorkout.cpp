@@ -47,8 +47,8 @@ double SampleSteps::dominant(double share, size_t ofSteps) const
     return missingValue;
 }
 
-// A total that is wrong, or leaves out rests no longer than a length of the pool, must not turn what was
-// ridden into pauses.
+// The usual steps are no pauses, even when the file's total is too short for them: it may be wrong, or leave
+// out a swimmer's short rests.
 double SampleSteps::usual() const
 {
     constexpr double usualShare = 0.75;

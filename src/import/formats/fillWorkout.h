@@ -39,9 +39,9 @@ public:
     size_t count() const { return _count; }
     // The step that makes up more than this share of so many; missing when none does.
     double dominant(double share, size_t ofSteps) const;
-    // Where no step is common, only the time that somebody rode tells long steps from pauses: up to this
-    // length, in whole seconds, a step is ridden. All steps, none of them counted for more, last that time
-    // together, unless that would cut the usual ones. 0 when the file does not say.
+    // For a file without a common step: the longest one that is no pause, in whole seconds. It follows from
+    // the time that was ridden: all steps together last that long when none counts for more than the answer.
+    // The usual ones are never cut. 0 when the file does not say how long was ridden.
     double longestRidden(double riddenTime) const;
 
 private:

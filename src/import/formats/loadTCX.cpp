@@ -49,7 +49,7 @@ std::optional<int64_t> parseTime(std::string_view text)
     return time.parseISO8601Utc(text) ? std::optional(time.millisecondsSinceStart()) : std::nullopt;
 }
 
-// Of a lap without samples its total tells.
+// An activity ends with its last sample, or later when the total time of a lap says so.
 int64_t endOf(const Activity& activity)
 {
     int64_t end = 0;
@@ -99,7 +99,8 @@ double valueOf(const XMLElement* element)
     return numberOf(inner ? inner : element);
 }
 
-// A standard field of a trackpoint. What else its extensions hold becomes a channel of the same name.
+// A standard field of a trackpoint. Any other value in its extensions becomes a channel named after its
+// element.
 struct TrackpointField {
     const char* element;
     std::string_view channel;
@@ -331,7 +332,8 @@ void Session::writeDistance(double metres, double time)
     _lastDistance = distance;
 }
 
-// In the workout, where at most a day remains of a pause behind the previous time.
+// The seconds from the start of the workout to a moment. Of a pause behind the previous time at most a day
+// remains.
 double Session::elapsedTime(int64_t moment, double previous)
 {
     const double time = secondsAfterStart(moment) + _timeShift;

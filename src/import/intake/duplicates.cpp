@@ -13,8 +13,8 @@ namespace {
 constexpr std::string_view comparedChannels[]
     = { Channel::latitude, Channel::power, Channel::cadence, Channel::heartrate };
 
-// Each place as one number, in steps of about a metre: two walks on one road pass the same latitudes. Missing
-// where the latitude is.
+// Each place as one number, in steps of about a metre. Latitudes alone would not do: two walks on one road
+// pass the same ones. Missing where the latitude is.
 std::vector<double> placesOf(const PKDataFrame& frame)
 {
     constexpr double stepsPerDegree = 1e5;
@@ -53,8 +53,8 @@ public:
         _hasOriginal = _original.loadDocument(reader, type, error);
     }
 
-    // The measured values, without the rows that each program writes in its own way for pauses. Empty for the
-    // latitude of a ride indoors; that of others stands for the whole place.
+    // The measured values of a channel, without the rows that each program writes in its own way for pauses.
+    // For the latitude they are whole places, and none when the ride was indoors.
     PKVector values(std::string_view channel) const
     {
         for (const PKWorkoutDocument* source : { &_original, &_workout }) {
@@ -138,6 +138,8 @@ double duration(const PKWorkoutDocument& workout)
 bool areSameWorkout(const PKWorkoutDocument& a, const Recording& recordingOfA, const PKWorkoutDocument& b,
     const Recording& recordingOfB)
 {
+    // The first channel that both have and that does not stand still decides. One that stands still can only
+    // tell them apart.
     bool hasChannels = false, hasCommonChannels = false;
     for (const std::string_view channel : comparedChannels) {
         const PKVector ofA = recordingOfA.values(channel), ofB = recordingOfB.values(channel);

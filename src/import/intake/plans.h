@@ -23,6 +23,6 @@ bool hasOpenPlan(const PKAthleteDocument&, const PKDate& day);
 // How far the nearest plan is that the recording could fill, in seconds. Missing when there is none.
 double distanceToPlan(const PKAthleteDocument&, const DoneWorkout&);
 
-// The nearest plan that the recording could fill. One ride and one plan of a day and sport meet, however far
-// apart they are, unless the ride is only a small part of what was planned.
+// The nearest plan that the recording could fill. The only ride and the only plan of a day and sport meet,
+// however far apart they are, unless the ride is only a small part of what was planned.
 OpenedDocument<PKWorkoutDocument> openPlanFor(const PKAthleteDocument&, const DoneWorkout&);

@@ -32,8 +32,7 @@ void storeExplorerWidth(const PKTwoUpWidget& split)
         storeViewSetting(split.name(), splitKey, formatStringLocale("%.0f", width));
 }
 
-// Whether a list is as wide as it was stored. One that the user has closed, or has drawn over the charts, is
-// not.
+// Whether a list is open, and no wider than it was stored: the user may have drawn it over the charts.
 bool hasStoredWidth(const PKTwoUpWidget& split)
 {
     return split.keptSize() >= split.minimumSize() && split.keptSize() <= storedExplorerWidth(split);

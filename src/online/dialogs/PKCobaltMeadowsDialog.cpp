@@ -135,7 +135,7 @@ void PKCobaltMeadowsDialog::onAthleteThreadCompleted(std::string_view requestId)
         postAction(name(), "enddialog", "close");
 }
 
-bool PKCobaltMeadowsDialog::holdsClose()
+bool PKCobaltMeadowsDialog::waitsForLogin()
 {
     commitPending(); // a password that was typed last starts its login only now
     return _isClosing = _hasTypedLogin && _lookup.isRunning() && !_isClosing;
@@ -242,7 +242,7 @@ public:
     }
     void endDialog(std::string_view result) override
     {
-        if (result != "close" || !page.holdsClose())
+        if (result != "close" || !page.waitsForLogin())
             PKModalDialog::endDialog(result);
     }
 

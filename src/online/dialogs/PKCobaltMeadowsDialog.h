@@ -10,9 +10,9 @@ class PKCobaltMeadowsDialog : public PKDialogPageBase {
 public:
     PKCobaltMeadowsDialog(PKCustomWidget* frame, PKAthleteDocument&);
     const PKActionMap& actionMap() const override;
-    // Of "Close": whether the dialog stays open for the answer to a login that was typed a moment ago. It
-    // then ends by itself, if that answer brings the athlete; a second "Close" waits for nothing.
-    bool holdsClose();
+    // Whether "Close" has to wait for the answer to a login that was typed a moment ago. The dialog then ends
+    // by itself, if that answer brings the athlete; a second "Close" waits for nothing.
+    bool waitsForLogin();
     void storeLink() const; // the entry that the list shows
 
 private:

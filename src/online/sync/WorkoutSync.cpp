@@ -76,7 +76,7 @@ bool WorkoutSync::syncAthleteWorkouts(const SyncWindow& window, std::string& err
         _troubles.noteIfLeft(_pairs[done].record);
         stepProgress(_pairs.size() - done - 1 + std::max(_newRecords.size(), _unpaired.size()));
     }
-    // Rides first: a plan takes what is left.
+    // Records with a ride choose their workouts first: plans take what is left.
     std::ranges::stable_sort(_newRecords, {}, [](const PKJsonMember& record) {
         return std::pair(!hasResults(record), serviceStartDateTime(record));
     });

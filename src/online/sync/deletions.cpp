@@ -134,15 +134,17 @@ void WorkoutSync::moveToTrash(const PKWorkoutCacheItem& item)
         item.fields.start.longDateTimeString());
 }
 
-// Answers how the athlete's list has it now, or null when it could not be saved.
+// Saves a workout that has lost its record. Answers its new item in the athlete's list, or null when it could
+// not be saved.
 PKWorkouts::Item WorkoutSync::saveUnlinked(PKWorkoutDocument& workout)
 {
     std::string error;
     return saveChanges(workout, error) ? _athlete.findWorkoutByPath(workout.relativePath()) : nullptr;
 }
 
-// Before the record goes to another workout: after a kill two would have its id, and only one of them would
-// ever be synchronised. A ride leaves its plan behind; a plan without news is whole in that other workout.
+// Takes the record from a workout, before another one gets it: if the program were killed in between, two
+// would have its id, and only one of them would ever be synchronised. A ride leaves the plan's words behind;
+// a plan without news goes to the trash, as the other workout gets all of it.
 bool WorkoutSync::releaseRecord(Unpaired& ours)
 {
     const Workout workout = open(*ours.item);

@@ -226,7 +226,8 @@ WorkoutSync::Unpaired* WorkoutSync::likelyCandidate(
     const bool isPlan = !hasResults(record) && !hasFile;
     std::erase_if(candidates, [&](const Unpaired* ours) {
         const PKWorkoutCacheItem& item = *ours->item;
-        // A day may have two plans, a ride beside one whose file says nothing, and a short ride to work.
+        // Day and sport alone do not tell two plans apart, nor a ride from a file that cannot be read, nor
+        // the ride to work from the long one that was planned.
         const bool isDayEnough = (item.hasWorkoutData ? !isUnreadable || item.channels.empty() : !isPlan)
             && !isPartOfPlan(item, record);
         return isKnownThere(item) || !haveSameDayAndSport(item, record)

@@ -34,8 +34,8 @@ void noteDeviceFile(PKWorkoutDocument& workout, const PKJsonMember& record)
     });
 }
 
-// A ride began when it did, whatever its plan says. With the plan's start in the snapshot, the ride's own
-// goes up.
+// Keeps the start of a ride that joins a plan's record: with the plan's start in the snapshot, the ride's own
+// is the newer value and goes up.
 void keepStart(PKWorkoutDocument& workout, const PKJsonMember& record)
 {
     editWorkout(workout,

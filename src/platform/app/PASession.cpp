@@ -136,7 +136,8 @@ PASession::~PASession()
     _isEnding = true;
     closeDocuments();
     _isEnding = false;
-    // The library is free before the data folder is, whose lock the next start may be waiting for.
+    // The library is let go before the data folder: a start that waits for the folder's lock opens the
+    // library next.
     unlockLibrary();
 }
 

@@ -29,7 +29,8 @@ public:
     const PKDocumentKind& kind() const { return _kind; }
     // The path with all links followed, which is the same however a document is spelled.
     std::string file() const;
-    // Whether a place lies in the folder of this document's file, which has been there.
+    // Whether a place lies in the folder of this document's file. False while the document has never had a
+    // file.
     bool hasBeside(const std::string& path, const std::string& file) const;
     // The handle that keeps a document open whose last save failed, or nothing. The caller closes it.
     std::string takeUnsavedHandle();

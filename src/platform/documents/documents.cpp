@@ -24,7 +24,7 @@ std::shared_ptr<PACoreApp::DocumentStore> PACoreApp::makeDocumentStore(PACoreApp
         [&app](const std::string& text) { app.callLater([&app, text] { app.showError(text); }); });
 }
 
-// With those above it that are not there either.
+// Makes a folder, and those above it that are missing, too.
 static void makeFolders(const fs::path& folder, std::error_code& error)
 {
     if (folder.empty() || fs::exists(folder, error) || error)

@@ -49,7 +49,7 @@ ino_t fileNumber(const std::string& path)
     return stat(path.c_str(), &status) == 0 ? status.st_ino : 0;
 }
 
-// Empty when the file does not say it.
+// The name of the computer whose program has the lock; empty when the file does not tell.
 std::string computerIn(const QLockFile& file)
 {
     qint64 process;
@@ -57,7 +57,8 @@ std::string computerIn(const QLockFile& file)
     return file.getLockInfo(&process, &computer, &program) ? computer.toStdString() : std::string();
 }
 
-// The system lets go of a lock with its program, but on a share it also knows those of other computers.
+// Whether a program that runs on this computer has the lock. The system frees the lock of one that has ended,
+// but on a share it also reports those of other computers.
 bool isHeldOnThisComputer(const std::string& path)
 {
     const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC); // it may belong to somebody else

@@ -7,7 +7,8 @@
 // disk that knows no locks, or lets nobody write, there is nothing to take.
 [[nodiscard]] bool lockLibrary(std::string_view folder, std::string& computer);
 void unlockLibrary();
-// For a user who opens the library all the same. Only a program that runs on this computer keeps it.
+// Takes the library for a user who opens it all the same. False only when the program that has it runs on
+// this computer.
 [[nodiscard]] bool takeOverLibrary(std::string_view folder);
 
 void registerLibraryLock(); // for the wizard

@@ -177,7 +177,7 @@ void TypedDateTime::goLeft()
 
 void TypedDateTime::finish()
 {
-    if (!endPart()) { // what is no date changes none
+    if (!endPart()) { // what is no part of a date leaves the old one
         _digits.clear();
         _numbers = _before;
     }
@@ -192,8 +192,8 @@ void TypedDateTime::goOn()
     _place = std::min(_place + 1, _order.size() - 1);
 }
 
-// Nothing when the digits are no such part. On a dial, 7 is in the half of the day that is shown, and 19 in
-// its own.
+// The number that the digits so far stand for, or nothing when the part cannot be that. On a clock with two
+// halves 7 is an hour of the half that is shown, and 19 is one of the evening.
 std::optional<int> TypedDateTime::typedNumber() const
 {
     if (_digits.empty())

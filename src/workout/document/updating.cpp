@@ -102,7 +102,7 @@ bool PKWorkoutDocument::refreshComputedRanges(PKThread* thread)
     const auto recorded = frames();
     const std::string sport = sportType();
     const std::string recording = recordingStamp(*recorded, sport);
-    // Intervals follow from the rides behind the levels, too.
+    // Intervals follow from the training levels, and so from other rides, too.
     const auto* athlete = mayHaveIntervals(*recorded, sport) ? athleteOf(this) : nullptr;
     const auto stampNow = [&] {
         if (!athlete)
@@ -121,7 +121,8 @@ bool PKWorkoutDocument::refreshComputedRanges(PKThread* thread)
     const Ranges found = findComputedRanges(*this, *recorded, thread);
     if (thread && thread->shouldQuit())
         return false;
-    // A ride that came or went meanwhile may be among the levels, or not. The next update finds out.
+    // When a ride has come or gone meanwhile, nobody knows whether the levels counted it: the next update
+    // finds the ranges anew.
     const bool isCertain = stampNow() == stamp;
 
     PKUniqueLock lock("PKWorkoutDocument::refreshComputedRanges", updateMutex());

@@ -99,7 +99,8 @@ bool mayBeDefinition(ByteCursor ahead)
     return !reserved && byteOrder <= 1;
 }
 
-// Where somebody was and when. Bytes that are no recording leap at once to where nobody gets to.
+// The time and the distance of the messages so far. They tell whether the next bytes are still a recording:
+// others would soon show a time or a place that nobody gets to from here.
 class Course {
 public:
     bool goesOnWith(const FitMessage& message)

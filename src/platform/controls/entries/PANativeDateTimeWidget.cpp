@@ -73,7 +73,8 @@ PADateTimeWindow::PADateTimeWindow(QWidget* parent)
     leaveWheelToPage(*this);
 }
 
-// A part that was clicked is typed over. Between its digits there would be room for no other.
+// A click selects the whole part, so that it is typed over: it is full, and a caret between its digits could
+// add none.
 bool PADateTimeWindow::eventFilter(QObject* object, QEvent* event)
 {
     if (event->type() == QEvent::MouseButtonPress)
@@ -131,7 +132,7 @@ void PADateTimeWindow::type(QChar character)
     showTyped();
 }
 
-// Qt's own would paste into one part, and cut the date into pieces.
+// Qt's own menu would paste into a single part, and cut the date into pieces.
 void PADateTimeWindow::contextMenuEvent(QContextMenuEvent* event)
 {
     finishTyping();
@@ -150,7 +151,8 @@ void PADateTimeWindow::stepBy(int steps)
     QDateTimeEdit::stepBy(steps);
 }
 
-// Whichever part is selected, and also from another program, which may write dates in another way.
+// Pastes a whole date, whichever part is selected. It may come from a program that writes dates in another
+// way.
 bool PADateTimeWindow::pasteDate()
 {
     const QString text = QGuiApplication::clipboard()->text().trimmed();
@@ -165,7 +167,7 @@ bool PADateTimeWindow::pasteDate()
     return pasted.isSet();
 }
 
-// It may reach over several parts, with the caret in the last one.
+// Goes to the first part of a selection, which may reach over several, with the caret in the last one.
 void PADateTimeWindow::startAtSelection()
 {
     if (!lineEdit()->hasSelectedText())
@@ -178,7 +180,8 @@ void PADateTimeWindow::startAtSelection()
     }
 }
 
-// Goes on where the user is, unless the date has become another meanwhile.
+// What the user types, at the part where the caret is. It begins anew when the field has got another date
+// meanwhile.
 TypedDateTime& PADateTimeWindow::typing()
 {
     startAtSelection();
@@ -200,7 +203,7 @@ TypedDateTime& PADateTimeWindow::typing()
 void PADateTimeWindow::showTyped()
 {
     setDateTime(toQDateTime(_typing->moment()));
-    if (!_typing) // whoever heard of the change has ended the edit
+    if (!_typing) // a listener has ended the edit
         return;
     QString shown = text();
     if (_typing->part() != Part::Day) // which may be the 31st of a month that is still to come
@@ -254,7 +257,8 @@ void PADateTimeWindow::resizeEvent(QResizeEvent* event)
     fitText();
 }
 
-// Without its end a time may be one in the morning or in the evening.
+// Takes a smaller font where the longest date has no room: a time that lost its end might be one in the
+// morning or in the evening.
 void PADateTimeWindow::fitText()
 {
     constexpr int smallestSize = 8;

@@ -4,7 +4,7 @@
 
 // Whole channels as flat arrays, row by row.
 
-// Neither time and distance nor what the workout computes for itself.
+// Whether a sensor fills the channel: neither time and distance, nor what the workout computes for itself.
 bool isSensorChannel(std::string_view name);
 
 // The frame of a channel that has values. Head units also write the channels of sensors that nobody has.

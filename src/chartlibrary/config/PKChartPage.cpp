@@ -65,7 +65,7 @@ void PKChartPage::fitHeightToContent(std::string_view name, int mostLines)
     fitDialog();
 }
 
-// Also while the dialog is hidden: it is placed with the size that it has then.
+// Lays the dialog out around its pages, also while it is hidden: it is placed with the size that it has then.
 void PKChartPage::fitDialog()
 {
     parent()->relayout(true);

@@ -44,7 +44,7 @@ std::string acceptedAddress(PKApp& app, const AddressRule& rule, std::string add
     const auto origin = urlOrigin(address);
     const bool isPrivate = rule.transport == Transport::Private;
     if (!origin || (isPrivate && !origin->isSecure && !origin->isLoopback())) {
-        // Not the value itself: it may hold a password.
+        // The log names the address by its key, as its value may hold a password.
         app.log("ERROR: The address %s is not used. It must be %s.", rule.key,
             isPrivate ? "https, or http to this computer" : "http or https");
         return {};

@@ -53,7 +53,7 @@ std::multimap<double, PKWorkouts::Item> plansFor(const PKAthleteDocument& athlet
     return plans;
 }
 
-// Who rode to work and home again in one recording did not ride all day.
+// The way to work and home again may be one recording, which did not last all day.
 double lengthWithoutPauses(const PKWorkoutDocument& workout)
 {
     const double length = workout.recordedLength();

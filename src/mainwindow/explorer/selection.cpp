@@ -87,7 +87,8 @@ void PKExplorerWidget::storeSelection(std::string_view value)
     storeViewSetting(name(), selectionSettingsKey(document()->relativePath()), value);
 }
 
-// One of her charts may be what brought the program down.
+// After several crashes no athlete is shown at the start: one of her charts may have brought the program
+// down.
 void PKExplorerWidget::forgetSelectedAthlete()
 {
     storeViewSetting(name(), selectionSettingsKey(PKApp::current()->homeDocument()->relativePath()), {});

@@ -24,7 +24,7 @@ private:
     PKTagSet _alwaysShown;
 };
 
-// Those that are to be shown: what ends latest first, and of these the shortest.
+// The athlete's ranges that are to be shown: first those that end latest, and of these the shortest.
 PKAthleteDocument::Ranges listedAthleteRanges(const PKAthleteDocument&);
 // "3/1/2018", "to", "3/7/2018"; none for a range that has no extent to speak of.
 std::vector<std::string> dateRangeTexts(const PKDateRange&);

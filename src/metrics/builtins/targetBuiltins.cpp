@@ -19,7 +19,7 @@ struct AerobicTarget {
 };
 constexpr AerobicTarget aerobicTargets[] = { { 1, 0, 0 }, { 1.02, 0.9625, 0.0375 }, { 1.2, 0.1625, 0.032 } };
 
-// Or it lasts for some half-lives of the reserve.
+// The other targets last for some half-lives of the reserve.
 constexpr double anaerobicHalfLives[] = { 5, 3, 1 };
 
 // The numbers of the targets; null when the argument holds none.

@@ -145,7 +145,7 @@ bool PKHomeSettingsDialog::validate()
     const std::string location = textForName("location");
     const LocationVerdict verdict = judgeExistingLibraryLocation(location);
     showStatus(*this, verdict.text, verdict.isValid);
-    // Whoever leaves it as it was may go, also while its disk is away.
+    // A location that was left as it was keeps nobody in the dialog, also while its disk is away.
     _valid |= location == PKApp::current()->settingsDocument()->nextDataLocation();
     return _valid;
 }

@@ -14,7 +14,7 @@ constexpr bool isPremiumAthlete(int athleteType)
     return athleteType == AccountType::premium || athleteType == AccountType::coachedPremium;
 }
 
-// Such a login is an athlete's own.
+// Only an athlete's own login may upload.
 constexpr bool mayUpload(int loginType)
 {
     return loginType != AccountType::unknown && loginType != AccountType::coach;

@@ -154,7 +154,8 @@ void PKDashboardPanel::rebuildTiles()
     }
 }
 
-// Not all children: the dialog that configures a tile may be one, and it stays open.
+// Deletes what belongs to the tiles and no other child: the dialog that configures a tile is one, and stays
+// open.
 void PKDashboardPanel::deleteTiles()
 {
     commitPending();

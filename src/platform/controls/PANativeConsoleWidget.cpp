@@ -25,7 +25,8 @@ PAConsoleWindow::PAConsoleWindow(PANativeConsoleWidget& peer, QWidget* parent)
     connect(this, &QPlainTextEdit::selectionChanged, this, [this] { protectOutput(); });
 }
 
-// Who clicks the tab of a console wants to type. One that appears while she walks through a list must wait.
+// A user who clicks the tab of a console wants to type. A console that appears while he goes through a list
+// must not take the keys.
 void PAConsoleWindow::showEvent(QShowEvent* event)
 {
     QPlainTextEdit::showEvent(event);

@@ -60,7 +60,7 @@ QUrl PANativeImageWidget::avatarUrl(std::string_view email, int size)
     const QByteArray address = toQString(email).trimmed().toLower().toUtf8();
     QUrl url(toQString(avatars));
     url.setPath(url.path() + "/avatar/" + QCryptographicHash::hash(address, QCryptographicHash::Md5).toHex());
-    // Who has no picture gets a pattern.
+    // The service draws a pattern for an address that has no picture.
     url.setQuery(QString("s=%1&d=identicon").arg(size));
     return url;
 }

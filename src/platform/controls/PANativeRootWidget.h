@@ -25,7 +25,7 @@ public:
 
     void attachDocument(std::string_view path) override;
     void detachDocument() override;
-    // Both later, when the caller has returned
+    // The next two act when the caller has returned.
     void postAttachDocument(std::string_view path) override;
     void postExplore(std::string_view text) override;
     void quitApplication() override;

@@ -14,7 +14,7 @@ private:
     bool _emphasized = false;
 };
 
-// Whoever shows the table opens the link.
+// A cell with a link. It only keeps the link: the widget that shows the table opens it.
 class PKTableCellHyperlinkContent : public PKTableCellContent {
 public:
     PKTableCellHyperlinkContent(PKContent* parent, std::string_view link)

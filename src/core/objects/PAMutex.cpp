@@ -41,6 +41,13 @@ struct SharedHolds {
 };
 thread_local SharedHolds sharedHolds;
 
+// The window's thread that wants to read lets one writer go first, and then no other: while many threads
+// write, it would stand still until the last one has done its work. Two bits of the mutex's state tell the
+// writers, above the number of those that wait.
+constexpr uint32_t waitingWriters = 0x1FF00000;
+constexpr uint32_t windowLetsOneWriterGo = 0x20000000;
+constexpr uint32_t windowIsNext = 0x40000000;
+
 bool isThreadOfWindow()
 {
     const PKApp* const app = PKApp::current();
@@ -68,13 +75,16 @@ bool PAMutex::lockExclusive(const char*)
         // From here on new readers wait; those present finish.
         state = _state.fetch_add(oneWaitingWriter, std::memory_order_relaxed) + oneWaitingWriter;
         while (true) {
-            if (state & (writerHolds | readers)) {
+            if (state & (writerHolds | windowIsNext | readers)) {
                 _state.wait(state, std::memory_order_relaxed);
                 state = _state.load(std::memory_order_relaxed);
-            } else if (_state.compare_exchange_weak(
-                           state, (state - oneWaitingWriter) | writerHolds, std::memory_order_acquire)) {
-                break;
+                continue;
             }
+            uint32_t held = (state - oneWaitingWriter) | writerHolds;
+            if (state & windowLetsOneWriterGo) // this one
+                held ^= windowLetsOneWriterGo | windowIsNext;
+            if (_state.compare_exchange_weak(state, held, std::memory_order_acquire))
+                break;
         }
     }
     _owner.store(self, std::memory_order_relaxed);
@@ -88,18 +98,25 @@ bool PAMutex::lockShared(const char*)
         ++_depth;
         return true;
     }
-    bool passesWriters = false;
+    bool isWaitingWindow = false; // as the state tells the writers
     uint32_t state = _state.load(std::memory_order_relaxed);
     while (true) {
-        if ((state & writerHolds) || (state > readers && !passesWriters && !sharedHolds.mayContain(this))) {
+        const bool passesWriters
+            = sharedHolds.mayContain(this) || (isWaitingWindow && (state & windowIsNext));
+        if (!(state & writerHolds) && (!(state & waitingWriters) || passesWriters)) {
+            const uint32_t others = isWaitingWindow ? state & ~(windowLetsOneWriterGo | windowIsNext) : state;
+            if (_state.compare_exchange_weak(state, others + oneReader, std::memory_order_acquire)) {
+                sharedHolds.add(this);
+                return true;
+            }
+        } else if (!isWaitingWindow && isThreadOfWindow()) {
+            const uint32_t turn = state & writerHolds ? windowIsNext : windowLetsOneWriterGo;
+            isWaitingWindow = _state.compare_exchange_weak(state, state | turn, std::memory_order_relaxed);
+            if (isWaitingWindow)
+                state |= turn;
+        } else {
             _state.wait(state, std::memory_order_relaxed);
             state = _state.load(std::memory_order_relaxed);
-            // While many threads write, one of them always waits, and the window would stand still until the
-            // last one has done its work.
-            passesWriters = isThreadOfWindow();
-        } else if (_state.compare_exchange_weak(state, state + oneReader, std::memory_order_acquire)) {
-            sharedHolds.add(this);
-            return true;
         }
     }
 }
@@ -116,6 +133,6 @@ void PAMutex::unlock(const char*)
     }
     sharedHolds.remove(this);
     const uint32_t state = _state.fetch_sub(oneReader, std::memory_order_release);
-    if (state > readers && (state & readers) == oneReader)
+    if ((state & waitingWriters) && (state & readers) == oneReader)
         _state.notify_all();
 }

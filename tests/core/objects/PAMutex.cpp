@@ -47,7 +47,7 @@ TEST(Mutex, AWaitingWriterKeepsNewReadersOutAndLetsPresentOnesEnterAgain)
     EXPECT_TRUE(newReader.ends());
 }
 
-// Two writers always wait, and the window reads all the time.
+// The writers leave no gap between their writes, and the window reads all the time.
 TEST(Mutex, TheWindowAndWritersTakeTurns)
 {
     constexpr int mostWrites = 200;
@@ -55,12 +55,9 @@ TEST(Mutex, TheWindowAndWritersTakeTurns)
     std::atomic<int> writes { 0 };
     const auto write = [&] {
         while (writes < mostWrites) {
-            {
-                PKUniqueLock lock("test", &mutex);
-                std::this_thread::sleep_for(1ms);
-                ++writes;
-            }
-            std::this_thread::sleep_for(100us);
+            PKUniqueLock lock("test", &mutex);
+            std::this_thread::sleep_for(1ms);
+            ++writes;
         }
     };
     const Attempt writers[] { Attempt(write), Attempt(write) };

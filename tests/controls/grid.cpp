@@ -91,13 +91,22 @@ TEST_F(Grid, TellsEachThingThatTheUserDoesOnce)
         { [&] { doubleClick(7, 3, Qt::ControlModifier); },
             { "grid changed", "grid clicked 0", "grid doubleclicked 2" }, {} },
         { [&] {
-             // Nobody has heard the first press: it closed a menu.
+             // The mouse has been to a menu, which the first press closed.
+             QEvent leave(QEvent::Leave);
+             QCoreApplication::sendEvent(&view(), &leave);
              QTest::mouseDClick(view().viewport(), Qt::LeftButton, {}, cell(7, 3));
              QTest::mouseRelease(view().viewport(), Qt::LeftButton, {}, cell(7, 3));
          },
             { "grid changed 7", "grid doubleclicked 0" }, { 7 } },
-        { [&] { doubleClick(7, 1, Qt::ShiftModifier); }, { "grid clicked 0", "grid doubleclicked 1" },
-            { 7 } },
+        { [&] {
+             // The row that the first press selected has moved up.
+             click(5, 3);
+             peer.selectRow(4);
+             QTest::mouseDClick(view().viewport(), Qt::LeftButton, {}, cell(5, 3));
+         },
+            { "grid changed 5", "grid clicked 0", "grid changed 4", "grid doubleclicked 0" }, { 4 } },
+        { [&] { doubleClick(4, 1, Qt::ShiftModifier); }, { "grid clicked 0", "grid doubleclicked 1" },
+            { 4 } },
     };
     for (size_t i = 0; i < std::size(steps); ++i) {
         window.actions.clear();
@@ -105,7 +114,7 @@ TEST_F(Grid, TellsEachThingThatTheUserDoesOnce)
         EXPECT_EQ(window.actions, steps[i].actions) << i;
         EXPECT_EQ(peer.selectedRows(), steps[i].selection) << i;
     }
-    EXPECT_EQ(peer.clickedRow(), 7);
+    EXPECT_EQ(peer.clickedRow(), 4);
     EXPECT_EQ(peer.clickedColumnKey(), "name");
 }
 
@@ -464,11 +473,16 @@ TEST_F(Grid, OneDoubleClickAddsOrDeletesOneRow)
     for (const auto& [name, times] : { std::pair("gridadd", 1), { "griddelete", 1 }, { "gridup", 2 } }) {
         grid.enableGridButton(name, true);
         QWidget* const button = windowOf(*window.childNamed(name));
+        const auto clicksAfterSecondPress = [&] {
+            QTest::mouseDClick(button, Qt::LeftButton);
+            QTest::mouseRelease(button, Qt::LeftButton);
+            return std::ranges::count(window.actions, std::string("grid ") + name + " 0");
+        };
+        window.actions.clear();
+        EXPECT_EQ(clicksAfterSecondPress(), 1) << name << ", where the first press closed a menu";
         window.actions.clear();
         QTest::mouseClick(button, Qt::LeftButton);
-        QTest::mouseDClick(button, Qt::LeftButton);
-        QTest::mouseRelease(button, Qt::LeftButton);
-        EXPECT_EQ(std::ranges::count(window.actions, std::string("grid ") + name + " 0"), times) << name;
+        EXPECT_EQ(clicksAfterSecondPress(), times) << name;
     }
 }
 

@@ -45,6 +45,7 @@ void PAButtonWindow::enterEvent(QEnterEvent* event)
 void PAButtonWindow::leaveEvent(QEvent* event)
 {
     QAbstractButton::leaveEvent(event);
+    _isPressedBefore = false;
     if (_peer)
         _peer->owner()->mouseExit();
 }
@@ -73,11 +74,17 @@ void PAButtonWindow::mouseMoveEvent(QMouseEvent* event)
         _peer->owner()->mouseDrag(pointOf(event->position()));
 }
 
+void PAButtonWindow::mousePressEvent(QMouseEvent* event)
+{
+    _isPressedBefore = true;
+    QAbstractButton::mousePressEvent(event);
+}
+
 // Two fast presses are two clicks, as somebody wants who goes back by several steps, unless the widget takes
-// them for one.
+// them for one. The first press of a double click may only have closed a menu: then the second is the click.
 void PAButtonWindow::mouseDoubleClickEvent(QMouseEvent* event)
 {
-    if (!_peer || !_peer->owner()->mouseDoubleClick(pointOf(event->position()), 0))
+    if (!_peer || !_isPressedBefore || !_peer->owner()->mouseDoubleClick(pointOf(event->position()), 0))
         QAbstractButton::mouseDoubleClickEvent(event);
 }
 

@@ -20,11 +20,13 @@ protected:
     void leaveEvent(QEvent*) override;
     void hideEvent(QHideEvent*) override;
     void keyPressEvent(QKeyEvent*) override;
+    void mousePressEvent(QMouseEvent*) override;
     void mouseMoveEvent(QMouseEvent*) override;
     void mouseDoubleClickEvent(QMouseEvent*) override;
 
 private:
     PAPeerPointer<PANativeButtonWidget> _peer;
+    bool _isPressedBefore = false; // since the mouse came
 };
 
 // Draws itself in the colours of its state. Pictures are masks, tinted like the text.

@@ -388,6 +388,7 @@ void PAGridWindow::mousePressEvent(QMouseEvent* event)
 {
     if (event->button() != Qt::LeftButton && event->button() != Qt::RightButton)
         return;
+    _isPressedBefore = true;
     _pressed = indexAt(event->position().toPoint());
     if (!_pressed.isValid() || !_peer)
         return;
@@ -412,21 +413,28 @@ void PAGridWindow::mouseReleaseEvent(QMouseEvent* event)
         _peer->grid().raise(event->button() == Qt::RightButton ? "secondaryclicked" : "clicked", "0");
 }
 
+void PAGridWindow::leaveEvent(QEvent* event)
+{
+    QTableView::leaveEvent(event);
+    _isPressedBefore = false;
+}
+
 void PAGridWindow::mouseDoubleClickEvent(QMouseEvent* event)
 {
     if (event->button() != Qt::LeftButton)
         return mousePressEvent(event);
-    const QPersistentModelIndex index = indexAt(event->position().toPoint());
-    const int modifiers = (event->modifiers() & Qt::ShiftModifier ? Modifier::shift : 0)
-        | (event->modifiers() & Qt::ControlModifier ? Modifier::control : 0);
-    // The first press may only have closed a menu. With Ctrl it may have taken the row out of the selection.
-    if (index.isValid() && !modifiers && !isRowSelected(index.row())) {
+    // The first press may only have closed a menu. One that selected a row counts, also when the rows have
+    // moved since: a filtered list drops the row that was selected before.
+    if (!_isPressedBefore) {
         mousePressEvent(event);
         _pressed = QModelIndex(); // the release belongs to the double click
     }
+    const QModelIndex index = indexAt(event->position().toPoint());
     if (!index.isValid() || !_peer)
         return;
     _peer->setClickedCell(index.row(), index.column());
+    const int modifiers = (event->modifiers() & Qt::ShiftModifier ? Modifier::shift : 0)
+        | (event->modifiers() & Qt::ControlModifier ? Modifier::control : 0);
     if (modifiers || !startEdit(index))
         _peer->grid().raise("doubleclicked", std::to_string(modifiers));
 }

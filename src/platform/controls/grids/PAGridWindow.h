@@ -81,6 +81,7 @@ protected:
     void mouseMoveEvent(QMouseEvent*) override;
     void mouseReleaseEvent(QMouseEvent*) override;
     void mouseDoubleClickEvent(QMouseEvent*) override;
+    void leaveEvent(QEvent*) override;
     void keyPressEvent(QKeyEvent*) override;
     void changeEvent(QEvent*) override;
     QModelIndex moveCursor(CursorAction, Qt::KeyboardModifiers) override;
@@ -96,5 +97,6 @@ private:
     int _rowHeight = 0;
     bool _selectionChanged = false;
     QPersistentModelIndex _pressed;
+    bool _isPressedBefore = false; // since the mouse came
     std::string _editedTag;
 };

@@ -96,6 +96,14 @@ TEST(Combo, IsTypedOverAfterTheClickThatGivesItTheKeyboard)
         { [&] { click(), pressReturn(), click(), click(); }, "raceLast 30 Days" },
         { [&] { QTest::keyClick(windowOf(combo), Qt::Key_End), pressReturn(); }, "Last 30 Daysrace" },
         { [&] {
+             click(), click();
+             QTest::keyClicks(windowOf(combo), "!");
+             static_cast<QComboBox*>(windowOf(combo))->showPopup();
+             static_cast<QComboBox*>(windowOf(combo))->hidePopup();
+             click();
+         },
+            "race" },
+        { [&] {
              windowOf(combo)->setFocus(Qt::MouseFocusReason);
              pick(combo, 0);
              click();

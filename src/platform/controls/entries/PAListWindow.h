@@ -10,7 +10,7 @@ public:
     explicit PAListWindow(QWidget* parent);
     void showPopup() override;
     // The text of an editable box is mostly meant to be typed over by a user who clicks into the box, or
-    // clicks again after Return.
+    // clicks again after Return or a look at the list.
     void selectAtNextClick(bool selects) { _selectsAtNextClick = selects; }
 
 protected:

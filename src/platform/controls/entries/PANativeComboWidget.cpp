@@ -20,8 +20,8 @@ PAListWindow* PANativeComboWidget::makeWindow(QWidget& parent)
     QObject::connect(window->lineEdit(), &QLineEdit::textEdited, context(), [this] { reportChange(); });
     QObject::connect(
         window->lineEdit(), &QLineEdit::textEdited, window, [window] { window->selectAtNextClick(false); });
-    QObject::connect(
-        window->lineEdit(), &QLineEdit::returnPressed, window, [window] { window->selectAtNextClick(true); });
+    QObject::connect(window->lineEdit(), &QLineEdit::editingFinished, window,
+        [window] { window->selectAtNextClick(true); });
     QObject::connect(window->lineEdit(), &QLineEdit::editingFinished, context(), [this] { commitPending(); });
     QObject::connect(window, &QComboBox::activated, context(), [this] {
         const PAPeerPointer alive(*this);

@@ -58,6 +58,9 @@ std::string PACoreApp::fileExtension(std::string_view path) const
 
 std::string PACoreApp::relativePath(std::string_view path, std::string_view folder) const
 {
+    // A path that is relative already counts from that folder, and not from where the program was started.
+    if (!path.starts_with('/'))
+        return std::string(path);
     const std::string full = fullPath(path);
     const std::string fullFolder = fullPath(folder);
     if (fullFolder.empty())

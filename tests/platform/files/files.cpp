@@ -255,4 +255,10 @@ TEST(Files, PathsBelowAFolder)
         EXPECT_EQ(app().relativePath(path, parent), relative) << path;
         EXPECT_EQ(app().isPathInFolder(path, parent), isInside) << path;
     }
+
+    // A program that was started in an athlete's folder must not take the others for parts of her.
+    const fs::path before = fs::current_path();
+    fs::current_path(folder / "disk/Library/Ann");
+    EXPECT_EQ(app().relativePath("Eve/ride.zeq4", folder / "disk/Library"), "Eve/ride.zeq4");
+    fs::current_path(before);
 }

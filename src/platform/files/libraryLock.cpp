@@ -49,24 +49,19 @@ ino_t fileNumber(const std::string& path)
     return stat(path.c_str(), &status) == 0 ? status.st_ino : 0;
 }
 
-// The name of the computer whose program has the lock; empty when the file does not tell.
-std::string computerIn(const QLockFile& file)
-{
-    qint64 process;
-    QString computer, program;
-    return file.getLockInfo(&process, &computer, &program) ? computer.toStdString() : std::string();
-}
-
 // Whether a program that runs on this computer has the lock. The system frees the lock of one that has ended,
-// but on a share it also reports those of other computers.
+// but on a share it also reports those of other computers. The file names the run of the system in which its
+// program was started, which is the same in a container, where the computer has another name.
 bool isHeldOnThisComputer(const std::string& path)
 {
     const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC); // it may belong to somebody else
     const bool isHeld = file >= 0 && flock(file, LOCK_SH | LOCK_NB) != 0 && errno == EWOULDBLOCK;
     if (file >= 0)
         close(file);
-    const std::string computer = isHeld ? computerIn(QLockFile(toQString(path))) : std::string();
-    return isHeld && (computer.empty() || computer == QSysInfo::machineHostName().toStdString());
+    std::string owner, error;
+    if (isHeld)
+        (void)PKApp::current()->readFile(path, owner, error);
+    return isHeld && (owner.empty() || owner.find(QSysInfo::bootUniqueId().toStdString()) != owner.npos);
 }
 
 // The lock of a library. It is found again when the folder is renamed while the library is open, as it would
@@ -105,8 +100,9 @@ public:
     bool hasOwner() const { return _file.error() == QLockFile::LockFailedError; }
     std::string computer() const
     {
-        const std::string name = computerIn(_file);
-        return name.empty() ? "another computer" : name;
+        qint64 process;
+        QString computer, program;
+        return _file.getLockInfo(&process, &computer, &program) ? computer.toStdString() : "another computer";
     }
 
 private:

@@ -3,6 +3,7 @@
 #include "support/TestRoot.h"
 
 #include <sys/resource.h>
+#include <sys/stat.h>
 #include <sys/syscall.h>
 #include <unistd.h>
 
@@ -250,6 +251,21 @@ TEST_F(Start, NoLockOfTheDeadOrFarKeepsItsOwnerOut)
     // A living program in a container has another computer's name, but the same run of the system.
     overwrite(lock, "77\nzeq4\ncontainer\n0123\n" + QSysInfo::bootUniqueId().toStdString() + '\n');
     EXPECT_FALSE(isOpenedAnyway(lockedThroughTheNetwork));
+}
+
+TEST_F(Start, TheAdministratorGivesNothingAwayThatALinkLeadsTo)
+{
+    const std::string secret = kept / "secret", lock = app.dataFolder() + "/zeq4.lock";
+    overwrite(secret, "");
+    fs::remove(lock);
+    fs::create_symlink(secret, lock);
+    constexpr uid_t owner = 1234;
+    if (chown(app.dataFolder().c_str(), owner, owner) != 0)
+        GTEST_SKIP() << "Only the administrator can try this.";
+    EXPECT_EQ(start(), "Ann Smith");
+    struct stat status { };
+    ASSERT_EQ(stat(secret.c_str(), &status), 0);
+    EXPECT_NE(status.st_uid, owner);
 }
 
 TEST_F(Start, EndsWellWhereTheLibraryWasRenamedMeanwhile)

@@ -21,11 +21,10 @@
 // lock would keep the user out for good when the program was killed at the wrong moment.
 class FileLock {
 public:
-    FileLock(const std::string& folder, const std::string& name)
-        : _descriptor(open((folder + '/' + name).c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600))
+    explicit FileLock(const std::string& path)
     {
-        if (isOpen())
-            giveToOwnerOf(folder, _descriptor);
+        makeFileForOwner(path, 0600);
+        _descriptor = open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
     }
     ~FileLock()
     {
@@ -88,7 +87,7 @@ PASession::Lock PASession::takeLock(std::string& error)
         error = formatString("Unable to create %s. %s", folder, error);
         return Lock::Failed;
     }
-    auto lock = std::make_unique<FileLock>(folder, "zeq4.lock");
+    auto lock = std::make_unique<FileLock>(app.joinPath(folder, "zeq4.lock"));
     if (!lock->isOpen()) {
         error = formatString("Unable to write to %s. %s.", folder, std::strerror(errno));
         return Lock::Failed;

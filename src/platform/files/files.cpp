@@ -238,11 +238,8 @@ std::FILE* PACoreApp::openFile(std::string_view path, std::string_view mode) con
     const std::string access = std::string(mode) + 'e';
     if (!mode.starts_with('r')) {
         const std::string target = existingPath(path);
-        const bool isNew = isMissing(target);
-        std::FILE* const file = std::fopen(target.c_str(), access.c_str());
-        if (file && isNew)
-            giveToOwnerOf(parentFolder(target), fileno(file));
-        return file;
+        makeFileForOwner(target, 0666);
+        return std::fopen(target.c_str(), access.c_str());
     }
     const int descriptor = openToRead(path);
     return descriptor < 0 ? nullptr : fdopen(descriptor, access.c_str());

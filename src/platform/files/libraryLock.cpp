@@ -2,6 +2,7 @@
 
 #include "core/app/PKApp.h"
 #include "core/app/PKCoreHooks.h"
+#include "platform/files/giveToOwnerOf.h"
 #include "platform/qtTexts.h"
 
 #include <fcntl.h>
@@ -111,11 +112,15 @@ private:
     void shareWithFolder() const
     {
         struct stat folder;
-        if (stat(_folder.pathOf(".").c_str(), &folder) != 0)
+        const int file = open(_path.c_str(), O_RDONLY | O_NOFOLLOW | O_CLOEXEC);
+        if (file < 0)
             return;
-        if (chown(_path.c_str(), folder.st_uid, folder.st_gid) != 0) // which only the administrator may
-            (void)!chown(_path.c_str(), uid_t(-1), folder.st_gid);
-        chmod(_path.c_str(), folder.st_mode & 0666);
+        if (stat(_folder.pathOf(".").c_str(), &folder) == 0) {
+            giveToOwnerOf(_folder.pathOf("."), file);
+            (void)!fchown(file, uid_t(-1), folder.st_gid);
+            fchmod(file, folder.st_mode & 0666);
+        }
+        close(file);
     }
 
     OpenFolder _folder;

@@ -96,8 +96,8 @@ bool moveToNewPlace(const std::string& from, const std::string& to, std::string&
         return true;
     // Many disks cannot promise to replace nothing. A folder replaces at most an empty one anyway.
     struct stat source;
-    if (errno == EINVAL && lstat(from.c_str(), &source) == 0 && S_ISDIR(source.st_mode))
-        return rename(from.c_str(), to.c_str()) == 0 || failWith(errno, error);
+    if (lstat(from.c_str(), &source) == 0 && S_ISDIR(source.st_mode))
+        return (errno == EINVAL && rename(from.c_str(), to.c_str()) == 0) || failWith(errno, error);
     const bool isLinked = errno == EINVAL && link(from.c_str(), to.c_str()) == 0;
     // Another disk, or one that knows neither of the two ways to move, takes a copy.
     const bool mayCopy = errno == EXDEV || errno == EINVAL || errno == EPERM || errno == ENOTSUP;

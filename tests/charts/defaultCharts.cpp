@@ -164,9 +164,9 @@ TEST_F(DefaultCharts, AFillingThatWasCutShortGoesOnAtTheNextStart)
     library.home->fillEmptyChartLibrary();
     const auto all = charts();
     const std::string last = folder + '/' + all.back().path;
-    for (const PKFileAttributes& chart : all)
-        std::filesystem::remove(folder + '/' + chart.path);
 
+    std::filesystem::remove_all(folder);
+    std::filesystem::create_directories(app.parentFolder(last));
     std::filesystem::create_symlink("/dead/disk", last);
     TestAnswers answers;
     library.home->fillEmptyChartLibrary();
@@ -176,10 +176,14 @@ TEST_F(DefaultCharts, AFillingThatWasCutShortGoesOnAtTheNextStart)
     library.home->fillEmptyChartLibrary();
     EXPECT_EQ(charts().size(), all.size());
 
-    // What the user has deleted since then stays away.
+    // What the user has deleted since then stays away, also when that is all.
     std::filesystem::remove(last);
     library.home->fillEmptyChartLibrary();
     EXPECT_EQ(charts().size(), all.size() - 1);
+    for (const PKFileAttributes& chart : charts())
+        std::filesystem::remove(folder + '/' + chart.path);
+    library.home->fillEmptyChartLibrary();
+    EXPECT_TRUE(charts().empty());
 }
 
 TEST_F(DefaultCharts, EverySeriesHasValuesAndAnswersItsKeysInBothSystems)

@@ -9,7 +9,10 @@
 namespace {
 
 constexpr std::string_view chartLibraryName = "Chart Library";
-constexpr std::string_view unfinishedName = ".unfinished"; // there while the default charts are copied
+
+// Hidden files in the chart library. The first is there while the default charts are copied, the second ever
+// after: a user who deletes them all does not want them back.
+constexpr std::string_view unfinishedMark = ".unfinished", filledMark = ".filled";
 
 bool hasAnyChart(PKAthleteDocument& athlete)
 {
@@ -58,10 +61,10 @@ void PKHomeDocument::copyDefaultChartLibrary()
         chartSetLevel() == Setting::beginner ? "Default Charts-Beginner" : "Default Charts-Advanced");
     const std::string library = chartLibraryFolder({});
     app.log("Attempting to copy the default library from %s to %s", source, library);
-    const std::string unfinished = app.joinPath(library, unfinishedName);
+    const std::string unfinished = app.joinPath(library, unfinishedMark);
     std::string error;
     if (app.writeFile(unfinished, {}, error) && copyFolderTree(source, library, error)
-        && app.deleteFile(unfinished, error)) {
+        && app.writeFile(app.joinPath(library, filledMark), {}, error) && app.deleteFile(unfinished, error)) {
         app.log("Copied the default library from %s to %s", source, library);
         return;
     }
@@ -76,10 +79,11 @@ void PKHomeDocument::fillEmptyChartLibrary()
     auto& app = *PKApp::current();
     const std::string library = app.joinPath(folderPath(), chartLibraryName);
     const auto isEmpty = [&] { return app.listFolder(library, {}, unsigned(-1), ListKinds::Files).empty(); };
-    const bool isUnfinished = app.fileExists(app.joinPath(library, unfinishedName));
+    const auto has = [&](std::string_view mark) { return app.fileExists(app.joinPath(library, mark)); };
+    const bool lacksCharts = has(unfinishedMark) || (isEmpty() && !has(filledMark));
     // A chart library that cannot be read is no empty one.
     if (std::string error;
-        !(isEmpty() || isUnfinished) || !app.makeFolder(library, error) || !app.canListFolder(library, error))
+        !lacksCharts || !app.makeFolder(library, error) || !app.canListFolder(library, error))
         return;
     copyDefaultChartLibrary();
     if (isEmpty())

@@ -18,7 +18,8 @@
 namespace {
 
 constexpr unsigned mostChartsInArchive = 500; // twice what a full dashboard links to
-constexpr uint64_t largestChart = 1 << 20; // bytes; the largest that comes with the program has 13 KB
+// In bytes. The largest chart that comes with the program has 13 KB.
+constexpr uint64_t largestChart = 1 << 20, mostBytesInArchive = 32 << 20;
 constexpr std::string_view tooLargeText = "It is too large to be a chart.";
 
 bool isKindOfChart(std::string_view kind)
@@ -245,14 +246,17 @@ void PKRootWidget::openChartZip(std::string_view path, std::string_view mainChar
 
     std::string shownChart, shownKind, firstFailure;
     unsigned failures = 0;
+    uint64_t bytesLeft = mostBytesInArchive;
     const auto alive = life().watch();
     for (const auto& [name, entry] : archive.entries()) {
         const std::string chart = safeChartName(name);
         if (chart.empty())
             continue;
-        std::string bytes, kind, error(entry.size > largestChart ? tooLargeText : "It is damaged.");
-        const bool isFailure = !archive.readEntry(name, bytes, largestChart)
+        const uint64_t largest = std::min(largestChart, bytesLeft);
+        std::string bytes, kind, error(entry.size > largest ? tooLargeText : "It is damaged.");
+        const bool isFailure = !archive.readEntry(name, bytes, largest)
             || takeChart(chart, bytes, kind, error) == ChartImport::Failed;
+        bytesLeft -= bytes.size();
         if (!alive || !document()) // it may have asked a question
             return;
         if (isFailure && ++failures == 1)

@@ -450,15 +450,22 @@ TEST_F(Charts, ImportKeepsToMyChartsAndTellsWhatFails)
     EXPECT_THAT(root.answers.takeAsked(), ElementsAre(HasSubstr("more than 500 charts")));
     EXPECT_FALSE(app.fileExists(libraryFile("Flood 0")));
 
-    // A link to a small archive must not fill the disk.
+    // A link to a small archive must not fill the disk, neither by one chart nor by many.
     root.addLibraryChart(athleteKind, "Vast", chartOf(std::string(2 << 20, 'x')));
+    root.addLibraryChart(athleteKind, "Large", chartOf(std::string(1'000'000, 'x')));
     const std::string vast = outside / "Vast.zip";
     {
         PKZipFile archive;
-        ASSERT_TRUE(archive.createArchive(vast) && archive.addFile("Huge.zeq4chart", libraryFile("Vast"))
-            && archive.closeArchive());
+        ASSERT_TRUE(archive.createArchive(vast) && archive.addFile("Huge.zeq4chart", libraryFile("Vast")));
+        for (int number = 0; number < 40; ++number)
+            ASSERT_TRUE(archive.addFile(chartKey(formatString("Wide %d", number)), libraryFile("Large")));
+        ASSERT_TRUE(archive.closeArchive());
     }
     root->openChartZip(vast, {});
+    int wide = 0;
+    for (int number = 0; number < 40; ++number)
+        wide += app.fileExists(libraryFile(formatString("Wide %d", number)));
+    EXPECT_EQ(wide, 33);
     EXPECT_FALSE(root->importChartData("Huge.zeq4chart", bytesOf(libraryFile("Vast")), kind));
     EXPECT_THAT(root.answers.takeAsked(),
         ElementsAre(HasSubstr("too large to be a chart"), HasSubstr("too large to be a chart")));

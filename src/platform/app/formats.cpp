@@ -86,8 +86,8 @@ UserFormats::UserFormats()
 
     // A time of day belongs to no zone, and Qt does not know the sign for "in the morning, at noon".
     shortTime = locale.timeFormat(QLocale::ShortFormat).replace('B', "AP ");
-    longTime = locale.timeFormat(QLocale::LongFormat).replace('B', "AP ");
-    longTime.remove(QRegularExpression("^t |,? ?[(\\[]?t[)\\]]?$"));
+    // Locales have a longer form, but Korean and French ones write it in words, which no field has room for.
+    longTime = QString(shortTime).replace(QRegularExpression("(\\W)(mm?)"), "\\1\\2\\1ss");
 }
 
 const UserFormats& userFormats()

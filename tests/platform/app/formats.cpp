@@ -66,6 +66,17 @@ TEST(Formats, SecondsHaveTwoDigitsBeforeAnyDecimalPoint)
     EXPECT_EQ(formatString("%0*.*f", 4, 1, 5.5), "05٫5");
 }
 
+// Fields have no room for the words.
+TEST(Formats, TimesAreWrittenInFigures)
+{
+    for (const auto& [locale, text] : { std::pair("ko_KR.UTF-8", "오전 7:05:09"),
+             { "fr_BE.UTF-8", "07:05:09" }, { "fi_FI.UTF-8", "7.05.09" } }) {
+        if (inPlace(locale)) {
+            EXPECT_EQ(app().longTimeText(moment.time), text);
+        }
+    }
+}
+
 TEST(Formats, MonthsBendAfterADay)
 {
     if (!inPlace("pl_PL.UTF-8"))

@@ -61,6 +61,12 @@ void PKButtonWidget::refresh()
     peer->applyTheme();
 }
 
+// A second press on "Close" would tell a dialog that waits for something to wait no longer.
+bool PKButtonWidget::mouseDoubleClick(PKPoint, unsigned)
+{
+    return name() == "close";
+}
+
 void PKButtonWidget::sizeToFit(float height)
 {
     auto* peer = nativeWidget();

@@ -56,7 +56,7 @@ const PKActionMap& PKCobaltMeadowsDialog::actionMap() const
     static constexpr PKActionEntry entries[] = {
         { "", "initialupdate", actionHandler<&PKCobaltMeadowsDialog::onInitialUpdate> },
         { lookupThreadName, "completed", actionHandler<&PKCobaltMeadowsDialog::onAthleteThreadCompleted> },
-        { "user", "completed", actionHandler<&PKCobaltMeadowsDialog::onLoginEdited> },
+        { "user", "completed", actionHandler<&PKCobaltMeadowsDialog::onUserNameEdited> },
         { "pass", "completed", actionHandler<&PKCobaltMeadowsDialog::onLoginEdited> },
         { "athlete", "changed", actionHandler<&PKCobaltMeadowsDialog::onAthleteChanged> },
     };
@@ -79,6 +79,16 @@ void PKCobaltMeadowsDialog::onInitialUpdate(std::string_view)
         startAthleteLookup(true);
 }
 
+// The password beside a new name is still that of the last account. The login waits until another one is
+// typed, or for "Close".
+void PKCobaltMeadowsDialog::onUserNameEdited(std::string_view)
+{
+    if (_lookup.hasSucceeded() && textForName("user") != _lookup.account().userName)
+        forgetLogin();
+    else
+        onLoginEdited({});
+}
+
 void PKCobaltMeadowsDialog::onLoginEdited(std::string_view)
 {
     const std::string userName = textForName("user"), password = textForName("pass");
@@ -87,6 +97,11 @@ void PKCobaltMeadowsDialog::onLoginEdited(std::string_view)
     _hasTypedLogin = true;
     if (!userName.empty() && !password.empty())
         return startAthleteLookup(false);
+    forgetLogin();
+}
+
+void PKCobaltMeadowsDialog::forgetLogin()
+{
     _lookup.forget();
     showEntries(currentLink());
     showStatus(*this, {}, true);
@@ -137,7 +152,9 @@ void PKCobaltMeadowsDialog::onAthleteThreadCompleted(std::string_view requestId)
 
 bool PKCobaltMeadowsDialog::waitsForLogin()
 {
-    commitPending(); // a password that was typed last starts its login only now
+    commitPending();
+    if (!_lookup.hasSucceeded())
+        onLoginEdited({}); // what was typed last may start its login only now
     return _isClosing = _hasTypedLogin && _lookup.isRunning() && !_isClosing;
 }
 

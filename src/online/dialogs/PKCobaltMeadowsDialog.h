@@ -20,9 +20,11 @@ private:
 
     void onInitialUpdate(std::string_view);
     void onAthleteThreadCompleted(std::string_view requestId);
+    void onUserNameEdited(std::string_view);
     void onLoginEdited(std::string_view);
     void onAthleteChanged(std::string_view);
     void startAthleteLookup(bool usesStoredPassword);
+    void forgetLogin();
     void findImportedAthlete();
     Entries currentLink() const;
     Entries freeAthletes() const;

@@ -46,6 +46,21 @@ std::string logIn(PKDialogPageBase& page, const char* userName, const char* pass
     return page.textForName("status");
 }
 
+void type(const PKDialogPageBase& page, const char* field, const char* text)
+{
+    auto& line = *qobject_cast<QLineEdit*>(windowOf(*page.childNamed(field)));
+    line.setFocus();
+    line.selectAll();
+    QTest::keyClicks(&line, text);
+}
+
+void clickClose(const PKDialogPageBase& page)
+{
+    QTest::mouseClick(windowOf(*page.childNamed("close")), Qt::LeftButton);
+}
+
+const char* const refusal = "Please check your username and password, then try again.";
+
 // A first start: settings, and no library.
 class Wizard : public testing::Test {
 protected:
@@ -323,16 +338,6 @@ TEST_F(OnlineDialogs, CloseWaitsForTheLoginThatWasTypedLast)
 {
     ServiceInReach service;
     start();
-    const auto click = [](const PKDialogPageBase& page) {
-        QTest::mouseClick(windowOf(*page.childNamed("close")), Qt::LeftButton);
-    };
-    const auto type = [](const PKDialogPageBase& page, const char* field, const char* text) {
-        auto& line = *qobject_cast<QLineEdit*>(windowOf(*page.childNamed(field)));
-        line.setFocus();
-        line.selectAll();
-        QTest::keyClicks(&line, text);
-    };
-    const char* const refusal = "Please check your username and password, then try again.";
     const struct {
         const char *user, *password;
         const char* status; // of the dialog that stays open; null when it ends by itself
@@ -347,16 +352,34 @@ TEST_F(OnlineDialogs, CloseWaitsForTheLoginThatWasTypedLast)
             EXPECT_EQ(page.textForName("status").empty(), ann->fields().serviceAthleteId == 0);
             type(page, "user", user);
             type(page, "pass", password);
-            click(page);
-            if (!status)
-                return;
+            clickClose(page);
+            if (!status) { // a hasty user clicks twice
+                QTest::mouseDClick(windowOf(*page.childNamed("close")), Qt::LeftButton);
+                return QTest::mouseRelease(windowOf(*page.childNamed("close")), Qt::LeftButton);
+            }
             EXPECT_TRUE(runUntil([&] { return page.textForName("status") == status; }));
-            click(page);
+            clickClose(page);
         };
         runLinkAthleteDialog(nullptr, ann);
         EXPECT_EQ(ann->fields().serviceAthleteId, athleteId) << user << ' ' << password;
     }
     EXPECT_EQ(ann->fields().serviceLoginName, "coach");
+}
+
+TEST_F(OnlineDialogs, TriesANewNameWithTheLastPasswordOnlyAtClose)
+{
+    ServiceInReach service;
+    start();
+    inNextDialog = [&](PKDialogPageBase& page) {
+        logIn(page, "ann", "ann");
+        type(page, "user", "coach");
+        windowOf(*page.childNamed("pass"))->setFocus();
+        EXPECT_EQ(page.textForName("status"), "");
+        clickClose(page);
+        EXPECT_TRUE(runUntil([&] { return page.textForName("status") == refusal; }));
+        clickClose(page);
+    };
+    runLinkAthleteDialog(nullptr, ann);
 }
 
 TEST_F(OnlineDialogs, ASecondCloseWaitsForNoLogin)

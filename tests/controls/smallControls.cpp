@@ -104,6 +104,10 @@ TEST(DateTime, TakesADateAsItIsTyped)
     const std::function<void()> entries[] = {
         [&] { QTest::keyClick(windowOf(before), Qt::Key_Tab); },
         [&] {
+            windowOf(after)->setFocus();
+            QTest::keyClick(windowOf(after), Qt::Key_Backtab);
+        },
+        [&] {
             QTest::mouseClick(field.findChild<QLineEdit*>(), Qt::LeftButton, {}, { 8, 10 });
         },
         [&] { field.setFocus(), field.selectAll(); },
@@ -173,8 +177,10 @@ TEST(DateTime, ShowsWhatIsTypedWithTheCaretBehindIt)
     ASSERT_TRUE(QTest::qWaitForWindowActive(windowOf(window)));
     auto& field = *static_cast<QDateTimeEdit*>(windowOf(window.make<PKDateTimeWidget>("date")));
     field.setDisplayFormat("d.MM.yyyy");
-    for (const auto& [typed, shown] :
-        { std::pair("5", "5|.11.2019"), { "31.2", "31.2|.2019" }, { "31.2.", "31.02.2019|" } }) {
+    const std::tuple<const char*, const char*, const char*> cases[] = { { "en", "5", "5|.11.2019" },
+        { "en", "31.2", "31.2|.2019" }, { "en", "31.2.", "31.02.2019|" }, { "fa", "5", "۵|.۱۱.۲۰۱۹" } };
+    for (const auto& [locale, typed, shown] : cases) {
+        field.setLocale(QLocale(locale));
         field.setDate({ 2019, 11, 24 });
         field.setFocus(Qt::TabFocusReason);
         QTest::keyClicks(&field, typed);

@@ -46,6 +46,7 @@ PKDialogPageBase* PKFirstTimeDialog::pageOfMode() const
 
 void PKFirstTimeDialog::onNext(std::string_view)
 {
+    commitPending(); // a year that is typed as "30" may be none to be born in
     if (!updateCloseButton()) // a folder may have changed since it was judged
         return;
     _fresh.setUnitSystem(_settings.unitSystem());

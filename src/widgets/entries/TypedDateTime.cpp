@@ -57,6 +57,13 @@ PKDateTime TypedDateTime::moment() const
     return moment;
 }
 
+bool TypedDateTime::isMoment() const
+{
+    const auto typed = typedNumber();
+    const int day = part() == Part::Day && typed ? *typed : _numbers.at(Part::Day);
+    return (_digits.empty() || typed) && day == int(moment().date.day());
+}
+
 std::string TypedDateTime::digitsOf(Part part) const
 {
     if (part == this->part() && !_digits.empty())

@@ -22,6 +22,7 @@ public:
     TypedDateTime(std::vector<Part> order, HalfNames, const PKDateTime& before);
 
     PKDateTime moment() const;
+    bool isMoment() const; // false while it shows half a year, or a 31st of February
     Part part() const { return _order[_place]; } // that the next key goes to
     bool hasOpenDigits() const { return !_digits.empty(); } // to which others may come
     // What the part shows as it was typed, where the moment says something else; else empty.
@@ -41,7 +42,7 @@ private:
     struct Ended {
         size_t place;
         std::string digits;
-        bool hasSeparator = false;
+        bool hasSeparator = false; // behind the digits, which Backspace takes away first
     };
 
     std::optional<int> typedNumber() const;
@@ -51,12 +52,12 @@ private:
 
     std::vector<Part> _order;
     HalfNames _halfNames;
-    std::map<Part, int> _before;
+    std::map<Part, int> _before; // what a part is again when its digits are erased
     std::map<Part, int> _numbers; // what was typed, over what was there before
     uint32_t _milliseconds; // which nobody types
     size_t _place = 0;
     std::string _digits; // of the part in hand
     std::string _letters; // of the half of the day
     bool _isRefused = false; // the part in hand, which takes no other digit until one is erased
-    std::vector<Ended> _ended;
+    std::vector<Ended> _ended; // the parts that Backspace goes back to
 };

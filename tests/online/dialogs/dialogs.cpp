@@ -22,6 +22,7 @@
 #include <filesystem>
 #include <fstream>
 #include <gmock/gmock.h>
+#include <QDateTimeEdit>
 #include <QFileDialog>
 #include <QLineEdit>
 #include <QTest>
@@ -178,6 +179,33 @@ TEST_F(Wizard, ShowsHowItReadsAPace)
         page().sendAction("tpace", "completed", {});
         EXPECT_EQ(page().textForName("tpace"), shown);
     }
+}
+
+// "Next" would go on with the date that was there before.
+TEST_F(Wizard, WaitsForTheEndOfAHalfTypedDate)
+{
+    begin("fresh");
+    describeAnn();
+    auto& field = *windowOf(*page().childNamed("dob"));
+    field.setFocus();
+    const auto mayGoOn = [&] { return wizard->childNamed("next")->isEnabled(); };
+    QTest::keyClicks(&field, "6/17/198");
+    EXPECT_FALSE(mayGoOn());
+    QTest::keyClick(&field, Qt::Key_5);
+    EXPECT_TRUE(mayGoOn());
+    QTest::keyClick(&field, Qt::Key_Backspace);
+    EXPECT_FALSE(mayGoOn());
+    page().commitPending(); // shows the date of before
+    EXPECT_TRUE(mayGoOn());
+
+    field.setFocus();
+    static_cast<QDateTimeEdit&>(field).selectAll();
+    QTest::keyClicks(&field, "2/30/1985");
+    EXPECT_FALSE(mayGoOn());
+    static_cast<QDateTimeEdit&>(field).selectAll();
+    QTest::keyClicks(&field, "6/17/30");
+    next();
+    EXPECT_EQ(page().name(), "fresh");
 }
 
 TEST_F(Wizard, TakesOnlyAFolderThatIsNewOrEmpty)

@@ -99,9 +99,11 @@ void PADateTimeWindow::keyPressEvent(QKeyEvent* event)
     const QChar character = event->text().isEmpty() ? QChar() : event->text().front();
     const bool isSelecting = event->modifiers() & Qt::ShiftModifier;
     const int key = event->key();
-    if (key == Qt::Key_Backspace)
+    if (key == Qt::Key_Backspace) {
         typing().erase();
-    else if (key == Qt::Key_Delete)
+        return showEdited();
+    }
+    if (key == Qt::Key_Delete)
         typing().endPart();
     else if (key == Qt::Key_Left && !isSelecting)
         typing().goLeft();
@@ -122,14 +124,20 @@ void PADateTimeWindow::keyPressEvent(QKeyEvent* event)
 
 void PADateTimeWindow::type(QChar character)
 {
-    if (character.isDigit()) {
+    if (character.isDigit())
         typing().typeDigit(character.digitValue());
-        Q_EMIT lineEdit()->textEdited(text()); // the first digits of a year change no date yet
-    } else if (character.isLetter())
+    else if (character.isLetter())
         typing().typeLetter(lettersOf(locale(), character));
     else
         typing().typeSeparator();
+    showEdited();
+}
+
+// The first digits of a year change no date yet, but the edit has begun, and the field shows none.
+void PADateTimeWindow::showEdited()
+{
     showTyped();
+    Q_EMIT lineEdit()->textEdited(text());
 }
 
 // Qt's own menu would paste into a single part, and cut the date into pieces.
@@ -224,13 +232,16 @@ void PADateTimeWindow::showTyped()
         lineEdit()->setSelection(start, length);
 }
 
-// Selects the part, and writes into the text what was typed there.
+// Selects the part, and writes into the text what was typed there, in the digits of the rest: Arabic ones
+// that stand beside others change places with them.
 void PADateTimeWindow::putDigits(Part part, QString& shown)
 {
     setSelectedSection(sectionOf(part));
-    if (const std::string digits = _typing->digitsOf(part); !digits.empty())
-        shown.replace(
-            lineEdit()->selectionStart(), lineEdit()->selectionLength(), QString::fromStdString(digits));
+    QString digits;
+    for (const char digit : _typing->digitsOf(part))
+        digits += locale().toString(digit - '0');
+    if (!digits.isEmpty())
+        shown.replace(lineEdit()->selectionStart(), lineEdit()->selectionLength(), digits);
 }
 
 void PADateTimeWindow::finishTyping()
@@ -240,9 +251,20 @@ void PADateTimeWindow::finishTyping()
     TypedDateTime typed = *std::exchange(_typing, std::nullopt);
     if (typed.moment() != fromQDateTime(dateTime()))
         return;
+    const bool wasMoment = typed.isMoment();
     typed.finish();
     setDateTime(toQDateTime(typed.moment())); // and its text, with a day of its month
     setSelectedSection(sectionOf(typed.part()));
+    if (!wasMoment)
+        Q_EMIT lineEdit()->textEdited(text());
+}
+
+// A date is typed from its first part on, also after Shift+Tab, at which Qt selects the last one.
+void PADateTimeWindow::focusInEvent(QFocusEvent* event)
+{
+    QDateTimeEdit::focusInEvent(event);
+    if (event->reason() == Qt::BacktabFocusReason)
+        setSelectedSection(sectionAt(0));
 }
 
 void PADateTimeWindow::focusOutEvent(QFocusEvent* event)
@@ -289,8 +311,10 @@ PADateTimeWindow* PANativeDateTimeWidget::makeWindow(QWidget& parent)
         _isEdited = true;
         owner()->raise("changed");
     });
-    QObject::connect(
-        window->findChild<QLineEdit*>(), &QLineEdit::textEdited, context(), [this] { _isEdited = true; });
+    QObject::connect(window->findChild<QLineEdit*>(), &QLineEdit::textEdited, context(), [this] {
+        _isEdited = true;
+        owner()->raise("changed");
+    });
     QObject::connect(window, &QDateTimeEdit::editingFinished, context(), [this] { commitPending(); });
     return window;
 }
@@ -319,9 +343,10 @@ void PANativeDateTimeWidget::setMode(int mode)
     control()->fitText();
 }
 
+// None while half a date is typed: a page that asks now would go on with the one before.
 PKDateTime PANativeDateTimeWidget::dateTime() const
 {
-    if (!control())
+    if (!control() || !control()->showsMoment())
         return {};
     return fromQDateTime(control()->dateTime());
 }
@@ -332,6 +357,7 @@ void PANativeDateTimeWidget::setDateTime(const PKDateTime& moment)
         return;
     {
         const QSignalBlocker silence(control());
+        control()->forgetTyping();
         control()->setDateTime(toQDateTime(moment));
     }
     _isEdited = false;

@@ -13,6 +13,8 @@ class PADateTimeWindow : public QDateTimeEdit {
 public:
     explicit PADateTimeWindow(QWidget* parent);
     void finishTyping(); // when nothing more will come
+    void forgetTyping() { _typing.reset(); }
+    bool showsMoment() const { return !_typing || _typing->isMoment(); }
     void fitText(); // smaller where it would be cut off
     void stepBy(int steps) override;
 
@@ -21,6 +23,7 @@ protected:
     bool eventFilter(QObject*, QEvent*) override;
     void keyPressEvent(QKeyEvent*) override;
     void contextMenuEvent(QContextMenuEvent*) override;
+    void focusInEvent(QFocusEvent*) override;
     void focusOutEvent(QFocusEvent*) override;
     void resizeEvent(QResizeEvent*) override;
     bool focusNextPrevChild(bool next) override;
@@ -31,6 +34,7 @@ private:
     void type(QChar);
     TypedDateTime& typing();
     void showTyped();
+    void showEdited();
     void putDigits(TypedDateTime::Part, QString& shown);
 
     std::optional<TypedDateTime> _typing; // while the user types

@@ -43,9 +43,10 @@ void tellOfCopiedWorkouts(const PKAthleteDocument& athlete, const std::vector<st
             app.log("%s is a copy of another workout.", copies.back());
         }
     if (!copies.empty())
-        app.showError(formatString("%s a second time:\n%s\n\nA program that keeps your folders in step left "
-                                   "them when a workout had changed in two places. Compare both in the list "
-                                   "of workouts, and delete the one that you do not need.",
-            copies.size() == 1 ? "This copy of a workout counts" : "These copies of workouts count",
-            shortList(copies, mostNames)));
+        app.showError(
+            formatString("%s a second time:\n%s\n\nA program that keeps folders in step leaves a copy "
+                         "when a workout has changed in two places. Compare both in the list of "
+                         "workouts, and delete the one that you do not need.",
+                copies.size() == 1 ? "This copy of a workout counts" : "These copies of workouts count",
+                shortList(copies, mostNames)));
 }

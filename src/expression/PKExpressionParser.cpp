@@ -350,7 +350,7 @@ PKExpressionValue PKExpressionParser::parseParentheses()
     if (!value)
         return nullptr;
     if (currentIs(TokenKind::Comma)) {
-        const std::string x = characterText(start, _tokenStart - start);
+        const std::string x = trimmedText(characterText(start, _tokenStart - start));
         if (isShareOf(x) || (x == "0" && isInNumber()))
             return fail(decimalComma);
         advance();

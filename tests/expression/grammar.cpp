@@ -106,7 +106,8 @@ TEST(Expression, SyntaxErrors)
             { "max({1, 2}*1,05)", "Decimals have a point, not a comma." },
             { "@k := 0,5, 3*@k", "Decimals have a point, not a comma." },
             { "(3*0,95)/2", "Decimals have a point, not a comma." },
-            { "(0,95)", "Decimals have a point, not a comma." },
+            { "( 0,95)", "Decimals have a point, not a comma." },
+            { "{200*0,55, 200*0,75}", "Decimals have a point, not a comma." },
             { "round(3*0,5)", "Decimals have a point, not a comma." },
             { "2018-11-31", "2018-11-31 is no date." },
             { "31/11/2018", "31/11/2018 is no date." },
@@ -125,7 +126,9 @@ TEST(Expression, SyntaxErrors)
             { "abs({1}[])", "" },
         });
     // These commas part two values.
-    check(parser, { { "(1,2)", { 2 } }, { "(3*10,5)", { 5 } }, { "if(1>0,5,6)", { 5 } } });
+    check(parser,
+        { { "(1,2)", { 2 } }, { "(3*10,5)", { 5 } }, { "if(1>0,5,6)", { 5 } },
+            { "{0,5,3*10,5}", { 0, 5, 30, 5 } } });
 }
 
 TEST(Expression, OutsideInputIsKeptWithinLimits)

@@ -104,6 +104,7 @@ PKExpressionValue PKExpressionParser::parseList(TokenKind close, const IndexDefa
     ChannelBuilder y;
     ChannelBuilder x;
     while (_currentToken && !currentIs(close)) {
+        const uint32_t start = _tokenStart;
         const Value element = currentIs(TokenKind::Colon) && defaults ? makeNumber(0) : parseBinary(1);
         if (!element)
             return nullptr;
@@ -133,6 +134,8 @@ PKExpressionValue PKExpressionParser::parseList(TokenKind close, const IndexDefa
 
         if (!currentIs(TokenKind::Comma) && !currentIs(close))
             return fail("Expected ',' or '}'.");
+        if (currentIs(TokenKind::Comma) && isShareOf(characterText(start, _tokenStart - start)))
+            return fail(decimalComma);
         if (currentIs(TokenKind::Comma))
             advance();
         if (!succeeded)

@@ -5,6 +5,7 @@
 #include "core/channelTables.h"
 #include "core/graphics/colorConstants.h"
 #include "workout/document/PKWorkoutDocument.h"
+#include "workout/rows.h"
 
 #include <algorithm>
 
@@ -50,7 +51,9 @@ void PKRideGraphConfig::updateFromDocument(PKDocumentBase* document)
             if (one.name().starts_with(channelSeriesPrefix))
                 one.isEnabled = false;
         const std::string_view group = sportGroup(workout->sportType());
-        for (const auto& frame : workout->frames())
+        // Many files tell the way and no speed.
+        const PKDataFrameList recordings = withSpeed(*workout->frames(), group);
+        for (const auto& frame : recordings.frames())
             for (const std::string& expression : expressionsFor(*frame, group))
                 fillChannel(expression, *workout);
     }

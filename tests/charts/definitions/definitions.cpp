@@ -293,6 +293,16 @@ TEST(WorkoutLayouts, AnActivityHasFewChannels)
         activity.updateFromDocument(&workout);
         EXPECT_THAT(enabledSeries(activity), testing::UnorderedElementsAre("heartrate HHMMSS BPM", speed));
     }
+
+    // Many files tell the way and no speed.
+    PKWorkoutDocument ride;
+    auto frame = std::make_unique<PKDataFrame>();
+    frame->addVector(Channel::elapsedtime, PKVector::makeRange(1, 3, 1));
+    frame->addVector(Channel::elapseddistance, PKVector::makeRange(0.01, 0.03, 0.01));
+    ASSERT_TRUE(ride.addDataFrame(std::move(frame)));
+    PKWorkoutActivityPanelConfig activity;
+    activity.updateFromDocument(&ride);
+    EXPECT_THAT(enabledSeries(activity), ElementsAre("speed HHMMSS KPH"));
 }
 
 TEST(WorkoutLayouts, ALookChangesNothingWhateverTheUnitsOnShow)

@@ -52,6 +52,21 @@ bool PKChartDocument::isChartModified() const
     return !_configuration || !_snapshot || !objectsEqual(*_configuration, *_snapshot);
 }
 
+void PKChartDocument::adaptTo(PKDocumentBase* shown)
+{
+    const auto adapted = [shown](const std::unique_ptr<PKPanelConfig>& definition) {
+        auto copy = definition ? definition->clone() : nullptr;
+        if (copy)
+            copy->updateFromDocument(shown); // evaluates expressions, so not under the lock
+        return copy;
+    };
+    auto configuration = adapted(_configuration);
+    auto snapshot = adapted(_snapshot);
+    PKUniqueLock lock("PKChartDocument::adaptTo", updateMutex());
+    _configuration = std::move(configuration);
+    _snapshot = std::move(snapshot);
+}
+
 std::vector<std::string>* PKChartDocument::chartNames(std::string_view, std::string_view)
 {
     return _configuration ? &_configuration->linkedCharts() : nullptr;

@@ -19,6 +19,9 @@ public:
     // Remembers a state; from then on the chart counts as modified when it differs.
     void takeSnapshot(const PKPanelConfig&);
     bool isChartModified() const;
+    // Gives a layout a series for each channel of the workout. The remembered state gets them, too, so that a
+    // look is no change.
+    void adaptTo(PKDocumentBase* shown);
 
     // The charts that the chart links to, whatever the arguments.
     std::vector<std::string>* chartNames(std::string_view type, std::string_view view) override;

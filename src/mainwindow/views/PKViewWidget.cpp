@@ -11,20 +11,6 @@
 
 namespace {
 constexpr float tabStripLines = 2.5f;
-
-// Layouts have a series for each channel of the workout. Answers whether that made or unmade a difference to
-// My Charts.
-bool adaptToDocument(PKChartDocument& chart, PKDocumentBase* shown)
-{
-    const bool wasModified = chart.isChartModified();
-    auto definition = chart.configuration()->clone();
-    definition->updateFromDocument(shown); // evaluates expressions, so not under the lock
-    {
-        PKUniqueLock lock("adaptToDocument", chart.updateMutex());
-        chart.setConfiguration(std::move(definition));
-    }
-    return wasModified != chart.isChartModified();
-}
 } // namespace
 
 PKViewWidget::PKViewWidget(PKCustomWidget* parent, PKAthleteDocument& athlete, std::string_view kind,
@@ -109,7 +95,9 @@ PKCustomWidget* PKViewWidget::panelForKey(std::string_view key)
     PKChartDocument* const chart = chartDocument(key);
     if (!chart)
         return nullptr;
-    if (adaptToDocument(*chart, rootWidget()->document())) {
+    const bool wasModified = chart->isChartModified();
+    chart->adaptTo(rootWidget()->document());
+    if (chart->isChartModified() != wasModified) {
         chart->setModified(true);
         updateTabLabel(*chart, chart->configuration()->title());
     }

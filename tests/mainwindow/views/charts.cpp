@@ -1,5 +1,5 @@
 #include "athlete/library/myCharts.h"
-#include "charts/definitions/PKGraphConfig.h"
+#include "charts/definitions/PKRideGraphConfig.h"
 #include "charts/widget/chartViewSettings.h"
 #include "charts/widget/PKGraphWidget.h"
 #include "core/app/PKNotices.h"
@@ -554,6 +554,23 @@ TEST_F(Charts, CheckoutNamesADamagedFileAndLetsNoneStandInItsWay)
     EXPECT_THAT(root.answers.takeAsked(), ElementsAre(HasSubstr(herFile("E") + " was damaged.")));
     EXPECT_THAT(root.tabs(), ElementsAre("A", "B", "C", "D", "E"));
     EXPECT_EQ(bytesOf(herFile("E") + ".damaged"), "no chart");
+}
+
+TEST_F(Charts, AreNotChangedByALookAtNewChannels)
+{
+    const std::string ride = TestRoot::addRide(*ann, 1);
+    root.addLibraryChart(workoutKind, "All", chartOf<PKWorkoutHorizontalPanelConfig>("first"));
+    root.showWorkout(ride);
+    root->openChartFile(workoutKind, chartKey("All"));
+    EXPECT_THAT(root.tabs(), ElementsAre("All"));
+    restart();
+    root.showWorkout(ride);
+    EXPECT_THAT(root.tabs(), ElementsAre("All"));
+
+    change("All");
+    restart();
+    root.showWorkout(ride);
+    EXPECT_THAT(root.tabs(), ElementsAre("• All"));
 }
 
 TEST_F(Charts, AWorkoutChartGoesToTheSportOfTheWorkoutThatIsShownNext)

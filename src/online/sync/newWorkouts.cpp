@@ -1,3 +1,4 @@
+#include "import/intake/Recording.h"
 #include "online/service/CobaltMeadows.h"
 #include "online/sync/rules/firstMeeting.h"
 #include "online/sync/rules/sameWorkout.h"
@@ -146,9 +147,11 @@ void WorkoutSync::takeFromService(const PKJsonMember& record)
         serviceVersion = downloadServiceWorkout(record, error);
         if (!serviceVersion)
             _app.log("[SYNC]Error getting the device file for workoutId %u. %s", workoutIdOf(record), error);
-        else if (hasSensorData(*serviceVersion))
-            match = firstCandidate(
-                candidates, [&](const auto& ours) { return haveSameSamples(ours, *serviceVersion); });
+        else if (hasSensorData(*serviceVersion)) {
+            const Recording theirs(*serviceVersion);
+            match = firstCandidate(candidates,
+                [&](const auto& ours) { return haveSameSamples(Recording(ours), theirs).value_or(false); });
+        }
         // A guess in place of what could not be compared would join two rides, or make two of one.
         const bool isInDoubt
             = (!serviceVersion && _client.wasOutage()) || std::ranges::any_of(candidates, &Unpaired::waits);

@@ -297,25 +297,43 @@ TEST_F(SyncMeetings, ALoginThatMayOnlyUploadSendsWhatIsNotThere)
     expectSettled();
 }
 
-TEST(SameSamples, PlacesServeWhereNothingElseWasMeasured)
+TEST_F(SyncMeetings, ARecordingIsKnownByWhatItMeasured)
 {
-    const auto hike = [](double latitude) {
-        auto workout = std::make_unique<PKWorkoutDocument>();
-        auto frame = std::make_unique<PKDataFrame>();
-        std::vector<double> times, places;
-        for (int second = 0; second < 600; ++second) {
-            times.push_back(second);
-            places.push_back(isMissingValue(latitude) ? latitude : latitude + second * 1e-5);
-        }
-        frame->addVector(Channel::elapsedtime, PKVector(times));
-        frame->addVector(Channel::heartrate, PKVector::makeFilled(600, missingValue));
-        frame->addVector(Channel::latitude, PKVector(places));
-        EXPECT_TRUE(workout->addDataFrame(std::move(frame)));
-        return workout;
+    const auto track = [](const PKDateTime& start, int seconds, const auto& valueAt) {
+        std::string points;
+        for (int second = 0; second < seconds; ++second)
+            points += formatString("<Trackpoint><Time>%sZ</Time>%s</Trackpoint>",
+                (start + second / 86400.0).isoString(), valueAt(second));
+        return "<TrainingCenterDatabase><Activities><Activity><Lap><Track>" + points
+            + "</Track></Lap></Activity></Activities></TrainingCenterDatabase>";
     };
-    EXPECT_TRUE(haveSameSamples(*hike(47), *hike(47)));
-    EXPECT_FALSE(haveSameSamples(*hike(47), *hike(48)));
-    EXPECT_FALSE(haveSameSamples(*hike(missingValue), *hike(missingValue))) << "two indoor rides";
+    const auto placeWith = [](const char* format) {
+        return [format](int second) {
+            return "<Position><LatitudeDegrees>" + formatString(format, 47 + second * 1.2345678e-5)
+                + "</LatitudeDegrees><LongitudeDegrees>8.5</LongitudeDegrees></Position>";
+        };
+    };
+    const auto noCadence = [](int) { return std::string("<Cadence>0</Cadence>"); };
+    const auto addBoth
+        = [&](int day, const std::string& ours, uint32_t theirHour, const std::string& theirs) {
+              PKMemoryReader reader(ours, "walk.tcx");
+              PKWorkoutDocument recording;
+              std::string error;
+              ASSERT_TRUE(recording.loadDocument(reader, {}, error)) << error;
+              addHere(at(day, 7), [&](PKWorkoutDocument& workout) { workout.copySensorDataFrom(recording); });
+              service.attach(addThere(at(day, theirHour), R"("title": "")"), { "walk.tcx", theirs });
+          };
+    // The same walk by a clock in another zone, with places that the service has rounded
+    addBoth(-2, track(at(-2, 7), 600, placeWith("%.9f")), 9, track(at(-2, 9), 600, placeWith("%.6f")));
+    EXPECT_EQ(sync(), "");
+    EXPECT_THAT(athlete()->workouts(), SizeIs(1));
+    EXPECT_THAT(service.workoutIds(ann), SizeIs(1));
+    // Two rides without the sensor that their computer looked for
+    addBoth(-5, track(at(-5, 7), 600, noCadence), 18, track(at(-5, 18), 610, noCadence));
+    EXPECT_EQ(sync(), "");
+    EXPECT_THAT(athlete()->workouts(), SizeIs(3));
+    EXPECT_THAT(service.workoutIds(ann), SizeIs(3));
+    expectSettled();
 }
 
 TEST_F(SyncMeetings, AFileThatCannotBeReadKeepsNothingElseAway)

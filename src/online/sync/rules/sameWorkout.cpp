@@ -1,7 +1,6 @@
 #include "online/sync/rules/sameWorkout.h"
 
 #include "athlete/PKWorkoutCacheItem.h"
-#include "core/encoding/PKReader.h"
 #include "core/text/text.h"
 #include "online/sync/rules/serviceRecord.h"
 #include "workout/planLength.h"
@@ -9,14 +8,6 @@
 namespace {
 
 constexpr double secondsPerHour = 3600;
-
-// Empty when nothing was measured.
-PKVector measuredValues(const PKWorkoutDocument& workout, std::string_view channel)
-{
-    const auto frame = workout.findDataFrame(channel);
-    const PKVector* const values = frame ? frame->findVector(channel) : nullptr;
-    return values && values->countValid().valueAt(0) > 0 ? *values : PKVector();
-}
 
 bool haveSameTimeOfDay(const PKWorkoutCacheItem& local, const PKJsonMember& record)
 {
@@ -27,32 +18,6 @@ bool haveSameTimeOfDay(const PKWorkoutCacheItem& local, const PKJsonMember& reco
 }
 
 } // namespace
-
-bool haveSameSamples(const PKWorkoutDocument& local, const PKWorkoutDocument& serviceVersion)
-{
-    // The service has what the device wrote; here the samples may have been cut or mended since.
-    PKWorkoutDocument original;
-    if (const auto bytes = local.originalFileData(); bytes && !bytes->empty()) {
-        PKMemoryReader reader(*bytes, local.fileName());
-        if (std::string error; !original.loadDocument(reader, local.originalFileType(), error))
-            original.clearDocument();
-    }
-    // Places come last: two rides on the same road are alike.
-    constexpr std::pair<std::string_view, double> tolerances[] = { { Channel::power, 0.2 },
-        { Channel::cadence, 0.04 }, { Channel::heartrate, 0.05 }, { Channel::latitude, 0.05 } };
-    for (const auto& [channel, tolerance] : tolerances) {
-        PKVector ours = measuredValues(original, channel);
-        if (ours.isEmpty())
-            ours = measuredValues(local, channel);
-        if (ours.isEmpty())
-            continue;
-        const PKVector theirs = measuredValues(serviceVersion, channel);
-        return !theirs.isEmpty()
-            && PKVector::withinEditDistance(
-                ours, theirs, roundToInt(std::min(ours.count(), theirs.count()) * tolerance));
-    }
-    return false;
-}
 
 bool haveSameDayAndSport(const PKWorkoutCacheItem& local, const PKJsonMember& record)
 {

@@ -8,7 +8,6 @@ struct PKWorkoutFields;
 // Signs that a workout which is new on the service is one that the athlete has here, the surest first. The
 // service's version is the workout that its device file makes.
 
-bool haveSameSamples(const PKWorkoutDocument& local, const PKWorkoutDocument& serviceVersion);
 bool haveSameDayAndSport(const PKWorkoutCacheItem&, const PKJsonMember& record);
 // The title, the description or nearly the time of day.
 bool haveSameLabel(const PKWorkoutCacheItem&, const PKJsonMember& record);

@@ -1,0 +1,141 @@
+#include "import/intake/Recording.h"
+
+#include "core/app/PKApp.h"
+#include "core/encoding/PKReader.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr std::string_view comparedChannels[]
+    = { Channel::latitude, Channel::power, Channel::cadence, Channel::heartrate };
+
+// Each place as one number, in steps of about a metre. Latitudes alone would not do: two walks on one road
+// pass the same ones. Missing where the latitude is.
+std::vector<double> placesOf(const PKDataFrame& frame)
+{
+    constexpr double stepsPerDegree = 1e5;
+    // Other programs keep six digits or five. Rounded to six first, all of them give the same step.
+    const auto stepOf
+        = [](double degrees) { return std::round(std::round(degrees * stepsPerDegree * 10) / 10); };
+    std::vector<double> places = frame.findVector(Channel::latitude)->values();
+    const PKVector* longitude = frame.findVector(Channel::longitude);
+    std::vector<double> longitudes = longitude ? longitude->values() : std::vector<double>();
+    longitudes.resize(places.size(), missingValue);
+    for (size_t row = 0; row < places.size(); ++row) {
+        if (isMissingValue(places[row]))
+            continue;
+        places[row] = stepOf(places[row]) * stepsPerDegree;
+        if (!isMissingValue(longitudes[row])) // whole degrees tell no two rides of a day apart
+            places[row] += std::remainder(stepOf(longitudes[row]), stepsPerDegree);
+    }
+    return places;
+}
+
+bool areAlike(const PKVector& a, const PKVector& b)
+{
+    // Short recordings must be equal; the longer they are, the more may differ.
+    constexpr double tolerance = 0.2;
+    constexpr double strictCount = 30;
+    constexpr double tolerantCount = 300;
+    const double valid = std::min(a.count(), b.count());
+    const double share
+        = std::clamp((valid - strictCount) / (tolerantCount - strictCount), 0., 1.) * tolerance;
+    return PKVector::withinEditDistance(a, b, roundToInt(std::max(a.count(), b.count()) * share));
+}
+
+// Whether one value makes up most of the channel: the zeros of a sensor that is not there, for instance. It
+// says nothing of the workout.
+bool standsStill(const PKVector& vector)
+{
+    constexpr double most = 0.8;
+    std::vector<double> values = vector.values();
+    const auto middle = values.begin() + ptrdiff_t(values.size() / 2);
+    std::ranges::nth_element(values, middle);
+    return double(std::ranges::count(values, *middle)) >= most * double(values.size());
+}
+
+// The same programme on a trainer gives the same power on every day.
+bool haveOtherHeartRates(const Recording& a, const Recording& b)
+{
+    const PKVector ofA = a.values(Channel::heartrate), ofB = b.values(Channel::heartrate);
+    return !ofA.isEmpty() && !ofB.isEmpty() && !standsStill(ofA) && !standsStill(ofB) && !areAlike(ofA, ofB);
+}
+
+// The computer may have been in another time zone when one of them came in.
+bool haveSameTimes(const Recording& a, const Recording& b)
+{
+    constexpr double tolerance = 2; // s
+    constexpr double zoneStep = 15 * 60;
+    const auto agree = [](const PKDateTime& a, const PKDateTime& b) {
+        const double apart = double(a.millisecondsSinceStart() - b.millisecondsSinceStart()) / 1000;
+        return std::abs(std::remainder(apart, zoneStep)) <= tolerance;
+    };
+    return std::abs(a.length() - b.length()) <= tolerance
+        && (agree(a.start(), b.start()) || agree(a.recordedStart(), b.recordedStart()));
+}
+
+} // namespace
+
+Recording::Recording(const PKWorkoutDocument& workout)
+    : _workout(workout)
+{
+    const std::string type = workout.originalFileType(), path = workout.path();
+    // What was just read from the recording itself is as its device wrote it.
+    if (type.empty() || path.empty() || type == PKApp::current()->fileExtension(path))
+        return;
+    const auto bytes = workout.originalFileData();
+    if (!bytes)
+        return;
+    PKMemoryReader reader(*bytes, workout.fileName());
+    std::string error;
+    _hasOriginal = _original.loadDocument(reader, type, error);
+}
+
+PKVector Recording::values(std::string_view channel) const
+{
+    for (const PKWorkoutDocument* source : { &_original, &_workout }) {
+        if (source == &_original && !_hasOriginal)
+            continue;
+        const auto frame = source->findDataFrame(channel);
+        if (!frame)
+            continue;
+        std::vector<double> values
+            = channel == Channel::latitude ? placesOf(*frame) : frame->findVector(channel)->values();
+        std::erase_if(values, [](double value) { return isMissingValue(value); });
+        if (!values.empty())
+            return PKVector(std::move(values));
+    }
+    return {};
+}
+
+bool Recording::isMeasured() const
+{
+    return std::ranges::any_of(
+        comparedChannels, [this](std::string_view channel) { return !values(channel).isEmpty(); });
+}
+
+PKDateTime Recording::recordedStart() const
+{
+    const PKDateTime recorded = _original.startDateTime();
+    return _hasOriginal && recorded.isSet() ? recorded : start();
+}
+
+std::optional<bool> haveSameSamples(const Recording& a, const Recording& b)
+{
+    // The first channel that both have and that does not stand still decides. One that stands still can only
+    // tell them apart.
+    bool hasCommonChannels = false;
+    for (const std::string_view channel : comparedChannels) {
+        const PKVector ofA = a.values(channel), ofB = b.values(channel);
+        if (ofA.isEmpty() || ofB.isEmpty())
+            continue;
+        hasCommonChannels = true;
+        if (!areAlike(ofA, ofB))
+            return false;
+        if (standsStill(ofA) || standsStill(ofB))
+            continue;
+        return channel == Channel::latitude || channel == Channel::heartrate || !haveOtherHeartRates(a, b);
+    }
+    return hasCommonChannels ? std::optional(haveSameTimes(a, b)) : std::nullopt;
+}

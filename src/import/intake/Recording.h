@@ -1,0 +1,27 @@
+#pragma once
+
+#include "workout/document/PKWorkoutDocument.h"
+
+// A workout as its device recorded it: its owner may have cut and mended the samples since.
+class Recording {
+public:
+    explicit Recording(const PKWorkoutDocument&);
+
+    // The measured values of a channel, without the rows that each program writes in its own way for pauses.
+    // For the latitude they are whole places, and none when the ride was indoors.
+    PKVector values(std::string_view channel) const;
+    bool isMeasured() const; // by any sensor that tells workouts apart
+
+    PKDateTime start() const { return _workout.startDateTime(); }
+    PKDateTime recordedStart() const; // before its owner corrected it
+    double length() const { return (_hasOriginal ? _original : _workout).recordedLength(); }
+
+private:
+    const PKWorkoutDocument& _workout;
+    PKWorkoutDocument _original;
+    bool _hasOriginal = false;
+};
+
+// Whether both are of the same ride, whichever programs wrote them. Empty where no sensor was in both, and
+// the samples tell nothing.
+std::optional<bool> haveSameSamples(const Recording&, const Recording&);

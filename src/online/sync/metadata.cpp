@@ -1,3 +1,4 @@
+#include "core/text/paragraphs.h"
 #include "online/service/CobaltMeadows.h"
 #include "online/sync/rules/measuredWorkout.h"
 #include "online/sync/rules/mergeNotes.h"
@@ -35,6 +36,20 @@ struct Merged {
     bool hasNews = false; // for the service
 };
 
+// What a login that may only upload has written on the service, on its owner's phone for instance, is not in
+// our text. It stays there, below ours.
+void keepTheirParagraphs(PKJson& body, const PKJsonMember& record, const PKServiceSnapshot& snapshot)
+{
+    for (const auto& [name, known] : { std::pair("description", &PKServiceSnapshot::description),
+             { "coachComments", &PKServiceSnapshot::coachComments } }) {
+        const std::string ours = body.lookupMember(name).stringValue(),
+                          theirs = record.lookupMember(name).stringValue();
+        if (ours != theirs)
+            body.member(name).setString(
+                joinParagraphs(ours, paragraphsNotIn({ ours, snapshot.*known }, theirs)));
+    }
+}
+
 std::string takeModificationStamp(PKServiceSnapshot& snapshot, const PKJsonMember& record)
 {
     const std::string stamp = lastModificationOf(record);
@@ -63,9 +78,11 @@ Merged mergeRecord(const ValueMerge& merge, const PKJson* detailData, PKWorkoutF
     merged.log += noteMerge.log;
     merged.noteEdits = noteMerge.edits;
     merged.hasNews = merge.permissions.upload && !merged.body.equals(merge.record);
-    if (merged.hasNews)
+    if (merged.hasNews) {
         snapshot.unconfirmed = unconfirmedText(merged.body, merged.noteEdits, merge.record);
-    else
+        if (!merge.permissions.download) // behind the line above: the snapshot is to learn only our own text
+            keepTheirParagraphs(merged.body, merge.record, snapshot);
+    } else
         merged.log += takeModificationStamp(snapshot, merge.record);
     return merged;
 }

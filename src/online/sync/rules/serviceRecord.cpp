@@ -234,9 +234,9 @@ void confirmValues(PKServiceSnapshot& snapshot, const PKJsonMember& sent, const 
         snapshot.start = theirs.start;
     if (ours.workoutType == theirs.workoutType)
         snapshot.workoutType = theirs.workoutType;
-    for (const auto& [name, text] : recordTexts)
-        if (wasSent(name) && ours.*text == theirs.*text)
-            snapshot.*text = theirs.*text;
+    for (const auto& [name, text] : recordTexts) // somebody else's paragraphs may follow ours
+        if (wasSent(name) && (ours.*text == theirs.*text || (theirs.*text).starts_with(ours.*text + "\n\n")))
+            snapshot.*text = ours.*text;
     for (const auto& [name, number] : recordNumbers)
         if (wasSent(name) && nearlyEqual(ours.*number, theirs.*number))
             snapshot.*number = theirs.*number;

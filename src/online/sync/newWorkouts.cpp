@@ -28,9 +28,8 @@ bool hasComputedStress(const PKJsonMember& record)
 
 // New on the service
 
-// A recording that the service may not have belongs to the record whose file has its samples: the device may
-// have sent it, as a workout of its own or into a plan. So a workout with such a recording meets its record
-// anew, and so does a plan here whose record has got a ride of about that time.
+// Unties the workouts whose records may turn out to be another one's: those with a recording that was never
+// sent, and plans whose record has got a ride while such a recording of about that time is here.
 void WorkoutSync::reopenPairs()
 {
     if (!_permissions.download || (!_permissions.upload && _newRecords.empty()))

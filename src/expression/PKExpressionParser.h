@@ -415,8 +415,8 @@ private:
     WholeChannels* _wholeChannels = &_ownWholeChannels; // or those of the parser that this one works for
 };
 
-// Make the parsers that evaluate inside athleterange and workoutrange, and for the model-based levels. The
-// documents' rooms fill these in at start-up.
+// The rooms of athletes and workouts say here, at start-up, how to make their parsers: athleterange,
+// workoutrange and the model-based levels evaluate with these.
 struct PKExpressionHooks {
     std::function<std::unique_ptr<PKExpressionParser>(PKThread*)> makeAthleteParser;
     std::function<std::unique_ptr<PKExpressionParser>(PKThread*)> makeWorkoutParser;

@@ -41,13 +41,6 @@ struct SharedHolds {
 };
 thread_local SharedHolds sharedHolds;
 
-// The window's thread that wants to read lets one writer go first, and then no other: while many threads
-// write, it would stand still until the last one has done its work. Two bits of the mutex's state tell the
-// writers, above the number of those that wait.
-constexpr uint32_t waitingWriters = 0x1FF00000;
-constexpr uint32_t windowLetsOneWriterGo = 0x20000000;
-constexpr uint32_t windowIsNext = 0x40000000;
-
 bool isThreadOfWindow()
 {
     const PKApp* const app = PKApp::current();

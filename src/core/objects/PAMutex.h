@@ -22,12 +22,17 @@ public:
     void unlock(const char* label) override;
 
 private:
-    // One word says all: the readers that hold it, the writers that wait and whether a writer holds it. Who
-    // unlocks touches nothing after it, because the next holder may destroy the mutex.
+    // One word says all: the readers that hold it, the writers that wait and whether a writer holds it. An
+    // unlock touches nothing after this word, because the next holder may destroy the mutex.
     static constexpr uint32_t oneReader = 1;
     static constexpr uint32_t readers = 0xFFFFF;
     static constexpr uint32_t oneWaitingWriter = 0x100000;
+    static constexpr uint32_t waitingWriters = 0x1FF00000;
     static constexpr uint32_t writerHolds = 0x80000000;
+    // The window's thread that wants to read lets one writer go first, and then no other: while many threads
+    // write, it would stand still until the last one has done its work.
+    static constexpr uint32_t windowLetsOneWriterGo = 0x20000000;
+    static constexpr uint32_t windowIsNext = 0x40000000;
 
     std::atomic<uint32_t> _state { 0 };
     uint32_t _depth = 0; // how often the exclusive holder entered, in either mode

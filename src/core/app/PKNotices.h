@@ -6,7 +6,7 @@
 struct PKThreadControl;
 
 // What a notice to the user interface is about; bits, because widgets test for several at once.
-namespace Notice {
+namespace Notice { // bits without a name are free
 inline constexpr int documentShown = 0x1; // to a view or a new panel: build everything
 inline constexpr int rangeSelectionChanged = 0x2;
 inline constexpr int sportOrDayChanged = 0x4; // the sport filter, or a new day began

@@ -273,8 +273,6 @@ bool PKAthleteDocument::renameChart(
         moveTo(oldPath, oldFile);
         return false;
     }
-    if (!deleteChartFile(oldPath, error))
-        app.log("Unable to delete %s. %s", oldPath, error);
 
     const auto follow = [&](PKDocumentBase& listOwner) {
         PKUniqueLock lock("PKAthleteDocument::renameChart", listOwner.updateMutex());
@@ -286,11 +284,24 @@ bool PKAthleteDocument::renameChart(
             }
         return isChanged;
     };
-    follow(*this);
+    std::vector<PKDocumentBase*> listOwners { this };
     for (const std::string& other : allCharts(*this, kind, sportGroup))
-        if (auto* linking = openChartDocument(kind, sportGroup, other); linking && follow(*linking))
-            saveChart(*linking);
-    saveChanged(*this);
+        if (auto* linking = isSameName(other, oldFile) ? nullptr : openChartDocument(kind, sportGroup, other))
+            listOwners.push_back(linking);
+    // The old file goes last: after a crash, a list on the disk that still has its name would bring the
+    // library's chart in its place.
+    bool areListsSaved = true;
+    for (PKDocumentBase* const listOwner : listOwners) {
+        if (!follow(*listOwner))
+            continue;
+        listOwner->setModified(true);
+        if (!listOwner->saveDocumentNow(error)) {
+            areListsSaved = false;
+            saveChanged(*listOwner); // which tells the user
+        }
+    }
+    if (areListsSaved && !deleteChartFile(oldPath, error))
+        app.log("Unable to delete %s. %s", oldPath, error);
     return true;
 }
 

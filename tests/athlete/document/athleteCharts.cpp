@@ -1,7 +1,12 @@
 #include "athlete/support.h"
 #include "support/TestPanel.h"
 
+#include "core/documents/OpenedDocument.h"
 #include "core/documents/PKChartDocument.h"
+
+#include <sys/resource.h>
+
+#include <filesystem>
 
 namespace {
 
@@ -106,6 +111,38 @@ TEST_F(AthleteCharts, AddsAndRenames)
     EXPECT_EQ(names().front(), "Watts.zeq4chart");
     EXPECT_EQ(copy->chartNames(kind, group)->front(), "Watts.zeq4chart");
     EXPECT_EQ(athlete->openChartDocument(kind, group, "Watts.zeq4chart"), power);
+}
+
+TEST_F(AthleteCharts, ARenamedChartOutlivesACrash)
+{
+    addToLibrary("Power.zeq4chart", "the library's");
+    ASSERT_TRUE(athlete->checkoutChartTop(kind, group, "Power.zeq4chart"));
+    auto* const power = athlete->openChartDocument(kind, group, "Power.zeq4chart");
+    textOf(power) = "hers";
+    athlete->editFields([](PKAthleteFields& fields) { fields.deletedServiceWorkoutIds.assign(5000, 7); });
+    std::string error;
+    ASSERT_TRUE(power->saveDocumentNow(error) && athlete->saveDocumentNow(error)) << error;
+
+    rlimit usual;
+    getrlimit(RLIMIT_FSIZE, &usual);
+    const rlimit full { 5000, usual.rlim_max }; // takes a chart, but not her document
+    for (const rlimit& limit : { full, usual }) {
+        SCOPED_TRACE(limit.rlim_cur);
+        setrlimit(RLIMIT_FSIZE, &limit);
+        const std::string name = names().front();
+        const bool isRenamed = athlete->renameChart(kind, group, name, "My " + name);
+        setrlimit(RLIMIT_FSIZE, &usual);
+        ASSERT_TRUE(isRenamed);
+        EXPECT_EQ(hasFile(name), limit.rlim_cur == full.rlim_cur) << "the file under the old name";
+
+        const std::string crashed = library.path(formatString("After %u", limit.rlim_cur));
+        std::filesystem::copy(athlete->folderPath(), crashed, std::filesystem::copy_options::recursive);
+        const OpenedDocument<PKAthleteDocument> found(crashed + '/' + athlete->fileName());
+        ASSERT_TRUE(found && found->chartNames(kind, group)->size() == 1);
+        auto* const chart = found->openChartDocument(kind, group, found->chartNames(kind, group)->front());
+        ASSERT_TRUE(chart);
+        EXPECT_EQ(textOf(chart), "hers");
+    }
 }
 
 TEST_F(AthleteCharts, ANewAthleteHasTheDefaultCharts)

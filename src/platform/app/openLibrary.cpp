@@ -51,16 +51,15 @@ bool takeLibrary(const std::string& folder)
     enum Answer { OpenAnyway, Quit };
     auto& app = *PKApp::current();
     std::string computer;
+    std::string_view reason = "Edits made on both sides would overwrite each other.";
     while (!lockLibrary(folder, computer)) {
         const int answer = app.alert(title,
-            formatString("The library is open in ZEQ4 on %s. Edits made on both sides would overwrite each "
-                         "other.",
-                computer),
-            "Open Anyway|Quit");
+            formatString("The library is open in ZEQ4 on %s. %s", computer, reason), "Open Anyway|Quit");
         if (answer != OpenAnyway)
             return false;
         if (takeOverLibrary(folder))
             return true;
+        reason = "Quit it there first: on one computer it opens only once.";
     }
     return true;
 }

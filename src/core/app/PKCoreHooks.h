@@ -63,5 +63,8 @@ struct PKCoreHooks {
     // One program at a time works in a library. False when another one does, with the name of its computer.
     std::function<bool(std::string_view folder, std::string& computer)> lockLibrary;
     std::function<void()> unlockLibrary;
+    // Opens the library that the settings name. Where it is in use or does not open, the user is asked; when
+    // that leads to none, there is no home document afterwards.
+    std::function<void()> openLibrary;
 };
 PKCoreHooks& coreHooks();

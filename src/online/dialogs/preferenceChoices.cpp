@@ -60,6 +60,17 @@ bool offerNativeAppearance(PKDialogPageBase& page)
     return true;
 }
 
+std::string libraryLocationIn(const std::string& folder)
+{
+    const auto& app = *PKApp::current();
+    // The name of a new library may end in a number, because Documents has one already.
+    for (const std::string& library : { folder, app.joinPath(folder, "ZEQ4") }) {
+        if (holdsLibrary(library))
+            return library;
+    }
+    return app.joinPath(folder, app.fileName(app.newLibraryFolder()));
+}
+
 LocationVerdict judgeNewLibraryLocation(std::string_view folder)
 {
     const auto& app = *PKApp::current();
@@ -68,7 +79,7 @@ LocationVerdict judgeNewLibraryLocation(std::string_view folder)
     if (const auto fault = faultOfParentFolder(folder); fault && !makesItsParent)
         return *fault;
     if (holdsLibrary(folder))
-        return { false, libraryInTheWayText };
+        return { true, "A ZEQ4 data store is found at that location. Click Next to open it." };
     if (!app.listFolder(folder, {}, 0, ListKinds::Both).empty())
         return { false, "That directory already contains some files. Please choose a different directory." };
     return { true, "The above location is valid." };

@@ -21,8 +21,9 @@ struct LocationVerdict {
     bool isValid;
     std::string_view text;
 };
-inline constexpr std::string_view libraryInTheWayText = "Another ZEQ4 data store is found at that location.";
-LocationVerdict judgeNewLibraryLocation(std::string_view folder);
+// Where the wizard goes with a folder that the user points at: to the library in it, or to a new one there.
+std::string libraryLocationIn(const std::string& folder);
+LocationVerdict judgeNewLibraryLocation(std::string_view folder); // or that of a library that is there
 LocationVerdict judgeExistingLibraryLocation(std::string_view folder);
 
 // In the label "status". An invalid one makes the page invalid.

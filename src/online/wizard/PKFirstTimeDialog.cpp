@@ -1,6 +1,7 @@
 #include "online/wizard/PKFirstTimeDialog.h"
 
 #include "core/app/PKApp.h"
+#include "core/documents/sideCopies.h"
 #include "online/wizard/pages/PKDataStoreLocationDialog.h"
 #include "online/wizard/pages/PKFreshInstallDialog.h"
 #include "online/wizard/pages/PKInitialSettingsDialog.h"
@@ -49,6 +50,8 @@ void PKFirstTimeDialog::onNext(std::string_view)
     commitPending(); // a year that is typed as "30" may be none to be born in
     if (!updateCloseButton()) // a folder may have changed since it was judged
         return;
+    if (currentPage() == &_location && holdsLibrary(_location.location()))
+        return openLibrary();
     _fresh.setUnitSystem(_settings.unitSystem());
     if (currentPage() == &_mode)
         showPage(pageOfMode());

@@ -12,7 +12,7 @@ class PKSyncInstallDialog;
 class PKUpgradeInstallDialog;
 
 // The wizard of a start without a library. It writes nothing before Finished; when that fails, it takes back
-// what it did, says why and stays.
+// what it did, says why and stays. A library that the user points at is opened at once.
 class PKFirstTimeDialog : public PKModelessDialog {
 public:
     PKFirstTimeDialog();
@@ -24,7 +24,9 @@ private:
     void onPrevious(std::string_view);
     PKDialogPageBase* pageOfMode() const;
 
-    // Finished (installation.cpp)
+    // installation.cpp
+    void openLibrary(); // the one that is at the location already
+    // Finished
     [[nodiscard]] bool install(std::string& error);
     [[nodiscard]] bool makeLibrary(std::string& error);
     [[nodiscard]] bool fillLibrary(PKHomeDocument&, std::string& error);

@@ -28,7 +28,30 @@ std::pair<std::string, std::string> localNamesOf(PKCobaltMeadowsAthlete athlete)
         return { athlete.userName.empty() ? "Unknown" : athlete.userName, {} };
     return { athlete.lastName, athlete.firstName };
 }
+
+void nameLibrary(const std::string& location)
+{
+    auto& app = *PKApp::current();
+    app.settingsDocument()->setDataLocation(location);
+    if (std::string error; !app.settingsDocument()->saveDocumentNow(error))
+        app.log("Error saving %s: %s", app.settingsDocument()->path(), error);
+}
 } // namespace
+
+void PKFirstTimeDialog::openLibrary()
+{
+    auto& app = *PKApp::current();
+    const auto alive = life().watch();
+    const std::string oldLocation = app.settingsDocument()->nextDataLocation();
+    nameLibrary(_location.location());
+    coreHooks().openLibrary();
+    if (!app.homeDocument()) // the user has been asked, and knows why
+        return nameLibrary(oldLocation);
+    if (!alive)
+        return;
+    app.newMainWindow(); // first, or the program would end with its only window
+    PKModelessDialog::endDialog("close");
+}
 
 bool PKFirstTimeDialog::install(std::string& error)
 {
@@ -45,9 +68,7 @@ bool PKFirstTimeDialog::install(std::string& error)
         app.closeHomeDocument();
     }
     coreHooks().unlockLibrary();
-    settings.setDataLocation(oldLocation);
-    if (std::string saveError; !settings.saveDocumentNow(saveError))
-        app.log("Error saving %s: %s", settings.path(), saveError);
+    nameLibrary(oldLocation);
     return false;
 }
 
@@ -59,7 +80,7 @@ bool PKFirstTimeDialog::makeLibrary(std::string& error)
     if (!app.makeFolder(folder, error))
         return false;
     if (std::string computer; holdsLibrary(folder) || !coreHooks().lockLibrary(folder, computer)) {
-        error = libraryInTheWayText;
+        error = "Another ZEQ4 data store is found at that location.";
         return false;
     }
     auto* const home = dynamic_cast<PKHomeDocument*>(app.newDocument(homeExtension));

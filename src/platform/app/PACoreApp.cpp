@@ -4,6 +4,7 @@
 #include "core/documents/PKDocumentKind.h"
 #include "core/documents/PKSettingsDocumentBase.h"
 #include "core/objects/PKClassRegistry.h"
+#include "platform/app/openLibrary.h"
 #include "platform/app/PADateTimeFormatter.h"
 #include "platform/files/libraryLock.h"
 #include "platform/files/replaceFile.h"
@@ -43,6 +44,7 @@ PACoreApp::PACoreApp()
     registerCoreDocumentKinds();
     registerPlatformClasses();
     registerLibraryLock();
+    coreHooks().openLibrary = openLibrary;
     initialize();
 }
 

@@ -1,8 +1,8 @@
 #include "platform/app/PASession.h"
 
-#include "athlete/library/PKHomeDocument.h"
 #include "athlete/library/PKSettingsDocument.h"
 #include "core/app/PKApp.h"
+#include "core/documents/PKHomeDocumentBase.h"
 #include "platform/app/crashReport.h"
 #include "platform/app/openLibrary.h"
 #include "platform/app/sendCrashReport.h"
@@ -119,13 +119,7 @@ bool PASession::start(std::string& error)
     sendCrashReport(crashes);
 
     error.clear(); // the user has been asked, and knows
-    if (!openLibrary())
-        return false;
-    if (PKHomeDocument* const home = app.homeDocument()) {
-        home->fillEmptyChartLibrary();
-        home->addUsageRecord();
-    }
-    return true;
+    return openLibrary();
 }
 
 PASession::~PASession()

@@ -1,5 +1,6 @@
 #include "platform/app/openLibrary.h"
 
+#include "athlete/library/PKHomeDocument.h"
 #include "athlete/library/PKSettingsDocument.h"
 #include "core/app/PKApp.h"
 #include "core/documents/sideCopies.h"
@@ -110,8 +111,11 @@ bool openLibrary()
         } else {
             if (!takeLibrary(folder))
                 return false;
-            if (app.openHomeDocument())
+            if (app.openHomeDocument()) {
+                app.homeDocument()->fillEmptyChartLibrary();
+                app.homeDocument()->addUsageRecord();
                 return true;
+            }
             unlockLibrary();
             question = formatString("Unable to open the library %s.", folder);
         }

@@ -1,3 +1,4 @@
+#include "core/app/PKCoreHooks.h"
 #include "core/app/waitUntilIdle.h"
 #include "core/documents/OpenedDocument.h"
 #include "import/olderProductFiles.h"
@@ -65,12 +66,15 @@ const char* const refusal = "Please check your username and password, then try a
 // A first start: settings, and no library.
 class Wizard : public testing::Test {
 protected:
-    Wizard()
+    Wizard() { beginOnNewComputer(); }
+    ~Wizard() override { endProgram(); }
+
+    void beginOnNewComputer() const
     {
         std::filesystem::remove_all(app.dataFolder());
         app.openSettingsDocument();
     }
-    ~Wizard() override
+    void endProgram() const
     {
         app.closeWindows();
         EXPECT_TRUE(runUntil([&] { return app.quitBackgroundThreads() && app.stopDocumentThreads(); }));
@@ -80,15 +84,20 @@ protected:
         app.finishSaves();
         app.closeSettingsDocument();
         app.finishSaves();
+        coreHooks().unlockLibrary();
     }
 
-    // Up to the page of that mode.
-    void begin(std::string_view mode, std::string_view units = "english")
+    void beginWithLocation()
     {
         runFirstTimeDialog();
         wizard = dynamic_cast<PKFirstTimeDialog*>(app.findDialog("firsttime"));
         ASSERT_TRUE(wizard);
         next();
+    }
+    // Up to the page of that mode.
+    void begin(std::string_view mode, std::string_view units = "english")
+    {
+        beginWithLocation();
         page().setTextForName("location", folder / "ZEQ4");
         next();
         page().setTextForName("units", units);
@@ -208,7 +217,7 @@ TEST_F(Wizard, WaitsForTheEndOfAHalfTypedDate)
     EXPECT_EQ(page().name(), "fresh");
 }
 
-TEST_F(Wizard, TakesOnlyAFolderThatIsNewOrEmpty)
+TEST_F(Wizard, TakesALibraryOrAFolderThatIsNewOrEmpty)
 {
     for (const char* name : { "empty", "used", "library", "restored", "restored/Ann" })
         std::filesystem::create_directory(folder / name);
@@ -217,14 +226,42 @@ TEST_F(Wizard, TakesOnlyAFolderThatIsNewOrEmpty)
     std::ofstream(folder / "library/ZEQ4.zeq4home") << "x";
     const std::tuple<const char*, bool, const char*> cases[]
         = { { "new", true, "is valid" }, { "empty", true, "is valid" },
-              { "used", false, "contains some files" }, { "library", false, "Another ZEQ4 data store" },
-              { "restored", false, "Another ZEQ4 data store" }, { "restored/Ann", false, "some files" },
+              { "used", false, "contains some files" }, { "library", true, "Click Next to open it" },
+              { "restored", true, "Click Next to open it" }, { "restored/Ann", false, "some files" },
               { "gone/new", false, "not found" }, { "used/notes.txt/new", false, "Not a directory" } };
     for (const auto& [name, isValid, text] : cases) {
         const LocationVerdict verdict = judgeNewLibraryLocation(folder / name);
         EXPECT_EQ(verdict.isValid, isValid) << name;
         EXPECT_THAT(std::string(verdict.text), testing::HasSubstr(text)) << name;
     }
+}
+
+TEST_F(Wizard, OpensTheLibraryOfAnotherComputer)
+{
+    begin("fresh");
+    describeAnn();
+    next();
+    finish();
+    endProgram();
+    beginOnNewComputer();
+
+    const std::string library = folder / "ZEQ4";
+    beginWithLocation();
+    for (const std::string& chosen : { folder.path(), library })
+        EXPECT_EQ(libraryLocationIn(chosen), library);
+    page().setTextForName("location", library);
+    std::ofstream(library + "/.ZEQ4.lock") << "77\nzeq4\ncoach-pc\n0123\n4567\n";
+    const auto clickNext = [&] { QTest::mouseClick(windowOf(*wizard->childNamed("next")), Qt::LeftButton); };
+    clickNext();
+    EXPECT_THAT(answers.takeAsked(), ElementsAre(testing::HasSubstr("coach-pc")));
+    EXPECT_EQ(page().name(), "location");
+    EXPECT_EQ(app.settingsDocument()->nextDataLocation(), "");
+
+    answers.buttons = { "Open Anyway" };
+    clickNext();
+    EXPECT_TRUE(app.rootWidget() && !app.findDialog("firsttime"));
+    EXPECT_EQ(app.settingsDocument()->nextDataLocation(), library);
+    EXPECT_THAT(app.homeDocument()->athleteNames(), ElementsAre("Ann Smith"));
 }
 
 TEST_F(Wizard, StaysAndTakesTheLocationBackWhenTheLibraryCannotBeMade)

@@ -40,7 +40,7 @@ void PKDataStoreLocationDialog::onBrowse(std::string_view)
     const std::string folder
         = app.folderDialog("Choose the ZEQ4 Storage Directory", app.parentFolder(location()));
     if (alive && !folder.empty())
-        setTextForName("location", app.joinPath(folder, app.fileName(app.newLibraryFolder())));
+        setTextForName("location", libraryLocationIn(folder));
 }
 
 bool PKDataStoreLocationDialog::validate()

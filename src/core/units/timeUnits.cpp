@@ -143,6 +143,10 @@ double PKDurationUnits::parse(std::string_view text) const
         return h < 10 ? 3600 * h : h <= 300 ? 60 * h : h;
     if (!(m >= 0 && m < 60 && s >= 0 && s < 60) || (pieces.size() == 3 && !(isWhole(h) && isWhole(m))))
         return missingValue;
+    // Few workouts last 18 hours, so "45:00" is 45 minutes. An expression means what it has always meant.
+    constexpr double fewestMinutes = 18;
+    if (pieces.size() == 2 && h >= fewestMinutes && !inExpression)
+        return 60 * h + m;
     return 3600 * h + 60 * m + s;
 }
 

@@ -52,6 +52,8 @@ TEST(DurationUnits, ReadsHoursMinutesOrSeconds)
         { "300", 18000 },
         { "400", 400 },
         { "1:30", 5400 },
+        { "17:59", 64740 },
+        { "45:60", missingValue },
         { "1:30:15.5", 5415.5 },
         { "1.5:30:15", missingValue },
         { "1:60", missingValue },
@@ -65,6 +67,12 @@ TEST(DurationUnits, ReadsHoursMinutesOrSeconds)
     for (const auto& [text, seconds] : cases)
         for (const auto key : { UnitsKey::hhmmss, UnitsKey::exprhhmmss })
             EXPECT_EQ(units(key).parse(text), seconds) << key << ' ' << text;
+    // Who types such a time means minutes, an expression hours.
+    for (const auto& [text, typed, written] :
+        { std::tuple("18:00", 1080, 64800), { "90:15", 5415, 324900 } }) {
+        EXPECT_EQ(units(UnitsKey::hhmmss).parse(text), typed) << text;
+        EXPECT_EQ(units(UnitsKey::exprhhmmss).parse(text), written) << text;
+    }
     for (const auto key : { UnitsKey::mmss, UnitsKey::hhmm, UnitsKey::hmslong, UnitsKey::hmsshort })
         EXPECT_EQ(units(key).parse("1:30"), missingValue) << key;
 }

@@ -38,6 +38,25 @@ double recordedTotal(const PKWorkoutDocument& workout, std::string_view metric)
         workout.thresholdPace(), workout.thresholdSwimPace(), missingValue);
 }
 
+// Who swims or rows thinks in metres, and the field takes no letters: "2500 m" arrives as 2500. From so many
+// kilometres on they are metres.
+double fewestMetres(std::string_view sport)
+{
+    return sport == Sport::swim ? 100 : sport == Sport::row ? 500 : missingValue;
+}
+
+// In stored units, within its limits.
+std::optional<double> typedTotal(
+    const TotalRow& row, const PKUnits& units, std::string_view sport, std::string_view text)
+{
+    std::optional<double> value = parseEntry(units, text);
+    if (!value || isMissingValue(*value))
+        return value;
+    if (row.metric == Metric::distance && *value >= fewestMetres(sport))
+        value = units.toDisplay(*value) / 1000;
+    return std::clamp(row.isRounded ? units.roundToPrecision(*value) : *value, 0.0, row.highest);
+}
+
 std::string fieldText(double value, const PKUnits& units, int precision = ownPrecision)
 {
     return isMissingValue(value) ? std::string() : units.formatDisplay(value, precision);
@@ -79,9 +98,7 @@ void PKWorkoutSettingsPage::storeTotal(Total total, PKWorkoutTotals PKWorkoutFie
     const bool isCompleted = totals == &PKWorkoutFields::completed;
     const PKUnits& units = _workout->unitsForVariable(row.metric);
     const std::string text = textForName(isCompleted ? row.completedField() : row.plannedField());
-    std::optional<double> value = parseEntry(units, text);
-    if (value && !isMissingValue(*value))
-        value = std::clamp(row.isRounded ? units.roundToPrecision(*value) : *value, 0.0, row.highest);
+    const std::optional<double> value = typedTotal(row, units, _workout->sportType(), text);
     const double stored = _workout->fields().*totals.*row.value;
     if (!value || *value == stored || text == fieldText(stored, units, row.shownPrecision))
         return;

@@ -306,6 +306,31 @@ TEST_F(WorkoutPage, TotalsAreLimitedAndWhatIsNoValueChangesNothing)
     }
 }
 
+TEST_F(WorkoutPage, SwimmersAndRowersTypeMetres)
+{
+    const struct {
+        std::string_view sport;
+        int unitSystem;
+        const char* typed;
+        double kilometres;
+    } cases[] = {
+        { Sport::swim, 1, "2500 m", 2.5 },
+        { Sport::swim, 1, "100", 0.1 },
+        { Sport::swim, 1, "25", 25 }, // a marathon swim
+        { Sport::swim, 0, "1500", 1.5 },
+        { Sport::row, 1, "2000", 2 },
+        { Sport::row, 1, "160", 160 }, // around a lake
+        { Sport::roadBike, 1, "1200", 1200 },
+    };
+    for (const auto& [sport, unitSystem, typed, kilometres] : cases) {
+        library.home->setDefaultUnitsSystem(unitSystem);
+        workout->setSportType(sport);
+        show();
+        put("cdistance", typed);
+        EXPECT_DOUBLE_EQ(workout->completedTotals().distance, kilometres) << sport << ' ' << typed;
+    }
+}
+
 TEST_F(WorkoutPage, WithoutSamplesTheWorkoutIsWhatTheUserSays)
 {
     workout = addWorkout(Sport::strength, rideStart + 1, 0);

@@ -25,7 +25,8 @@ bool PKAthleteSettingsPage::validate()
         setLabelValid(name + "label", !textForName(name).empty());
     const PKDate birth = dateForName("dob");
     const PKDate today = PKDate::today();
-    setLabelValid("doblabel", birth < today && today.dayNumber() - birth.dayNumber() <= oldestAgeInDays);
+    if (birth.isSet() || !hasPendingEdit("dob")) // half a date is not wrong yet
+        setLabelValid("doblabel", birth < today && today.dayNumber() - birth.dayNumber() <= oldestAgeInDays);
     return _valid;
 }
 
@@ -86,7 +87,8 @@ void PKAthleteSettingsPage::storeGender(std::string_view)
 
 void PKAthleteSettingsPage::storeBirthDate(std::string_view)
 {
-    storeField(&PKAthleteFields::birthDate, dateForName("dob"));
+    if (const PKDate birth = dateForName("dob"); birth.isSet()) // else a pause in the middle of a year
+        storeField(&PKAthleteFields::birthDate, birth);
 }
 
 // No metric depends on tags, so the athlete is saved without an update.

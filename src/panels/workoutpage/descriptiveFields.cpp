@@ -72,6 +72,8 @@ void PKWorkoutSettingsPage::setDateRefused(bool isRefused)
 void PKWorkoutSettingsPage::storeDate(std::string_view)
 {
     const PKDateTime start = dateTimeForName("date");
+    if (!start.date.isSet()) // a pause in the middle of a year
+        return;
     setDateRefused(start.date < baseValueDay()); // no threshold holds before that
     if (_isDateRefused)
         return;

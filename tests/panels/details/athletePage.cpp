@@ -101,6 +101,14 @@ TEST_F(AthletePage, StoresOneFieldAtATime)
     announce(athlete);
     type("dob", "85");
     EXPECT_TRUE(widget<PKStaticWidget>("doblabel").isValid());
+    leave();
+    press("dob", Qt::Key_A, Qt::ControlModifier);
+    type("dob", "6/17/19");
+    pause();
+    announce(athlete);
+    EXPECT_TRUE(widget<PKStaticWidget>("doblabel").isValid());
+    EXPECT_EQ(athlete->fields().birthDate, PKDate(1985, 6, 17));
+    type("dob", "85");
     pane->notices.clear();
     press("gender", Qt::Key_Down);
     EXPECT_EQ(pane->notices.at(0).first, Notice::sportOrDayChanged);

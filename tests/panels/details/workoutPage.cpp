@@ -92,6 +92,7 @@ TEST_F(WorkoutPage, NoticesLeaveAloneWhatIsBeingTyped)
     press("date", Qt::Key_A, Qt::ControlModifier);
     type("date", "3/4/20");
     pause();
+    EXPECT_TRUE(widget<PKStaticWidget>("datelabel").isValid());
     announce(workout);
     type("date", "21");
     leave();

@@ -315,6 +315,23 @@ TEST_F(IncomingFiles, ARememberedDeviceIsNotAskedAboutAndCopiedOnce)
     app.volumeUnmounted(folder.path());
 }
 
+// So that rides which she deletes do not come back. But nobody's levels are written to a device unasked.
+TEST_F(IncomingFiles, ADeviceIsTakenForThatOfTheOnlyAthlete)
+{
+    const auto proposal = [](const char* model) {
+        PKModalDialog dialog("Device", nullptr);
+        const auto& page = dialog.make<PKGarminPage>("page", PKDevice("Garmin", model, "77"));
+        dialog.prepare();
+        const std::string text = page.textForName("instructions");
+        return text.substr(0, text.find(" is "))
+            + (page.isCheckedForName("remember") ? ": always" : ": once");
+    };
+    EXPECT_EQ(proposal(""), "A Garmin with unit ID 77: always");
+    EXPECT_EQ(proposal("EDGE520"), "A Garmin EDGE520 with unit ID 77: once");
+    library.addAthlete("Berg", "Joanna");
+    EXPECT_EQ(proposal(""), "A Garmin with unit ID 77: once");
+}
+
 TEST_F(IncomingFiles, ALinkThatLeadsNowhereIsToldOf)
 {
     const StandInServer server;

@@ -65,8 +65,13 @@ std::set<std::string> PKCopyFilesThread::removeKnownFiles(const PKAthleteDocumen
     std::set<std::string> known;
     auto devices = athlete.fields().devices;
     if (const PKDevice* device = findDevice(devices, _device)) {
+        // By name, as the device may have been mounted in another place.
+        const auto nameOf = [](const std::string& path) { return PKApp::current()->fileName(path); };
+        std::set<std::string> names;
+        std::ranges::transform(device->copiedFiles, std::inserter(names, names.end()), nameOf);
         // What is gone from the device is forgotten: should it come back, it is copied again.
-        std::ranges::set_intersection(device->copiedFiles, _paths, std::inserter(known, known.end()));
+        std::ranges::copy_if(_paths, std::inserter(known, known.end()),
+            [&](const std::string& path) { return names.contains(nameOf(path)); });
         std::erase_if(_paths, [&](const std::string& path) { return known.contains(path); });
     }
     return known;
@@ -101,7 +106,8 @@ void PKCopyFilesThread::run()
     } else if (_paths.empty()) {
         app.log("[COPYFILES] No new files from %s.", deviceText());
     } else {
-        _progress.title = formatString("Copying Files from %s", _device.model);
+        _progress.title = formatString(
+            "Copying Files from %s", _device.model.empty() ? _device.manufacturer : _device.model);
         app.log("[COPYFILES] Preparing to copy %u new files from %s.", fileCount, deviceText());
     }
 

@@ -2,6 +2,7 @@
 
 #include "athlete/document/PKAthleteDocument.h"
 #include "athlete/library/PKHomeDocument.h"
+#include "core/app/makeAndModel.h"
 #include "core/app/PKNotices.h"
 #include "import/intake/PKCopyFilesThread.h"
 #include "mainwindow/import/athleteChoice.h"
@@ -67,12 +68,17 @@ const PKActionMap& PKGarminPage::actionMap() const
 void PKGarminPage::fillPage(std::string_view)
 {
     setTextForName("instructions",
-        formatString(
-            "A %s %s with unit ID %s is attached to your computer. Please choose the athlete for this "
-            "device and then click Import to automatically import new files.",
-            _device.manufacturer, _device.model, _device.serialNumber));
+        formatString("A %s with unit ID %s is attached to your computer. Please choose the athlete for this "
+                     "device and then click Import to automatically import new files.",
+            makeAndModel(_device), _device.serialNumber));
     fillAthletePullDown(*this);
     dynamic_cast<PKPullDownWidget&>(*childNamed("athlete")).selectValue(lastChosenAthlete());
+    // Only of an athlete's device it is known what was copied from it, so that deleted rides stay away. One
+    // that takes levels would get hers unasked.
+    const bool isSurelyHers = PKApp::current()->homeDocument()->athleteCount() == 1;
+    dynamic_cast<PKButtonWidget&>(*childNamed("remember"))
+        .nativeWidget()
+        ->setChecked(isSurelyHers && !_device.supportsLevels());
 }
 
 std::string PKGarminPage::run(

@@ -1,3 +1,4 @@
+#include "core/app/makeAndModel.h"
 #include "panels/athletepage/PKAthleteSettingsPage.h"
 #include "widgets/grids/PKVirtualGridWidget.h"
 #include "widgets/PKGroupBoxWidget.h"
@@ -7,7 +8,7 @@
 namespace {
 std::string deviceText(const PKDevice& device)
 {
-    return formatString("%s %s (%s)", device.manufacturer, device.model, device.serialNumber);
+    return formatString("%s (%s)", makeAndModel(device), device.serialNumber);
 }
 } // namespace
 

@@ -359,6 +359,12 @@ TEST_F(Importing, OfADeviceOnlyWhatIsNew)
     EXPECT_EQ(athlete->fields().devices[0].copiedFiles, (std::set { first, second }));
     EXPECT_EQ(copyAndImport({ second }, device), std::vector<Result>());
     EXPECT_EQ(athlete->fields().devices[0].copiedFiles, std::set { second });
+
+    // The next day the device has another drive letter.
+    const TestFolder otherPlace;
+    fs::copy(second, otherPlace / "2.fit");
+    EXPECT_EQ(copyAndImport({ otherPlace / "2.fit" }, device), std::vector<Result>());
+    EXPECT_EQ(athlete->fields().devices[0].copiedFiles, std::set { otherPlace / "2.fit" });
 }
 
 TEST_F(Importing, SimilarRidesAreOne)

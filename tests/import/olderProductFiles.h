@@ -161,6 +161,7 @@ struct OlderWorkoutFile {
     std::vector<int> widths { 8, 8 };
     std::vector<Sample> samples { { 1000, { 120, 90 } }, { 1000, { 121, 91 } }, { 2000, { 122, 92 } } };
     std::vector<Range> ranges { { "Lap 1", 1, 2 } };
+    std::string description = " Hills ";
 
     std::string packedSamples() const
     {
@@ -189,7 +190,7 @@ struct OlderWorkoutFile {
     {
         const int v = version;
         ArchiveWriter file;
-        file.raw("ZEQ\x1A").integer(v).date(start.date).text(" Hills ").text("Windy").text(letters);
+        file.raw("ZEQ\x1A").integer(v).date(start.date).text(description).text("Windy").text(letters);
         if (v >= 5)
             file.integer(sport).text("E2");
         if (v >= 6)

@@ -16,6 +16,15 @@ double duration(const PKWorkoutDocument& workout)
     return isMissingValue(recorded) ? workout.completedTotals().duration : recorded;
 }
 
+// What she or her coach calls it. Workouts of the older products have only a description. Where there is none
+// either, the title is made of the date, which may have been corrected since.
+std::string titleWithoutDate(const PKWorkoutDocument& workout)
+{
+    PKWorkoutFields fields = workout.fields();
+    fields.start = {};
+    return workoutTitle(fields);
+}
+
 bool areSameWorkout(const PKWorkoutDocument& a, const Recording& recordingOfA, const PKWorkoutDocument& b,
     const Recording& recordingOfB)
 {
@@ -23,8 +32,9 @@ bool areSameWorkout(const PKWorkoutDocument& a, const Recording& recordingOfA, c
         return *areSame;
     const bool isSameStart = recordingOfA.start() == recordingOfB.start()
         || recordingOfA.recordedStart() == recordingOfB.recordedStart();
-    // A day may have several plans, which begin at the same time as long as nobody gives them one.
-    const bool hasOtherTitle = !a.isRecording() && a.title() != b.title();
+    // A day may have several workouts that were planned or typed in, which begin at the same time as long as
+    // nobody gives them one.
+    const bool hasOtherTitle = !a.isRecording() && titleWithoutDate(a) != titleWithoutDate(b);
     return !recordingOfA.isMeasured() && !recordingOfB.isMeasured() && isSameStart
         && a.sportType() == b.sportType() && duration(a) == duration(b) && !hasOtherTitle;
 }

@@ -6,6 +6,7 @@
 #include "core/objects/PKClassRegistry.h"
 #include "import/intake/importReport.h"
 #include "import/intake/PKCopyFilesThread.h"
+#include "import/olderProductFiles.h"
 #include "support/SaveCounter.h"
 #include "support/TestLibrary.h"
 
@@ -496,15 +497,17 @@ TEST_F(Importing, WhatStandsStillTellsNoWorkoutsApart)
     }
 }
 
-TEST_F(Importing, ARecordingStaysKnownAfterItsDateWasCorrected)
+TEST_F(Importing, AWorkoutStaysKnownAfterItsDateWasCorrected)
 {
     FitRecording swim; // without a channel that could be compared
     for (int second = 1; second <= 400; ++second)
         swim.record(second, { { FitRecord::distance, UInt32, 100. * second } });
     swim.session(400, 5);
     swim.activity(7200);
-    for (const std::string& bytes : { fitRide(1, 400), swim.finish() }) {
-        const std::string path = addFile("recording.fit", bytes);
+    const std::string plan = "<pwx><workout><time>2021-09-08T00:00:00</time></workout></pwx>";
+    for (const auto& [name, bytes] :
+        { std::pair("ride.fit", fitRide(1, 400)), { "swim.fit", swim.finish() }, { "plan.pwx", plan } }) {
+        const std::string path = addFile(name, bytes);
         ASSERT_EQ(copyAndImport({ path }), std::vector { Result::Imported });
         withWorkout(reports.back().path, [](PKWorkoutDocument& workout) {
             workout.setStartDateTime({ 2021, 9, 5, 3, 46, 40 });
@@ -538,6 +541,16 @@ TEST_F(Importing, PlansOfOneDayAreToldApartByTheirTitles)
         const std::string plan = formatString(
             "<pwx><workout><title>%s</title><time>2021-09-08T00:00:00</time></workout></pwx>", title);
         EXPECT_EQ(copyAndImport({ addFile("plan.pwx", plan) }), std::vector { result });
+    }
+}
+
+TEST_F(Importing, TypedWorkoutsOfTheOlderProductAreToldApartByTheirDescriptions)
+{
+    const std::pair<const char*, Result> commutes[]
+        = { { "To work", Result::Imported }, { "Home", Result::Imported }, { "Home", Result::Duplicate } };
+    for (const auto& [description, result] : commutes) {
+        const OlderWorkoutFile file { .samples = {}, .description = description };
+        EXPECT_EQ(copyAndImport({ addFile("commute.zeq", file.bytes()) }), std::vector { result });
     }
 }
 

@@ -100,9 +100,17 @@ public:
     }
 
 private:
+    void appendRow(uint64_t time)
+    {
+        _columns.appendRow();
+        _times.back() = double(time) / 1000;
+    }
+
     void unpackSample()
     {
         constexpr uint64_t latestTime = 359'999'000; // 99:59:59
+        constexpr uint64_t longestInterval = 30'000;
+        const uint64_t before = _interval;
         if (!_bits.readBits(1)) {
             _interval = uint64_t(_bits.readBits(_intervalWidth));
             if (!_bits.readBits(1))
@@ -111,8 +119,12 @@ private:
         const uint64_t time = _boundaries.back() + std::min(_interval, UINT64_MAX - _boundaries.back());
         _boundaries.push_back(time);
         const bool isStored = _interval > 0 && time <= latestTime;
+        // No samples were taken at a stop, and the next one tells nothing of it: it lasts as long as the one
+        // before. Where all of them last a minute there was none.
+        if (isStored && before > 0 && _interval > std::max(before, longestInterval))
+            appendRow(time - before); // ends the stop
         if (isStored)
-            _times.push_back(double(time) / 1000);
+            appendRow(time);
         for (const PackedField& field : _fields) {
             const int64_t raw = _bits.readBits(field.width);
             if (!field.column)
@@ -121,7 +133,7 @@ private:
             if (isDistance && !field.isMissing(raw))
                 _distance += raw;
             if (isStored)
-                field.column->push_back(isDistance ? double(_distance) / field.divisor : field.stored(raw));
+                field.column->back() = isDistance ? double(_distance) / field.divisor : field.stored(raw);
         }
     }
 

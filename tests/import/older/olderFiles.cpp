@@ -246,6 +246,24 @@ TEST(OlderWorkout, RangesFollowTheSamplesThatAreStored)
     EXPECT_THAT(madeRanges(ride.document), ElementsAre("Lap3 0+1", "Range 1+2 linked hers", "Beyond 0+3"));
 }
 
+// The laps count the samples of the file, which do not say how long somebody stood still.
+TEST(OlderWorkout, AStopIsNotRidden)
+{
+    const auto load = [](const std::vector<uint64_t>& intervals) {
+        OlderWorkoutFile file { .samples = {}, .ranges = { { "Lap 1", 0, 1 }, { "Lap 2", 2, 3 } } };
+        for (const uint64_t interval : intervals)
+            file.samples.push_back({ interval, { 120, 90 } });
+        return std::make_unique<LoadedWorkout>(file.bytes(), "zeq");
+    };
+    const auto stop = load({ 5000, 5000, 600'000, 5000 });
+    EXPECT_THAT(stop->channel("elapsedtime"), ElementsAre(5, 10, 605, 610, 615));
+    EXPECT_THAT(stop->channel("heartrate"), ElementsAre(120, 120, missingValue, 120, 120));
+    EXPECT_THAT(madeRanges(stop->document), ElementsAre("Lap 1 0+10 lap", "Lap 2 10+605 lap"));
+
+    EXPECT_THAT(load({ 5000, 30'000, 5000 })->channel("elapsedtime"), ElementsAre(5, 35, 40));
+    EXPECT_THAT(load({ 60'000, 60'000, 60'000 })->channel("elapsedtime"), ElementsAre(60, 120, 180));
+}
+
 TEST(OlderWorkout, OfTheTextFormHasOnlyADate)
 {
     PKDateTime start;

@@ -1,12 +1,16 @@
 #include "athlete/document/PKAthleteDocument.h"
 #include "athlete/library/PKHomeDocument.h"
 #include "core/app/PKApp.h"
+#include "core/encoding/PKReader.h"
 #include "import/formats/fillWorkout.h"
 #include "import/older/legacySettings.h"
 #include "import/older/olderFiles.h"
 #include "import/older/PKLegacyArchiveReader.h"
 
 namespace {
+
+constexpr std::string_view olderAthleteMagic = "Marrowbright Athlete File\x1A";
+constexpr uint32_t newestOlderAthlete = 10;
 
 struct LegacyThreshold {
     PKDate date;
@@ -105,11 +109,22 @@ void storeLogin(const std::string& userName, const std::string& password)
 
 } // namespace
 
+bool zeqAthleteNames(std::string_view path, std::string& lastName, std::string& firstName)
+{
+    PKFileReader file(path);
+    PKLegacyArchiveReader archive(file);
+    archive.matchMagic(olderAthleteMagic);
+    archive.readVersion(newestOlderAthlete);
+    lastName = archive.readString();
+    firstName = archive.readString();
+    return !archive.hasFailed();
+}
+
 bool loadZEQ3Athlete(PKAthleteDocument& athlete, PKReader& reader, std::string& error)
 {
     PKLegacyArchiveReader archive(reader);
-    archive.matchMagic("Marrowbright Athlete File\x1A");
-    const uint32_t version = archive.readVersion(10);
+    archive.matchMagic(olderAthleteMagic);
+    const uint32_t version = archive.readVersion(newestOlderAthlete);
     PKAthleteFields fields = athlete.fields();
     fields.lastName = archive.readTrimmedString();
     fields.firstName = archive.readTrimmedString();

@@ -5,6 +5,7 @@
 #include "core/app/chartLinks.h"
 #include "core/documents/OpenedDocument.h"
 #include "core/encoding/PKReader.h"
+#include "core/text/characters.h"
 #include "core/text/countOf.h"
 #include "core/text/text.h"
 #include "import/intake/PKCopyFilesThread.h"
@@ -19,6 +20,7 @@
 struct PKUpgradeZEQ3Thread::OlderAthlete {
     std::shared_ptr<const PKAthleteCacheItem> entry;
     std::string name;
+    std::string fileName = {}; // without ".dat"
     std::string file = {}; // empty when her name would lead out of the older folder
     std::string folder = {};
     std::vector<PKFileAttributes> workouts = {};
@@ -26,9 +28,9 @@ struct PKUpgradeZEQ3Thread::OlderAthlete {
 
 namespace {
 
-std::string zeqAthleteEntryName(const PKAthleteCacheItem& entry)
+std::string nameInFolder(const std::string& lastName, const std::string& firstName)
 {
-    return entry.firstName.empty() ? entry.lastName : entry.lastName + ' ' + entry.firstName;
+    return firstName.empty() ? lastName : lastName + ' ' + firstName;
 }
 
 bool isOneFileName(const std::string& name)
@@ -59,7 +61,7 @@ public:
 
     [[nodiscard]] bool saveInPlaceOf(const PKAthleteCacheItem& entry, std::string& error)
     {
-        if (!takeFolder(entry)) {
+        if (!takeFolder()) {
             error = formatString("Unable to create a unique athlete name for %s", entry.athleteName());
             return false;
         }
@@ -77,12 +79,12 @@ public:
     }
 
 private:
-    bool takeFolder(const PKAthleteCacheItem& entry)
+    bool takeFolder()
     {
         auto& app = *PKApp::current();
+        const PKAthleteFields fields = _athlete->fields();
         PKUniqueLock lock("PKUpgradeZEQ3Thread::doUpgradeAthlete", app.documentMutex());
-        const std::string name
-            = _home.assignUniqueAthleteDirectory(trimmedText(entry.lastName), trimmedText(entry.firstName));
+        const std::string name = _home.assignUniqueAthleteDirectory(fields.lastName, fields.firstName);
         if (!name.empty())
             _athlete->setPath(app.joinPath(
                 app.joinPath(_home.folderPath(), name), formatString("%s.%s", name, athleteExtension)));
@@ -94,6 +96,17 @@ private:
     std::string _handle;
     bool _isListed = false;
 };
+
+// Where the name in her file was read in the wrong letters, that of the file has the right ones.
+void takeLettersOf(const std::string& fileName, const PKAthleteCacheItem& entry, PKAthleteFields& fields)
+{
+    const std::string name = nameInFolder(entry.lastName, entry.firstName);
+    if (fileName == name || characterCount(fileName) != characterCount(name))
+        return;
+    const uint32_t length = characterCount(entry.lastName);
+    fields.lastName = trimmedText(characterRange(fileName, 0, length));
+    fields.firstName = trimmedText(characterRange(fileName, length, noLimit));
+}
 
 // Links an athlete through her own login, else through the program's if the older product knew who she is on
 // the service.
@@ -192,18 +205,36 @@ void PKUpgradeZEQ3Thread::run()
     _page->post(UpgradeAction::sender, "enddialog", "close");
 }
 
-PKUpgradeZEQ3Thread::OlderAthlete PKUpgradeZEQ3Thread::findFiles(
-    std::shared_ptr<const PKAthleteCacheItem> entry) const
+PKUpgradeZEQ3Thread::FileNames PKUpgradeZEQ3Thread::namesOfAthleteFiles() const
 {
     const auto& app = *PKApp::current();
-    const std::string name = zeqAthleteEntryName(*entry);
-    OlderAthlete athlete { std::move(entry), trimmedText(name) };
-    if (!isOneFileName(name) || !isOneFileName(athlete.name))
+    FileNames names;
+    for (const PKFileAttributes& file : app.listFolder(_olderFolder, "dat", 0, ListKinds::Files)) {
+        std::string lastName, firstName;
+        if (zeqAthleteNames(app.joinPath(_olderFolder, file.path), lastName, firstName))
+            names.emplace(trimmedText(nameInFolder(lastName, firstName)), app.removeExtension(file.path));
+    }
+    return names;
+}
+
+PKUpgradeZEQ3Thread::OlderAthlete PKUpgradeZEQ3Thread::findFiles(
+    std::shared_ptr<const PKAthleteCacheItem> entry, const FileNames& fileNames) const
+{
+    const auto& app = *PKApp::current();
+    const std::string name = nameInFolder(entry->lastName, entry->firstName);
+    OlderAthlete athlete { std::move(entry), trimmedText(name), name };
+    // The older files do not say in which code page their texts are. A name that is not Western European is
+    // read wrongly, but in the same way in each of them.
+    if (const auto hers = fileNames.find(athlete.name);
+        hers != fileNames.end() && app.isMissing(app.joinPath(_olderFolder, name + ".dat")))
+        athlete.fileName = hers->second;
+    const std::string trimmedFileName = trimmedText(athlete.fileName);
+    if (!isOneFileName(athlete.fileName) || !isOneFileName(trimmedFileName))
         return athlete;
-    athlete.file = app.joinPath(_olderFolder, name + ".dat");
-    athlete.folder = app.joinPath(_olderFolder, name);
+    athlete.file = app.joinPath(_olderFolder, athlete.fileName + ".dat");
+    athlete.folder = app.joinPath(_olderFolder, athlete.fileName);
     if (app.isMissing(athlete.folder)) // Windows drops the blanks at the end of a name
-        athlete.folder = app.joinPath(_olderFolder, athlete.name);
+        athlete.folder = app.joinPath(_olderFolder, trimmedFileName);
     athlete.workouts = app.listFolder(athlete.folder, "zeq", 0, ListKinds::Files);
     return athlete;
 }
@@ -213,8 +244,9 @@ void PKUpgradeZEQ3Thread::upgradeAllAthletes(PKHomeDocument& home)
     auto& app = *PKApp::current();
     std::vector<OlderAthlete> athletes;
     size_t fileTotal = 0;
+    const FileNames fileNames = namesOfAthleteFiles();
     for (const auto& entry : home.athletes())
-        fileTotal += athletes.emplace_back(findFiles(entry)).workouts.size();
+        fileTotal += athletes.emplace_back(findFiles(entry, fileNames)).workouts.size();
     _page->post(UpgradeAction::sender, UpgradeAction::range, formatString("0,%u", unsigned(fileTotal)));
     _page->post(UpgradeAction::sender, UpgradeAction::title,
         formatString("ZEQ4 is preparing to import %s and %s.", countOf(unsigned(athletes.size()), "athlete"),
@@ -256,6 +288,7 @@ bool PKUpgradeZEQ3Thread::doUpgradeAthlete(
     PKAthleteFields linked = athlete.fields();
     linkToService(linked, home, _defaultLogin);
     linked.tags = older.entry->tags;
+    takeLettersOf(older.fileName, *older.entry, linked);
     athlete.editFields([&](PKAthleteFields& fields) { fields = linked; });
     if (!made.saveInPlaceOf(*older.entry, error))
         return false;

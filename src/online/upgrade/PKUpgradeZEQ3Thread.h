@@ -37,9 +37,11 @@ public:
 
 private:
     struct OlderAthlete;
+    using FileNames = std::map<std::string, std::string>; // without ".dat", by the names that stand in them
     using Weights = std::map<PKDate, double>;
 
-    OlderAthlete findFiles(std::shared_ptr<const PKAthleteCacheItem>) const;
+    FileNames namesOfAthleteFiles() const;
+    OlderAthlete findFiles(std::shared_ptr<const PKAthleteCacheItem>, const FileNames&) const;
     void upgradeAllAthletes(PKHomeDocument&);
     [[nodiscard]] bool doUpgradeAthlete(PKHomeDocument&, const OlderAthlete&, std::string& error);
     Weights copyWorkouts(const OlderAthlete&, std::string_view uniqueName);

@@ -139,6 +139,20 @@ TEST_F(Upgrade, BringsAthletesWorkoutsWeightsAndLogins)
     EXPECT_EQ(totalsOf({ 2009, 6, 1, 10, 30, 0 }).stress, 80);
 }
 
+// The texts of older files are in the code page of her Windows, the names of the files are not.
+TEST_F(Upgrade, FindsAthletesWhoseLettersAreNotWesternEuropean)
+{
+    const std::string lastName = "\xAFy\xB3", firstName = "\xA3ucja"; // in Windows-1250
+    listing.athletes = { { lastName, firstName } };
+    put("Żył Łucja.dat", OlderAthleteFile { lastName, firstName }.bytes());
+    putRide("Żył Łucja/one.zeq", { 2010, 1, 1 }, 6000);
+    upgrade();
+    EXPECT_THAT(boxes, ElementsAre());
+    ASSERT_THAT(library.home->athleteNames(), ElementsAre("Łucja Żył"));
+    const auto lucja = open(library.home->athletes()[0]->uniqueName());
+    EXPECT_TRUE(runUntil([&] { return lucja->countWorkouts() == 1; }));
+}
+
 TEST_F(Upgrade, TellsWhatDidNotComeAlong)
 {
     listing.athletes.insert(listing.athletes.end(), { { "Short", "Cy" }, { "../x", "" }, { " ..", "" } });

@@ -58,18 +58,18 @@ void PKAthleteDocument::keepOpen(PKDocumentBase& document, std::string_view hand
 
 void PKAthleteDocument::closeDocument(std::string_view handle, const PKOpener& opener)
 {
+    // Threads may open and close her while this one closes what she has kept open. So each handle says first
+    // that it will go, and the one that says so last takes along what is left.
     PKUniqueLock lock("PKAthleteDocument::closeDocument", PKApp::current()->documentMutex());
     auto& kept = _contents->keptDocuments;
-    const bool isLast = std::ranges::none_of(handles(), [&](const auto& open) {
-        return open.first != handle && !std::ranges::count(kept, open.first, &Contents::KeptDocument::handle);
+    auto& closing = _contents->closingHandles;
+    std::erase_if(closing, [this](const std::string& gone) { return !handles().contains(gone); });
+    closing.emplace(handle);
+    const bool isLast = std::ranges::all_of(handles(), [&](const auto& open) {
+        return closing.contains(open.first)
+            || std::ranges::count(kept, open.first, &Contents::KeptDocument::handle);
     });
-    if (!isLast) {
-        // The lock is still held: of two handles that close at the same time, each would take the other for
-        // one that stays.
-        PKAthleteDocumentBase::closeDocument(handle, opener);
-        return;
-    }
-    const auto leaving = std::exchange(kept, {});
+    const auto leaving = isLast ? std::exchange(kept, {}) : std::vector<Contents::KeptDocument>();
     lock.release();
     for (const auto& [document, itsHandle] : leaving)
         document->closeDocument(itsHandle);

@@ -32,6 +32,7 @@ struct PKAthleteDocument::Contents {
         std::string handle;
     };
     std::vector<KeptDocument> keptDocuments;
+    std::set<std::string, std::less<>> closingHandles; // which no longer keep her open
 
     // Expressions that took so long for a single workout that they are no longer worked out at each save.
     class SlowExpressions {

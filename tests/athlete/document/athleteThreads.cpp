@@ -1,4 +1,7 @@
 #include "athlete/support.h"
+#include "core/documents/OpenedDocument.h"
+#include "core/documents/PKExprCacheDocument.h"
+#include "support/soakRounds.h"
 
 #include <cstdlib>
 #include <thread>
@@ -75,4 +78,24 @@ TEST_F(AthleteThreads, ReadersSeeWholeStatesAndNobodyWaitsForEver)
         thread.join();
     ride->closeDocument(handle);
     EXPECT_TRUE(waitUntil([&] { return isQuiet(); }));
+}
+
+// As long as anybody has her open she keeps the caches open, too.
+TEST_F(AthleteThreads, NobodyLeavesHerOpenWhoComesWhileAnotherGoes)
+{
+    const std::string path = athlete->path();
+    library.restart();
+    const auto visitTwice = [&path] {
+        for (int visit = 0; visit < 2; ++visit) {
+            const OpenedDocument<PKAthleteDocument> visited(path);
+            std::string handle;
+            visited->getExprCache("max(power)", handle)->closeDocument(handle);
+        }
+    };
+    for (int round = 0; round < soakRounds(50); ++round) {
+        {
+            const std::jthread one(visitTwice), another(visitTwice);
+        }
+        ASSERT_TRUE(waitUntil([&] { return !PKApp::current()->findOpenDocument(path); })) << round;
+    }
 }

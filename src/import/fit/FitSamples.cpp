@@ -229,7 +229,7 @@ void FitSamples::appendRow(double elapsedTime, bool repeatsValues)
             column.values.push_back(missingValue);
     _columns.front().values.back() = elapsedTime;
     if (_elapsedDistance)
-        _elapsedDistance->values.back() = _distance;
+        _elapsedDistance->values.back() = _distance.last();
     ++_rows;
     if (!repeatsValues || _rows < 2)
         return;
@@ -249,19 +249,6 @@ double FitSamples::balanceOf(double stored) const
     return (_isRightLegBalance ? share : 100 - share) / 100.0;
 }
 
-void FitSamples::storeDistance(Column* column, double kilometres)
-{
-    constexpr double farthest = 9999;
-    double distance = std::clamp(kilometres + _distanceOffset, 0.0, farthest);
-    if (distance < _distance) {
-        _distanceOffset += _distance - distance;
-        distance = _distance;
-    }
-    _distance = distance;
-    if (column)
-        column->values.back() = distance;
-}
-
 void FitSamples::storeCompressed(const FitMessage& record, const Target& target)
 {
     // Twelve bits of speed, twelve bits of a distance that starts again every 256 m.
@@ -276,7 +263,9 @@ void FitSamples::storeCompressed(const FitMessage& record, const Target& target)
     const unsigned counter = (bytes[1] >> 4) + bytes[2] * 16;
     _compressedTotal += (counter - _compressedCounter) & 0xFFF;
     _compressedCounter = counter;
-    storeDistance(target.secondColumn, double(_compressedTotal) / 16 / 1000);
+    const double distance = _distance.next(double(_compressedTotal) / 16);
+    if (target.secondColumn)
+        target.secondColumn->values.back() = distance;
 }
 
 void FitSamples::fillLastRow(const FitMessage& record, const FitRiderState& rider)
@@ -311,7 +300,7 @@ void FitSamples::fillLastRow(const FitMessage& record, const FitRiderState& ride
             cell = balanceOf(value);
             break;
         case Rule::Distance:
-            storeDistance(target.column, value / 1000);
+            cell = _distance.next(value);
             break;
         case Rule::Cadence:
             cadence = value;

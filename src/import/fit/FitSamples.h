@@ -2,6 +2,7 @@
 
 #include "core/samples/PKDataFrame.h"
 #include "import/fit/codec/FitDecoder.h"
+#include "import/formats/fillWorkout.h"
 
 #include <memory>
 #include <set>
@@ -63,7 +64,6 @@ private:
     Column* findColumn(std::string_view name);
     const std::vector<Target>& targetsOf(const FitDefinition&);
     double balanceOf(double stored) const;
-    void storeDistance(Column*, double kilometres);
     void storeCompressed(const FitMessage&, const Target&);
 
     std::map<std::string, bool, std::less<>> _fields; // by profile name: whether it holds texts
@@ -80,8 +80,7 @@ private:
     Column* _elapsedDistance = nullptr;
 
     size_t _rows = 0;
-    double _distance = 0; // km, of the last record that knew it
-    double _distanceOffset = 0; // km, covered before the device began again at 0
+    DistanceCounter _distance;
     unsigned _compressedCounter = 0; // 1/16 m, wraps
     uint64_t _compressedTotal = 0;
 };

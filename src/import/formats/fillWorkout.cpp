@@ -31,6 +31,23 @@ bool isMeasured(std::string_view channel, double stored)
     return channel != Channel::speed || nearlyEqual(stored, clampChannelValue(channel, stored));
 }
 
+// A 0 on the way decides nothing: some watches say it while they are paused, others begin anew there. The
+// next distance tells.
+double DistanceCounter::next(double metres)
+{
+    if (isMissingValue(metres))
+        return _last;
+    if (metres == 0 && _last > 0) {
+        _hasRead0 = true;
+        return _last;
+    }
+    if (after(metres) < _last) // without a 0 nobody knows how much of it is new
+        _shift = _last - (_hasRead0 ? 0 : metres / 1000);
+    _hasRead0 = false;
+    constexpr double farthest = 9999;
+    return _last = std::clamp(after(metres), _last, farthest);
+}
+
 void SampleSteps::add(double seconds)
 {
     if (const int64_t milliseconds = std::llround(seconds * 1000); milliseconds > 0) {

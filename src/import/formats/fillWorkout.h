@@ -29,8 +29,29 @@ inline double toMilliseconds(double seconds)
     return roundToDecimals(Exponent(-3), seconds);
 }
 
-// How long the steps between samples are, and how many of each there were. No device writes samples while it
-// is paused, so a step that is too long for the others is a pause.
+// The way since the start of a workout, in km, of what its device counts. It never falls: a device may begin
+// anew while it records.
+class DistanceCounter {
+public:
+    double last() const { return _last; }
+    double next(double metres); // the last one where it is missing
+    double after(double metres) const { return metres / 1000 + _shift; } // unless the device began anew
+    void beginAt(double metres) { _shift = -metres / 1000; }
+
+private:
+    double _last = 0;
+    double _shift = 0;
+    bool _hasRead0 = false; // since the last one
+};
+
+// What tells the pauses of a recording, in s.
+struct PauseRule {
+    double longestStep = 0; // between two samples; a longer one is a pause
+    double stepBeside = 0; // for which the sample beside a pause lasts
+};
+
+// How long the steps between samples are, and how many of each there were. Few devices write samples while
+// they are paused, so a step that is too long for the others is a pause.
 class SampleSteps {
 public:
     static constexpr double longest = 300; // s; a longer one is a pause, whatever the file says

@@ -80,25 +80,6 @@ struct JsonColumn {
     SampleColumns::Column* values;
 };
 
-// Keeps the distance from falling and holds it while it is missing.
-class DistanceCounter {
-public:
-    double last() const { return _last; }
-    double next(double metres)
-    {
-        if (isMissingValue(metres))
-            return _last;
-        constexpr double longest = 9999;
-        const double distance = std::clamp(metres * 0.001 + _shift, 0.0, longest);
-        _shift += std::max(0.0, _last - distance);
-        return _last = std::max(_last, distance);
-    }
-
-private:
-    double _last = 0;
-    double _shift = 0;
-};
-
 // Answers where the data end.
 double fillRows(SampleColumns& columns, std::vector<JsonColumn>& sources, const std::vector<double>& offsets,
     double offset, double interval)

@@ -81,7 +81,7 @@ private:
     void shareRow(const XMLElement& sample);
     void writePause(double end);
     void writeValues(const XMLElement& sample, double end);
-    double valueOf(std::string_view name, double number, const SampleColumns::Column&);
+    double valueOf(std::string_view name, double number);
     double timeOf(const XMLElement& sample) const
     {
         return toMilliseconds(childNumber(sample, "timeoffset") + _timeShift);
@@ -101,8 +101,7 @@ private:
     const XMLElement* _pending = nullptr;
     double _lastTime = 0;
     double _timeShift = 0;
-    double _distanceShift = 0;
-    double _lastDistance = 0;
+    DistanceCounter _counter;
     bool _isGapRow = false; // whether the last row ends a pause
 };
 
@@ -191,25 +190,17 @@ void PwxWorkout::createColumns(size_t sampleCount)
     _distance = _columns.find("dist");
 }
 
-double PwxWorkout::valueOf(std::string_view name, double number, const SampleColumns::Column& column)
+double PwxWorkout::valueOf(std::string_view name, double number)
 {
     if (isMissingValue(number))
         return number;
+    if (name == "dist")
+        return _counter.next(number);
     const PwxValue& value = *pwxValueForElement(name);
-    double stored = number * value.stored;
+    const double stored = number * value.stored;
     constexpr double noTemperature = 100;
     if (!isMeasured(value.channel, stored) || (name == "temp" && number >= noTemperature))
         return missingValue;
-    if (name == "dist") {
-        stored = number / 1000 + _distanceShift;
-        if (isMissingValue(column.back())) {
-            if (_lastDistance > stored) { // the device began to count again
-                _distanceShift += _lastDistance - stored;
-                stored = _lastDistance;
-            }
-            _lastDistance = stored;
-        }
-    }
     return clampChannelValue(value.channel, stored);
 }
 
@@ -233,9 +224,8 @@ void PwxWorkout::writeValues(const XMLElement& sample, double end)
             rightPower = number;
             continue;
         }
-        const double value = valueOf(name, number, *column);
         if (isMissingValue(column->back()))
-            column->back() = value;
+            column->back() = valueOf(name, number);
     }
     if (!isMissingValue(rightPower) && !isMissingValue(power) && power != 0)
         SampleColumns::setLast(
@@ -305,7 +295,7 @@ void PwxWorkout::writePause(double end)
     _columns.appendRow();
     _isGapRow = true;
     SampleColumns::setLast(_time, end);
-    SampleColumns::setLast(_distance, _lastDistance);
+    SampleColumns::setLast(_distance, _counter.last());
     _lastTime = toMilliseconds(end);
 }
 

@@ -173,14 +173,14 @@ private:
     bool beginLap(const Lap&, double& previousEnd);
     bool writeLaps();
     void write(const Trackpoint&, const Activity&);
-    void writeDistance(double metres, double time);
+    double distanceAt(double metres, double time);
     double secondsAfterStart(int64_t time) const { return toMilliseconds(double(time - *_start) / 1000); }
     double elapsedTime(int64_t time, double previous);
     void appendRow(double time)
     {
         _columns.appendRow();
         SampleColumns::setLast(_time, time);
-        SampleColumns::setLast(_distance, _lastDistance);
+        SampleColumns::setLast(_distance, _counter.last());
     }
 
     PKWorkoutDocument& _document;
@@ -200,8 +200,7 @@ private:
     SampleColumns::Column* _distance = nullptr;
     SampleColumns::Column* _cadence = nullptr;
     double _timeShift = 0; // s; laps that overlap follow one another, and endless pauses end sooner
-    double _distanceShift = 0;
-    double _lastDistance = 0;
+    DistanceCounter _counter;
 };
 
 void Session::readLap(const XMLElement& element, Activity& activity)
@@ -317,19 +316,13 @@ void Session::useTotals()
     _document.setCompletedTotals(totals);
 }
 
-void Session::writeDistance(double metres, double time)
+double Session::distanceAt(double metres, double time)
 {
-    if (isMissingValue(metres))
-        return;
     constexpr double impossibleSpeed = 28; // km/s: the watch went on counting where another workout ended
-    double distance = metres / 1000 + _distanceShift;
-    if ((nearlyEqual(_lastDistance, 0) && distance / std::max(time, 1.0) > impossibleSpeed)
-        || _lastDistance > distance) {
-        _distanceShift += _lastDistance - distance;
-        distance = _lastDistance;
-    }
-    SampleColumns::setLast(_distance, distance);
-    _lastDistance = distance;
+    if (nearlyEqual(_counter.last(), 0) && !isMissingValue(metres)
+        && _counter.after(metres) / std::max(time, 1.0) > impossibleSpeed)
+        _counter.beginAt(metres);
+    return _counter.next(metres);
 }
 
 // The seconds from the start of the workout to a moment. Of a pause behind the previous time at most a day
@@ -359,7 +352,7 @@ void Session::write(const Trackpoint& point, const Activity& activity)
     forEachValue(*point.element, [&](std::string_view name, const XMLElement& element) {
         const double value = valueOf(&element);
         if (name == "DistanceMeters") {
-            writeDistance(value, time);
+            SampleColumns::setLast(_distance, distanceAt(value, time));
         } else if (name == "Cadence") {
             if (!activity.hasRunCadence)
                 SampleColumns::setLast(_cadence, value);

@@ -214,11 +214,11 @@ TEST(FitRecords, DistanceNeverFalls)
     FitRecording ride;
     ride.timer(0, 0);
     int second = 0;
-    for (const double metres : { 1000.0, 12300.0, 0.0, 700.0, 1e7 })
+    for (const double metres : { 1000.0, 12300.0, 0.0, 700.0, 0.0, 1200.0, 1e7 })
         ride.record(++second, { { FitRecord::distance, UInt32, metres * 100 } });
     PKWorkoutDocument workout;
     ASSERT_TRUE(loadFit(workout, ride.finish()));
-    EXPECT_THAT(valuesOf(workout, Channel::elapseddistance), ElementsAre(1, 12.3, 12.3, 13, 9999));
+    EXPECT_THAT(valuesOf(workout, Channel::elapseddistance), ElementsAre(1, 12.3, 12.3, 13, 13, 13.5, 9999));
 }
 
 TEST(FitRecords, RecordsOfOneMomentAreOneRow)

@@ -5,6 +5,7 @@
 #include "support/TestApp.h"
 
 #include <cstdlib>
+#include <gmock/gmock.h>
 
 namespace {
 
@@ -94,6 +95,23 @@ TEST(LoadTCX, FractionsOfSecondsMakeNoPauses)
         track += formatString(
             "<Trackpoint><Time>2021-10-31T00:50:%02d.123Z</Time><Cadence>80</Cadence></Trackpoint>", second);
     EXPECT_EQ(Loaded(activity(track + "</Track></Lap>")).channel("elapsedtime").size(), 60u);
+}
+
+// A watch may say 0 because it is paused, or because it begins anew.
+TEST(LoadTCX, A0OnTheWayWaitsForTheNextDistance)
+{
+    const std::pair<std::vector<int>, std::vector<double>> cases[] = {
+        { { 0, 600, 700, 0, 0, 710 }, { 0, 0.6, 0.7, 0.7, 0.7, 0.71 } },
+        { { 0, 600, 700, 0, 60, 120 }, { 0, 0.6, 0.7, 0.7, 0.76, 0.82 } },
+    };
+    for (const auto& [metres, kilometres] : cases) {
+        std::string track;
+        for (size_t row = 0; row < metres.size(); ++row)
+            track += point(3000 + int(row), formatString("<DistanceMeters>%d</DistanceMeters>", metres[row]));
+        const auto distances
+            = Loaded(activity("<Lap><Track>" + track + "</Track></Lap>")).channel("elapseddistance");
+        EXPECT_THAT(distances, testing::Pointwise(testing::DoubleNear(1e-9), kilometres));
+    }
 }
 
 TEST(LoadTCX, TimesMayStandOnLinesOfTheirOwn)

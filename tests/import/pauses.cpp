@@ -71,6 +71,19 @@ std::string pwxFile(std::string_view creator, const std::vector<double>& times, 
         creator, times.back(), times.back() - ridden, samples);
 }
 
+std::string jsonFile(const std::vector<double>& times)
+{
+    std::string offsets, power;
+    for (const double time : times) {
+        offsets += formatStringLocale("%s%.1f", offsets.empty() ? "" : ",", time * 1000);
+        power += power.empty() ? "200.0" : ",200.0";
+    }
+    return formatString(
+        R"({"detaildata":{"flatSamples":{"channels":[{"name":"MillisecondOffset","samples":[%s]},)"
+        R"({"name":"Power","samples":[%s]}]}}})",
+        offsets, power);
+}
+
 } // namespace
 
 // No step is common, so only the file's own sum tells a sample that lasts long from a stop.
@@ -98,6 +111,83 @@ TEST(Pauses, LongStepsAreRiddenAndStopsAreNot)
         ASSERT_TRUE(ride.succeeded) << what << ": " << ride.error;
         EXPECT_NEAR(measuredTime(ride.document), measured, 10) << what;
     }
+}
+
+// Nearly every second has a sample, so only the file's own sum tells one that was lost from a short stop.
+TEST(Pauses, LostSamplesAreRiddenAndStopsAreNot)
+{
+    std::vector<double> times;
+    for (int second = 0; second <= 1200; ++second)
+        if (second % 30 > 1)
+            times.push_back(second <= 600 ? second : second + stop);
+    const double ridden = times.back() - times.front() - stop, sampled = double(times.size());
+    struct Case {
+        const char* what;
+        std::string bytes;
+        std::string_view type;
+        double measured;
+    };
+    const Case cases[] = {
+        { "FIT", fitFile(times, ridden), "fit", ridden },
+        { "FIT that does not say", fitFile(times, 0), "fit", ridden },
+        { "FIT with short stops", fitFile(times, sampled), "fit", sampled },
+        { "TCX", tcxFile(times, ridden), "tcx", ridden },
+        { "TCX with short stops", tcxFile(times, sampled), "tcx", sampled },
+        { "PWX", pwxFile("ZEQ", times, ridden), "pwx", ridden },
+        { "PWX with short stops", pwxFile("ZEQ", times, sampled), "pwx", sampled },
+        { "PWX that always says 0", pwxFile("Another", times, times.back()), "pwx", ridden },
+        { "JSON", jsonFile(times), "json", ridden },
+    };
+    for (const auto& [what, bytes, type, measured] : cases) {
+        const LoadedWorkout ride(bytes, type);
+        ASSERT_TRUE(ride.succeeded) << what << ": " << ride.error;
+        EXPECT_NEAR(measuredTime(ride.document), measured, 2) << what;
+    }
+}
+
+TEST(Pauses, TheTimerEndsThem)
+{
+    constexpr int start = 0, stopAll = 4;
+    struct Case {
+        const char* what;
+        std::vector<std::pair<int, int>> timer; // second, event
+        std::pair<int, int> unrecorded; // the first and the last second without a sample
+        double measured;
+    };
+    const Case cases[] = {
+        { "recorded on", { { 100, stopAll }, { 150, start } }, {}, 250 },
+        { "a short one", { { 100, stopAll }, { 103, start } }, { 101, 103 }, 297 },
+        { "none at all", { { 100, stopAll }, { 100, start } }, {}, 300 },
+        { "a start is missing", { { 100, stopAll }, { 200, stopAll }, { 250, start } }, {}, 250 },
+        { "no start follows", { { 100, stopAll } }, {}, 300 },
+    };
+    for (const auto& [what, timer, unrecorded, measured] : cases) {
+        FitRecording ride;
+        for (int second = 1; second <= 300; ++second) {
+            if (second < unrecorded.first || second > unrecorded.second)
+                ride.record(second, { { FitRecord::power, UInt16, 200 } });
+            for (const auto& [at, event] : timer)
+                if (at == second)
+                    ride.timer(at, event);
+        }
+        EXPECT_EQ(measuredTime(LoadedWorkout(ride.finish(), "fit").document), measured) << what;
+    }
+}
+
+// Under water a watch finds no satellite for minutes.
+TEST(Pauses, ATriathlonBeginsWithLongSteps)
+{
+    constexpr int swimming = 5, openWater = 18, cycling = 2;
+    FitRecording race;
+    const auto record = [&](int second) { race.record(second, { { FitRecord::power, UInt16, 200 } }); };
+    for (int second = 0; second <= 460; second += 46)
+        record(second);
+    for (int second = 461; second <= 2460; ++second)
+        if (second <= 1000 || second > 1100) // a pause of the ride
+            record(second);
+    race.session(460, swimming, openWater);
+    race.session(2000, cycling);
+    EXPECT_NEAR(measuredTime(LoadedWorkout(race.finish(), "fit").document), 2460 - 100, 1);
 }
 
 TEST(Pauses, ALapBehindAStopBeginsWithoutIt)

@@ -15,6 +15,7 @@ namespace {
 constexpr double sameMoment = 0.001; // s
 constexpr double secondsPerDay = 86400;
 constexpr double notSet = missingValue;
+constexpr double longestOnLand = 30, longestInWater = 300; // s; steps that are no pauses
 
 constexpr bool isSet(double value)
 {
@@ -61,6 +62,7 @@ public:
 
 private:
     void findBaseTime();
+    bool isPause(size_t stop) const;
     bool survey();
     void collectLaps();
     void closeLapGaps(double lapTotal);
@@ -80,7 +82,8 @@ private:
     double _base = noFitTime; // the moment of elapsed time 0
     double _sessionStart = noFitTime;
     double _interval = notSet; // s, when nearly all steps are equal
-    double _longestStep = notSet; // s; a longer one is a pause
+    PauseRule _pauseRule;
+    double _swimEnd = 0; // of the open water in which a triathlon began
 
     double _lastTime = 0; // of the last row
     double _correction = 0; // what the clock is off by
@@ -112,6 +115,15 @@ void FitConversion::findBaseTime()
     }
 }
 
+// Some files lack a start, and the ride goes on behind a stop. So a stop begins a pause only where a start is
+// the next that the timer says: a later one may belong to another stop.
+bool FitConversion::isPause(size_t stop) const
+{
+    const auto next = std::find_if(_data.messages.begin() + ptrdiff_t(stop) + 1, _data.messages.end(),
+        [](const FitMessage& message) { return fitTimerChange(message) != FitTimerChange::None; });
+    return next != _data.messages.end() && fitTimerChange(*next) == FitTimerChange::Start;
+}
+
 // Looks at everything once, so that the columns and the gaps are known before the first row. False when all
 // records are of one moment.
 bool FitConversion::survey()
@@ -121,17 +133,18 @@ bool FitConversion::survey()
     double last = _base;
     bool isRunning = true;
     FitRiderState rider;
-    for (const FitMessage& message : _data.messages) {
+    for (size_t i = 0; i < _data.messages.size(); ++i) {
+        const FitMessage& message = _data.messages[i];
         if (message.definition->message == FitMessageNumber::event) {
             const FitTimerChange change = fitTimerChange(message);
-            if (change == (isRunning ? FitTimerChange::Stop : FitTimerChange::Start)) {
+            if (isRunning ? change == FitTimerChange::Stop && isPause(i) : change == FitTimerChange::Start) {
                 isRunning = !isRunning;
                 if (message.timestamp != noFitTime)
                     last = message.timestamp;
             }
             rider.update(message);
         } else if (isRecord(message) && message.timestamp != noFitTime) {
-            if (message.timestamp != last) {
+            if (isRunning && message.timestamp != last) {
                 steps.add(message.timestamp - last);
                 ++stepCount;
                 last = message.timestamp;
@@ -148,9 +161,11 @@ bool FitConversion::survey()
 
     _interval = steps.dominant(0.95, stepCount);
     constexpr unsigned openWater = 18;
-    const double usualStep = _data.subSport() == openWater ? 300 : 30;
-    _longestStep
-        = isSet(_interval) ? _interval : std::max(usualStep, steps.longestRidden(_data.sessionTimerTime));
+    const bool beginsInWater = _data.subSport() == openWater, isMixed = _data.sports.areMixed();
+    if (beginsInWater && isMixed)
+        _swimEnd = _sessionStart + _data.firstSession->value(FitSession::totalElapsedTime);
+    _pauseRule = steps.pauseRule(
+        _interval, _data.sessionTimerTime, beginsInWater && !isMixed ? longestInWater : longestOnLand);
     _workout.setRecordingInterval(_interval);
     return true;
 }
@@ -273,7 +288,7 @@ void FitConversion::convertSamples()
     const auto& messages = _data.messages;
     // Some devices write a record or two before the session begins.
     _lastTime = std::min(_sessionStart, _base);
-    if (_data.manufacturer != Maker::timex || _data.product != timexRunTrainer)
+    if (_data.manufacturer != Maker::timex || _data.product != timexRunTrainer || isSet(_interval))
         _timerStart = _lastTime;
     size_t next = 0;
     for (size_t i = 0; i < messages.size(); ++i) {
@@ -293,10 +308,11 @@ void FitConversion::convertSamples()
         if (time < _lastTime || time - _base > longestWorkout)
             continue;
         if (isRecord(message)) {
-            if (isSet(_timerStart) || isSet(_interval))
+            if (isSet(_timerStart)) // else the watch went on recording in a pause
                 addRecord(message, time);
         } else if (const FitTimerChange change = fitTimerChange(message); change == FitTimerChange::Stop) {
-            _timerStart = notSet;
+            if (isPause(i))
+                _timerStart = notSet;
         } else if (change == FitTimerChange::Start && !isSet(_timerStart)) {
             _timerStart = time;
         }
@@ -311,9 +327,13 @@ void FitConversion::addRecord(const FitMessage& record, double time)
             _samples.fillLastRow(record, _rider);
         return;
     }
-    const bool isRestart = !isSet(_interval) && _timerStart - _lastTime >= sameMoment;
-    if (time - _lastTime - _longestStep > sameMoment || isRestart) {
-        double gap = time - _longestStep;
+    const double step = time - _lastTime;
+    const double longestStep = _lastTime < _swimEnd ? longestInWater : _pauseRule.longestStep;
+    // A restart of the timer ends a pause of any length, unless a row comes as soon as without one.
+    const bool isRestart
+        = _timerStart - _lastTime >= sameMoment && (!isSet(_interval) || step - _interval > sameMoment);
+    if (step - longestStep > sameMoment || isRestart) {
+        double gap = time - _pauseRule.stepBeside;
         if (!isSet(_interval))
             gap = std::max(gap, _timerStart);
         if (gap >= _base) // the row that ends the pause

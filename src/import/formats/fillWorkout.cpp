@@ -76,6 +76,8 @@ double SampleSteps::usual() const
     return 0;
 }
 
+// The longest step that is no pause, in whole seconds. It follows from the time that was ridden: all steps
+// together last that long when none counts for more than the answer.
 double SampleSteps::longestRidden(double riddenTime) const
 {
     if (riddenTime <= 0)
@@ -90,6 +92,17 @@ double SampleSteps::longestRidden(double riddenTime) const
         longerSteps -= count;
     }
     return longest;
+}
+
+PauseRule SampleSteps::pauseRule(double commonStep, double riddenTime, double accepted) const
+{
+    const double ridden = longestRidden(riddenTime);
+    if (isMissingValue(commonStep)) {
+        const double longestStep = std::max(accepted, ridden);
+        return { longestStep, longestStep };
+    }
+    constexpr double longestLoss = 5; // s, for which a device may lose its samples
+    return { std::max(commonStep, riddenTime > 0 ? std::min(longestLoss, ridden) : longestLoss), commonStep };
 }
 
 void addRecording(PKWorkoutDocument& document, std::unique_ptr<PKDataFrame> recording)

@@ -60,13 +60,13 @@ public:
     size_t count() const { return _count; }
     // The step that makes up more than this share of so many; missing when none does.
     double dominant(double share, size_t ofSteps) const;
-    // For a file without a common step: the longest one that is no pause, in whole seconds. It follows from
-    // the time that was ridden: all steps together last that long when none counts for more than the answer.
-    // The usual ones are never cut. 0 when the file does not say how long was ridden.
-    double longestRidden(double riddenTime) const;
+    // The common step is missing where there is none; then steps up to the accepted one are no pauses. The
+    // ridden time is 0 when the file does not say it.
+    PauseRule pauseRule(double commonStep, double riddenTime, double accepted) const;
 
 private:
     double usual() const; // what three quarters of the steps do not exceed
+    double longestRidden(double riddenTime) const;
 
     std::map<int64_t, size_t> _counts; // by milliseconds
     size_t _count = 0;

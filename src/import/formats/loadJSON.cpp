@@ -56,7 +56,7 @@ double convertedValue(std::string_view channel, double value)
     return isMeasured(channel, stored) ? stored : missingValue;
 }
 
-double dominantStep(const std::vector<double>& offsets)
+SampleSteps stepsBetween(const std::vector<double>& offsets)
 {
     SampleSteps steps;
     double previous = 0;
@@ -65,7 +65,7 @@ double dominantStep(const std::vector<double>& offsets)
             steps.add((offset - previous) / 1000);
             previous = offset;
         }
-    return steps.dominant(0.95, offsets.size());
+    return steps;
 }
 
 bool readStart(const PKJson& json, PKDateTime& start)
@@ -82,7 +82,7 @@ struct JsonColumn {
 
 // Answers where the data end.
 double fillRows(SampleColumns& columns, std::vector<JsonColumn>& sources, const std::vector<double>& offsets,
-    double offset, double interval)
+    double offset, const PauseRule& pauseRule)
 {
     SampleColumns::Column* times = columns.find(Channel::elapsedtime);
     SampleColumns::Column* distances = columns.find(Channel::elapseddistance);
@@ -93,11 +93,11 @@ double fillRows(SampleColumns& columns, std::vector<JsonColumn>& sources, const 
             continue;
         double time = (offsets[row] + offset) / 1000 + shift;
         const double step = toMilliseconds(time - lastTime);
-        if (step > interval && !nearlyEqual(step, interval)) {
-            const double excess = std::max(0.0, time - interval - lastTime - longestPause);
+        if (step > pauseRule.longestStep && !nearlyEqual(step, pauseRule.longestStep)) {
+            const double excess = std::max(0.0, time - pauseRule.stepBeside - lastTime - longestPause);
             shift -= excess;
             time -= excess;
-            lastTime = time - interval;
+            lastTime = time - pauseRule.stepBeside;
             columns.appendRow();
             times->back() = lastTime;
             SampleColumns::setLast(distances, distance.last());
@@ -170,12 +170,13 @@ bool PKWorkoutDocument::loadJSON(PKReader& reader, std::string&)
     }
     if (offsets.empty())
         return true;
-    const double interval = dominantStep(offsets);
+    const SampleSteps steps = stepsBetween(offsets);
+    const double interval = steps.dominant(0.95, offsets.size());
     setRecordingInterval(interval);
     // Some recordings count from the start of the day's first one.
     const double offset = !isMissingValue(offsets[0]) && offsets[0] > oneMinute ? -offsets[0] : 0;
     const double end
-        = fillRows(columns, sources, offsets, offset, isMissingValue(interval) ? oneMinute / 1000 : interval);
+        = fillRows(columns, sources, offsets, offset, steps.pauseRule(interval, 0, oneMinute / 1000));
     addRecording(*this, columns.makeFrame());
     addEntireWorkoutRange();
     addLaps(*this, detail.lookupMember("lapsStats"), offset, end);

@@ -93,7 +93,7 @@ private:
     std::vector<Segment> _segments;
     std::set<std::string, std::less<>> _names;
     double _interval = missingValue;
-    double _gapThreshold = 30;
+    PauseRule _pauseRule;
 
     SampleColumns _columns;
     SampleColumns::Column* _time = nullptr;
@@ -164,12 +164,10 @@ void PwxWorkout::survey(const std::vector<Entry>& entries)
     }
 
     _interval = steps.dominant(0.9, steps.count());
-    if (!isMissingValue(_interval)) {
-        _gapThreshold = _interval;
-    } else if (_riddenTime > 0) {
+    if (_riddenTime > 0)
         steps.add(_totals.duration - previous); // the last sample's
-        _gapThreshold = std::max(_gapThreshold, steps.longestRidden(_riddenTime));
-    }
+    constexpr double acceptedStep = 30;
+    _pauseRule = steps.pauseRule(_interval, _riddenTime, acceptedStep);
     _document.setRecordingInterval(_interval);
     if (_names.size() >= 2 && _names.contains("timeoffset"))
         createColumns(sampleCount);
@@ -246,7 +244,7 @@ void PwxWorkout::finishSamples()
     if (!_pending || nearlyEqual(_lastTime, toMilliseconds(_totals.duration)))
         return;
     const double end = std::max(_lastTime, _totals.duration);
-    writeSample(*_pending, std::min(end, timeOf(*_pending) + _gapThreshold));
+    writeSample(*_pending, std::min(end, timeOf(*_pending) + _pauseRule.stepBeside));
 }
 
 // Nobody measured anything during a pause: the sample before it ends where it would end without one.
@@ -262,8 +260,8 @@ void PwxWorkout::writeSample(const XMLElement& sample, double following)
     if (following < start)
         return;
     const double step = toMilliseconds(following - start);
-    const bool isPause = step > _gapThreshold && !nearlyEqual(step, _gapThreshold);
-    const double end = isPause ? start + _gapThreshold : following;
+    const bool isPause = step > _pauseRule.longestStep && !nearlyEqual(step, _pauseRule.longestStep);
+    const double end = isPause ? start + _pauseRule.stepBeside : following;
     if (!_columns.rowCount() || !isMissingValue(SampleColumns::last(_time))) {
         _columns.appendRow();
         _isGapRow = false;

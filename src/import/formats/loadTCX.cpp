@@ -193,7 +193,7 @@ private:
     std::set<std::string, std::less<>> _names; // of the values in trackpoints
     size_t _trackpointCount = 0;
     SampleSteps _steps;
-    double _gapThreshold = 0; // s; a longer step is a pause
+    PauseRule _pauseRule;
 
     SampleColumns _columns;
     SampleColumns::Column* _time = nullptr;
@@ -344,8 +344,8 @@ void Session::write(const Trackpoint& point, const Activity& activity)
     if (!_columns.rowCount() || !nearlyEqual(previous, time)) {
         if (time > longestWorkout)
             return;
-        if (toMilliseconds(time - previous) > _gapThreshold)
-            appendRow(time - _gapThreshold);
+        if (toMilliseconds(time - previous) > _pauseRule.longestStep)
+            appendRow(time - _pauseRule.stepBeside);
         appendRow(time);
     }
 
@@ -460,9 +460,8 @@ void Session::write()
     const double interval = _steps.dominant(0.9, _steps.count());
     _document.setRecordingInterval(interval);
     constexpr double shortestPause = 10;
-    _gapThreshold = !isMissingValue(interval) ? interval
-        : _totalTime > 0                      ? std::max(shortestPause, _steps.longestRidden(_totalTime))
-                                              : SampleSteps::longest;
+    _pauseRule
+        = _steps.pauseRule(interval, _totalTime, _totalTime > 0 ? shortestPause : SampleSteps::longest);
 
     if (!_steps.count()) {
         useTotals();

@@ -115,13 +115,14 @@ TEST(FitRecordings, AgreeWithAnotherDecoder)
                 EXPECT_EQ(values.size(), figure.count);
                 EXPECT_NEAR(meanOf(values), figure.mean, 0.0006);
             }
-            // Records of the same second share a row, and the one at the very start has none.
+            // Records of the same second share a row. Those that a device wrote in a pause, where it stood
+            // still, have none.
             const auto frame = workout.findDataFrame(figure.channel);
             ASSERT_TRUE(frame);
             const PKVector& channel = *frame->findVector(figure.channel);
-            EXPECT_LE(figure.count - channel.countValid().valueAt(0), 15);
+            EXPECT_LE(figure.count - channel.countValid().valueAt(0), 65);
             const double expected = figure.mean * figure.factor;
-            EXPECT_NEAR(channel.mean().valueAt(0), expected, expected * 0.004);
+            EXPECT_NEAR(channel.mean().valueAt(0), expected, expected * 0.005);
         }
     }
 

@@ -106,6 +106,32 @@ TEST_F(ShownNumbers, AStretchWithoutPowerHasNoNormalizedPower)
     EXPECT_FALSE(computeRangeMetrics(*workout.frames(), 400, 100, SportGroup::bike).contains("np"));
 }
 
+TEST_F(ShownNumbers, PowerThatNobodyHasIsMissing)
+{
+    std::string points, samples;
+    int second = 0;
+    for (const int watts : { 300, 47140, 2350, 200 }) {
+        fit.record(++second, { { FitRecord::power, UInt16, double(watts) } });
+        points += formatString("<Trackpoint><Time>2021-09-08T03:10:0%dZ</Time><Extensions><TPX><Watts>%d"
+                               "</Watts></TPX></Extensions></Trackpoint>",
+            second, watts);
+        samples
+            += formatString("<sample><timeoffset>%d</timeoffset><pwr>%d</pwr></sample>", second - 1, watts);
+    }
+    const std::pair<std::string, std::string_view> files[] = {
+        { fit.finish(), "ride.fit" },
+        { "<TrainingCenterDatabase><Activities><Activity><Lap><Track>" + points
+                + "</Track></Lap></Activity></Activities></TrainingCenterDatabase>",
+            "ride.tcx" },
+        { "<pwx><workout><time>2021-09-08T03:10:00</time>" + samples + "</workout></pwx>", "ride.pwx" },
+    };
+    for (const auto& [bytes, name] : files) {
+        load(bytes, name);
+        EXPECT_EQ(valuesOf(workout, Channel::power), (std::vector<double> { 300, missingValue, 2350, 200 }))
+            << name;
+    }
+}
+
 // A watch that measures power on foot only says nothing of the swim and the ride.
 TEST_F(ShownNumbers, ATriathlonHasStressOnlyWherePowerWasMeasured)
 {

@@ -294,7 +294,9 @@ void FitSamples::fillLastRow(const FitMessage& record, const FitRiderState& ride
         double& cell = target.column->values.back();
         switch (target.rule) {
         case Rule::Number:
-            cell = target.convert ? target.convert(value) : value;
+            if (const double stored = target.convert ? target.convert(value) : value;
+                isMeasured(target.column->name, stored))
+                cell = stored;
             break;
         case Rule::Balance:
             cell = balanceOf(value);

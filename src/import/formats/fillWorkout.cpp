@@ -28,6 +28,8 @@ bool isMeasured(std::string_view channel, double stored)
     constexpr int noTorque = 4627; // tenths of Nm, written by a hub without a reading
     if (channel == Channel::torque)
         return roundToInt(stored * 10) != noTorque;
+    if (channel == Channel::power) // below 0 the meter is only not calibrated
+        return stored <= clampChannelValue(channel, stored);
     return channel != Channel::speed || nearlyEqual(stored, clampChannelValue(channel, stored));
 }
 

@@ -20,7 +20,7 @@ inline constexpr std::string_view severalWorkoutsError
 double outsideNumber(double);
 double outsideNumber(std::string_view text);
 
-// False for what devices write without a reading, and for speeds that nobody reaches.
+// False for what devices write without a reading, and for speeds and powers that nobody reaches.
 bool isMeasured(std::string_view channel, double stored);
 
 // Three decimals, as times are kept.

@@ -356,10 +356,13 @@ void Session::write(const Trackpoint& point, const Activity& activity)
         } else if (name == "Cadence") {
             if (!activity.hasRunCadence)
                 SampleColumns::setLast(_cadence, value);
-        } else {
-            const TrackpointField* field = findTrackpointField(name);
+        } else if (const TrackpointField* field = findTrackpointField(name);
+                   field && !isMissingValue(value)) {
+            const double stored = value * field->factor;
             SampleColumns::setLast(
-                _columns.find(name), field && !isMissingValue(value) ? value * field->factor : value);
+                _columns.find(name), isMeasured(field->channel, stored) ? stored : missingValue);
+        } else {
+            SampleColumns::setLast(_columns.find(name), value);
         }
     });
 }

@@ -415,11 +415,21 @@ bool Session::writeLaps()
     return true;
 }
 
+// Empty where the file does not say.
 std::string_view sportOfActivity(const XMLElement& activity)
 {
-    return activity.Attribute("Sport", "Biking") ? Sport::roadBike
-        : activity.Attribute("Sport", "Running") ? Sport::run
-                                                 : Sport::other;
+    constexpr std::pair<std::string_view, std::string_view> sports[] = {
+        { "Biking", Sport::roadBike },
+        { "Cycling", Sport::roadBike },
+        { "Running", Sport::run },
+        { "Rowing", Sport::row },
+    };
+    const char* name = activity.Attribute("Sport");
+    if (!name)
+        return {};
+    const auto* known = std::ranges::find_if(
+        sports, [&](const auto& sport) { return equalsIgnoreCase(sport.first, name); });
+    return known == std::end(sports) ? Sport::other : known->second;
 }
 
 void Session::read(const XMLElement& element)
@@ -480,8 +490,6 @@ void Session::write()
     }
     if (const auto start = localStart())
         _document.setStartDateTime(*start);
-    if (_document.sportType() == Sport::other)
-        _document.setSportType(_document.guessSportType());
 }
 
 // Null unless the file is of this kind.
@@ -538,6 +546,8 @@ bool PKWorkoutDocument::loadTCX(PKReader& reader, std::string& error)
     session.write();
     if (sports.areMixed())
         setSportType(Sport::other);
+    else if (sportType().empty())
+        setSportType(guessSportType());
     addEntireWorkoutRange();
     return true;
 }

@@ -114,6 +114,26 @@ TEST(LoadTCX, A0OnTheWayWaitsForTheNextDistance)
     }
 }
 
+// At 12 km/h nobody would guess a ride.
+TEST(LoadTCX, OnlyWhatNamesNoSportIsGuessed)
+{
+    const std::pair<std::string_view, std::string_view> cases[] = {
+        { "Sport=\"cycling\"", Sport::roadBike },
+        { "Sport=\"Rowing\"", Sport::row },
+        { "Sport=\"Other\"", Sport::other },
+        { "Sport=\"Sailing\"", Sport::other },
+        { "", Sport::run },
+    };
+    for (const auto& [attribute, sport] : cases)
+        EXPECT_EQ(Loaded(formatString("<TrainingCenterDatabase><Activities><Activity %s><Lap><Track>%s%s"
+                                      "</Track></Lap></Activity></Activities></TrainingCenterDatabase>",
+                             attribute, point(0, "<DistanceMeters>0</DistanceMeters>"),
+                             point(3600, "<DistanceMeters>12000</DistanceMeters>")))
+                      .document.sportType(),
+            sport)
+            << attribute;
+}
+
 TEST(LoadTCX, TimesMayStandOnLinesOfTheirOwn)
 {
     std::string text = activity("<Lap><Track>" + point(3000, "<Cadence>80</Cadence>")

@@ -49,6 +49,11 @@ std::optional<int64_t> parseTime(std::string_view text)
     return time.parseISO8601Utc(text) ? std::optional(time.millisecondsSinceStart()) : std::nullopt;
 }
 
+bool hasZone(std::string_view time)
+{
+    return time.find_first_of("+-Z", time.find('T')) != time.npos;
+}
+
 // An activity ends with its last sample, or later when the total time of a lap says so.
 int64_t endOf(const Activity& activity)
 {
@@ -435,10 +440,13 @@ std::string_view sportOfActivity(const XMLElement& activity)
 void Session::read(const XMLElement& element)
 {
     Activity activity;
+    bool isLocalStart = false;
     forEachChild(&element, nullptr, [&](const XMLElement& part) {
         const std::string_view name = part.Name();
         if (name == "Id") {
-            if (const auto start = parseTime(trimmedElementText(&part)))
+            const std::string_view text = trimmedElementText(&part);
+            isLocalStart = !hasZone(text);
+            if (const auto start = parseTime(text))
                 activity.start = start;
             else
                 PKApp::current()->log("Invalid workout date/time %s", elementText(&part));
@@ -451,6 +459,10 @@ void Session::read(const XMLElement& element)
             readLap(part, activity);
         }
     });
+    // Nobody knows of which place a local time is.
+    const auto hasStart = [](const Lap& lap) { return lap.start.has_value(); };
+    if (isLocalStart && std::ranges::any_of(activity.laps, hasStart))
+        activity.start.reset();
     mendClock(activity);
     const auto beginWith
         = [&](int64_t time) { activity.start = std::min(activity.start.value_or(time), time); };

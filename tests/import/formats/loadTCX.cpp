@@ -158,6 +158,20 @@ TEST(LoadTCX, ARideBeginsNoLaterThanItsLaps)
     EXPECT_EQ(start, Loaded(exportedNextDay).document.startDateTime());
 }
 
+TEST(LoadTCX, AnIdWithoutAZoneGivesWayToTheLaps)
+{
+    if (!inPlace("de_DE.UTF-8", "Europe/Berlin"))
+        return;
+    const std::string run = "<TrainingCenterDatabase><Activities><Activity><Id>2021-10-30T08:00:00</Id>"
+                            "<Lap StartTime=\"2021-10-30T08:00:00Z\"></Lap></Activity></Activities>"
+                            "</TrainingCenterDatabase>";
+    EXPECT_EQ(Loaded(run).document.startDateTime().isoString(), "2021-10-30T10:00:00");
+    PKMemoryReader reader(run);
+    PKDateTime start;
+    ASSERT_TRUE(tcxWorkoutDateTime(reader, start));
+    EXPECT_EQ(start.isoString(), "2021-10-30T10:00:00");
+}
+
 TEST(LoadTCX, SeveralSportsOfOneSession)
 {
     const std::string session = formatString(

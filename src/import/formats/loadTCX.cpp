@@ -174,7 +174,7 @@ private:
     void mendClock(Activity&);
     void survey();
     void createColumns();
-    void useTotals();
+    PKWorkoutTotals totals() const;
     bool beginLap(const Lap&, double& previousEnd);
     bool writeLaps();
     void write(const Trackpoint&, const Activity&);
@@ -197,6 +197,7 @@ private:
 
     std::set<std::string, std::less<>> _names; // of the values in trackpoints
     size_t _trackpointCount = 0;
+    bool _hasTrack = false; // whether any lap has more than one of them
     SampleSteps _steps;
     PauseRule _pauseRule;
 
@@ -311,14 +312,14 @@ void Session::createColumns()
     _cadence = _columns.find(_names.contains("RunCadence") ? "RunCadence" : "Cadence");
 }
 
-void Session::useTotals()
+PKWorkoutTotals Session::totals() const
 {
     PKWorkoutTotals totals;
     if (_totalTime > 0)
         totals.duration = toMilliseconds(_totalTime);
     if (_totalMetres > 0)
         totals.distance = toMilliseconds(_totalMetres / 1000);
-    _document.setCompletedTotals(totals);
+    return totals;
 }
 
 double Session::distanceAt(double metres, double time)
@@ -471,6 +472,7 @@ void Session::read(const XMLElement& element)
         if (lap.start)
             beginWith(*lap.start);
         _trackpointCount += lap.trackpoints.size();
+        _hasTrack |= lap.trackpoints.size() > 1;
     }
     const auto recorded
         = std::ranges::find_if(activity.laps, [](const Lap& lap) { return !lap.trackpoints.empty(); });
@@ -488,8 +490,9 @@ void Session::write()
     _pauseRule
         = _steps.pauseRule(interval, _totalTime, _totalTime > 0 ? shortestPause : SampleSteps::longest);
 
-    if (!_steps.count()) {
-        useTotals();
+    // A single sample in each lap tells less than the laps' totals.
+    if (!_steps.count() || (!_hasTrack && _totalTime > 0)) {
+        _document.setCompletedTotals(totals());
     } else {
         if (_names.empty())
             return;
@@ -499,6 +502,10 @@ void Session::write()
             addRecording(_document, _columns.makeFrame());
         if (!isWorkout)
             return;
+        // On the screen a completed distance hides a measured one.
+        if (!_names.contains("DistanceMeters") && !_names.contains("Speed")
+            && !_names.contains("LatitudeDegrees"))
+            _document.setCompletedTotals({ .distance = totals().distance });
     }
     if (const auto start = localStart())
         _document.setStartDateTime(*start);

@@ -284,16 +284,37 @@ TEST(LoadTCX, AClockThatIsSetNeitherStretchesNorCutsTheRide)
     }
 }
 
-TEST(LoadTCX, WithoutSamplesTheTotalsCount)
+TEST(LoadTCX, TotalsTellWhatSamplesDoNot)
 {
-    const Loaded ride(
-        activity("<Lap StartTime=\"2021-10-31T00:50:00Z\"><TotalTimeSeconds>600</TotalTimeSeconds>"
-                 "<DistanceMeters>1500</DistanceMeters></Lap>",
-            "Running"));
-    ASSERT_TRUE(ride.succeeded);
-    EXPECT_EQ(ride.document.completedTotals().duration, 600);
-    EXPECT_EQ(ride.document.completedTotals().distance, 1.5);
-    EXPECT_EQ(ride.document.sportType(), "Run");
+    const std::string pulse = "<HeartRateBpm><Value>120</Value></HeartRateBpm>";
+    const auto twice = [](const std::string& values) { return point(3000, values) + point(3001, values); };
+    const auto lap = [](const std::string& track) {
+        return "<Lap><TotalTimeSeconds>600</TotalTimeSeconds><DistanceMeters>1500</DistanceMeters><Track>"
+            + track + "</Track></Lap>";
+    };
+    struct Case {
+        const char* what;
+        std::string firstLap, secondLap;
+        double duration, distance;
+    };
+    const Case cases[] = {
+        { "no sample", "", "", 1200, 3 },
+        { "one in each lap", point(3000, pulse), point(3003, pulse), 1200, 3 },
+        { "a pulse", twice(pulse), "", missingValue, 3 },
+        { "a distance", twice("<DistanceMeters>5</DistanceMeters>"), "", missingValue, missingValue },
+        { "a speed", twice("<Extensions><TPX><Speed>5</Speed></TPX></Extensions>"), "", missingValue,
+            missingValue },
+        { "a position", twice("<Position><LatitudeDegrees>5</LatitudeDegrees></Position>"), "", missingValue,
+            missingValue },
+    };
+    for (const Case& test : cases) {
+        const Loaded ride(activity(lap(test.firstLap) + lap(test.secondLap)));
+        EXPECT_EQ(ride.document.completedTotals(),
+            (PKWorkoutTotals { .duration = test.duration, .distance = test.distance }))
+            << test.what;
+        EXPECT_EQ(isMissingValue(ride.document.recordedLength()), !isMissingValue(test.duration))
+            << test.what;
+    }
 }
 
 TEST(LoadTCX, SaysWhatIsWrong)

@@ -2,6 +2,7 @@
 
 #include "core/channelTables.h"
 #include "core/keys.h"
+#include "core/samples/deltasOf.h"
 #include "workout/document/PKWorkoutDocument.h"
 #include "workout/hiddenChannels.h"
 #include "workout/rows.h"
@@ -128,18 +129,6 @@ std::vector<double> correctedPower(const PKDataFrameList& frames, const PKDataFr
     return fourthPower(trailingMean(rows, values));
 }
 
-std::vector<double> steps(const PKVector& positions)
-{
-    auto values = positions.values();
-    double before = positions.previousValue();
-    for (double& value : values) {
-        const double now = value;
-        value = isMissingValue(now) || isMissingValue(before) ? missingValue : now - before;
-        before = now;
-    }
-    return values;
-}
-
 } // namespace
 
 std::optional<PKDataFrame> deriveChannel(const PKWorkoutDocument& workout, std::string_view name)
@@ -162,7 +151,7 @@ std::optional<PKDataFrame> deriveChannel(const PKWorkoutDocument& workout, std::
     } else if (name == Channel::deltatime || name == Channel::deltadistance) {
         const auto source = name == Channel::deltatime ? Channel::elapsedtime : Channel::elapseddistance;
         if (findRows(source))
-            values = steps(*rows->findVector(source));
+            values = deltasOf(*rows->findVector(source));
     } else if (name == Channel::speed) {
         if (findRows(name))
             values = rows->findVector(name)->values();

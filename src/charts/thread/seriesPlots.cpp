@@ -4,22 +4,41 @@
 #include "charts/contents/plots/seriesTypes.h"
 #include "charts/thread/PKChartThread.h"
 #include "charts/thread/rangeAlignment.h"
+#include "core/samples/deltasOf.h"
+#include "core/samples/middleValue.h"
 #include "expression/PKExpressionParser.h"
 
 namespace {
+
+constexpr double kernelReach = 6; // sigmas to each side; beyond, its weights are next to nothing
+
+// A pause is one sample without a value, a long step after the one before. The filter closes it like any gap,
+// which suits a sensor that was silent for seconds. Through an hour in a café, she would seem to ride on.
+void reopenLongPauses(PKVector& smoothed, const PKVector& recorded, const PKVector& x, double sigma)
+{
+    const std::vector<double> steps = deltasOf(x);
+    const double longestClosed = kernelReach * sigma * middleValue(steps); // pauses lengthen the mean
+    std::vector<double> values = smoothed.values();
+    for (size_t i = 0; i < std::min(steps.size(), values.size()); ++i)
+        if (steps[i] > longestClosed && recorded.isMissing(uint32_t(i)))
+            values[i] = missingValue;
+    smoothed.setValues(values);
+}
 
 // Smooths a series; one that cannot be smoothed stays as it is.
 void smoothSeries(PKExpressionValue& series, double sigma, PKThread& thread)
 {
     constexpr double narrowestWindow = 3, shareOfSamples = 0.03, bothSides = 2;
-    const PKVector* x = series->findVector("x");
-    if (sigma < 1 || !x || x->count() < narrowestWindow)
+    const PKVector *x = series->findVector("x"), *y = series->findVector("y");
+    if (sigma < 1 || !x || x->count() < narrowestWindow || !y || y->isText())
         return;
     PKExpressionParser parser({}, &thread);
-    const double window = std::max(narrowestWindow, shareOfSamples * x->count());
+    const double window = std::clamp(shareOfSamples * x->count(), narrowestWindow, 2 * kernelReach * sigma);
     if (const auto kernel = parser.gaussian(*makeNumber(sigma), *makeNumber(window)))
-        if (auto smoothed = parser.filter(*series, *kernel, *makeNumber(bothSides)))
+        if (auto smoothed = parser.filter(*series, *kernel, *makeNumber(bothSides))) {
+            reopenLongPauses(*smoothed->findVector("y"), *y, *x, sigma);
             series = std::move(smoothed);
+        }
 }
 
 PKColor shadeForRange(const PKColor& color, int rangeIndex)

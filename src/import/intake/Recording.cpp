@@ -2,6 +2,7 @@
 
 #include "core/app/PKApp.h"
 #include "core/encoding/PKReader.h"
+#include "core/samples/middleValue.h"
 
 #include <algorithm>
 
@@ -49,10 +50,8 @@ bool areAlike(const PKVector& a, const PKVector& b)
 bool standsStill(const PKVector& vector)
 {
     constexpr double most = 0.8;
-    std::vector<double> values = vector.values();
-    const auto middle = values.begin() + ptrdiff_t(values.size() / 2);
-    std::ranges::nth_element(values, middle);
-    return double(std::ranges::count(values, *middle)) >= most * double(values.size());
+    const std::vector<double> values = vector.values();
+    return double(std::ranges::count(values, middleValue(values))) >= most * double(values.size());
 }
 
 // The same programme on a trainer gives the same power on every day.

@@ -1,3 +1,5 @@
+#include "core/samples/deltasOf.h"
+#include "core/samples/middleValue.h"
 #include "core/samples/wideLoops.h"
 #include "expression/builtins.h"
 
@@ -186,16 +188,7 @@ constinit const std::span<const Builtin> smoothingBuiltins = smoothingTable;
 
 PKExpressionValue PKExpressionParser::delta(const PKDataFrame& series)
 {
-    return transformSeries(series, [](const PKVector& y) {
-        std::vector<double> values = y.values();
-        double before = y.previousValue();
-        for (double& value : values) {
-            const double now = value;
-            value = isMissingValue(now) || isMissingValue(before) ? missingValue : now - before;
-            before = now;
-        }
-        return PKVector(std::move(values));
-    });
+    return transformSeries(series, [](const PKVector& y) { return PKVector(deltasOf(y)); });
 }
 
 PKExpressionValue PKExpressionParser::filter(
@@ -281,10 +274,9 @@ PKExpressionValue PKExpressionParser::recordingrate(const PKDataFrame& series)
     if (steps.empty())
         return makeNumber(missingValue, units);
     // A step that nearly all samples share is also the one in the middle.
-    const auto middle = steps.begin() + ptrdiff_t(steps.size() / 2);
-    std::ranges::nth_element(steps, middle);
-    const double share = double(std::ranges::count(steps, *middle)) / double(steps.size());
-    return makeNumber(share > 0.95 ? *middle / 1000.0 : missingValue, units);
+    const unsigned middle = middleValue(steps);
+    const double share = double(std::ranges::count(steps, middle)) / double(steps.size());
+    return makeNumber(share > 0.95 ? middle / 1000.0 : missingValue, units);
 }
 
 PKExpressionValue PKExpressionParser::resample(const PKDataFrame& series, const PKDataFrame& step)

@@ -368,6 +368,30 @@ TEST_F(ChartBuild, SmoothingIsTheSeriesOwnOrElseTheCharts)
     EXPECT_EQ(built.plots()[2]->samples()->y.at(1), 100);
 }
 
+TEST_F(ChartBuild, SmoothingClosesShortGapsButNoLongStop)
+{
+    const struct {
+        const char* series;
+        uint32_t sample;
+        double value;
+    } cases[] = {
+        // After 20 minutes she stands at a light for 50 seconds, or sits in a café for 80 minutes.
+        { "(elapsedtime+if(elapsedtime<1200,0,49),if(abs(elapsedtime-1200)>0.5,cadence))", 1199, 7 },
+        { "(elapsedtime+if(elapsedtime<1200,0,4799),if(abs(elapsedtime-1200)>0.5,cadence))", 1199,
+            missingValue },
+        // On a day of more than eight hours her strap is silent for a quarter of an hour.
+        { "({1:30000},if(abs({1:30000}-15000)>450,7))", 14999, missingValue },
+    };
+    chart.smoothing = 10;
+    for (const auto& [series, sample, value] : cases) {
+        chart.series.clear();
+        addSeries(series);
+        const BuiltChart built(chart, *ride);
+        EXPECT_NEAR(built.plots().at(0)->samples()->y.at(sample), value, 1e-9) << series;
+        EXPECT_NEAR(built.plots()[0]->samples()->y.at(sample + 500), 7, 1e-9) << series;
+    }
+}
+
 TEST_F(ChartBuild, AnnotationsTellAValueAndHideWithTheirSeries)
 {
     for (const char* position : { "aboveleft", "belowright", "topleft" }) {

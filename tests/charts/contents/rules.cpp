@@ -215,6 +215,24 @@ TEST(ChartPlots, LinesBreakStepAndAreCutAtTheEdge)
     }
 }
 
+TEST(ChartPlots, AHeightStandsOnTheGroundAndAFormHangsFromZero)
+{
+    for (const auto& [units, reachesDown] : { std::pair { "METERS", true }, { "TSSPERDAY", false } }) {
+        SketchedChart chart;
+        const PKPlotContent& plot = chart.add(
+            { .yUnits = units, .x = numbers({ 0, 60 }), .y = numbers({ 13, 13 }), .type = "area" });
+        plot.yAxis()->setRange(-20, 20);
+        chart.layout({ 400, 300 });
+        const QImage image = chart.paint();
+        const auto colorAt = [&](double value) {
+            const PKRect frame = plot.frame();
+            return image.pixel(
+                int(frame.x + frame.width / 2), int(frame.y + plot.yAxis()->valueToPixel(value)));
+        };
+        EXPECT_EQ(colorAt(-17) == colorAt(7), reachesDown) << units;
+    }
+}
+
 TEST(ChartPlots, ALongRecordingTakesAFewShapesForEachColumn)
 {
     const PKVector x = valuesOver(0, 21600, [](double i) { return i / 216; });

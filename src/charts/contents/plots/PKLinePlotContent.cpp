@@ -1,6 +1,7 @@
 #include "charts/contents/plots/PKLinePlotContent.h"
 
 #include "charts/contents/plots/PolylineBuilder.h"
+#include "core/keys.h"
 
 namespace {
 template <class Value>
@@ -150,13 +151,23 @@ void PKLinePlotContent::drawLine(PKDrawingContext& context) const
     context.setLineWidth(_lineWidth);
     context.setLineStyle(_lineStyle);
     context.setStrokeColor(color());
-    if (_filled && yAxis() && !samples()->x.isEmpty() && !samples()->y.isEmpty()) {
-        const float zero = std::round(yAxis()->valueToPixel(0));
-        context.drawPolyline(_points, std::max(0.0f, std::min(zero, frame().height - 1)));
-    } else
+    if (_filled && yAxis() && !samples()->x.isEmpty() && !samples()->y.isEmpty())
+        context.drawPolyline(_points, areaEnd());
+    else
         context.drawPolyline(_points);
     context.setLineWidth(1);
     context.setLineStyle(LineStyle::Solid);
+}
+
+// An area reaches from the line to zero, so that a form below it hangs. A height is ground down to the
+// bottom, also near the coast, where a barometer may tell -5 m.
+float PKLinePlotContent::areaEnd() const
+{
+    const float bottom = frame().height - 1;
+    const std::string& units = yAxis()->unitsOf().key();
+    if (units == UnitsKey::meters || units == UnitsKey::ft)
+        return bottom;
+    return std::max(0.0f, std::min(std::round(yAxis()->valueToPixel(0)), bottom));
 }
 
 void PKLinePlotContent::drawSymbols(PKDrawingContext& context, const PKRect& area) const

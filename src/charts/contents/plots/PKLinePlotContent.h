@@ -40,6 +40,7 @@ private:
     void layoutSymbols();
     float overhang() const;
     void drawLine(PKDrawingContext&) const;
+    float areaEnd() const;
     void drawSymbols(PKDrawingContext&, const PKRect& area) const;
 
     LineStyle _lineStyle;

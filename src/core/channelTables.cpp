@@ -120,6 +120,7 @@ constexpr Name displayNames[] = {
     { AthleteSetting::rampconstant, "Ramp Constant" },
     { "60/speed", "Pace" },
     { Channel::swimpace, "Pace" },
+    { Channel::rowpace, "Pace" },
     { AthleteSetting::gender, "Gender" },
     { AthleteSetting::begindate, "Begin Date" },
     { AthleteSetting::enddate, "End Date" },

@@ -101,12 +101,20 @@ void fillFromTable(PKGraphConfig& chart, const ChartRow& row)
         chart.yAxis(chart.series.front().unitsY()).minimum = missingValue;
 }
 
+// Runners read their cadence in units of their own: its expression only begins with its name.
+template <class Rows, class Name = std::identity>
+auto findChannel(const Rows& rows, const PKDataSeriesConfig& series, Name name = {})
+{
+    const auto isPlotted = [&](std::string_view channel) { return series.expression.starts_with(channel); };
+    return std::ranges::find_if(rows, isPlotted, name);
+}
+
 // The first series lies on top. Power and cadence drop to zero whenever the rider coasts: over some hours
 // their lines fill the plot, and would hide whatever lay beneath.
 int depthOf(const PKDataSeriesConfig& series)
 {
     constexpr std::string_view beneath[] = { Channel::power, Channel::cadence, Channel::elevation };
-    const auto* const found = std::ranges::find(beneath, series.expression);
+    const auto* const found = findChannel(beneath, series);
     return found == std::end(beneath) ? -1 : int(found - beneath);
 }
 
@@ -119,7 +127,9 @@ void spreadChannels(PKRideGraphConfig& layout)
     for (const auto& [key, top] : tops)
         layout.yAxis(key).maximum = PKApp::current()->unitsByName(key).fromDisplay(top);
     constexpr float faint = 0.6f;
-    layout.findSeries("series@cadence")->color = PKColor::fromHex(Ink::green, faint);
+    for (PKDataSeriesConfig& series : layout.series)
+        if (series.expression.starts_with(Channel::cadence))
+            series.color = PKColor::fromHex(Ink::green, faint);
 }
 
 // The heart rate runs along the top, power goes where it likes, speed or pace keeps to the middle and cadence
@@ -127,14 +137,15 @@ void spreadChannels(PKRideGraphConfig& layout)
 void partChannels(PKRideGraphConfig& layout)
 {
     constexpr std::string_view order[] = { Channel::power, Channel::heartrate, Channel::speed, "60/speed",
-        Channel::swimpace, Channel::cadence, Channel::elevation };
-    std::ranges::stable_sort(layout.series, {},
-        [&](const auto& series) { return std::ranges::find(order, series.expression) - order; });
+        Channel::swimpace, Channel::rowpace, Channel::cadence, Channel::elevation };
+    std::ranges::stable_sort(
+        layout.series, {}, [&](const auto& series) { return findChannel(order, series) - order; });
     layout.findSeries("series@power")->lineWeight = "medium";
     layout.findSeries("series@elevation")->rounding = 0;
 
-    constexpr std::tuple<std::string_view, double, double> limits[] = { { UnitsKey::rpm, 0, 450 },
-        { UnitsKey::kph, 0, 80 }, { UnitsKey::pacekm, 2, 12 }, { UnitsKey::pace100m, 0.75, 3 } };
+    constexpr std::tuple<std::string_view, double, double> limits[]
+        = { { UnitsKey::rpm, 0, 450 }, { UnitsKey::stepsPerMinute, 0, 900 }, { UnitsKey::kph, 0, 80 },
+              { UnitsKey::pacekm, 2, 12 }, { UnitsKey::pace100m, 0.75, 4 }, { UnitsKey::pace500m, 1, 4 } };
     for (const auto& [key, low, high] : limits) {
         const PKUnits& units = PKApp::current()->unitsByName(key);
         layout.yAxis(key).minimum = units.fromDisplay(low);
@@ -142,26 +153,28 @@ void partChannels(PKRideGraphConfig& layout)
     }
 }
 
-// What it would make of a ride, a run and a swim anyway is there already, or the first look at one would
-// change it.
+// What it would make of a ride, a run, a swim and a row anyway is there already, or the first look at one
+// would change it.
 void fillLayout(PKRideGraphConfig& layout)
 {
     const MadeUpLaps laps { { 60, 0.7 } };
-    PKWorkoutDocument ride, run, swim;
+    PKWorkoutDocument ride, run, swim, row;
     makeUpRide(ride, laps, 250, 0);
     makeUpRun(run, laps, 5, 0);
     makeUpSwim(swim, laps, 2, 0);
-    for (PKWorkoutDocument* workout : { &ride, &run, &swim })
+    makeUpRide(row, laps, 250, 0); // a boat records the same channels
+    row.setSportType(Sport::row);
+    for (PKWorkoutDocument* workout : { &ride, &run, &swim, &row })
         layout.updateFromDocument(workout);
 
     using ChannelInk = std::pair<std::string_view, std::string_view>;
     constexpr ChannelInk inks[] = { { Channel::power, Ink::amber }, { Channel::heartrate, Ink::red },
         { Channel::cadence, Ink::green }, { Channel::speed, Ink::blue }, { "60/speed", Ink::blue },
-        { Channel::swimpace, Ink::blue }, { Channel::temperature, Ink::violet },
-        { Channel::stancetime, Ink::pink }, { Channel::verticaloscillation, Ink::teal },
-        { Channel::strokecount, Ink::amber } };
+        { Channel::swimpace, Ink::blue }, { Channel::rowpace, Ink::blue },
+        { Channel::temperature, Ink::violet }, { Channel::stancetime, Ink::pink },
+        { Channel::verticaloscillation, Ink::teal }, { Channel::strokecount, Ink::amber } };
     for (PKDataSeriesConfig& series : layout.series) {
-        const auto* own = std::ranges::find(inks, series.expression, &ChannelInk::first);
+        const auto* own = findChannel(inks, series, &ChannelInk::first);
         dress(series, series.expression == Channel::elevation ? Look::Area : Look::Thin,
             own != std::end(inks) ? own->second : Ink::grey);
     }

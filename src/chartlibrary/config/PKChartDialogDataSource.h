@@ -1,5 +1,6 @@
 #pragma once
 
+#include "charts/definitions/PKRideGraphConfig.h"
 #include "widgets/grids/PKGridDataSource.h"
 
 class ConfiguredChart;
@@ -9,7 +10,7 @@ namespace ChartPart {
 inline constexpr std::string_view description = "description";
 inline constexpr std::string_view linkedCharts = "linkedcharts";
 inline constexpr std::string_view series = "series"; // how the name of a series begins
-inline constexpr std::string_view fixedSeries = "series@"; // one that a layout made for a channel
+inline constexpr std::string_view fixedSeries = channelSeriesPrefix;
 inline constexpr std::string_view xAxis = "xaxis"; // before a units key
 inline constexpr std::string_view yAxis = "yaxis";
 } // namespace ChartPart

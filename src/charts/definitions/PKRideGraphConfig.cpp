@@ -11,9 +11,10 @@
 
 namespace {
 
-constexpr std::string_view channelSeriesPrefix = "series@";
 constexpr std::string_view runningPace = "60/speed";
-constexpr double slowestRunningPace = 60;
+constexpr std::string_view runningCadence = R"(cadence"steps/min"*2)"; // recorded as that of one foot
+// Minutes a kilometre. Who stops has any pace, and would press all others against the top.
+constexpr double slowestRunningPace = 60, slowestRowingPace = 8;
 
 bool isElevation(std::string_view channel)
 {
@@ -31,12 +32,16 @@ void setUpChannelAxis(PKYAxisConfig& axis, std::string_view expression)
     constexpr std::string_view paces[] = { "pace", "rowpace", "swimpace", runningPace };
     axis.isInverted = std::ranges::count(paces, expression);
     axis.minimum = isElevation(expression) || expression == "temperature" ? missingValue : 0;
-    axis.maximum = expression == runningPace ? slowestRunningPace : missingValue;
+    axis.maximum = expression == runningPace ? slowestRunningPace
+        : expression == Channel::rowpace     ? slowestRowingPace
+                                             : missingValue;
     axis.showsLabel = false;
 }
 
 std::string unitsOfChannel(std::string_view expression, bool isMetric)
 {
+    if (expression == runningCadence)
+        return std::string(UnitsKey::stepsPerMinute);
     const std::string_view variable = expression == runningPace ? Channel::pace : expression;
     return PKApp::current()->allUnits().defaultUnitsByVariable(isMetric).unitsForVariable(variable).key();
 }
@@ -87,9 +92,17 @@ std::string PKWorkoutActivityPanelConfig::expressionFor(
         = { Channel::power, Channel::heartrate, Channel::cadence, Channel::speed, Channel::elevation };
     if (!std::ranges::count(shown, channel))
         return {};
-    const bool isSwimming = channel == Channel::speed && sportGroup == SportGroup::swim;
-    return isSwimming ? std::string(Channel::swimpace)
-                      : PKRideGraphConfig::expressionFor(channel, sportGroup);
+    constexpr struct {
+        std::string_view sportGroup, channel, expression;
+    } inTermsOfTheSport[] = {
+        { SportGroup::run, Channel::cadence, runningCadence },
+        { SportGroup::swim, Channel::speed, Channel::swimpace },
+        { SportGroup::row, Channel::speed, Channel::rowpace },
+    };
+    for (const auto& [sport, recorded, expression] : inTermsOfTheSport)
+        if (sport == sportGroup && recorded == channel)
+            return std::string(expression);
+    return PKRideGraphConfig::expressionFor(channel, sportGroup);
 }
 
 void PKRideGraphConfig::fillChannel(const std::string& expression, PKDocumentBase& workout)
@@ -98,7 +111,12 @@ void PKRideGraphConfig::fillChannel(const std::string& expression, PKDocumentBas
     const SeriesUnits units = evaluateSeriesUnits(expression, &workout);
     const auto addAxis = [&](const std::string& key) {
         const std::string_view known = key.empty() ? UnitsKey::none : key;
-        if (!yAxes.contains(known))
+        if (yAxes.contains(known))
+            return;
+        // A chart that somebody has had for long keeps her steps where it showed them as revolutions.
+        if (known == UnitsKey::stepsPerMinute && yAxes.contains(UnitsKey::rpm))
+            yAxis(known) = yAxis(UnitsKey::rpm); // whose stored limits are the same
+        else
             setUpChannelAxis(yAxis(known), expression);
     };
     PKDataSeriesConfig* channel = findSeries(seriesName);

@@ -4,6 +4,9 @@
 
 class PKDataFrame;
 
+// How the name of a series begins that a layout made for a channel; the expression follows.
+inline constexpr std::string_view channelSeriesPrefix = "series@";
+
 // A workout chart that has a series for each channel of the workout. Those of channels that it lacks stay,
 // switched off, so that they come back as the user left them.
 class PKRideGraphConfig : public PKWorkoutGraphConfig {

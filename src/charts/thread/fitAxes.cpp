@@ -3,7 +3,10 @@
 #include "charts/contents/axes/ticks.h"
 #include "charts/contents/PKFacetContent.h"
 #include "charts/contents/plots/PKPlotContent.h"
+#include "charts/definitions/PKRideGraphConfig.h"
 #include "core/keys.h"
+#include "core/samples/middleValue.h"
+#include "core/text/isAmong.h"
 
 #include <algorithm>
 
@@ -29,8 +32,37 @@ double lowered(double value, double room)
     return value < 0 ? value - room : std::max(0.0, value - room);
 }
 
+double middleOf(const PKPlotSamples::Column& column)
+{
+    std::vector<double> known;
+    std::ranges::remove_copy(column.values, std::back_inserter(known), missingValue);
+    return known.empty() ? missingValue : middleValue(std::move(known));
+}
+
+// A layout sets the axes of its channels before it knows the workout. An axis on which a channel would be out
+// of sight gives way here, and so for this workout alone. That of any other series is as somebody wanted it.
+void makeRoomForChannels(PKYAxisGraphContent& axis)
+{
+    constexpr std::string_view paces[] = { "60/speed", Channel::swimpace, Channel::rowpace };
+    constexpr double farDown = 0.75;
+    for (const PKPlotContent* plot : axis.plots()) {
+        std::string_view channel = plot->seriesName();
+        if (!channel.starts_with(channelSeriesPrefix) || isMissingValue(plot->minY()))
+            continue;
+        channel.remove_prefix(channelSeriesPrefix.size());
+        if (axis.minimum() == 0 && plot->minY() < 0) // a grade, of which only the climbs would show
+            axis.setRange(missingValue, axis.maximum());
+        if (isMissingValue(axis.maximum()) || !isAmong(channel, paces))
+            continue;
+        // Who walks, or swims slowly. The middle leaves out what she does between two efforts.
+        if (const double middle = middleOf(plot->samples()->y); middle > farDown * axis.maximum())
+            axis.setRange(axis.minimum(), 2 * middle);
+    }
+}
+
 void fitYAxis(PKYAxisGraphContent& axis)
 {
+    makeRoomForChannels(axis);
     const bool hasMinimum = !isMissingValue(axis.minimum()), hasMaximum = !isMissingValue(axis.maximum());
     if (hasMinimum && hasMaximum)
         return;

@@ -283,8 +283,9 @@ TEST(WorkoutLayouts, AnActivityHasFewChannels)
 {
     TestLibrary library;
     library.home->setDefaultUnitsSystem(1);
-    const std::pair<std::string_view, std::string_view> speeds[] = { { Sport::roadBike, "speed HHMMSS KPH" },
-        { Sport::run, "60/speed HHMMSS PACEKM" }, { Sport::swim, "swimpace HHMMSS PACE100M" } };
+    const std::pair<std::string_view, std::string_view> speeds[]
+        = { { Sport::roadBike, "speed HHMMSS KPH" }, { Sport::run, "60/speed HHMMSS PACEKM" },
+              { Sport::swim, "swimpace HHMMSS PACE100M" }, { Sport::row, "rowpace HHMMSS PACE500M" } };
     for (const auto& [sport, speed] : speeds) {
         PKWorkoutDocument workout;
         giveChannels(
@@ -303,6 +304,20 @@ TEST(WorkoutLayouts, AnActivityHasFewChannels)
     PKWorkoutActivityPanelConfig activity;
     activity.updateFromDocument(&ride);
     EXPECT_THAT(enabledSeries(activity), ElementsAre("speed HHMMSS KPH"));
+}
+
+TEST(WorkoutLayouts, AnActivityCountsBothFeetOfARunner)
+{
+    TestLibrary library;
+    PKWorkoutDocument ride, run;
+    giveChannels(ride, Sport::roadBike, { { "cadence", 90 } });
+    giveChannels(run, Sport::run, { { "cadence", 86 } });
+    PKWorkoutActivityPanelConfig activity;
+    activity.updateFromDocument(&ride);
+    activity.yAxis("RPM").maximum = 450; // as in charts from before there were steps
+    activity.updateFromDocument(&run);
+    EXPECT_THAT(enabledSeries(activity), ElementsAre("cadence\"steps/min\"*2 HHMMSS steps/min"));
+    EXPECT_EQ(activity.yAxis("steps/min").maximum, 450);
 }
 
 TEST(WorkoutLayouts, ALookChangesNothingWhateverTheUnitsOnShow)

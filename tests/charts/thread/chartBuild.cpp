@@ -289,6 +289,29 @@ TEST_F(ChartBuild, AYAxisIsNotFilledByTheNoiseOfASteadyValue)
     EXPECT_EQ(endsOf(BuiltChart(chart, *ride).facet().yAxes().at(0)), Ends(326, 331));
 }
 
+TEST_F(ChartBuild, TheAxisOfAChannelMakesRoomForWhatItWouldHide)
+{
+    const struct {
+        const char *name, *units, *values;
+        Ends limits, expected;
+    } cases[] = {
+        { "series@60/speed", "PACEKM", "{9,11,40}", { 2, 12 }, { 2, 22 } }, // she walks
+        { "series@60/speed", "PACEKM", "{5,6,40}", { 2, 12 }, { 2, 12 } }, // she stops now and then
+        { "series@swimpace", "PACE100M", "{3,3.2,3.4}", { 0.75, 4 }, { 0.75, 6.4 } },
+        { "series7", "PACEKM", "{9,11,40}", { 2, 12 }, { 2, 12 } },
+        { "series@rgrade", "NONE", "{-8,0,6}", { 0, missingValue }, { -8, 6 } },
+        { "series@rgrade", "NONE", "{-8,0,6}", { -2, missingValue }, { -2, 6 } },
+        { "series7", "NONE", "{-8,0,6}", { 0, missingValue }, { 0, 6 } },
+    };
+    for (const auto& [name, units, values, limits, expected] : cases) {
+        chart.series.clear();
+        addSeries(formatString("({1,2,3},%s)", values).c_str(), "HHMMSS", units).setName(name);
+        std::tie(chart.yAxis(units).minimum, chart.yAxis(units).maximum) = limits;
+        EXPECT_EQ(endsOf(BuiltChart(chart, *ride).facet().yAxes().at(0)), expected) << name << values;
+        EXPECT_EQ(chart.yAxis(units).maximum, limits.second); // the next workout has it as it was
+    }
+}
+
 TEST_F(ChartBuild, EveryPanelHasTheGridLinesOfItsAxis)
 {
     chart.rangeMode = RangeMode::Facet;

@@ -178,14 +178,26 @@ std::vector<ChartRow> workoutCharts()
                      "was as good as the first.",
       .xUnitsKey = "NONE", .series = {
         { "Time",       "duration",                                    "HHMMSS" },
-        { "Distance",   "distance",                                    "KM", grey, Line, -2 },
+        { "Distance",   "if(count(swimduration)=0,distance)",          "KM", grey, Line, -2 },
+        { "Distance",   "(1000*metric(swimdistance))\"m\"",            "METERS" },
         { "Power",      "avg(power)",                                  "WATTS" },
         { "NP",         "np",                                          "" },
+        { "Climbing",   "climbing",                                    "METERS" },
         { "Heart rate", "avg(heartrate)",                              "BPM" },
-        { "Cadence",    "avg(nozero(cadence))",                        "RPM" },
-        { "Speed",      "if(count(runspeed)+count(swimspeed)=0,avg(speed))", "KPH" },
+        { "Cadence",    "if(count(runduration)=0,avg(nozero(cadence)))", "RPM" },
+        { "Cadence",    "(2*avg(nozero(runcadence)))\"steps/min\"",    "steps/min" },
+        { "Speed",      "if(count(runduration)+count(swimduration)+count(rowduration)=0,avg(speed))", "KPH" },
         { "Pace",       "runduration/distance",                        "PACEKM" },
+        { "Row pace",   "(rowduration/metric(distance)/2)\"/500m\"",   "PACE500M" },
         { "Swim pace",  "(6/metric(avg(nozero(swimspeed))))\"/100m\"", "PACE100M" } },
+      .type = GraphType::Report, .rangeMode = RangeMode::Facet, .picture = "report" },
+
+    { .title = "Splits", .set = Beginner, .tags = { tab, "Run" },
+      .description = "The pace of every kilometre or mile. Stops do not count, so what remains is how evenly the run was "
+                     "paced.",
+      .xUnitsKey = "KM", .series = {
+        { "Pace", "sum(if(isvalid(speed),deltatime,0),ceil(elapseddistance))/sum(deltadistance,ceil(elapseddistance))",
+                  "PACEKM" } },
       .type = GraphType::Report, .rangeMode = RangeMode::Facet, .picture = "report" },
 
     { .title = "Heart Rate Levels", .set = Beginner, .tags = {},

@@ -61,7 +61,8 @@ std::vector<PKAthleteMetric> PKAthleteSettingsPage::buildMetricRows() const
         = [this](std::string_view sport) { return _athlete && _athlete->isSportTypeInUse(sport); };
     return athletePageMetrics({ .bike = does(Sport::roadBike) || does(Sport::mountainBike),
         .run = does(Sport::run) || does(Sport::walk),
-        .swim = does(Sport::swim) });
+        .swim = does(Sport::swim),
+        .row = does(Sport::row) });
 }
 
 std::string PKAthleteSettingsPage::layoutText() const

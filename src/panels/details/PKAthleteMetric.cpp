@@ -9,7 +9,8 @@ std::vector<PKAthleteMetric> metricsFor(PKSportsDone sports, bool withHeight, bo
     const std::pair<bool, PKAthleteMetric> all[] = {
         { true, { AthleteSetting::weight, "Weight", 10, 250 } },
         { withHeight, { AthleteSetting::height, "Height", 1, 2.5 } },
-        { sports.bike, { AthleteSetting::sftp, "FTP", 10, 600 } },
+        // The levels of power come from the power curve, which only rides have.
+        { sports.bike || sports.row, { AthleteSetting::sftp, "FTP", 10, 600, sports.bike } },
         { sports.run, { AthleteSetting::tpace, "Threshold Run Pace", 1, 300 } },
         { sports.swim, { AthleteSetting::tswimpace, "Threshold Swim Pace", 0.5, 10 } },
         { true, { AthleteSetting::mhr, "Max Heart Rate", 10, 254 } },
@@ -33,6 +34,9 @@ std::vector<PKAthleteMetric> athletePageMetrics(PKSportsDone sports)
 std::vector<PKAthleteMetric> workoutPageMetrics(std::string_view sport)
 {
     const std::string_view group = sportGroup(sport);
-    return metricsFor(
-        { group == SportGroup::bike, group == SportGroup::run, group == SportGroup::swim }, false, true);
+    return metricsFor({ .bike = group == SportGroup::bike,
+                          .run = group == SportGroup::run,
+                          .swim = group == SportGroup::swim,
+                          .row = group == SportGroup::row },
+        false, true);
 }

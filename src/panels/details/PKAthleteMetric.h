@@ -11,6 +11,7 @@ struct PKAthleteMetric {
     std::string_view label;
     double lowest; // in stored units
     double highest;
+    bool hasLevels = true; // of training, which divide it
 
     bool admits(double value) const { return lowest <= value && value <= highest; }
     bool operator==(const PKAthleteMetric&) const = default;
@@ -20,6 +21,7 @@ struct PKSportsDone {
     bool bike = false;
     bool run = false;
     bool swim = false;
+    bool row = false;
 };
 
 // In the order shown.

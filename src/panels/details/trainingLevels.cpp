@@ -14,7 +14,7 @@ namespace {
 constexpr std::string_view levelsSettings = "zonesgroup";
 constexpr std::string_view noLevels = "hidezones";
 
-// Each is offered where the page has the row of the threshold that it divides.
+// Each is offered where the page has the row of the threshold that it divides, and that has levels.
 constexpr std::pair<std::string_view, std::string_view> levelSchemes[] = {
     { "vantreloptimized", AthleteSetting::sftp },
     { "vantrelclassic", AthleteSetting::sftp },
@@ -51,7 +51,8 @@ void PKDetailsPage::showLevelsSchemes()
     list.removeAllItems();
     const std::vector<PKAthleteMetric> metrics = buildMetricRows();
     for (const auto& [scheme, threshold] : levelSchemes) {
-        if (std::ranges::count(metrics, threshold, &PKAthleteMetric::key))
+        const auto row = std::ranges::find(metrics, threshold, &PKAthleteMetric::key);
+        if (row != metrics.end() && row->hasLevels)
             list.addItem(scheme, trainingLevelSchemeName(scheme));
     }
     list.addItem(noLevels, "Hide Training Levels");

@@ -419,6 +419,15 @@ TEST_F(WorkoutPage, AnotherSportBringsItsOwnRowsAndSchemes)
     EXPECT_EQ(text("title"), "Half a word");
 }
 
+// They come from the power curve of her rides.
+TEST_F(WorkoutPage, ARowerHasAnFtpButNoPowerLevels)
+{
+    workout->setSportType(Sport::row);
+    show();
+    EXPECT_TRUE(page->childNamed("sftp"));
+    EXPECT_EQ(text("zonespulldown"), "vantrelhr");
+}
+
 TEST_F(WorkoutPage, HiddenLevelsAndClosedGroupsAreRemembered)
 {
     show();

@@ -69,7 +69,11 @@ void PKWorkoutRangeListItem::fillCard(RowCard& card) const
     card.addSpace(3);
 
     const RowCard::Column value { h3, 1.125f * RowCard::characterWidth(h3) };
-    card.addTable({ { h3, 0, HorizontalAlignment::Right }, value, value, value, value }, summaries());
+    const RowCard::Columns columns { { h3, 0, HorizontalAlignment::Right }, value, value, value, value };
+    std::vector<Texts> texts = summaries();
+    if (_sportGroup == SportGroup::row && !card.hasRoomFor(columns, texts))
+        texts = rowingSummaries(StrokeRate::Bare);
+    card.addTable(columns, texts);
 }
 
 double PKWorkoutRangeListItem::averagePace() const
@@ -140,7 +144,7 @@ std::vector<PKWorkoutRangeListItem::Texts> PKWorkoutRangeListItem::summaries() c
             { "Max", labelled(bestPace(), pace), highestPulse,
                 labelledIn(_cadence.maximum, UnitsKey::stepsPerMinute) } };
     if (_sportGroup == SportGroup::row)
-        return rowingSummaries();
+        return rowingSummaries(StrokeRate::WithUnits);
     if (hasAverageAndMaximum(_speed))
         return { { "Avg", labelled(_speed.average, speed), averagePulse },
             { "Max", labelled(_speed.maximum, speed), highestPulse } };
@@ -149,19 +153,23 @@ std::vector<PKWorkoutRangeListItem::Texts> PKWorkoutRangeListItem::summaries() c
     return {};
 }
 
-// Boats and machines record very different things: only what is there takes room.
-std::vector<PKWorkoutRangeListItem::Texts> PKWorkoutRangeListItem::rowingSummaries() const
+// Boats and machines record very different things: only what is there takes room. Where it is short, the
+// stroke rate stands without its units, as who rows knows what 26 is.
+std::vector<PKWorkoutRangeListItem::Texts> PKWorkoutRangeListItem::rowingSummaries(
+    StrokeRate strokeRate) const
 {
     std::vector<Texts> rows { Texts { "Avg" }, Texts { "Max" } };
-    const auto append = [&](double average, double maximum, const PKUnits& units) {
+    const auto append = [&](double average, double maximum, const PKUnits& units, bool isLabelled = true) {
         if (isMissingValue(average))
             return;
-        rows[0].push_back(units.formatDisplayWithLabel(average));
-        rows[1].push_back(units.formatDisplayWithLabel(maximum));
+        for (const auto& [row, value] : { std::pair { 0, average }, { 1, maximum } })
+            rows[row].push_back(
+                isLabelled ? units.formatDisplayWithLabel(value) : units.formatDisplay(value));
     };
     append(averagePace(), bestPace(), libraryUnits(Channel::rowpace));
     append(_power.average, _power.maximum, libraryUnits(Channel::power));
-    append(_cadence.average, _cadence.maximum, PKApp::current()->unitsByName(UnitsKey::strokesPerMinute));
+    append(_cadence.average, _cadence.maximum, PKApp::current()->unitsByName(UnitsKey::strokesPerMinute),
+        strokeRate == StrokeRate::WithUnits);
     append(_heartRate.average, _heartRate.maximum, libraryUnits(Channel::heartrate));
     return rows;
 }

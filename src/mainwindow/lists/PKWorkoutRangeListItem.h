@@ -19,7 +19,8 @@ private:
     Texts figures() const;
     Texts distanceTexts() const;
     std::vector<Texts> summaries() const; // averages above maxima
-    std::vector<Texts> rowingSummaries() const;
+    enum class StrokeRate { WithUnits, Bare };
+    std::vector<Texts> rowingSummaries(StrokeRate) const;
     double averagePace() const; // minutes a kilometre
     double bestPace() const;
 

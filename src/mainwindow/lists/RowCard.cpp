@@ -192,6 +192,21 @@ bool RowCard::hasRoomFor(std::string_view style, std::string_view text) const
     return textWidth(style, text) <= _right - _left;
 }
 
+bool RowCard::hasRoomFor(const Columns& columns, const std::vector<Texts>& rows) const
+{
+    const float shareOfGaps = std::rbegin(tighterTables)->shareOfGaps;
+    float width = 0;
+    for (size_t column = 0; column < columns.size(); ++column) {
+        float widest = 0;
+        for (const Texts& texts : rows)
+            if (column < texts.size())
+                widest = std::max(widest,
+                    textWidth(columns[column].style, texts[column]) + columns[column].gap * shareOfGaps);
+        width += widest;
+    }
+    return width <= widestLine();
+}
+
 float RowCard::height() const
 {
     return _top + lineHeight(Setting::default_) / 2;

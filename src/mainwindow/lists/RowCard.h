@@ -27,6 +27,7 @@ public:
     void setCompliance(std::string_view key) { _compliance = key; }
 
     bool hasRoomFor(std::string_view style, std::string_view text) const;
+    bool hasRoomFor(const Columns&, const std::vector<Texts>& rows) const; // as close together as it takes
     float height() const;
     std::unique_ptr<PKContent> finish();
 

@@ -110,6 +110,22 @@ TEST_F(Cards, OfAWorkoutsRangesFollowTheSport)
     }
 }
 
+TEST_F(Cards, OfARowGiveUpTheUnitsOfTheStrokeRateBeforeTheHeartRateIsCut)
+{
+    using namespace Channel;
+    const std::string key = addWorkout(ann, PKDate(2018, 1, 1), "Row",
+        recording(Sport::row, { { speed, 15 }, { power, 203 }, { cadence, 26 }, { heartrate, 150 } }));
+    for (const auto& [width, expected] :
+        { std::pair { 450.f, "203 W 26 strokes/min 150 bpm" }, { 245.f, "203 W 26 150 bpm" } }) {
+        const TestExplorer explorer(Kind::Ranges, { width, 600 });
+        explorer->setDocument(ann.folderPath() + '/' + key);
+        EXPECT_THAT(cardText(explorer, 0), testing::HasSubstr(expected));
+        const PKContent* const table = explorer.list().rowContent(0)->children().back();
+        for (const auto& cells : dynamic_cast<const PKTableContent&>(*table).rows())
+            EXPECT_GE(cells.back()->frame().width, cells.back()->bounds().width) << width;
+    }
+}
+
 TEST_F(Cards, OfAPeakShowThePaceByWhichItWasFound)
 {
     // The distance says 6 km/h.

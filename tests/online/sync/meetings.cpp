@@ -297,6 +297,19 @@ TEST_F(SyncMeetings, ALoginThatMayOnlyUploadSendsWhatIsNotThere)
     expectSettled();
 }
 
+TEST_F(SyncMeetings, OneRideStraightAfterAnotherStaysAnother)
+{
+    addRideHere(at(-2, 7), 3630);
+    addRideThere(at(-2, 8), 600, 300); // at 8:00:40, but the service tells no seconds
+    // One short ride that two devices have recorded
+    addRideHere(at(-5, 7), 40);
+    addRideThere(at(-5, 7), 40, 300);
+    EXPECT_EQ(sync(), "");
+    EXPECT_THAT(athlete()->workouts(), SizeIs(3));
+    EXPECT_THAT(service.workoutIds(ann), SizeIs(3));
+    expectSettled();
+}
+
 TEST_F(SyncMeetings, ARecordingIsKnownByWhatItMeasured)
 {
     const auto track = [](const PKDateTime& start, int seconds, const auto& valueAt) {

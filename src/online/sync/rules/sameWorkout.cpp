@@ -5,6 +5,8 @@
 #include "online/sync/rules/serviceRecord.h"
 #include "workout/planLength.h"
 
+#include <algorithm>
+
 namespace {
 
 constexpr double secondsPerHour = 3600;
@@ -89,5 +91,10 @@ bool wereRecordedApart(
         theirStart.time = serviceVersion.startDateTime().time;
     const double lead
         = double(theirStart.millisecondsSinceStart() - local.startDateTime().millisecondsSinceStart()) / 1000;
-    return lead >= ourLength || -lead >= theirLength;
+    // The service may tell a start without its seconds, which makes one ride reach into the next.
+    const auto hasEndedAfter = [](double length, double seconds) {
+        constexpr double mostOverlap = 60;
+        return seconds >= length - std::min(mostOverlap, length / 2);
+    };
+    return hasEndedAfter(ourLength, lead) || hasEndedAfter(theirLength, -lead);
 }

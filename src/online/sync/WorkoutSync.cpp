@@ -6,6 +6,7 @@
 #include "online/sync/rules/serviceRecord.h"
 
 #include <algorithm>
+#include <tuple>
 
 namespace {
 
@@ -76,9 +77,10 @@ bool WorkoutSync::syncAthleteWorkouts(const SyncWindow& window, std::string& err
         _troubles.noteIfLeft(_pairs[done].record);
         stepProgress(_pairs.size() - done - 1 + std::max(_newRecords.size(), _unpaired.size()));
     }
-    // Records with a ride choose their workouts first: plans take what is left.
+    // Records choose their workouts in this order: those with a device file, which is compared with our
+    // samples, then those with typed results, and plans take what is left.
     std::ranges::stable_sort(_newRecords, {}, [](const PKJsonMember& record) {
-        return std::pair(!hasResults(record), serviceStartDateTime(record));
+        return std::tuple(!hasResults(record), !hasComputedStress(record), serviceStartDateTime(record));
     });
     std::ranges::stable_sort(_unpaired, {}, [](const Unpaired& ours) { return ours.item->fields.start; });
     if (!_permissions.download)

@@ -42,7 +42,7 @@ private:
     struct Unpaired {
         PKWorkouts::Item item;
         bool isTaken = false;
-        bool waits = false; // it may be one of the service's that could not be looked at
+        bool waits = false; // for the next run: it may belong to a record that this one leaves
     };
 
     // The two lists (WorkoutSync.cpp)
@@ -84,6 +84,7 @@ private:
     bool isThereAlready(const PKWorkoutCacheItem&, const PKJsonMember& record) const;
     void noteThereAlready(const PKWorkoutCacheItem&, const PKJsonMember& record);
     void takeFromService(const PKJsonMember& record);
+    void leaveForNextRun(const PKJsonMember& record, const std::vector<Unpaired*>& waiting);
     std::vector<Unpaired*> candidatesFor(const PKJsonMember& record);
     Unpaired* firstCandidate(
         const std::vector<Unpaired*>&, const std::function<bool(const PKWorkoutDocument&)>& fits) const;

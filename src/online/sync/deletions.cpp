@@ -161,6 +161,7 @@ bool WorkoutSync::releaseRecord(Unpaired& ours)
         return false;
     if (!hasNews)
         moveToTrash(*ours.item);
-    ours = { .item = unlinked, .isTaken = !hasNews };
+    ours.item = unlinked;
+    ours.isTaken = !hasNews;
     return true;
 }

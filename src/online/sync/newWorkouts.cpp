@@ -136,24 +136,21 @@ void WorkoutSync::takeFromService(const PKJsonMember& record)
     if (!candidates.empty()) {
         std::string error;
         serviceVersion = downloadServiceWorkout(record, error);
-        if (!serviceVersion)
+        if (!serviceVersion) {
             _app.log("[SYNC]Error getting the device file for workoutId %u. %s", workoutIdOf(record), error);
-        else if (hasSensorData(*serviceVersion)) {
+            if (_client.wasOutage()) // then it may be the ride of any of them
+                return leaveForNextRun(record, candidates);
+        } else if (hasSensorData(*serviceVersion)) {
             const Recording theirs(*serviceVersion);
             match = firstCandidate(candidates,
                 [&](const auto& ours) { return haveSameSamples(Recording(ours), theirs).value_or(false); });
         }
-        // A guess in place of what could not be compared would join two rides, or make two of one.
-        const bool isInDoubt
-            = (!serviceVersion && _client.wasOutage()) || std::ranges::any_of(candidates, &Unpaired::waits);
-        if (!match && isInDoubt) {
-            for (Unpaired* candidate : candidates)
-                candidate->waits = true;
-            _troubles.leaveDay(serviceStartDateTime(record).date);
-            return;
-        }
-        if (!match)
+        if (!match) {
             match = likelyCandidate(candidates, record, serviceVersion.get());
+            // A guess must not take a workout from the record that it waits for.
+            if (match && match->waits)
+                return leaveForNextRun(record, { holder ? holder : match });
+        }
     }
     if (holder && holder != match && !releaseRecord(*holder))
         return;
@@ -168,6 +165,14 @@ void WorkoutSync::takeFromService(const PKJsonMember& record)
         attach(*match->item, record, std::move(serviceVersion));
     else
         downloadAsNew(record, std::move(serviceVersion));
+}
+
+// Workouts that may belong to a record that is left must not go up as new meanwhile.
+void WorkoutSync::leaveForNextRun(const PKJsonMember& record, const std::vector<Unpaired*>& waiting)
+{
+    for (Unpaired* ours : waiting)
+        ours->waits = true;
+    _troubles.leaveDay(serviceStartDateTime(record).date);
 }
 
 // The workout that has this record, then those that start less than a day apart from it, the nearest first. A

@@ -202,6 +202,16 @@ TEST_F(CrowdedDays, EachRideIsThereOnceAtItsHour)
                 service.set(hills, "workoutDay", quoted(at(today + 1).isoString()));
             },
             { "0 7:00 ridden", "1 Hills" } },
+        { "plan moved there, own record out of reach",
+            [&] {
+                const int hills = plan("Hills");
+                syncAndSettle();
+                rideHere(7), rideThere(7);
+                service.set(hills, "workoutDay", quoted(at(today + 1).isoString()));
+                server.order("GET", ".*/filedata/.*", 1, { .status = 503 });
+                EXPECT_THAT(syncAndSettle(), HasSubstr("HTTP error 503"));
+            },
+            { "0 7:00 ridden", "1 Hills" } },
         { "plan for another sport",
             [&] {
                 const int hills = plan("Hills");

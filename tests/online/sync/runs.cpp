@@ -166,6 +166,28 @@ TEST_F(SyncRun, ARideThatCannotBeComparedWaitsWithItsCandidates)
     }
 }
 
+TEST_F(SyncRun, ARideThatNeverComesDownHoldsUpOnlyThoseWithinADay)
+{
+    addRideThere(at(-6, 18), 60);
+    for (const int day : { -5, -4, -3, -2 }) {
+        addThere(at(day));
+        addRideHere(at(day, 7), 60, 300);
+    }
+    server.order("GET", ".*/filedata/.*", 1, { .status = 503, .lasts = true });
+    const auto ridesThere = [&] {
+        return std::ranges::count_if(
+            service.workoutIds(ann), [&](int id) { return service.files(id).size() == 1; });
+    };
+    EXPECT_THAT(sync(), HasSubstr("HTTP error 503"));
+    EXPECT_EQ(ridesThere(), 1 + 3);
+    server.forgetMishaps();
+    EXPECT_EQ(sync(), "");
+    EXPECT_EQ(ridesThere(), 5);
+    EXPECT_EQ(service.workoutIds(ann).size(), 5u);
+    EXPECT_EQ(countFiles(), 5u);
+    expectSettled();
+}
+
 TEST_F(SyncInWindow, DeletionsCrossOnlyWhenTheyAreSure)
 {
     const int goneThere = addThere(at(1)), goneHere = addThere(at(3));

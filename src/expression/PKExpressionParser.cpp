@@ -167,8 +167,7 @@ void PKExpressionParser::advance()
 
 PKExpressionValue PKExpressionParser::evaluateStatements()
 {
-    skipBlanks();
-    if (_position >= _characters.size())
+    if (positionAfterBlanks() >= _characters.size())
         return makeValue();
     // "@a := 3,2 * @a" has two statements, "@a := 0,5, power" a half: alone, its 5 would say nothing.
     for (bool mayBeDecimals = false;;) {

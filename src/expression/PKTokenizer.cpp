@@ -60,18 +60,17 @@ bool PKTokenizer::isBlankAt(uint32_t position) const
     return position < _characters.size() && PKApp::current()->isBlank(_characters[position]);
 }
 
-void PKTokenizer::skipBlanks()
-{
-    while (isBlankAt(_position))
-        ++_position;
-}
-
-bool PKTokenizer::startsAssignment() const
+uint32_t PKTokenizer::positionAfterBlanks() const
 {
     uint32_t position = _position;
     while (isBlankAt(position))
         ++position;
-    return characterText(position, 2) == ":=";
+    return position;
+}
+
+bool PKTokenizer::startsAssignment() const
+{
+    return characterText(positionAfterBlanks(), 2) == ":=";
 }
 
 bool PKTokenizer::isInNumber() const
@@ -87,7 +86,7 @@ void PKTokenizer::addSpan(std::string_view kind, uint32_t first, uint32_t last)
 
 std::optional<PKToken> PKTokenizer::nextToken()
 {
-    skipBlanks();
+    _position = positionAfterBlanks();
     if (_position >= _characters.size())
         return std::nullopt;
 
@@ -238,15 +237,15 @@ PKToken PKTokenizer::scanIdentifier(uint32_t start)
     for (char c = byteAt(_position); isLetter(c) || isDigit(c) || c == '_'; c = byteAt(_position))
         ++_position;
     std::string name = characterText(start, _position - start);
-    const uint32_t last = _position - 1;
-    if (byteAt(_position) == '(') {
-        ++_position;
-        addSpan("function", start, last);
-        return { TokenKind::Function, std::move(name) };
-    }
     const std::string keyword = toLowerCase(name);
     if (keyword == "and" || keyword == "or" || keyword == "not" || keyword == "in")
         return operatorToken(start, keyword);
+    const uint32_t last = _position - 1;
+    if (const uint32_t next = positionAfterBlanks(); byteAt(next) == '(') {
+        _position = next + 1;
+        addSpan("function", start, last);
+        return { TokenKind::Function, std::move(name) };
+    }
     addSpan("variable", start, last);
     return { TokenKind::Variable, std::move(name) };
 }

@@ -28,7 +28,7 @@ enum class TokenKind {
     Comma,
     String,
     Variable,
-    Function, // with the "(" right after it
+    Function, // with the "(" after it
     OpenBrace,
     CloseBrace,
     Colon,
@@ -58,7 +58,7 @@ protected:
     std::optional<PKToken> nextToken();
     std::string characterText(uint32_t first, uint32_t count) const;
     bool isBlankAt(uint32_t position) const;
-    void skipBlanks();
+    uint32_t positionAfterBlanks() const;
     bool startsAssignment() const; // after a name
     bool isInNumber() const; // after a comma: in half of the world "0,5" is a half
 

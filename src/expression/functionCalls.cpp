@@ -17,7 +17,7 @@ PKExpressionValue PKExpressionParser::evaluateFunctionCall(std::vector<std::stri
 std::optional<PKExpressionParser::Call> PKExpressionParser::readCall(std::vector<std::string>& argumentTexts)
 {
     Call call { _currentToken->text, {}, {} };
-    const uint32_t callStart = _position - 1 - uint32_t(call.name.size());
+    const auto callStart = uint32_t(_spans.back().first);
     // Averages that look back need every earlier value, whatever range is asked for.
     const bool needsHistory = _document && needsOf(call.name).wholeHistory;
     uint32_t start = _position;

@@ -15,6 +15,8 @@ TEST(Expression, PrecedenceAndAssociativity)
             { "not 0 and 0", { 0 } },
             { "1 + 2 * 3 = 7 and 2 in {1, 2}", { 1 } },
             { "NOT 1 OR 1 <> 2", { 1 } },
+            { "power (2, abs\n(-3))", { 8 } },
+            { "not (0) and (1) or(0)", { 1 } },
             { ".5 + 1.", { 1.5 } },
             { ".", { 0 } },
         });

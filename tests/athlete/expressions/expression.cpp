@@ -217,7 +217,7 @@ TEST_F(AthleteExpressions, SamplesAreBroughtDownWorkoutByWorkout)
     ASSERT_TRUE(waitUntil([&] { return isQuiet(); }));
 
     const std::pair<const char*, const char*> cases[] = {
-        { "avg(power)", "250,300 WATTS" }, { "avg(if(power > 260, power))", "--,300 WATTS" },
+        { "avg (power)", "250,300 WATTS" }, { "avg(if(power > 260, power))", "--,300 WATTS" },
         { "max(ewma(power, 30))", "250,300 WATTS" }, { "meanmax(_rapower4,3600)^0.25", "250,300 WATTS" },
         { "max(meanmax(_rapower4,3600)^0.25,\"week\")", "250,300 WATTS" },
         { "max(meanmax(_rapower4,3600)^0.25)", "300 WATTS" },

@@ -305,6 +305,8 @@ PKExpressionValue PKExpressionParser::parsePrimary()
     switch (_currentToken->kind) {
     case TokenKind::Number:
         advance();
+        if (currentIs(TokenKind::Colon) && !_bracketDepth) // only lists and indexes have ranges
+            return fail("Write a time with its hours: 0:20:00 for instance.");
         return makeNumber(parseDouble(text));
     case TokenKind::Date:
         advance();

@@ -125,6 +125,7 @@ TEST(Expression, SyntaxErrors)
             { "abs(", "Expected ')'." },
             { "abs(1", "Expected ',' or ')'." },
             { "abs(1 2)", "Expected ',' or ')'." },
+            { "max({1, 2}, 20:00)", "Write a time with its hours: 0:20:00 for instance." },
             { "abs({1}[])", "" },
         });
     // These commas part two values.

@@ -7,14 +7,33 @@
 #include <set>
 
 namespace {
+using Judge = PKVector (*)(const PKVector&, const PKVector&);
+
 // Truth values, without units.
-PKExpressionValue compareSeries(PKExpressionParser& parser, const PKDataFrame& left, const PKDataFrame& right,
-    PKVector (*compare)(const PKVector&, const PKVector&))
+PKExpressionValue judgeSeries(
+    PKExpressionParser& parser, const PKDataFrame& left, const PKDataFrame& right, Judge judge)
 {
-    auto result = parser.combineSeries(left, right, compare);
+    auto result = parser.combineSeries(left, right, judge);
     if (result)
         result->addVector("unitsy", unitsVector(UnitsKey::none));
     return result;
+}
+
+// A pace counts minutes, but a written time seconds: "pace < 0:05:30" asks for less than five and a half.
+PKExpressionValue compareSeries(
+    PKExpressionParser& parser, const PKDataFrame& left, const PKDataFrame& right, Judge compare)
+{
+    const auto isTimeForPace = [](const PKDataFrame& time, const PKDataFrame& pace) {
+        return unitsText(time) == UnitsKey::hhmmss && unitsText(pace).starts_with("PACE");
+    };
+    const bool isTimeOnLeft = isTimeForPace(left, right);
+    if (!isTimeOnLeft && !isTimeForPace(right, left))
+        return judgeSeries(parser, left, right, compare);
+    const auto minutes = parser.divide(isTimeOnLeft ? left : right, *makeNumber(60));
+    if (!minutes)
+        return nullptr;
+    return isTimeOnLeft ? judgeSeries(parser, *minutes, right, compare)
+                        : judgeSeries(parser, left, *minutes, compare);
 }
 } // namespace
 
@@ -50,12 +69,12 @@ PKExpressionValue PKExpressionParser::greaterOrEqual(const PKDataFrame& left, co
 
 PKExpressionValue PKExpressionParser::logicaland(const PKDataFrame& left, const PKDataFrame& right)
 {
-    return compareSeries(*this, left, right, vectorAnd);
+    return judgeSeries(*this, left, right, vectorAnd);
 }
 
 PKExpressionValue PKExpressionParser::logicalor(const PKDataFrame& left, const PKDataFrame& right)
 {
-    return compareSeries(*this, left, right, vectorOr);
+    return judgeSeries(*this, left, right, vectorOr);
 }
 
 namespace {

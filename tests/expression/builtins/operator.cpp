@@ -56,6 +56,18 @@ TEST(Operators, TruthHasThreeValues)
         });
 }
 
+TEST(Operators, ATimeComparedWithAPaceCountsInMinutes)
+{
+    SeriesParser parser;
+    parser.give("pace", { 5, 5.5, 6, miss }, "PACEKM", { 1, 2, 3, 4 });
+    check(parser,
+        {
+            { "pace < 0:05:30", { 1, 0, 0, miss } },
+            { "0:05:30 <= pace", { 0, 1, 1, miss } },
+            { "0:00:20 and pace", { 1, 1, 1, miss } },
+        });
+}
+
 TEST(Operators, SeriesAreLinedUpOnTheirX)
 {
     SeriesParser parser;

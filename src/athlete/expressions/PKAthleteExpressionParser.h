@@ -47,6 +47,7 @@ private:
 
     // Calls over samples (sampledCalls.cpp)
     Value evaluateSampledCall(const Call&, const PKDataFrame& units);
+    Value averageOfAllSamples(const Call&, const PKDataFrame& units);
     enum class Curves { Refused, OfEachWorkout };
     std::string withVariables(const std::string& source, Curves = Curves::Refused) const;
     std::string replacementOf(const Variable&, Curves) const;

@@ -1,6 +1,7 @@
 #include "athlete/expressions/PKAthleteExpressionParser.h"
 #include "athlete/expressions/sampledResults.h"
 #include "core/app/PKApp.h"
+#include "core/samples/vectorOperations.h"
 #include "core/text/text.h"
 #include "core/units/PKUnits.h"
 #include "expression/builtins.h"
@@ -18,14 +19,13 @@ using Workouts = PKWorkouts::Items;
 // power at a cadence stays the highest.
 void combineBins(std::string_view function, const std::vector<PackedFrame>& results, PKDataFrame& total)
 {
-    struct Sum {
+    struct Bin {
         double value = 0;
-        unsigned count = 0;
         std::string label;
     };
     const auto isCalled = [function](std::string_view name) { return equalsIgnoreCase(function, name); };
-    const bool isMax = isCalled("max"), isMin = isCalled("min"), isAvg = isCalled("avg");
-    std::map<std::pair<double, std::string>, Sum> sums;
+    const bool isMax = isCalled("max"), isMin = isCalled("min");
+    std::map<std::pair<double, std::string>, Bin> combined;
     bool hasLabels = false;
     for (const PackedFrame& packed : results) {
         const PKDataFrame result = packed.unpacked();
@@ -42,21 +42,23 @@ void combineBins(std::string_view function, const std::vector<PackedFrame>& resu
             if (isMissingValue(values[i]))
                 continue;
             const std::string label = labels.empty() ? std::string() : labels[i];
-            Sum& sum = sums[i < keys.size() ? std::pair(keys[i], std::string()) : std::pair(0., label)];
+            const auto [place, isNew] = combined.try_emplace(
+                i < keys.size() ? std::pair(keys[i], std::string()) : std::pair(0., label));
+            Bin& bin = place->second;
             const double value = values[i];
-            if (sum.count++ && (isMax || isMin))
-                sum.value = isMax ? std::max(sum.value, value) : std::min(sum.value, value);
+            if (!isNew && (isMax || isMin))
+                bin.value = isMax ? std::max(bin.value, value) : std::min(bin.value, value);
             else
-                sum.value += value;
-            sum.label = label;
+                bin.value += value;
+            bin.label = label;
         }
     }
     std::vector<double> x, y;
     std::vector<std::string> labels;
-    for (const auto& [key, sum] : sums) {
+    for (const auto& [key, bin] : combined) {
         x.push_back(key.first);
-        labels.push_back(sum.label);
-        y.push_back(isAvg ? sum.value / sum.count : sum.value);
+        labels.push_back(bin.label);
+        y.push_back(bin.value);
     }
     total.addVector("y", PKVector(std::move(y)));
     total.addVector("x", hasLabels ? PKVector(std::move(labels)) : PKVector(std::move(x)));
@@ -268,8 +270,22 @@ std::string PKAthleteExpressionParser::assignmentsForDates(const std::string& ex
     return assignments;
 }
 
+// In an average of the workouts' averages ten seconds would count as much as an hour.
+Value PKAthleteExpressionParser::averageOfAllSamples(const Call& call, const PKDataFrame& units)
+{
+    const std::string arguments = call.source.substr(call.name.size());
+    const Value sum = evaluateSampledCall({ "sum", {}, "sum" + arguments }, units);
+    const Value count = sum ? evaluateSampledCall({ "count", {}, "count" + arguments }, units) : nullptr;
+    Value average = count ? combineSeries(*sum, *count, vectorDivide) : nullptr;
+    if (average)
+        average->addVector("unitsy", unitsVector(unitsText(units)));
+    return average;
+}
+
 Value PKAthleteExpressionParser::evaluateSampledCall(const Call& call, const PKDataFrame& units)
 {
+    if (equalsIgnoreCase(call.name, "avg") && units.findVector("x"))
+        return averageOfAllSamples(call, units);
     const Workouts workouts = selectedWorkouts(_athlete->workouts(), _rangeItem);
     std::vector<PackedFrame> results;
     std::string error;

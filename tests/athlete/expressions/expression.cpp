@@ -243,6 +243,16 @@ TEST_F(AthleteExpressions, SamplesAreBroughtDownWorkoutByWorkout)
         << value->findVector("link")->textAt(0);
 }
 
+TEST_F(AthleteExpressions, AnAverageOverWorkoutsCountsEachSample)
+{
+    closeRide({ 2020, 5, 1, 10, 0, 0 }, std::vector<double>(10, 105));
+    closeRide({ 2020, 5, 12, 10, 0, 0 }, std::vector<double>(30, 165));
+    ASSERT_TRUE(waitUntil([&] { return isQuiet(); }));
+    for (const char* text : { "avg(power, trunc(power/1000))", "Avg (power, sport)" })
+        EXPECT_EQ(evaluate(text), "150 WATTS") << text;
+    EXPECT_EQ(elementsOf("x"), "Road Bike");
+}
+
 TEST_F(AthleteExpressions, VariablesGoAlongToTheWorkouts)
 {
     athlete->setDatedValue(50, AthleteSetting::weight, { 2020, 1, 1 });

@@ -8,6 +8,7 @@
 #include "chartlibrary/config/series/PKChartSeriesPage.h"
 #include "charts/definitions/PKGraphConfig.h"
 #include "charts/definitions/seriesUnits.h"
+#include "charts/widget/chartViewSettings.h"
 #include "core/app/PKNotices.h"
 #include "core/keys.h"
 #include "widgets/contents/PKFont.h"
@@ -187,6 +188,9 @@ void PKChartMainPage::onAddSeries(std::string_view)
         series.setUnitsX(unitsX);
         series.setUnitsY(UnitsKey::none);
         name = series.name();
+        // An earlier chart of this name may have hidden a series of the same name.
+        if (isSeriesHidden(graph.name(), name))
+            toggleSeriesHidden(graph.name(), name);
         return true;
     });
     if (alive && isAdded)

@@ -8,6 +8,7 @@
 #include "charts/contents/axes/PKXAxisGraphContent.h"
 #include "charts/definitions/panelKinds.h"
 #include "charts/definitions/PKRideGraphConfig.h"
+#include "charts/widget/chartViewSettings.h"
 #include "core/app/PKNotices.h"
 #include "panels/dashboard/PKDashboardPanel.h"
 #include "platform/drawing/PAImage.h"
@@ -74,6 +75,16 @@ TEST_F(ConfigDialog, MakesAChartFromNothing)
     root.showWorkout(ride);
     configure("series|series0");
     EXPECT_EQ(text("unitsy"), "watts per beat");
+}
+
+TEST_F(ConfigDialog, ShowsANewSeriesAlsoWhereAnEarlierChartOfThatNameHidOne)
+{
+    const std::string name = addChart("New Chart", PKWorkoutGraphConfig()).fileName();
+    toggleSeriesHidden(name, "series0");
+    configure();
+    clickBelowList("gridadd");
+    ASSERT_TRUE(graph().findSeries("series0"));
+    EXPECT_FALSE(isSeriesHidden(name, "series0"));
 }
 
 TEST_F(ConfigDialog, MovesAndDeletesSeries)

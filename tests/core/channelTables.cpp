@@ -14,7 +14,7 @@ TEST(ChannelTables, DisplayNames)
         { "elevation3", "Corrected Elevation" },
         { "60/speed", "Pace" },
         { "60/speedy", "Pace" },
-        { "pace", "pace" },
+        { "pace", "Pace" },
         { "@Left Power Phase", "Left Power Phase" },
         { "@", "@" },
         { "", "" },

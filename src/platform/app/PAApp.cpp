@@ -16,10 +16,15 @@
 #include <QScreen>
 #include <QStyleFactory>
 
+#include <algorithm>
 #include <cmath>
 
 namespace {
-constexpr double interfacePointSize = 9;
+// Small letters leave room for charts. They grow for those who have chosen large ones for their desktop.
+double interfacePointSize(const QFont& ofDesktop)
+{
+    return std::max(0.75 * ofDesktop.pointSizeF(), 9.0);
+}
 
 struct HeadingStyle {
     std::string_view name;
@@ -50,8 +55,10 @@ PAApp::PAApp()
     registerWindowClasses();
     // One look everywhere, and the program's own colours reach all of it.
     QApplication::setStyle(QStyleFactory::create("Fusion"));
-    QFont font = QApplication::font();
-    font.setPointSizeF(interfacePointSize);
+    // Qt made its font before it knew the screens, and each copy would go on measuring at another resolution.
+    const QFont ofDesktop = QApplication::font();
+    QFont font(ofDesktop.families());
+    font.setPointSizeF(interfacePointSize(ofDesktop));
     QApplication::setFont(font);
     // The program ends when it says so: between two windows there may be none for a moment.
     QApplication::setQuitOnLastWindowClosed(false);
@@ -121,8 +128,10 @@ PKRect PAApp::measureText(std::string_view text, const PKFont* font, PKSize) con
 
 float PAApp::standardControlHeight() const
 {
+    constexpr float aroundText = 4;
     const QScreen* const screen = QGuiApplication::primaryScreen();
-    return screen ? float(screen->logicalDotsPerInchY() / 24 * 5 + 3) : 23;
+    return std::max(screen ? float(screen->logicalDotsPerInchY() / 24 * 5 + 3) : 23,
+        standardFont()->lineHeight() + aroundText);
 }
 
 PKPoint PAApp::cursorPosition(const PKWidgetBase* widget) const

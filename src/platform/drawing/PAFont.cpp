@@ -5,6 +5,7 @@
 #include <QFontDatabase>
 #include <QGuiApplication>
 
+#include <algorithm>
 #include <atomic>
 #include <cmath>
 #include <unordered_map>
@@ -17,7 +18,7 @@ PAFont::PAFont(const QFont& font)
     }())
 {
     const QFontMetricsF& metrics = typeface().metrics;
-    _averageCharacterWidth = float(std::ceil(1.1 * metrics.averageCharWidth()));
+    _averageCharacterWidth = float(std::ceil(1.1 * characterWidth(metrics)));
     _ascent = float(std::round(metrics.ascent()));
     _lineHeight = _ascent + float(std::round(metrics.descent()));
 }
@@ -32,6 +33,11 @@ const PAFont::Typeface& PAFont::typeface() const
         entry->second = Typeface { font };
     }
     return entry->second;
+}
+
+double characterWidth(const QFontMetricsF& metrics)
+{
+    return std::min(metrics.averageCharWidth(), metrics.horizontalAdvance('0'));
 }
 
 const PAFont& platformFont(const PKFont* font)

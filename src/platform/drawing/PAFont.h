@@ -28,6 +28,9 @@ private:
     float _ascent;
 };
 
+// Of a letter in usual text. The average that a Chinese font tells counts thousands of signs twice as wide.
+double characterWidth(const QFontMetricsF&);
+
 // The interface font, for null as well.
 const PAFont& platformFont(const PKFont*);
 QFont qtFont(const PKFont*);

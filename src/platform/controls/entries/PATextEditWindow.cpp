@@ -2,6 +2,7 @@
 
 #include "core/app/PKApp.h"
 #include "platform/controls/entries/PANativeTextEditWidget.h"
+#include "platform/drawing/PAFont.h"
 #include "platform/qtTexts.h"
 
 #include <QAbstractTextDocumentLayout>
@@ -52,7 +53,7 @@ QList<Tab> tabStops(
     if (widths.empty())
         return {};
 
-    const double gap = columnGap(widths, metrics.averageCharWidth(), room);
+    const double gap = columnGap(widths, characterWidth(metrics), room);
     const QString decimalPoint = toQString(PKApp::current()->decimalPoint());
     QList<Tab> tabs;
     double left = 0;

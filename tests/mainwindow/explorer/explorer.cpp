@@ -1,4 +1,5 @@
 #include "athlete/library/PKHomeDocument.h"
+#include "charts/userRanges.h"
 #include "core/app/PKApp.h"
 #include "core/encoding/PKReader.h"
 #include "core/encoding/PKWriter.h"
@@ -282,6 +283,25 @@ TEST_F(Explorer, WhatIsMarkedInAChartComesFirstAndIsSelected)
     EXPECT_EQ(mark(missingValue, missingValue), 1u);
     EXPECT_EQ(explorer.selectedNames(), "Entire Workout");
     EXPECT_EQ(mark(120, 0), 0u);
+}
+
+TEST_F(Explorer, WhatIsMarkedInAChartIsShownHoweverFarTheListIsScrolled)
+{
+    const OpenedDocument<PKWorkoutDocument> ride(pathOf(hills));
+    for (int lap = 0; lap < 20; ++lap)
+        addUserRange(*ride, 30 * lap, 30);
+    TestExplorer explorer(Kind::Ranges);
+    explorer->setDocument(ride->path());
+    PKNativeGridWidget& grid = *explorer.list().nativeWidget();
+    const auto offsetAfterMarking = [&](double start, double length) {
+        grid.setScrollOffset({ 0, 300 });
+        ride->setTransientRange(start, length);
+        explorer->onUpdate(Notice::transientRangeChanged, nullptr);
+        return grid.scrollOffset().y;
+    };
+    EXPECT_EQ(offsetAfterMarking(120, 30), 0);
+    EXPECT_EQ(offsetAfterMarking(300, 60), 0);
+    EXPECT_EQ(offsetAfterMarking(missingValue, missingValue), 300) << "a click only ends the selection";
 }
 
 TEST_F(Explorer, SportsCanBeChosenOnceThereAreTwo)

@@ -190,6 +190,28 @@ TEST_F(LongPage, ShowsTheEntryThatAKeyLeadsTo)
     }
 }
 
+// In a narrow pane, too, she sees what an entry is for.
+TEST_F(LongPage, KeepsTheLabelInSightOfTheEntryThatAKeyLeadsTo)
+{
+    pane.canvas = { 1000, 1000 };
+    pane.relayout();
+    const int width = pane.area().viewport()->width();
+    const std::tuple<PKRect, int> entries[] = {
+        { { 120, 20, 400, 0 }, 0 },
+        { { 200, 50, 60, 0 }, 0 },
+        { { 500, 50, 60, 0 }, 560 - width },
+        { { 400, 80, 500, 0 }, 400 - width / 2 },
+        { { 120, 110, 400, 0 }, 0 },
+    };
+    for (const auto& [frame, offset] : entries)
+        pane.make<PKTextFieldWidget>("entry").setFrame(frame);
+    windowOf(*pane.children().front())->setFocus();
+    for (size_t i = 1; i < std::size(entries); ++i) {
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
+        EXPECT_EQ(pane.nativeWidget()->scrollOffset().x, std::get<int>(entries[i])) << i;
+    }
+}
+
 TEST_F(LongPage, FollowsTheCaretOfATextThatGrows)
 {
     auto& notes = pane.make<PKTextEditWidget>("notes");

@@ -120,12 +120,34 @@ void PAScrollWindow::scrollTo(const QRect& place)
     show(*verticalScrollBar(), place.y(), place.height());
 }
 
-void scrollIntoView(const QWidget& entry, const QRect& part)
+// From the left edge, the page goes no further than it takes to see where the entry begins.
+void PAScrollWindow::scrollToEntry(QRect entry)
+{
+    horizontalScrollBar()->setValue(0);
+    entry.setWidth(std::min(entry.width(), horizontalScrollBar()->pageStep() / 2));
+    scrollTo(entry);
+}
+
+template <class Operation> static void forEachPageAround(const QWidget& entry, Operation operation)
 {
     for (QWidget* around = entry.parentWidget(); around; around = around->parentWidget()) {
-        if (auto* const area = dynamic_cast<PAScrollWindow*>(around))
-            area->scrollTo({ entry.mapTo(area->canvas(), part.topLeft()), part.size() });
+        if (auto* const page = dynamic_cast<PAScrollWindow*>(around))
+            operation(*page);
     }
+}
+
+void scrollIntoView(const QWidget& entry, const QRect& part)
+{
+    forEachPageAround(entry, [&](PAScrollWindow& page) {
+        page.scrollTo({ entry.mapTo(page.canvas(), part.topLeft()), part.size() });
+    });
+}
+
+void scrollToEntry(const QWidget& entry)
+{
+    forEachPageAround(entry, [&](PAScrollWindow& page) {
+        page.scrollToEntry({ entry.mapTo(page.canvas(), QPoint()), entry.size() });
+    });
 }
 
 void PAScrollWindow::paintEvent(QPaintEvent* event)

@@ -15,6 +15,7 @@ public:
     void setCanvasSize(QSize);
     void updateLayout(); // also while nobody sees it
     void scrollTo(const QRect& place); // no further than needed
+    void scrollToEntry(QRect entry); // with the label at its left
 
 protected:
     void scrollContentsBy(int dx, int dy) override;
@@ -35,6 +36,8 @@ private:
 
 // Scrolls every page around an entry, so that the part of it can be seen.
 void scrollIntoView(const QWidget& entry, const QRect& part);
+// The same for an entry that the user has just come to.
+void scrollToEntry(const QWidget& entry);
 
 class PANativeCustomScrollWidget : public PANativeCustomWidget {
 public:

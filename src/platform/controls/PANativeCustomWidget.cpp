@@ -124,7 +124,7 @@ bool PACustomWindow::focusNextPrevChild(bool next)
 {
     const bool moved = QWidget::focusNextPrevChild(next);
     if (const QWidget* const entry = window()->focusWidget())
-        scrollIntoView(*entry, entry->rect());
+        scrollToEntry(*entry);
     return moved;
 }
 

@@ -14,30 +14,49 @@ constexpr size_t mostMessages = 10'000'000;
 
 constexpr unsigned transition = 3; // the sport between two sports
 
+// Empty where the file names no sport, so that it is to be guessed from the samples. Those of a sport that the
+// program doesn't know would pass for a run.
 std::string_view sportNameOf(unsigned sport, unsigned subSport)
 {
-    constexpr unsigned mountain = 8;
+    constexpr unsigned generic = 0, gymMachine = 4, training = 10, all = 254, notSet = 255;
+    constexpr unsigned mountain = 8, downhill = 9, indoorRowing = 14, elliptical = 15, stairs = 16,
+                       strength = 20, mountainWithMotor = 47;
     switch (sport) {
+    case generic:
+    case all:
+    case notSet:
+        return {};
     case 1:
         return Sport::run;
-    case 2:
-        return subSport == mountain ? Sport::mountainBike : Sport::roadBike;
-    case transition:
-        return Sport::other;
+    case 2: // cycling
+    case 21: // with a motor
+        return subSport == mountain || subSport == downhill || subSport == mountainWithMotor
+            ? Sport::mountainBike
+            : Sport::roadBike;
+    case gymMachine:
+        if (subSport == indoorRowing)
+            return Sport::row;
+        return subSport == elliptical || subSport == stairs ? Sport::other : std::string_view();
     case 5:
         return Sport::swim;
+    case training:
+        return subSport == strength ? Sport::strength : Sport::other;
     case 11:
+    case 17: // a hike
+    case 35: // on snowshoes
         return Sport::walk;
     case 12:
         return Sport::xCSki;
     case 15:
         return Sport::row;
     }
-    return {};
+    return Sport::other;
 }
 
 void readFileId(FitData& data, const FitMessage& message)
 {
+    constexpr uint8_t course = 6;
+    data.isRoute = message.number<uint8_t>(FitFileId::type, 0xFF) == course;
     data.serialNumber = message.number<uint32_t>(FitFileId::serialNumber, 0);
     const auto manufacturer = message.number(FitFileId::manufacturer, noFitNumber);
     if (manufacturer == noFitNumber)
@@ -74,12 +93,17 @@ void readSession(FitData& data, const FitMessage& message)
     const double timer = message.value(FitSession::totalTimerTime);
     if (!std::isnan(timer))
         data.sessionTimerTime += timer;
+    const double distance = message.value(FitSession::totalDistance);
+    if (!std::isnan(distance))
+        data.sessionDistance += distance / 1000;
+    const unsigned sport = message.number<uint8_t>(FitSession::sport, 0xFF);
+    const std::string_view name = sportNameOf(sport, message.number<uint8_t>(FitSession::subSport, 0xFF));
     if (!data.firstSession) {
         data.firstSession = message;
-        data.sportName = sportNameOf(data.sport(), data.subSport());
+        data.sportName = name;
     }
-    if (const unsigned sport = message.number<uint8_t>(FitSession::sport, 0xFF); sport != transition)
-        data.sports.add(sportNameOf(sport, 0));
+    if (sport != transition)
+        data.sports.add(name);
     if (data.sports.areMixed())
         data.sportName = Sport::other;
 }

@@ -27,11 +27,13 @@ struct FitData {
     std::string powerMeterMake;
     std::string powerMeterModel;
 
+    bool isRoute = false; // for the way there, unless a session tells that it was ridden
     std::optional<int> localTimeOffset; // seconds that local time is ahead
     std::optional<FitMessage> firstSession;
     uint32_t sessionStartTime = noFitTime;
     double sessionElapsedTime = 0; // s, of all sessions
     double sessionTimerTime = 0; // the same without pauses; 0 when the file does not say
+    double sessionDistance = 0; // km, of all sessions; 0 when the file does not say
     std::string sportName;
     SessionSports sports;
 

@@ -81,6 +81,16 @@ std::string loggerText(const FitData& data)
     return toLowerCase(text);
 }
 
+// What was typed in at the watch, or trained without a sensor, is told by its session alone.
+PKWorkoutTotals totalsOf(const FitData& data)
+{
+    const auto told = [](double total) { return total > 0 ? total : missingValue; };
+    PKWorkoutTotals totals;
+    totals.duration = told(data.sessionTimerTime);
+    totals.distance = told(data.sessionDistance);
+    return totals;
+}
+
 } // namespace
 
 bool PKWorkoutDocument::loadFIT(PKReader& reader, std::string& error)
@@ -96,6 +106,8 @@ bool PKWorkoutDocument::loadFIT(PKReader& reader, std::string& error)
     bool isLoaded = false;
     if (!decodeFitFile(data, reader.path())) {
         error = data.decoder->error();
+    } else if (data.isRoute && !data.firstSession) {
+        error = "The file holds a route, no workout.";
     } else {
         setDeviceMakeAndModel(data.manufacturerName, data.productName);
         for (const std::string& tag : { makeAndModel(data.manufacturerName, data.productName),
@@ -104,9 +116,13 @@ bool PKWorkoutDocument::loadFIT(PKReader& reader, std::string& error)
                 addTag(tag);
         setStartDateTime(startOf(data, reader.path()));
 
-        const bool hasLengths = std::ranges::any_of(data.messages, [](const FitMessage& message) {
-            return message.definition->message == FitMessageNumber::length;
-        });
+        const auto holds = [&](uint16_t kind) {
+            return std::ranges::any_of(data.messages,
+                [kind](const FitMessage& message) { return message.definition->message == kind; });
+        };
+        const bool hasLengths = holds(FitMessageNumber::length);
+        if (!hasLengths && !holds(FitMessageNumber::record))
+            setCompletedTotals(totalsOf(data));
         const bool isPoolSwim = data.sport() == swimming && data.subSport() == lapSwimming && hasLengths
             && !data.sports.areMixed();
         isLoaded = isPoolSwim ? loadFITPoolSwim(*this, data, error) : loadFITRecords(*this, data, error);

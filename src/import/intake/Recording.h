@@ -14,7 +14,8 @@ public:
 
     PKDateTime start() const { return _workout.startDateTime(); }
     PKDateTime recordedStart() const; // before its owner corrected it
-    double length() const { return (_hasOriginal ? _original : _workout).recordedLength(); }
+    double length() const { return asRecorded().recordedLength(); }
+    const PKWorkoutDocument& asRecorded() const { return _hasOriginal ? _original : _workout; }
 
 private:
     const PKWorkoutDocument& _workout;

@@ -25,6 +25,11 @@ std::string titleWithoutDate(const PKWorkoutDocument& workout)
     return workoutTitle(fields);
 }
 
+std::string sport(const PKWorkoutDocument& workout)
+{
+    return workout.sportType();
+}
+
 bool areSameWorkout(const PKWorkoutDocument& a, const Recording& recordingOfA, const PKWorkoutDocument& b,
     const Recording& recordingOfB)
 {
@@ -32,11 +37,15 @@ bool areSameWorkout(const PKWorkoutDocument& a, const Recording& recordingOfA, c
         return *areSame;
     const bool isSameStart = recordingOfA.start() == recordingOfB.start()
         || recordingOfA.recordedStart() == recordingOfB.recordedStart();
+    const auto agreeIn = [&](const auto& valueOf) {
+        return valueOf(a) == valueOf(b)
+            || valueOf(recordingOfA.asRecorded()) == valueOf(recordingOfB.asRecorded());
+    };
     // A day may have several workouts that were planned or typed in, which begin at the same time as long as
     // nobody gives them one.
     const bool hasOtherTitle = !a.isRecording() && titleWithoutDate(a) != titleWithoutDate(b);
     return !recordingOfA.isMeasured() && !recordingOfB.isMeasured() && isSameStart
-        && a.sportType() == b.sportType() && duration(a) == duration(b) && !hasOtherTitle;
+        && agreeIn(sport) && agreeIn(duration) && !hasOtherTitle;
 }
 
 // By how many seconds the known recording is shorter.

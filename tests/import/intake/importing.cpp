@@ -497,20 +497,25 @@ TEST_F(Importing, WhatStandsStillTellsNoWorkoutsApart)
     }
 }
 
-TEST_F(Importing, AWorkoutStaysKnownAfterItsDateWasCorrected)
+TEST_F(Importing, AWorkoutStaysKnownAfterItWasCorrected)
 {
     FitRecording swim; // without a channel that could be compared
     for (int second = 1; second <= 400; ++second)
         swim.record(second, { { FitRecord::distance, UInt32, 100. * second } });
     swim.session(400, 5);
     swim.activity(7200);
+    FitRecording strength; // without any
+    strength.timer(0, 0);
+    strength.session(400, 10, 20);
     const std::string plan = "<pwx><workout><time>2021-09-08T00:00:00</time></workout></pwx>";
-    for (const auto& [name, bytes] :
-        { std::pair("ride.fit", fitRide(1, 400)), { "swim.fit", swim.finish() }, { "plan.pwx", plan } }) {
+    for (const auto& [name, bytes] : { std::pair("ride.fit", fitRide(1, 400)), { "swim.fit", swim.finish() },
+             { "strength.fit", strength.finish() }, { "plan.pwx", plan } }) {
         const std::string path = addFile(name, bytes);
         ASSERT_EQ(copyAndImport({ path }), std::vector { Result::Imported });
         withWorkout(reports.back().path, [](PKWorkoutDocument& workout) {
             workout.setStartDateTime({ 2021, 9, 5, 3, 46, 40 });
+            workout.setSportType(Sport::other);
+            workout.setCompletedTotals({ .duration = 300 });
             std::string error;
             EXPECT_TRUE(workout.saveDocumentNow(error)) << error;
         });

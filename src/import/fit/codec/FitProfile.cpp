@@ -22,6 +22,7 @@ constexpr FitProfileField profile[] = {
     { session, 6, "sub_sport" },
     { session, 7, "total_elapsed_time", 1000 },
     { session, 8, "total_timer_time", 1000 },
+    { session, 9, "total_distance", 100 },
     { session, 44, "pool_length", 100 },
 
     { lap, 2, "start_time" },

@@ -55,7 +55,7 @@ inline constexpr uint8_t highValue = 1, name = 2;
 }
 namespace FitSession {
 inline constexpr uint8_t startTime = 2, sport = 5, subSport = 6, totalElapsedTime = 7, totalTimerTime = 8,
-                         poolLength = 44;
+                         totalDistance = 9, poolLength = 44;
 }
 namespace FitLap {
 inline constexpr uint8_t startTime = 2, totalElapsedTime = 7, totalTimerTime = 8;

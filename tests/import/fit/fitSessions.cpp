@@ -1,0 +1,82 @@
+#include "import/FitRecording.h"
+
+// What the messages around the samples say of a workout.
+
+TEST(FitSessions, OnlyASportThatTheFileDoesNotNameIsGuessed)
+{
+    constexpr int gymMachine = 4;
+    const std::tuple<int, int, std::string_view> cases[] = {
+        { 0, 0, Sport::run }, // its samples say 12 km/h
+        { 254, 0, Sport::run },
+        { 255, 255, Sport::run },
+        { gymMachine, 1, Sport::run }, // a treadmill
+        { gymMachine, 14, Sport::row },
+        { gymMachine, 15, Sport::other },
+        { gymMachine, 16, Sport::other },
+        { 2, 0, Sport::roadBike },
+        { 2, 8, Sport::mountainBike },
+        { 2, 9, Sport::mountainBike },
+        { 10, 20, Sport::strength },
+        { 10, 0, Sport::other },
+        { 13, 0, Sport::other }, // skis
+        { 17, 0, Sport::walk },
+        { 21, 0, Sport::roadBike },
+        { 21, 47, Sport::mountainBike },
+        { 35, 0, Sport::walk },
+    };
+    for (const auto& [sport, subSport, expected] : cases) {
+        FitRecording fit;
+        for (int second = 1; second <= 60; ++second)
+            fit.record(second, { { FitRecord::distance, UInt32, second * 333. } });
+        fit.session(60, sport, subSport);
+        PKWorkoutDocument workout;
+        ASSERT_TRUE(loadFit(workout, fit.finish()));
+        EXPECT_EQ(workout.sportType(), expected) << sport << ", " << subSport;
+    }
+}
+
+TEST(FitSessions, ARouteIsNoWorkoutUnlessItWasRidden)
+{
+    for (const bool isRidden : { false, true }) {
+        FitRecording route;
+        route.add(FitMessageNumber::fileId, { { FitFileId::type, Enum, 6 } });
+        route.lap(0, 60);
+        route.record(1, { { FitRecord::latitude, Int32, 1e9 } });
+        route.record(60, { { FitRecord::latitude, Int32, 1.001e9 } });
+        if (isRidden)
+            route.session(60);
+        registerImport();
+        const std::string bytes = route.finish();
+        PKMemoryReader reader(bytes, "route.fit");
+        PKWorkoutDocument workout;
+        std::string error;
+        EXPECT_EQ(workout.loadDocument(reader, {}, error), isRidden);
+        EXPECT_EQ(error, isRidden ? "" : "The file holds a route, no workout.");
+    }
+}
+
+TEST(FitSessions, WithoutSamplesTellTheTotals)
+{
+    for (const bool hasSamples : { false, true }) {
+        FitRecording row;
+        row.timer(0, 0);
+        if (hasSamples)
+            row.heartRates(1, 60);
+        row.lap(0, 1900);
+        row.add(FitMessageNumber::session,
+            { { FitSession::startTime, UInt32, row.start }, { FitSession::sport, Enum, 15 },
+                { FitSession::totalElapsedTime, UInt32, 1900e3 },
+                { FitSession::totalTimerTime, UInt32, 1800e3 },
+                { FitSession::totalDistance, UInt32, 7500e2 } });
+        PKWorkoutDocument workout;
+        ASSERT_TRUE(loadFit(workout, row.finish()));
+        PKWorkoutTotals totals;
+        if (!hasSamples) {
+            totals.duration = 1800;
+            totals.distance = 7.5;
+        }
+        EXPECT_EQ(workout.completedTotals(), totals);
+        workout.updateDocument(nullptr);
+        EXPECT_EQ(workout.entireRange()->metricValue(Metric::duration), hasSamples ? 60 : 1800);
+    }
+}

@@ -94,6 +94,23 @@ TEST_F(ShownNumbers, PausesLeaveNormalizedPowerAsItIs)
     }
 }
 
+// 160 bpm, once the strap is on.
+TEST_F(ShownNumbers, AStrapThatIsPutOnLateLowersNoHeartRate)
+{
+    for (const bool hasPower : { true, false }) {
+        fit = {};
+        for (int second = 1; second <= 600; ++second) {
+            std::vector<FitStoredField> fields { { FitRecord::heartRate, UInt8, second <= 300 ? 0. : 160. } };
+            if (hasPower)
+                fields.emplace_back(FitRecord::power, UInt16, 200);
+            fit.record(second, fields);
+        }
+        load(fit.finish());
+        EXPECT_NEAR(shown("avg(heartrate)"), hasPower ? 160 : 80, 1e-6);
+        EXPECT_EQ(shown("duration"), 600) << "a row that has nothing else is no pause";
+    }
+}
+
 TEST_F(ShownNumbers, AStretchWithoutPowerHasNoNormalizedPower)
 {
     for (int second = 1; second <= 600; ++second)

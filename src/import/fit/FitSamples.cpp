@@ -4,6 +4,7 @@
 #include "core/keys.h"
 #include "core/text/isAmong.h"
 #include "import/fit/fitChannels.h"
+#include "import/formats/fillWorkout.h"
 
 #include <algorithm>
 #include <cmath>
@@ -381,5 +382,6 @@ std::unique_ptr<PKDataFrame> FitSamples::makeFrame()
         if (column.name == Channel::elapsedtime || column.name == Channel::elapseddistance)
             vector.setPreviousValue(0);
     }
+    dropIdleHeartRates(*frame);
     return frame;
 }

@@ -4,6 +4,7 @@
 #include "core/keys.h"
 #include "core/text/text.h"
 #include "workout/document/PKWorkoutDocument.h"
+#include "workout/rows.h"
 
 #include <algorithm>
 
@@ -107,8 +108,23 @@ PauseRule SampleSteps::pauseRule(double commonStep, double riddenTime, double ac
     return { std::max(commonStep, riddenTime > 0 ? std::min(longestLoss, ridden) : longestLoss), commonStep };
 }
 
+void dropIdleHeartRates(PKDataFrame& frame)
+{
+    auto heartRate = frame.takeVector(Channel::heartrate);
+    if (!heartRate)
+        return;
+    const auto isMeasuredOtherwise = recordedRows(frame);
+    auto values = heartRate->values();
+    for (size_t row = 0; row < std::min(values.size(), isMeasuredOtherwise.size()); ++row)
+        if (values[row] == 0 && isMeasuredOtherwise[row])
+            values[row] = missingValue;
+    heartRate->setValues(values);
+    frame.addVector(Channel::heartrate, std::move(*heartRate));
+}
+
 void addRecording(PKWorkoutDocument& document, std::unique_ptr<PKDataFrame> recording)
 {
+    dropIdleHeartRates(*recording);
     document.editFrames([&](PKDataFrameList& frames) { (void)frames.addFrame(recording); });
     document.setCompletedTotals({});
 }

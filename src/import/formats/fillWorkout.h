@@ -72,6 +72,10 @@ private:
     size_t _count = 0;
 };
 
+// A strap that is not worn yet says 0, which is no heart rate. Where a row has nothing else it stays: without
+// it the row would be a pause.
+void dropIdleHeartRates(PKDataFrame&);
+
 // The one recording of a file, in the place of its totals.
 void addRecording(PKWorkoutDocument&, std::unique_ptr<PKDataFrame>);
 

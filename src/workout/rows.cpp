@@ -192,8 +192,9 @@ std::vector<bool> recordedRows(const PKDataFrame& frame)
             }
         };
         if (vector.isText()) {
-            for (uint32_t row = 0; row < vector.count(); ++row)
-                mark(row, !vector.isMissing(row));
+            const auto texts = vector.texts();
+            for (size_t row = 0; row < texts.size(); ++row)
+                mark(row, !texts[row].empty() && texts[row] != missingText);
             continue;
         }
         const auto values = vector.values();

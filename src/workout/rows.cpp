@@ -82,15 +82,20 @@ static void replaceSpeeds(PKDataFrame& frame, std::vector<double> speeds)
 }
 
 // Watches write speed 0, or none, for a length whose strokes they did not recognize, like a drill's. Where a
-// swim's distance grows, it was swum, however slowly.
-static void mendDrills(PKDataFrame& frame)
+// swim's distance grows, it was swum, however slowly. And a speed is kept in tenths of km/h, which are three
+// seconds on 100 m: where the distance tells the same one, it tells it more exactly.
+static void mendSwimSpeeds(PKDataFrame& frame)
 {
+    constexpr double rounding = 0.051; // km/h; half a tenth, and a little for the distance
     auto speeds = frame.findVector(Channel::speed)->values();
     const auto ofDistance = speedsFromDistance(frame, true);
-    for (size_t row = 0; row < std::min(speeds.size(), ofDistance.size()); ++row)
-        if ((speeds[row] == 0 || isMissingValue(speeds[row])) && !isMissingValue(ofDistance[row])
-            && ofDistance[row] > 0)
+    for (size_t row = 0; row < std::min(speeds.size(), ofDistance.size()); ++row) {
+        if (isMissingValue(ofDistance[row]) || ofDistance[row] <= 0)
+            continue;
+        const bool isDrill = speeds[row] == 0 || isMissingValue(speeds[row]);
+        if (isDrill || std::fabs(speeds[row] - ofDistance[row]) <= rounding)
             speeds[row] = ofDistance[row];
+    }
     replaceSpeeds(frame, std::move(speeds));
 }
 
@@ -134,7 +139,7 @@ PKDataFrameList withSpeed(const PKDataFrameList& recordings, std::string_view sp
     PKDataFrameList frames(recordings);
     if (PKDataFrame* recorded = findRecorded(frames, Channel::speed)) {
         if (recorded->findVector(Channel::elapsedtime) && recorded->findVector(Channel::elapseddistance))
-            sportGroup == SportGroup::swim ? mendDrills(*recorded) : mendFalseStops(*recorded);
+            sportGroup == SportGroup::swim ? mendSwimSpeeds(*recorded) : mendFalseStops(*recorded);
         return frames;
     }
     PKDataFrame* frame = findRecorded(frames, Channel::elapseddistance);

@@ -304,6 +304,19 @@ TEST_F(ShownNumbers, NeitherRestsNorDrillsChangeTheSpeedOfASwim)
     }
 }
 
+// 100 m in 2:16, of which the watch writes 0.735 m a second. In tenths of km/h that would be 2:18.
+TEST_F(ShownNumbers, ASwimHasItsPaceToTheSecond)
+{
+    for (int length = 0; length < 8; ++length)
+        fit.add(FitMessageNumber::length,
+            { { FitLength::startTime, UInt32, fit.start + length * 34 },
+                { FitLength::totalElapsedTime, UInt32, 34000 }, { FitLength::averageSpeed, UInt16, 735 },
+                { FitLength::swimStroke, Enum, 0 }, { FitLength::lengthType, Enum, 1 } });
+    fit.session(272, swimming, lapSwimming);
+    load(fit.finish());
+    EXPECT_NEAR(shown("avg(swimpace)") * 60, 136, 0.1);
+}
+
 TEST_F(ShownNumbers, HeartBeatsDoNotLengthenAWorkout)
 {
     fit.heartRates(1, 60);

@@ -54,7 +54,7 @@ public:
                 ++first;
             const double part
                 = _durations[first] > 0 ? std::min((_ends[first] - start) / _durations[first], 1.0) : 1;
-            step(row, Edge { first, part, _ends[row] - start });
+            step(row, Edge { first, part, std::min(_ends[row] - segmentStart, window) });
         }
     }
     const std::vector<double>& durations() const { return _durations; } // 0 in pauses
@@ -154,11 +154,19 @@ std::vector<double> trailingMean(const PKDataFrame& rows, const std::vector<doub
         totals[row] = total += valueAt(row) * seconds[row];
 
     std::vector<double> means(seconds.size(), missingValue);
+    size_t firstFull = means.size();
     trailing.forEach([&](size_t row, const TrailingWindow::Edge& edge) {
         const double inWindow
             = totals[row] - totals[edge.row] + valueAt(edge.row) * seconds[edge.row] * edge.part;
         means[row] = edge.seconds > 0 ? inWindow / edge.seconds : valueAt(row);
+        if (firstFull == means.size() && edge.seconds == window)
+            firstFull = row;
     });
+    // A kick at the start counts as one at any other time does: spread over 30 s.
+    if (firstFull < means.size())
+        for (size_t row = 0; row < firstFull; ++row)
+            if (!isMissingValue(means[row]))
+                means[row] = means[firstFull];
     return means;
 }
 

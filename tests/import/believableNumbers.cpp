@@ -90,7 +90,7 @@ TEST_F(ShownNumbers, PausesLeaveNormalizedPowerAsItIs)
                     { { FitRecord::power, UInt16, second <= 5 ? 500. : 180. } });
         fit.session(30 * (120 + pause));
         load(fit.finish());
-        EXPECT_NEAR(shown("np"), 201.4, 0.05) << pause;
+        EXPECT_NEAR(shown("np"), 197.45, 0.01) << pause;
     }
 }
 

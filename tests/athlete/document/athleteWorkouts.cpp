@@ -60,7 +60,7 @@ TEST_F(AthleteTest, KnowsWhatSheIsCapableOf)
         { AthleteMetric::meanmax5, best(5), 1e-6 },
         { AthleteMetric::meanmax1200, best(1200), 1e-6 },
         { AthleteMetric::meanmax3600, best(3600), 1e-6 },
-        { AthleteMetric::meanmax3600NP, 312.16, 0.01 },
+        { AthleteMetric::meanmax3600NP, 274.73, 0.01 },
     };
     for (const auto& [metric, value, tolerance] : expected)
         EXPECT_NEAR(athlete->metricValue(metric), value, tolerance) << metric;

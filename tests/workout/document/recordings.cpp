@@ -41,7 +41,8 @@ TEST(Recordings, ArePutInOrderWhenTheyArrive)
     EXPECT_EQ(workout.recordedLength(), 3);
 }
 
-// Rows of 10 s, so that the window of 30 s is three of them. The fifth is a pause.
+// Rows of 10 s, so that the window of 30 s is three of them, and the first three rows share one. The fifth is
+// a pause.
 TEST(Recordings, RollingPowerReachesAcrossAPause)
 {
     PKWorkoutDocument workout;
@@ -50,7 +51,7 @@ TEST(Recordings, RollingPowerReachesAcrossAPause)
         10)));
     workout.updateDocument(nullptr);
     std::vector<double> expected;
-    for (const double mean : { 100.0, 150.0, 100.0, 500 / 3.0, none, 700 / 3.0, 800 / 3.0 })
+    for (const double mean : { 100.0, 100.0, 100.0, 500 / 3.0, none, 700 / 3.0, 800 / 3.0 })
         expected.push_back(mean == none ? none : std::pow(mean, 4));
     expectNear(valuesOf(workout, Channel::rollingPower4), expected, "_rapower4");
     EXPECT_EQ(workout.entireRange()->metricValue(Metric::duration), 60);

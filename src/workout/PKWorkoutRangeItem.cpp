@@ -217,6 +217,22 @@ std::string workoutRangeTagDisplayName(std::string_view tag)
 
 // Metrics
 
+// A treadmill shows another distance than the watch on her wrist, and she has typed it: each kilometre took
+// her as much longer as there were fewer. The recorded distance stays beside the typed one.
+static void correctPace(PKMetricMap& metrics, double typedDistance)
+{
+    const auto recorded = metrics.find(Metric::distance);
+    if (isMissingValue(typedDistance) || typedDistance <= 0 || recorded == metrics.end()
+        || recorded->second <= 0)
+        return;
+    const double longer = recorded->second / typedDistance;
+    if (const auto pace = metrics.find(Metric::ngp); pace != metrics.end()) {
+        pace->second *= longer;
+        if (const auto efficiency = metrics.find(Metric::ef); efficiency != metrics.end())
+            efficiency->second /= longer; // which is the speed for each heart beat
+    }
+}
+
 bool PKWorkoutRangeItem::updateMetrics(const PKWorkoutDocument& workout)
 {
     const double from = evaluate(&PKWorkoutRangeItem::_from, workout);
@@ -240,10 +256,11 @@ bool PKWorkoutRangeItem::updateMetrics(const PKWorkoutDocument& workout)
     const PKAthleteValues athlete = workout.currentAthleteValues();
     const PKThresholds thresholds { athlete.thresholdPower, athlete.thresholdPace,
         athlete.thresholdSwimPace };
-    const double stress = name() == RangeId::all ? workout.stressOverride() : missingValue;
+    const PKWorkoutTotals typed = name() == RangeId::all ? workout.completedTotals() : PKWorkoutTotals();
     const std::string stamp = hexDigest(PKApp::current()->digest(
-        formatStringLocale("%s %.17g %.17g %.17g %.17g %.17g %.17g", recordingStamp(*frames, sport), start,
-            length, thresholds.power, thresholds.pace, thresholds.swimPace, stress)));
+        formatStringLocale("%s %.17g %.17g %.17g %.17g %.17g %.17g %.17g", recordingStamp(*frames, sport),
+            start, length, thresholds.power, thresholds.pace, thresholds.swimPace, typed.stress,
+            typed.distance)));
     {
         std::lock_guard lock(_mutex);
         if (stamp == _stamp)
@@ -252,12 +269,15 @@ bool PKWorkoutRangeItem::updateMetrics(const PKWorkoutDocument& workout)
 
     PKMetricMap metrics
         = computeRangeMetrics(*frames, start, length, sportGroup(sport), channelOfPeak(name()));
+    correctPace(metrics, typed.distance);
     const auto load = computeLoad(
         [&](std::string_view name) {
+            if (name == Metric::distance && !isMissingValue(typed.distance))
+                return typed.distance;
             const auto found = metrics.find(name);
             return found == metrics.end() ? missingValue : found->second;
         },
-        sport, thresholds, stress);
+        sport, thresholds, typed.stress);
     for (const auto& [name, value] :
         { std::pair(Metric::if_, load.intensity), std::pair(Metric::tss, load.stress) })
         if (!isMissingValue(value))

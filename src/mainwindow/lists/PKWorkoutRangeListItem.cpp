@@ -30,7 +30,7 @@ bool hasAverageAndMaximum(const PKMinMaxAvg& channel)
 } // namespace
 
 PKWorkoutRangeListItem::PKWorkoutRangeListItem(const PKWorkoutRangeItem& range, std::string_view sport,
-    const PKAthleteValues& athlete, double stressOverride)
+    const PKAthleteValues& athlete, const PKWorkoutTotals& typed)
     : PKExplorerListItem(range.name())
     , _displayName(range.displayName())
     , _sportGroup(sportGroup(sport))
@@ -45,10 +45,12 @@ PKWorkoutRangeListItem::PKWorkoutRangeListItem(const PKWorkoutRangeItem& range, 
 {
     const auto underThresholds = [&](auto metric) {
         return metric(range, sport, athlete.thresholdPower, athlete.thresholdPace, athlete.thresholdSwimPace,
-            _isPlan ? stressOverride : missingValue);
+            _isPlan ? typed.stress : missingValue);
     };
     _normalizedPower = underThresholds(rangeNormalizedPower);
     _normalizedGradedPace = underThresholds(rangeNormalizedGradedPace);
+    if (range.name() == RangeId::all && !isMissingValue(typed.distance))
+        _distance = typed.distance;
 }
 
 int PKWorkoutRangeListItem::heightClass() const

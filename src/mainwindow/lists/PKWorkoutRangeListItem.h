@@ -6,8 +6,9 @@
 // A range's figures as they are now. Which of them its card shows depends on the sport.
 class PKWorkoutRangeListItem : public PKExplorerListItem {
 public:
-    PKWorkoutRangeListItem(
-        const PKWorkoutRangeItem&, std::string_view sport, const PKAthleteValues&, double stressOverride);
+    // The totals that the workout's owner has typed are those of the whole workout.
+    PKWorkoutRangeListItem(const PKWorkoutRangeItem&, std::string_view sport, const PKAthleteValues&,
+        const PKWorkoutTotals& typed);
 
     std::string displayName() const override { return _displayName; }
     void fillCard(RowCard&) const override;

@@ -30,10 +30,10 @@ PKExplorerListWidget::Items PKWorkoutRangeListWidget::listItems()
 {
     const std::string sport = _workout->sportType();
     const PKAthleteValues thresholds = _workout->currentAthleteValues();
-    const double stressOverride = _workout->stressOverride();
+    const PKWorkoutTotals typed = _workout->completedTotals();
     Items items;
     const auto append = [&](const PKWorkoutRangeItem& range) {
-        items.push_back(std::make_shared<PKWorkoutRangeListItem>(range, sport, thresholds, stressOverride));
+        items.push_back(std::make_shared<PKWorkoutRangeListItem>(range, sport, thresholds, typed));
     };
 
     if (const auto selection = std::dynamic_pointer_cast<PKWorkoutRangeItem>(_workout->transientRange())) {

@@ -1,7 +1,9 @@
 #include "core/app/PKApp.h"
+#include "core/channelTables.h"
 #include "core/text/text.h"
 #include "workout/document/PKWorkoutDocument.h"
 #include "workout/rangeMetrics.h"
+#include "workout/rows.h"
 
 #include <algorithm>
 #include <set>
@@ -11,6 +13,32 @@ namespace {
 auto findById(const PKWorkoutDocument::Ranges& ranges, std::string_view id)
 {
     return std::ranges::find_if(ranges, [&](const auto& range) { return range->name() == id; });
+}
+
+// Who cuts the drive home off the end leaves rows without a value there. They are no part of the workout.
+double lengthWithoutEmptyEnd(const PKDataFrameList& frames, double recordedLength)
+{
+    constexpr double shortestEnd = 30; // s; less may be a last pause
+    double end = 0;
+    for (const auto& frame : frames.frames()) {
+        const PKVector* time = frame->findVector(Channel::elapsedtime);
+        if (!time || !hasSensorSamples(*frame))
+            continue;
+        const auto recorded = recordedRows(*frame);
+        const auto last = std::find(recorded.rbegin(), recorded.rend(), true);
+        if (last != recorded.rend())
+            end = std::max(end, time->valueAt(uint32_t(recorded.rend() - last - 1)));
+    }
+    return end > 0 && recordedLength - end > shortestEnd ? end : recordedLength;
+}
+
+// The pace of a run that was typed. Its owner saw no hills.
+double typedPace(const PKWorkoutTotals& totals, std::string_view sport)
+{
+    const bool isComplete = !isMissingValue(totals.duration) && !isMissingValue(totals.distance);
+    return sportGroup(sport) == SportGroup::run && isComplete && totals.duration > 0 && totals.distance > 0
+        ? totals.duration / 60 / totals.distance
+        : missingValue;
 }
 
 double intensityOf(const PKWorkoutTotals& totals)
@@ -84,7 +112,7 @@ bool PKWorkoutDocument::removeRange(std::string_view id)
 
 void PKWorkoutDocument::addEntireWorkoutRange()
 {
-    const double length = recordedLength();
+    const double length = lengthWithoutEmptyEnd(*frames(), recordedLength());
     const PKWorkoutTotals totals = completedTotals();
     auto range = entireRange();
     const bool isNew = !range;
@@ -103,6 +131,7 @@ void PKWorkoutDocument::addEntireWorkoutRange()
         for (const auto& [metric, value] :
             { std::pair(Metric::duration, totals.duration), std::pair(Metric::tssduration, totals.duration),
                 std::pair(Metric::distance, totals.distance), std::pair(Metric::work, totals.work),
+                std::pair(Metric::ngp, typedPace(totals, sportType())),
                 std::pair(Metric::tss, totals.stress), std::pair(Metric::if_, intensityOf(totals)) })
             if (range->metricValue(metric) != value) {
                 range->setMetricValue(metric, value);

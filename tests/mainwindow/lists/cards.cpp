@@ -126,6 +126,20 @@ TEST_F(Cards, OfARowGiveUpTheUnitsOfTheStrokeRateBeforeTheHeartRateIsCut)
     }
 }
 
+// 2.4 km by the watch; the treadmill showed 2.
+TEST_F(Cards, OfARunShowTheDistanceThatWasTyped)
+{
+    const std::string key = addWorkout(ann, PKDate(2018, 1, 1), "Treadmill", [](PKWorkoutDocument& workout) {
+        workout.setSportType(Sport::run);
+        recordSteadily(workout, { { Channel::speed, 14.4 } });
+        workout.setCompletedTotals({ .distance = 2 });
+    });
+    TestExplorer explorer(Kind::Ranges);
+    explorer->setDocument(ann.folderPath() + '/' + key);
+    EXPECT_THAT(cardText(explorer, 0),
+        testing::StartsWith("Entire Workout 5:00 min/km | 0:10:00.00 2.0 km NGP 5:00 min/km"));
+}
+
 TEST_F(Cards, OfAPeakShowThePaceByWhichItWasFound)
 {
     // The distance says 6 km/h.

@@ -229,6 +229,70 @@ TEST(WorkoutRanges, WithoutSamplesTheWorkoutIsWhatItsOwnerSays)
     EXPECT_EQ(load(rangeTrainingStressScore, missingValue), missingValue);
 }
 
+// 45 minutes over 5.2 miles, with a threshold of 7:10 a mile.
+TEST(WorkoutRanges, ATypedRunHasItsPace)
+{
+    constexpr double mile = 1.609344;
+    PKWorkoutDocument workout;
+    workout.setCompletedTotals({ .duration = 2700, .distance = 5.2 * mile });
+    for (const auto sport : { Sport::run, Sport::roadBike }) {
+        const bool isRun = sport == Sport::run;
+        workout.setSportType(sport);
+        workout.updateDocument(nullptr);
+        const auto all = workout.entireRange();
+        EXPECT_EQ(isMissingValue(all->metricValue(Metric::ngp)), !isRun);
+        const double stress = rangeTrainingStressScore(
+            *all, sport, missingValue, (7 + 10 / 60.) / mile, missingValue, missingValue);
+        EXPECT_NEAR(stress, isRun ? 51.4 : missingValue, 0.1);
+    }
+}
+
+// Her watch counted 6 km in an hour, which is her threshold on foot as well as in the water.
+TEST(WorkoutRanges, ACorrectedDistanceCorrectsPaceAndStress)
+{
+    DatedAthlete athlete;
+    athlete.values = { { "tpace", 10 }, { "tswimpace", 1 } };
+    for (const auto sport : { Sport::run, Sport::swim }) {
+        PKWorkoutDocument workout;
+        athlete.addChildDocument(workout);
+        workout.setSportType(sport);
+        std::vector<double> distance(3600);
+        for (size_t row = 0; row < distance.size(); ++row)
+            distance[row] = double(row + 1) / 600;
+        ASSERT_TRUE(workout.addDataFrame(makeFrame({ { Channel::speed, std::vector<double>(3600, 6) },
+            { Channel::heartrate, std::vector<double>(3600, 150) },
+            { Channel::elapseddistance, distance } })));
+        workout.addRange(std::make_shared<PKWorkoutRangeItem>("Lap 1", "range20", Kind::Device, 0, 1800));
+        for (const double typed : { missingValue, 5., missingValue }) {
+            const double share = isMissingValue(typed) ? 1 : typed / 6;
+            workout.setCompletedTotals({ .distance = typed });
+            workout.updateDocument(nullptr);
+            const auto all = workout.entireRange();
+            EXPECT_NEAR(all->metricValue(Metric::tss), 100 * share * share, 0.01) << sport;
+            EXPECT_NEAR(all->metricValue(Metric::distance), 6, 0.001) << "what was recorded";
+            EXPECT_NEAR(workout.findRange("range20")->metricValue(Metric::tss), 50, 0.01) << sport;
+            if (sport == Sport::run) {
+                EXPECT_NEAR(all->metricValue(Metric::ngp), 10 / share, 0.001);
+                EXPECT_NEAR(all->metricValue(Metric::ef), 100 * share / 150, 0.001);
+            }
+        }
+        athlete.removeChildDocument(workout);
+    }
+}
+
+TEST(WorkoutRanges, TheWorkoutEndsWithItsLastValue)
+{
+    const std::pair<double, double> cases[] = { { 60, 60 }, { 75, 100 }, { 0, 100 } };
+    for (const auto& [cutFrom, end] : cases) {
+        const auto workout = makeRide();
+        workout->cutSamples(
+            PKWorkoutRangeItem("", "r", Kind::User, cutFrom, 100 - cutFrom), RangeId::all);
+        workout->updateDocument(nullptr);
+        EXPECT_EQ(workout->entireRange()->length(), end) << cutFrom;
+        EXPECT_EQ(workout->recordedLength(), 100) << "by which the import knows it again";
+    }
+}
+
 TEST(WorkoutRanges, IntervalsOfARide)
 {
     LeveledAthlete athlete;

@@ -257,10 +257,9 @@ bool PKWorkoutRangeItem::updateMetrics(const PKWorkoutDocument& workout)
     const PKThresholds thresholds { athlete.thresholdPower, athlete.thresholdPace,
         athlete.thresholdSwimPace };
     const PKWorkoutTotals typed = name() == RangeId::all ? workout.completedTotals() : PKWorkoutTotals();
-    const std::string stamp = hexDigest(PKApp::current()->digest(
-        formatStringLocale("%s %.17g %.17g %.17g %.17g %.17g %.17g %.17g", recordingStamp(*frames, sport),
-            start, length, thresholds.power, thresholds.pace, thresholds.swimPace, typed.stress,
-            typed.distance)));
+    const std::string stamp = hexDigest(PKApp::current()->digest(formatStringLocale(
+        "%s %.17g %.17g %.17g %.17g %.17g %.17g %.17g", recordingStamp(*frames, sport), start, length,
+        thresholds.power, thresholds.pace, thresholds.swimPace, typed.stress, typed.distance)));
     {
         std::lock_guard lock(_mutex);
         if (stamp == _stamp)

@@ -14,8 +14,8 @@ constexpr size_t mostMessages = 10'000'000;
 
 constexpr unsigned transition = 3; // the sport between two sports
 
-// Empty where the file names no sport, so that it is to be guessed from the samples. Those of a sport that the
-// program doesn't know would pass for a run.
+// Empty where the file names no sport, so that it is to be guessed from the samples. Those of a sport that
+// the program doesn't know would pass for a run.
 std::string_view sportNameOf(unsigned sport, unsigned subSport)
 {
     constexpr unsigned generic = 0, gymMachine = 4, training = 10, all = 254, notSet = 255;

@@ -44,8 +44,8 @@ bool areSameWorkout(const PKWorkoutDocument& a, const Recording& recordingOfA, c
     // A day may have several workouts that were planned or typed in, which begin at the same time as long as
     // nobody gives them one.
     const bool hasOtherTitle = !a.isRecording() && titleWithoutDate(a) != titleWithoutDate(b);
-    return !recordingOfA.isMeasured() && !recordingOfB.isMeasured() && isSameStart
-        && agreeIn(sport) && agreeIn(duration) && !hasOtherTitle;
+    return !recordingOfA.isMeasured() && !recordingOfB.isMeasured() && isSameStart && agreeIn(sport)
+        && agreeIn(duration) && !hasOtherTitle;
 }
 
 // By how many seconds the known recording is shorter.

@@ -131,8 +131,8 @@ void PKWorkoutDocument::addEntireWorkoutRange()
         for (const auto& [metric, value] :
             { std::pair(Metric::duration, totals.duration), std::pair(Metric::tssduration, totals.duration),
                 std::pair(Metric::distance, totals.distance), std::pair(Metric::work, totals.work),
-                std::pair(Metric::ngp, typedPace(totals, sportType())),
-                std::pair(Metric::tss, totals.stress), std::pair(Metric::if_, intensityOf(totals)) })
+                std::pair(Metric::ngp, typedPace(totals, sportType())), std::pair(Metric::tss, totals.stress),
+                std::pair(Metric::if_, intensityOf(totals)) })
             if (range->metricValue(metric) != value) {
                 range->setMetricValue(metric, value);
                 isChanged = true;

@@ -285,8 +285,7 @@ TEST(WorkoutRanges, TheWorkoutEndsWithItsLastValue)
     const std::pair<double, double> cases[] = { { 60, 60 }, { 75, 100 }, { 0, 100 } };
     for (const auto& [cutFrom, end] : cases) {
         const auto workout = makeRide();
-        workout->cutSamples(
-            PKWorkoutRangeItem("", "r", Kind::User, cutFrom, 100 - cutFrom), RangeId::all);
+        workout->cutSamples(PKWorkoutRangeItem("", "r", Kind::User, cutFrom, 100 - cutFrom), RangeId::all);
         workout->updateDocument(nullptr);
         EXPECT_EQ(workout->entireRange()->length(), end) << cutFrom;
         EXPECT_EQ(workout->recordedLength(), 100) << "by which the import knows it again";

@@ -4,6 +4,8 @@
 #include "core/units/PKAllUnits.h"
 #include "expression/builtins.h"
 
+#include <array>
+
 namespace {
 std::string escaped(std::string_view text)
 {
@@ -104,7 +106,7 @@ athlete's chart has <code>tl(tss, ctlconstant)</code> in their place.</p>
 struct NameGroup {
     std::string_view title;
     std::string_view whereKnown;
-    std::vector<std::span<const std::string_view>> names;
+    std::array<std::span<const std::string_view>, 3> names;
 };
 
 constexpr std::string_view undatedSettings[]
@@ -112,7 +114,7 @@ constexpr std::string_view undatedSettings[]
           AthleteSetting::rampconstant, AthleteSetting::begindate, AthleteSetting::enddate };
 constexpr std::string_view paces[] = { Channel::pace, Channel::swimpace, Channel::rowpace };
 
-const NameGroup nameGroups[] = {
+constexpr NameGroup nameGroups[] = {
     { "Metrics",
         "In a workout's chart those of the range that it shows, in an athlete's one for each workout.",
         { Metric::all } },

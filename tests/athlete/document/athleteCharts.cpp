@@ -131,6 +131,8 @@ TEST_F(AthleteCharts, ARenamedChartOutlivesACrash)
         setrlimit(RLIMIT_FSIZE, &limit);
         const std::string name = names().front();
         const bool isRenamed = athlete->renameChart(kind, group, name, "My " + name);
+        // A save in the background would replace files while they are copied.
+        EXPECT_TRUE(waitUntil([] { return !PKApp::current()->hasPendingSaves(); }));
         setrlimit(RLIMIT_FSIZE, &usual);
         ASSERT_TRUE(isRenamed);
         EXPECT_EQ(hasFile(name), limit.rlim_cur == full.rlim_cur) << "the file under the old name";

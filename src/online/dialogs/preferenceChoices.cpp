@@ -63,6 +63,9 @@ bool offerNativeAppearance(PKDialogPageBase& page)
 std::string libraryLocationIn(const std::string& folder)
 {
     const auto& app = *PKApp::current();
+    // An athlete's folder lies in a library.
+    if (!app.listFolder(folder, athleteExtension, 0, ListKinds::Files).empty())
+        return app.parentFolder(folder);
     // The name of a new library may end in a number, because Documents has one already.
     for (const std::string& library : { folder, app.joinPath(folder, "ZEQ4") }) {
         if (holdsLibrary(library))

@@ -21,7 +21,7 @@ struct LocationVerdict {
     bool isValid;
     std::string_view text;
 };
-// Where the wizard goes with a folder that the user points at: to the library in it, or to a new one there.
+// Where the wizard goes with a folder that the user points at: to the library there, or to a new one in it.
 std::string libraryLocationIn(const std::string& folder);
 LocationVerdict judgeNewLibraryLocation(std::string_view folder); // or that of a library that is there
 LocationVerdict judgeExistingLibraryLocation(std::string_view folder);

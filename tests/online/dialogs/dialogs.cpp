@@ -247,7 +247,7 @@ TEST_F(Wizard, OpensTheLibraryOfAnotherComputer)
 
     const std::string library = folder / "ZEQ4";
     beginWithLocation();
-    for (const std::string& chosen : { folder.path(), library })
+    for (const std::string& chosen : { folder.path(), library, library + "/Ann_Smith" })
         EXPECT_EQ(libraryLocationIn(chosen), library);
     page().setTextForName("location", library);
     std::ofstream(library + "/.ZEQ4.lock") << "77\nzeq4\ncoach-pc\n0123\n4567\n";

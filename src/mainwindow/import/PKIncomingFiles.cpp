@@ -53,6 +53,7 @@ void PKIncomingFiles::await(const std::vector<std::string>& paths)
     _awaited.insert(paths.begin(), paths.end());
     ++_dropCount;
     _movesBefore = _root.userMoves();
+    _hadDocument = _root.document();
     watchQueue();
 }
 
@@ -120,8 +121,9 @@ void PKIncomingFiles::takeLastReport(const PKImportReport& report)
 void PKIncomingFiles::showNewestWorkout()
 {
     const std::string workout = std::exchange(_newestWorkout, {});
-    // A dialog may be about what is shown. A damaged workout shows nothing, and a box tells of its return.
-    const bool isInUse = PKApp::current()->isDialogOpen() && _root.document();
+    // A dialog may be about what is shown. A damaged workout shows nothing, and a box tells of its return. Its
+    // row may go meanwhile, and the pane falls back to the athlete.
+    const bool isInUse = PKApp::current()->isDialogOpen() && _hadDocument;
     // Going to another workout would cut off what the user is typing.
     const bool isTypedIn = _root.mainView() && isBeingEdited(*_root.mainView()->parent());
     if (!workout.empty() && !isInUse && !isTypedIn && _root.userMoves() == _movesBefore)

@@ -45,6 +45,7 @@ private:
     std::string _newestWorkout;
     unsigned _dropCount = 0;
     unsigned _movesBefore = 0;
+    bool _hadDocument = false; // when the user brought the files
     std::vector<std::string> _failures; // of this run of the queue
     PKProgressHint _failureLine;
     PKLifeToken _life;

@@ -197,9 +197,11 @@ std::vector<bool> recordedRows(const PKDataFrame& frame)
             }
         };
         if (vector.isText()) {
+            // In the pool each row is a length, which was swum even where the watch recognized no stroke.
+            const bool isOfLengths = name == Channel::stroketype;
             const auto texts = vector.texts();
             for (size_t row = 0; row < texts.size(); ++row)
-                mark(row, !texts[row].empty() && texts[row] != missingText);
+                mark(row, (isOfLengths || !texts[row].empty()) && texts[row] != missingText);
             continue;
         }
         const auto values = vector.values();

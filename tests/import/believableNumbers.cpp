@@ -280,7 +280,7 @@ TEST_F(ShownNumbers, ARunWithoutSpeedHasOneFromItsDistance)
     EXPECT_FALSE(workout.findDataFrame(Channel::speed)) << "nothing to store or to export";
 }
 
-// Ten times 100 m in 1:46, and 40 s at the wall. Of a drill a watch knows no speed, or writes 0.
+// Ten times 100 m in 1:46, and 40 s at the wall. Of a drill a watch tells no speed and no stroke, or 0.
 TEST_F(ShownNumbers, NeitherRestsNorDrillsChangeTheSpeedOfASwim)
 {
     for (const double speedOfDrills : { 943, 0, 0xFFFF }) {
@@ -295,10 +295,12 @@ TEST_F(ShownNumbers, NeitherRestsNorDrillsChangeTheSpeedOfASwim)
                             : length % 5 % 2 ? 27000.
                                              : 26000. },
                     { FitLength::averageSpeed, UInt16, length < 20 ? speedOfDrills : 943 },
-                    { FitLength::swimStroke, Enum, 0 }, { FitLength::lengthType, Enum, double(!isRest) } });
+                    { FitLength::swimStroke, Enum, length < 20 && speedOfDrills == 0xFFFF ? 255. : 0. },
+                    { FitLength::lengthType, Enum, double(!isRest) } });
         }
         fit.session(1460, swimming, lapSwimming);
         load(fit.finish());
+        EXPECT_EQ(shown("duration"), 1460) << speedOfDrills;
         EXPECT_EQ(shown("tssduration"), 1060) << speedOfDrills;
         EXPECT_NEAR(shown("if"), 1.132, 0.001) << speedOfDrills;
     }

@@ -15,7 +15,8 @@ auto findById(const PKWorkoutDocument::Ranges& ranges, std::string_view id)
     return std::ranges::find_if(ranges, [&](const auto& range) { return range->name() == id; });
 }
 
-// Who cuts the drive home off the end leaves rows without a value there. They are no part of the workout.
+// Who cuts the drive home off the end leaves rows there without a value, in which the way does not go on.
+// They are no part of the workout.
 double lengthWithoutEmptyEnd(const PKDataFrameList& frames, double recordedLength)
 {
     constexpr double shortestEnd = 30; // s; less may be a last pause
@@ -26,8 +27,12 @@ double lengthWithoutEmptyEnd(const PKDataFrameList& frames, double recordedLengt
             continue;
         const auto recorded = recordedRows(*frame);
         const auto last = std::find(recorded.rbegin(), recorded.rend(), true);
-        if (last != recorded.rend())
-            end = std::max(end, time->valueAt(uint32_t(recorded.rend() - last - 1)));
+        if (last == recorded.rend())
+            continue;
+        const auto row = uint32_t(recorded.rend() - last - 1);
+        const PKVector* way = frame->findVector(Channel::elapseddistance);
+        const uint32_t arrival = way ? way->findFirstAtOrAbove(way->lastValid().valueAt(0)) : noIndex;
+        end = std::max(end, time->valueAt(arrival == noIndex ? row : std::max(row, arrival)));
     }
     return end > 0 && recordedLength - end > shortestEnd ? end : recordedLength;
 }

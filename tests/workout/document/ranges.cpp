@@ -290,6 +290,10 @@ TEST(WorkoutRanges, TheWorkoutEndsWithItsLastValue)
         EXPECT_EQ(workout->entireRange()->length(), end) << cutFrom;
         EXPECT_EQ(workout->recordedLength(), 100) << "by which the import knows it again";
     }
+    const auto workout = makeRide();
+    workout->cutSamples(PKWorkoutRangeItem("", "r", Kind::User, 60, 40), Channel::power);
+    workout->updateDocument(nullptr);
+    EXPECT_EQ(workout->entireRange()->length(), 100) << "only the battery was empty";
 }
 
 TEST(WorkoutRanges, IntervalsOfARide)

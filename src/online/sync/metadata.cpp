@@ -132,7 +132,7 @@ WorkoutSync::Outcome WorkoutSync::syncWorkoutMetaData(
             return Outcome::Failed;
     }
 
-    const std::string sportBefore = workout.sportType(), path = workout.relativePath();
+    const std::string path = workout.relativePath();
     Merged merged;
     bool isChanged = false;
     for (bool isFresh = false;; isFresh = true) {
@@ -152,7 +152,7 @@ WorkoutSync::Outcome WorkoutSync::syncWorkoutMetaData(
             return outcome;
     }
     _app.logText(merged.log);
-    if (isChanged && (!measured.hasSamples || workout.sportType() != sportBefore))
+    if (isChanged)
         workout.fastUpdateDocument();
     return !merged.hasNews
             || (saveChanges(workout, error) && putWorkout(workout, merged.body, merged.noteEdits, error))

@@ -4,6 +4,7 @@
 #include "online/sync/rules/mergeValues.h"
 #include "online/sync/rules/serviceRecord.h"
 #include "SyncTest.h"
+#include "workout/support.h"
 
 namespace {
 
@@ -294,6 +295,20 @@ TEST_F(SyncedEdits, WhatWasTypedOnTheServiceComesDownAsAnOverrideAndCanBeCleared
     EXPECT_NEAR(numberThere("totalTime"), 1, 0.001);
     EXPECT_EQ(numberThere("distance"), 36000);
     EXPECT_EQ(numberThere("tssSource"), 1);
+    expectSettled();
+}
+
+// 12 km by the watch. What the treadmill showed was typed on the phone.
+TEST_F(SyncedEdits, ADistanceThatIsCorrectedThereCorrectsThePaceHere)
+{
+    addHere(at(-1, 7), [](PKWorkoutDocument& run) {
+        run.setSportType(Sport::run);
+        EXPECT_TRUE(run.addDataFrame(makeFrame({ { Channel::speed, std::vector<double>(3600, 12) } })));
+    });
+    sync();
+    service.set(idThere(), "distance", "10000");
+    sync();
+    EXPECT_NEAR(here()->entireRange()->metricValue(Metric::ngp), 6, 0.001);
     expectSettled();
 }
 

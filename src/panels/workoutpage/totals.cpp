@@ -26,7 +26,8 @@ constexpr TotalRow totalRows[] = {
     { Metric::work, &PKWorkoutTotals::work, 99999000, true },
 };
 
-// What the samples say, whatever the user has typed beside it.
+// What the samples say, whatever the user has typed in its place. The stress is that of the typed distance,
+// as in the lists.
 double recordedTotal(const PKWorkoutDocument& workout, std::string_view metric)
 {
     const auto all = workout.entireRange();
@@ -34,7 +35,10 @@ double recordedTotal(const PKWorkoutDocument& workout, std::string_view metric)
         return missingValue;
     if (metric != Metric::tss)
         return all->metricValue(metric);
-    return rangeTrainingStressScore(*all, workout.sportType(), workout.thresholdPower(),
+    PKWorkoutRangeItem corrected(*all);
+    if (const double typed = workout.completedTotals().distance; !isMissingValue(typed))
+        corrected.setMetricValue(Metric::distance, typed);
+    return rangeTrainingStressScore(corrected, workout.sportType(), workout.thresholdPower(),
         workout.thresholdPace(), workout.thresholdSwimPace(), missingValue);
 }
 

@@ -332,6 +332,17 @@ TEST_F(WorkoutPage, SwimmersAndRowersTypeMetres)
     }
 }
 
+// An hour for 3 km is her threshold.
+TEST_F(WorkoutPage, TheTypedDistanceOfASwimCountsForItsStress)
+{
+    athlete->setDatedValue(2, AthleteSetting::tswimpace, rideStart.date);
+    workout->setSportType(Sport::swim);
+    show();
+    put("cdistance", "3000");
+    EXPECT_TRUE(eventually([&] { return hint("ctss") == "100"; })) << hint("ctss");
+    EXPECT_EQ(hint("cdistance"), "");
+}
+
 TEST_F(WorkoutPage, WithoutSamplesTheWorkoutIsWhatTheUserSays)
 {
     workout = addWorkout(Sport::strength, rideStart + 1, 0);

@@ -114,7 +114,7 @@ struct TrackpointField {
 };
 constexpr TrackpointField fields[] = {
     { "AltitudeMeters", Channel::elevation, TrackpointField::Trackpoint },
-    { "DistanceMeters", Channel::elapseddistance, TrackpointField::Trackpoint }, // see writeDistance
+    { "DistanceMeters", Channel::elapseddistance, TrackpointField::Trackpoint }, // see distanceAt
     { "HeartRateBpm", Channel::heartrate, TrackpointField::Trackpoint },
     { "Cadence", Channel::cadence, TrackpointField::Trackpoint },
     { "LatitudeDegrees", Channel::latitude, TrackpointField::Position },

@@ -14,8 +14,7 @@ public:
 
     PKDateTime start() const { return _workout.startDateTime(); }
     PKDateTime recordedStart() const; // before its owner corrected it
-    double length() const { return asRecorded().recordedLength(); }
-    const PKWorkoutDocument& asRecorded() const { return _hasOriginal ? _original : _workout; }
+    double length() const { return (_hasOriginal ? _original : _workout).recordedLength(); }
 
 private:
     const PKWorkoutDocument& _workout;

@@ -25,9 +25,10 @@ std::string titleWithoutDate(const PKWorkoutDocument& workout)
     return workoutTitle(fields);
 }
 
-std::string sport(const PKWorkoutDocument& workout)
+bool areOfOneFile(const PKWorkoutDocument& a, const PKWorkoutDocument& b)
 {
-    return workout.sportType();
+    const std::string bytes = a.originalFileData().value_or("");
+    return !bytes.empty() && bytes == b.originalFileData();
 }
 
 bool areSameWorkout(const PKWorkoutDocument& a, const Recording& recordingOfA, const PKWorkoutDocument& b,
@@ -35,17 +36,15 @@ bool areSameWorkout(const PKWorkoutDocument& a, const Recording& recordingOfA, c
 {
     if (const auto areSame = haveSameSamples(recordingOfA, recordingOfB))
         return *areSame;
+    if (areOfOneFile(a, b)) // whatever its owner, or an earlier version, has made of it
+        return true;
     const bool isSameStart = recordingOfA.start() == recordingOfB.start()
         || recordingOfA.recordedStart() == recordingOfB.recordedStart();
-    const auto agreeIn = [&](const auto& valueOf) {
-        return valueOf(a) == valueOf(b)
-            || valueOf(recordingOfA.asRecorded()) == valueOf(recordingOfB.asRecorded());
-    };
     // A day may have several workouts that were planned or typed in, which begin at the same time as long as
     // nobody gives them one.
     const bool hasOtherTitle = !a.isRecording() && titleWithoutDate(a) != titleWithoutDate(b);
-    return !recordingOfA.isMeasured() && !recordingOfB.isMeasured() && isSameStart && agreeIn(sport)
-        && agreeIn(duration) && !hasOtherTitle;
+    return !recordingOfA.isMeasured() && !recordingOfB.isMeasured() && isSameStart
+        && a.sportType() == b.sportType() && duration(a) == duration(b) && !hasOtherTitle;
 }
 
 // By how many seconds the known recording is shorter.

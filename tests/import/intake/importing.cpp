@@ -516,11 +516,15 @@ TEST_F(Importing, AWorkoutStaysKnownAfterItWasCorrected)
             workout.setStartDateTime({ 2021, 9, 5, 3, 46, 40 });
             workout.setSportType(Sport::other);
             workout.setCompletedTotals({ .duration = 300 });
+            auto frame = std::make_unique<PKDataFrame>(); // an earlier version may have read more
+            frame->addVector(Channel::elapsedtime, PKVector({ 1., 2. }));
+            frame->addVector(Channel::heartrate, PKVector({ 120., 130. }));
+            (void)workout.addDataFrame(std::move(frame)); // the ride has these already
             std::string error;
             EXPECT_TRUE(workout.saveDocumentNow(error)) << error;
         });
         waitUntilIdle();
-        EXPECT_EQ(copyAndImport({ path }), std::vector { Result::Duplicate });
+        EXPECT_EQ(copyAndImport({ path }), std::vector { Result::Duplicate }) << name;
     }
 }
 

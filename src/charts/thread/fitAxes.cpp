@@ -6,7 +6,6 @@
 #include "charts/definitions/PKRideGraphConfig.h"
 #include "core/keys.h"
 #include "core/samples/middleValue.h"
-#include "core/text/isAmong.h"
 
 #include <algorithm>
 
@@ -32,18 +31,29 @@ double lowered(double value, double room)
     return value < 0 ? value - room : std::max(0.0, value - room);
 }
 
+// Of a column that has values
 double middleOf(const PKPlotSamples::Column& column)
 {
     std::vector<double> known;
     std::ranges::remove_copy(column.values, std::back_inserter(known), missingValue);
-    return known.empty() ? missingValue : middleValue(std::move(known));
+    return middleValue(std::move(known));
+}
+
+// Whether this is the axis of a pace, and ends where the layouts end it at the soonest, or beyond. One that
+// ends before was cut by somebody on purpose.
+bool hasRoomyEnd(const PKYAxisGraphContent& axis, std::string_view channel)
+{
+    constexpr std::pair<std::string_view, double> ends[] // in stored units
+        = { { "60/speed", 12 }, { Channel::swimpace, 3 }, { Channel::rowpace, 8 } };
+    return !isMissingValue(axis.maximum()) && std::ranges::any_of(ends, [&](const auto& pace) {
+        return pace.first == channel && axis.maximum() >= axis.unitsOf().toDisplay(pace.second);
+    });
 }
 
 // A layout sets the axes of its channels before it knows the workout. An axis on which a channel would be out
 // of sight gives way here, and so for this workout alone. That of any other series is as somebody wanted it.
 void makeRoomForChannels(PKYAxisGraphContent& axis)
 {
-    constexpr std::string_view paces[] = { "60/speed", Channel::swimpace, Channel::rowpace };
     constexpr double farDown = 0.75;
     for (const PKPlotContent* plot : axis.plots()) {
         std::string_view channel = plot->seriesName();
@@ -52,7 +62,7 @@ void makeRoomForChannels(PKYAxisGraphContent& axis)
         channel.remove_prefix(channelSeriesPrefix.size());
         if (axis.minimum() == 0 && plot->minY() < 0) // a grade, of which only the climbs would show
             axis.setRange(missingValue, axis.maximum());
-        if (isMissingValue(axis.maximum()) || !isAmong(channel, paces))
+        if (!hasRoomyEnd(axis, channel))
             continue;
         // Who walks, or swims slowly. The middle leaves out what she does between two efforts.
         if (const double middle = middleOf(plot->samples()->y); middle > farDown * axis.maximum())

@@ -297,6 +297,7 @@ TEST_F(ChartBuild, TheAxisOfAChannelMakesRoomForWhatItWouldHide)
     } cases[] = {
         { "series@60/speed", "PACEKM", "{9,11,40}", { 2, 12 }, { 2, 22 } }, // she walks
         { "series@60/speed", "PACEKM", "{5,6,40}", { 2, 12 }, { 2, 12 } }, // she stops now and then
+        { "series@60/speed", "PACEKM", "{5,5.5,6}", { 3, 6 }, { 3, 6 } }, // she has cut it herself
         { "series@swimpace", "PACE100M", "{3,3.2,3.4}", { 0.75, 4 }, { 0.75, 6.4 } },
         { "series7", "PACEKM", "{9,11,40}", { 2, 12 }, { 2, 12 } },
         { "series@rgrade", "NONE", "{-8,0,6}", { 0, missingValue }, { -8, 6 } },

@@ -193,7 +193,7 @@ std::vector<ChartRow> workoutCharts()
       .type = GraphType::Report, .rangeMode = RangeMode::Facet, .picture = "report" },
 
     { .title = "Splits", .set = Beginner, .tags = { tab, "Run" },
-      .description = "The pace of every kilometre or mile. Stops do not count, so what remains is how evenly the run was "
+      .description = "The pace of every kilometre or mile. Pauses do not count, so what remains is how evenly the run was "
                      "paced.",
       .xUnitsKey = "KM", .series = {
         { "Pace", "sum(if(isvalid(speed),deltatime,0),ceil(elapseddistance))/sum(deltadistance,ceil(elapseddistance))",

@@ -1,9 +1,13 @@
 #pragma once
 
-#include "core/app/PKDevice.h"
+#include <string>
+#include <string_view>
 
 // "Garmin EDGE520", or the make alone: the newest models have no name yet.
-inline std::string makeAndModel(const PKDevice& device)
+inline std::string makeAndModel(std::string_view make, std::string_view model)
 {
-    return device.model.empty() ? device.manufacturer : device.manufacturer + ' ' + device.model;
+    std::string text(make);
+    if (!make.empty() && !model.empty())
+        text += ' ';
+    return text.append(model);
 }

@@ -1,3 +1,4 @@
+#include "core/app/makeAndModel.h"
 #include "core/app/PKApp.h"
 #include "core/encoding/PKReader.h"
 #include "core/text/text.h"
@@ -10,14 +11,6 @@
 #include <algorithm>
 
 namespace {
-
-std::string makeAndModel(std::string_view make, std::string_view model)
-{
-    std::string text(make);
-    if (!make.empty() && !model.empty())
-        text += ' ';
-    return text.append(model);
-}
 
 PKDateTime startOf(const FitData& data, std::string_view path)
 {

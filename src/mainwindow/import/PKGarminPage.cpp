@@ -70,7 +70,7 @@ void PKGarminPage::fillPage(std::string_view)
     setTextForName("instructions",
         formatString("A %s with unit ID %s is attached to your computer. Please choose the athlete for this "
                      "device and then click Import to automatically import new files.",
-            makeAndModel(_device), _device.serialNumber));
+            makeAndModel(_device.manufacturer, _device.model), _device.serialNumber));
     fillAthletePullDown(*this);
     dynamic_cast<PKPullDownWidget&>(*childNamed("athlete")).selectValue(lastChosenAthlete());
     // Only of an athlete's device it is known what was copied from it, so that deleted rides stay away. One

@@ -8,7 +8,7 @@
 namespace {
 std::string deviceText(const PKDevice& device)
 {
-    return formatString("%s (%s)", makeAndModel(device), device.serialNumber);
+    return formatString("%s (%s)", makeAndModel(device.manufacturer, device.model), device.serialNumber);
 }
 } // namespace
 

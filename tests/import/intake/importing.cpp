@@ -366,6 +366,9 @@ TEST_F(Importing, OfADeviceOnlyWhatIsNew)
     fs::copy(second, otherPlace / "2.fit");
     EXPECT_EQ(copyAndImport({ otherPlace / "2.fit" }, device), std::vector<Result>());
     EXPECT_EQ(athlete->fields().devices[0].copiedFiles, std::set { otherPlace / "2.fit" });
+    athlete->editFields(
+        [](PKAthleteFields& fields) { fields.devices[0].copiedFiles = { "E:\\Garmin\\Activities\\2.fit" }; });
+    EXPECT_EQ(copyAndImport({ second }, device), std::vector<Result>());
 }
 
 TEST_F(Importing, SimilarRidesAreOne)

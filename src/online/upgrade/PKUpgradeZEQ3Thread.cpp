@@ -5,7 +5,6 @@
 #include "core/app/chartLinks.h"
 #include "core/documents/OpenedDocument.h"
 #include "core/encoding/PKReader.h"
-#include "core/text/characters.h"
 #include "core/text/countOf.h"
 #include "core/text/text.h"
 #include "import/intake/PKCopyFilesThread.h"
@@ -97,15 +96,28 @@ private:
     bool _isListed = false;
 };
 
-// Where the name in her file was read in the wrong letters, that of the file has the right ones.
+// Where the name in her file was read in the wrong letters, that of the file has the right ones. Blanks are
+// the same in every code page, and tell where her last name ends.
 void takeLettersOf(const std::string& fileName, const PKAthleteCacheItem& entry, PKAthleteFields& fields)
 {
+    const auto countBlanks = [](const std::string& text) { return std::ranges::count(text, ' '); };
     const std::string name = nameInFolder(entry.lastName, entry.firstName);
-    if (fileName == name || characterCount(fileName) != characterCount(name))
+    if (fileName == name || countBlanks(fileName) != countBlanks(name))
         return;
-    const uint32_t length = characterCount(entry.lastName);
-    fields.lastName = trimmedText(characterRange(fileName, 0, length));
-    fields.firstName = trimmedText(characterRange(fileName, length, noLimit));
+    size_t end = fileName.find(' ');
+    for (auto blanks = countBlanks(entry.lastName); blanks > 0; --blanks)
+        end = fileName.find(' ', end + 1);
+    end = std::min(end, fileName.size());
+
+    // Who is called the same on the service is found there by these letters, too.
+    const bool hasSameName
+        = fields.serviceLastName == fields.lastName && fields.serviceFirstName == fields.firstName;
+    fields.lastName = trimmedText(fileName.substr(0, end));
+    fields.firstName = trimmedText(fileName.substr(end));
+    if (hasSameName) {
+        fields.serviceLastName = fields.lastName;
+        fields.serviceFirstName = fields.firstName;
+    }
 }
 
 // Links an athlete through her own login, else through the program's if the older product knew who she is on

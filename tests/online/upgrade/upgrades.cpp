@@ -143,13 +143,18 @@ TEST_F(Upgrade, BringsAthletesWorkoutsWeightsAndLogins)
 TEST_F(Upgrade, FindsAthletesWhoseLettersAreNotWesternEuropean)
 {
     const std::string lastName = "\xAFy\xB3", firstName = "\xA3ucja"; // in Windows-1250
-    listing.athletes = { { lastName, firstName } };
+    const std::string petrov = "\xCF\xE5\xF2\xF0\xEE\xE2", petr = "\xCF\xB8\xF2\xF0"; // in Windows-1251
+    listing.athletes = { { lastName, firstName }, { petrov, petr } };
+    const std::string link = lastName + ", " + firstName;
+    listing.links = { { link, link } };
     put("Żył Łucja.dat", OlderAthleteFile { lastName, firstName }.bytes());
+    put("Петров Пётр.dat", OlderAthleteFile { petrov, petr }.bytes());
     putRide("Żył Łucja/one.zeq", { 2010, 1, 1 }, 6000);
     upgrade();
     EXPECT_THAT(boxes, ElementsAre());
-    ASSERT_THAT(library.home->athleteNames(), ElementsAre("Łucja Żył"));
+    ASSERT_THAT(library.home->athleteNames(), ElementsAre("Łucja Żył", "Пётр Петров"));
     const auto lucja = open(library.home->athletes()[0]->uniqueName());
+    EXPECT_EQ(lucja->fields().serviceLastName + '|' + lucja->fields().serviceFirstName, "Żył|Łucja");
     EXPECT_TRUE(runUntil([&] { return lucja->countWorkouts() == 1; }));
 }
 

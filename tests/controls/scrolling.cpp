@@ -196,7 +196,7 @@ TEST_F(LongPage, KeepsTheLabelInSightOfTheEntryThatAKeyLeadsTo)
     pane.canvas = { 1000, 1000 };
     pane.relayout();
     const int width = pane.area().viewport()->width();
-    const std::tuple<PKRect, int> entries[] = {
+    const std::pair<PKRect, int> entries[] = {
         { { 120, 20, 400, 0 }, 0 },
         { { 200, 50, 60, 0 }, 0 },
         { { 500, 50, 60, 0 }, 560 - width },
@@ -208,7 +208,7 @@ TEST_F(LongPage, KeepsTheLabelInSightOfTheEntryThatAKeyLeadsTo)
     windowOf(*pane.children().front())->setFocus();
     for (size_t i = 1; i < std::size(entries); ++i) {
         QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
-        EXPECT_EQ(pane.nativeWidget()->scrollOffset().x, std::get<int>(entries[i])) << i;
+        EXPECT_EQ(pane.nativeWidget()->scrollOffset().x, entries[i].second) << i;
     }
 }
 
@@ -224,6 +224,26 @@ TEST_F(LongPage, FollowsTheCaretOfATextThatGrows)
     EXPECT_GT(pane.bar().value(), 0);
     QTest::keyClick(windowOf(notes), Qt::Key_Home, Qt::ControlModifier);
     EXPECT_LE(pane.bar().value(), 110);
+}
+
+TEST_F(LongPage, FollowsTheCaretOfALineThatReachesBeyondThePane)
+{
+    pane.canvas = { 1000, 1000 };
+    pane.relayout();
+    auto& title = pane.make<PKTextFieldWidget>("title");
+    title.setFrame({ 120, 20, 800, 0 });
+    QWidget* const field = windowOf(title);
+    field->setFocus();
+    const auto offset = [&] { return int(pane.nativeWidget()->scrollOffset().x); };
+    QTest::keyClicks(field, "Hills");
+    EXPECT_EQ(offset(), 0);
+    QTest::keyClicks(field, QString(50, 'm'));
+    const int atEnd = offset();
+    EXPECT_GT(atEnd, 0);
+    QTest::mouseClick(field, Qt::LeftButton, {}, { atEnd, 10 });
+    EXPECT_EQ(offset(), atEnd) << "a click leaves the text under the mouse";
+    QTest::keyClick(field, Qt::Key_Home);
+    EXPECT_LT(offset(), 130);
 }
 
 TEST(ScrollPane, PaintsOnlyWhatIsInView)

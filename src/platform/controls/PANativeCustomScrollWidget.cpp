@@ -5,6 +5,7 @@
 #include "widgets/PKWidgetBase.h"
 
 #include <QCoreApplication>
+#include <QLineEdit>
 #include <QPainter>
 #include <QResizeEvent>
 #include <QScrollBar>
@@ -147,6 +148,18 @@ void scrollToEntry(const QWidget& entry)
 {
     forEachPageAround(entry, [&](PAScrollWindow& page) {
         page.scrollToEntry({ entry.mapTo(page.canvas(), QPoint()), entry.size() });
+    });
+}
+
+void followCaret(QLineEdit& field)
+{
+    QObject::connect(&field, &QLineEdit::cursorPositionChanged, &field, [&field] {
+        if (!field.hasFocus())
+            return;
+        // A text that is longer than its field moves in there only when it is painted.
+        QPoint caret = field.inputMethodQuery(Qt::ImCursorRectangle).toRect().center();
+        caret.setX(std::clamp(caret.x(), 0, field.width()));
+        scrollIntoView(field, { caret, QSize(1, 1) });
     });
 }
 

@@ -38,6 +38,8 @@ private:
 void scrollIntoView(const QWidget& entry, const QRect& part);
 // The same for an entry that the user has just come to.
 void scrollToEntry(const QWidget& entry);
+// What is written into a field stays in sight, also where the field reaches beyond the pane.
+void followCaret(QLineEdit&);
 
 class PANativeCustomScrollWidget : public PANativeCustomWidget {
 public:

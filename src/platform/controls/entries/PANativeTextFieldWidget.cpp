@@ -1,6 +1,7 @@
 #include "platform/controls/entries/PANativeTextFieldWidget.h"
 
 #include "core/app/PKApp.h"
+#include "platform/controls/PANativeCustomScrollWidget.h"
 #include "platform/drawing/PAFont.h"
 #include "platform/qtTexts.h"
 #include "widgets/PKWidgetBase.h"
@@ -42,6 +43,7 @@ PATextFieldWindow::PATextFieldWindow(QWidget* parent)
     setFrame(false);
     setTextMargins(2, 0, 2, 0);
     keepToOneLine(*this);
+    followCaret(*this);
 }
 
 bool PATextFieldWindow::accepts(const QString& typed) const

@@ -3,6 +3,7 @@
 #include "core/app/PKApp.h"
 #include "core/text/text.h"
 #include "platform/controls/entries/PANativeTokenFieldWidget.h"
+#include "platform/controls/PANativeCustomScrollWidget.h"
 #include "platform/qtTexts.h"
 #include "widgets/PKWidgetBase.h"
 
@@ -24,6 +25,7 @@ PATokenFieldWindow::PATokenFieldWindow(PANativeTokenFieldWidget& peer, QWidget* 
 {
     setFrame(false);
     keepToOneLine(*this);
+    followCaret(*this);
     auto* const completer = new QCompleter(&_completions, this);
     completer->setCaseSensitivity(Qt::CaseInsensitive);
     setCompleter(completer);

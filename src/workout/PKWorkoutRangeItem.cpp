@@ -218,19 +218,25 @@ std::string workoutRangeTagDisplayName(std::string_view tag)
 // Metrics
 
 // A treadmill shows another distance than the watch on her wrist, and she has typed it: each kilometre took
-// her as much longer as there were fewer. The recorded distance stays beside the typed one.
-static void correctPace(PKMetricMap& metrics, double typedDistance)
+// her as much longer as there were fewer. Without a foot pod a watch may see next to nothing of the way, and
+// its speeds say nothing then: she ran evenly, as far as anybody knows. The recorded distance stays beside
+// the typed one.
+static void correctPace(PKMetricMap& metrics, std::string_view sportGroup, double typedDistance)
 {
-    const auto recorded = metrics.find(Metric::distance);
-    if (isMissingValue(typedDistance) || typedDistance <= 0 || recorded == metrics.end()
-        || recorded->second <= 0)
+    constexpr double leastSeen = 0.5; // of the way
+    const auto valueOf = [&](std::string_view name) {
+        const auto found = metrics.find(name);
+        return found == metrics.end() ? 0 : found->second;
+    };
+    const double duration = valueOf(Metric::duration), recorded = valueOf(Metric::distance);
+    if (sportGroup != SportGroup::run || isMissingValue(typedDistance) || typedDistance <= 0 || duration <= 0)
         return;
-    const double longer = recorded->second / typedDistance;
-    if (const auto pace = metrics.find(Metric::ngp); pace != metrics.end()) {
-        pace->second *= longer;
-        if (const auto efficiency = metrics.find(Metric::ef); efficiency != metrics.end())
-            efficiency->second /= longer; // which is the speed for each heart beat
-    }
+    double pace = valueOf(Metric::ngp) * recorded / typedDistance;
+    if (pace <= 0 || recorded < leastSeen * typedDistance)
+        pace = duration / 60 / typedDistance;
+    metrics[std::string(Metric::ngp)] = pace;
+    if (const double pulse = valueOf(std::string(Channel::heartrate) + ":avg"); pulse > 0)
+        metrics[std::string(Metric::ef)] = 1000 / pace / pulse;
 }
 
 bool PKWorkoutRangeItem::updateMetrics(const PKWorkoutDocument& workout)
@@ -268,7 +274,7 @@ bool PKWorkoutRangeItem::updateMetrics(const PKWorkoutDocument& workout)
 
     PKMetricMap metrics
         = computeRangeMetrics(*frames, start, length, sportGroup(sport), channelOfPeak(name()));
-    correctPace(metrics, typed.distance);
+    correctPace(metrics, sportGroup(sport), typed.distance);
     const auto load = computeLoad(
         [&](std::string_view name) {
             if (name == Metric::distance && !isMissingValue(typed.distance))

@@ -280,6 +280,24 @@ TEST(WorkoutRanges, ACorrectedDistanceCorrectsPaceAndStress)
     }
 }
 
+// 10 km in an hour, indoors. The satellites told of a few steps, or there was only a strap.
+TEST(WorkoutRanges, AWatchThatSawNothingOfTheWayKnowsNoPace)
+{
+    std::vector<double> drift(3600);
+    for (size_t row = 0; row < drift.size(); ++row)
+        drift[row] = row % 300 < 20 ? 4 : 0;
+    for (const auto& speeds : { drift, std::vector<double>(3600, missingValue) }) {
+        PKWorkoutDocument workout;
+        workout.setSportType(Sport::run);
+        ASSERT_TRUE(workout.addDataFrame(makeFrame(
+            { { Channel::speed, speeds }, { Channel::heartrate, std::vector<double>(3600, 125) } })));
+        workout.setCompletedTotals({ .distance = 10 });
+        workout.updateDocument(nullptr);
+        EXPECT_NEAR(workout.entireRange()->metricValue(Metric::ngp), 6, 1e-6);
+        EXPECT_NEAR(workout.entireRange()->metricValue(Metric::ef), 4 / 3., 1e-6);
+    }
+}
+
 TEST(WorkoutRanges, TheWorkoutEndsWithItsLastValue)
 {
     const std::pair<double, double> cases[] = { { 60, 60 }, { 75, 100 }, { 0, 100 } };

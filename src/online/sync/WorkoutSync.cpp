@@ -6,7 +6,6 @@
 #include "online/sync/rules/serviceRecord.h"
 
 #include <algorithm>
-#include <tuple>
 
 namespace {
 
@@ -77,19 +76,23 @@ bool WorkoutSync::syncAthleteWorkouts(const SyncWindow& window, std::string& err
         _troubles.noteIfLeft(_pairs[done].record);
         stepProgress(_pairs.size() - done - 1 + std::max(_newRecords.size(), _unpaired.size()));
     }
-    // Records choose their workouts in this order: those with a device file, which is compared with our
-    // samples, then those with typed results, and plans take what is left.
     std::ranges::stable_sort(_newRecords, {}, [](const PKJsonMember& record) {
-        return std::tuple(!hasResults(record), !hasComputedStress(record), serviceStartDateTime(record));
+        return std::pair(!hasResults(record), serviceStartDateTime(record));
     });
     std::ranges::stable_sort(_unpaired, {}, [](const Unpaired& ours) { return ours.item->fields.start; });
     if (!_permissions.download)
         skipWhatIsThere();
-    for (size_t done = 0; done < _newRecords.size() && !shouldStop(); ++done) {
-        takeFromService(_newRecords[done]);
-        _troubles.noteIfLeft(_newRecords[done]);
-        stepProgress(std::max(_newRecords.size() - done - 1, _unpaired.size()));
-    }
+    // Records choose their workouts in this order: those with a device file, which is compared with our
+    // samples, then those with typed results, and plans take what is left.
+    size_t toDo = _newRecords.size();
+    for (const Turn turn : { Turn::Recordings, Turn::Others })
+        std::erase_if(_newRecords, [&](const PKJsonMember& record) {
+            if (shouldStop() || !takeFromService(record, turn))
+                return false;
+            _troubles.noteIfLeft(record);
+            stepProgress(std::max(--toDo, _unpaired.size()));
+            return true;
+        });
     std::erase_if(_unpaired, [](const Unpaired& ours) { return ours.isTaken || ours.waits; });
     for (size_t done = 0; done < _unpaired.size() && !shouldStop(); ++done) {
         sendToService(*_unpaired[done].item);

@@ -17,6 +17,8 @@ struct SyncWindow {
 // Everything until one sync has got through; from then on the last weeks, or all since the last one.
 SyncWindow syncWindow(const PKAthleteFields&, const PKDate& today);
 
+bool hasSensorData(const PKWorkoutDocument&);
+
 // Brings the workouts of one athlete together with those on the service, once. One source file per trade.
 class WorkoutSync {
 public:
@@ -31,9 +33,11 @@ private:
     // What the service's device file makes; no path.
     struct ServiceWorkout : PKWorkoutDocument {
         bool hasUnreadableFile = false; // then it has no samples
+        bool hasFile() const { return hasUnreadableFile || hasSensorData(*this); }
     };
     using ServiceVersion = std::unique_ptr<ServiceWorkout>;
     enum class Outcome { Synced, Failed, Overtaken }; // by somebody who has changed the record meanwhile
+    enum class Turn { Recordings, Others }; // of the new records
     struct Pair {
         PKWorkouts::Item item;
         PKJsonMember record;
@@ -83,7 +87,8 @@ private:
     void skipWhatIsThere(); // so does this
     bool isThereAlready(const PKWorkoutCacheItem&, const PKJsonMember& record) const;
     void noteThereAlready(const PKWorkoutCacheItem&, const PKJsonMember& record);
-    void takeFromService(const PKJsonMember& record);
+    bool takeFromService(const PKJsonMember& record, Turn); // false when this is not its turn
+    void joinOrDownload(const PKJsonMember& record, const std::vector<Unpaired*>& candidates, ServiceVersion);
     void leaveForNextRun(const PKJsonMember& record, const std::vector<Unpaired*>& waiting);
     std::vector<Unpaired*> candidatesFor(const PKJsonMember& record);
     Unpaired* firstCandidate(
@@ -134,4 +139,3 @@ private:
 // step. It counts as modified only when something differs afterwards; that is the answer.
 bool editWorkout(
     PKWorkoutDocument&, const std::function<void(PKWorkoutFields&, std::vector<PKWorkoutNote>&)>&);
-bool hasSensorData(const PKWorkoutDocument&);

@@ -16,6 +16,14 @@ int64_t distanceInTime(const PKWorkoutCacheItem& ours, const PKJsonMember& recor
         - serviceStartDateTime(record).millisecondsSinceStart());
 }
 
+// Whether the service has worked out the record's stress, and so has a device file: without one, stress is
+// typed.
+bool hasComputedStress(const PKJsonMember& record)
+{
+    const int source = record.lookupMember("tssSource").intValue();
+    return source != 0 && source != INT_MAX;
+}
+
 } // namespace
 
 // New on the service
@@ -123,34 +131,47 @@ void WorkoutSync::noteThereAlready(const PKWorkoutCacheItem& ours, const PKJsonM
         _app.log("[SYNC]    ERROR SAVING %s. %s", workout->path(), error);
 }
 
-void WorkoutSync::takeFromService(const PKJsonMember& record)
+bool WorkoutSync::takeFromService(const PKJsonMember& record, Turn turn)
 {
+    if (turn == Turn::Recordings && !hasResults(record))
+        return false;
     std::vector<Unpaired*> candidates = candidatesFor(record);
-    // The workout that has had this record, which may turn out to be another one's.
-    Unpaired* const holder
-        = !candidates.empty() && isRecordOf(*candidates.front()->item, record) ? candidates.front() : nullptr;
-    ServiceVersion serviceVersion;
-    Unpaired* match = nullptr;
     if (!_permissions.download) // what was typed is in no file
         std::erase_if(candidates, [](const Unpaired* ours) { return ours->item->channels.empty(); });
+    ServiceVersion serviceVersion;
     if (!candidates.empty()) {
         std::string error;
         serviceVersion = downloadServiceWorkout(record, error);
         if (!serviceVersion) {
             _app.log("[SYNC]Error getting the device file for workoutId %u. %s", workoutIdOf(record), error);
-            if (_client.wasOutage()) // then it may be the ride of any of them
-                return leaveForNextRun(record, candidates);
-        } else if (hasSensorData(*serviceVersion)) {
-            const Recording theirs(*serviceVersion);
-            match = firstCandidate(candidates,
-                [&](const auto& ours) { return haveSameSamples(Recording(ours), theirs).value_or(false); });
-        }
-        if (!match) {
-            match = likelyCandidate(candidates, record, serviceVersion.get());
-            // A guess must not take a workout from the record that it waits for.
-            if (match && match->waits)
-                return leaveForNextRun(record, { holder ? holder : match });
-        }
+            if (_client.wasOutage()) { // then it may be the ride of any of them
+                leaveForNextRun(record, candidates);
+                return true;
+            }
+        } else if (turn == Turn::Recordings && !serviceVersion->hasFile())
+            return false;
+    }
+    joinOrDownload(record, candidates, std::move(serviceVersion));
+    return true;
+}
+
+void WorkoutSync::joinOrDownload(
+    const PKJsonMember& record, const std::vector<Unpaired*>& candidates, ServiceVersion serviceVersion)
+{
+    // The workout that has had this record, which may turn out to be another one's.
+    Unpaired* const holder
+        = !candidates.empty() && isRecordOf(*candidates.front()->item, record) ? candidates.front() : nullptr;
+    Unpaired* match = nullptr;
+    if (serviceVersion && hasSensorData(*serviceVersion)) {
+        const Recording theirs(*serviceVersion);
+        match = firstCandidate(candidates,
+            [&](const auto& ours) { return haveSameSamples(Recording(ours), theirs).value_or(false); });
+    }
+    if (!match && !candidates.empty()) {
+        match = likelyCandidate(candidates, record, serviceVersion.get());
+        // A guess must not take a workout from the record that it waits for.
+        if (match && match->waits)
+            return leaveForNextRun(record, { holder ? holder : match });
     }
     if (holder && holder != match && !releaseRecord(*holder))
         return;
@@ -218,7 +239,7 @@ WorkoutSync::Unpaired* WorkoutSync::likelyCandidate(
         && keepsRecord(*candidates.front()->item, record, serviceVersion))
         return candidates.front();
     const bool isUnreadable = serviceVersion && serviceVersion->hasUnreadableFile;
-    const bool hasFile = isUnreadable || (serviceVersion && hasSensorData(*serviceVersion));
+    const bool hasFile = serviceVersion && serviceVersion->hasFile();
     // A ride cannot join results that were typed there, and must not stay here because of them.
     if (!_permissions.download && serviceVersion && !hasFile)
         return nullptr;

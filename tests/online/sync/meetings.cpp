@@ -238,11 +238,13 @@ TEST_F(CrowdedDays, EachRideIsThereOnceAtItsHour)
                 rideInto(run, 10);
             },
             { "0 8:00 Hills", "0 10:00 Run ridden" } },
-        { "a time typed into the plan there",
+        { "a time typed into the plan there, and a stress into the ride",
             [&] {
                 const int hills = plan("Hills");
                 syncAndSettle();
-                rideHere(7), rideThere(7);
+                const int sent = plan("");
+                rideInto(sent, 7), rideHere(7);
+                service.set(sent, "tssSource", "0");
                 service.set(hills, "totalTime", "1");
             },
             { "0 Hills", "0 7:00 ridden" } },

@@ -76,12 +76,6 @@ bool hasResults(const PKJsonMember& record)
         });
 }
 
-bool hasComputedStress(const PKJsonMember& record)
-{
-    const int source = record.lookupMember("tssSource").intValue();
-    return source != 0 && source != INT_MAX;
-}
-
 std::string serviceTitle(const PKJsonMember& record)
 {
     PKWorkoutFields fields;

@@ -143,6 +143,7 @@ void partChannels(PKRideGraphConfig& layout)
     layout.findSeries("series@power")->lineWeight = "medium";
     layout.findSeries("series@elevation")->rounding = 0;
 
+    // Whoever lets a pace end sooner tells hasRoomyEnd in fitAxes.cpp, too.
     constexpr std::tuple<std::string_view, double, double> limits[]
         = { { UnitsKey::rpm, 0, 450 }, { UnitsKey::stepsPerMinute, 0, 900 }, { UnitsKey::kph, 0, 80 },
               { UnitsKey::pacekm, 2, 12 }, { UnitsKey::pace100m, 0.75, 4 }, { UnitsKey::pace500m, 1, 4 } };

@@ -223,8 +223,13 @@ PKUpgradeZEQ3Thread::FileNames PKUpgradeZEQ3Thread::namesOfAthleteFiles() const
     FileNames names;
     for (const PKFileAttributes& file : app.listFolder(_olderFolder, "dat", 0, ListKinds::Files)) {
         std::string lastName, firstName;
-        if (zeqAthleteNames(app.joinPath(_olderFolder, file.path), lastName, firstName))
-            names.emplace(trimmedText(nameInFolder(lastName, firstName)), app.removeExtension(file.path));
+        if (!zeqAthleteNames(app.joinPath(_olderFolder, file.path), lastName, firstName))
+            continue;
+        const std::string fileName = app.removeExtension(file.path);
+        std::string& hers = names[trimmedText(nameInFolder(lastName, firstName))];
+        // A copy that somebody has made of her file has no folder beside it.
+        if (hers.empty() || !app.isMissing(app.joinPath(_olderFolder, fileName)))
+            hers = fileName;
     }
     return names;
 }

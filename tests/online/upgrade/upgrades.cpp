@@ -148,6 +148,7 @@ TEST_F(Upgrade, FindsAthletesWhoseLettersAreNotWesternEuropean)
     const std::string link = lastName + ", " + firstName;
     listing.links = { { link, link } };
     put("Żył Łucja.dat", OlderAthleteFile { lastName, firstName }.bytes());
+    put("Żył Łucja - Kopia.dat", OlderAthleteFile { lastName, firstName }.bytes());
     put("Петров Пётр.dat", OlderAthleteFile { petrov, petr }.bytes());
     putRide("Żył Łucja/one.zeq", { 2010, 1, 1 }, 6000);
     upgrade();

@@ -20,7 +20,7 @@ std::string_view peakChannel(std::string_view sport)
                                                                  : std::string_view();
 }
 
-void findPeaks(const PKDataFrameList& frames, std::string_view sport, PKThread* thread,
+void findPeaks(const PKDataFrameList& frames, std::string_view sport, double workoutLength, PKThread* thread,
     PKWorkoutDocument::Ranges& ranges)
 {
     const auto channel = peakChannel(sport);
@@ -34,7 +34,8 @@ void findPeaks(const PKDataFrameList& frames, std::string_view sport, PKThread* 
         return;
     const PKUnits& duration = PKApp::current()->unitsByName(UnitsKey::hmslong);
     for (const PKMeanMaxEntry& peak : peaks) {
-        if (isMissingValue(peak.bestMean) || peak.bestMean <= 0)
+        // The samples may go on behind the end, where nobody did anything.
+        if (isMissingValue(peak.bestMean) || peak.bestMean <= 0 || peak.targetSpan > workoutLength)
             continue;
         const auto& range = ranges.emplace_back(
             std::make_shared<PKWorkoutRangeItem>("Peak " + duration.format(peak.targetSpan),
@@ -71,7 +72,7 @@ PKWorkoutDocument::Ranges findComputedRanges(
 {
     PKWorkoutDocument::Ranges ranges;
     const std::string sport = workout.sportType();
-    findPeaks(withSpeed(frames, sportGroup(sport)), sport, thread, ranges);
+    findPeaks(withSpeed(frames, sportGroup(sport)), sport, workout.entireRange()->length(), thread, ranges);
     if (mayHaveIntervals(frames, sport))
         findIntervals(workout, thread, ranges);
     return ranges;

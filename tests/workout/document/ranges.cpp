@@ -300,12 +300,14 @@ TEST(WorkoutRanges, AWatchThatSawNothingOfTheWayKnowsNoPace)
 
 TEST(WorkoutRanges, TheWorkoutEndsWithItsLastValue)
 {
-    const std::pair<double, double> cases[] = { { 60, 60 }, { 75, 100 }, { 0, 100 } };
+    const std::pair<double, double> cases[] = { { 50, 50 }, { 60, 60 }, { 75, 100 }, { 0, 100 } };
     for (const auto& [cutFrom, end] : cases) {
         const auto workout = makeRide();
+        workout->setSportType(Sport::roadBike);
         workout->cutSamples(PKWorkoutRangeItem("", "r", Kind::User, cutFrom, 100 - cutFrom), RangeId::all);
         workout->updateDocument(nullptr);
         EXPECT_EQ(workout->entireRange()->length(), end) << cutFrom;
+        EXPECT_EQ(workout->findRange("best_power_60") != nullptr, cutFrom >= 60);
         EXPECT_EQ(workout->recordedLength(), 100) << "by which the import knows it again";
     }
     const auto workout = makeRide();

@@ -33,16 +33,31 @@ std::vector<double> placesOf(const PKDataFrame& frame)
     return places;
 }
 
-bool areAlike(const PKVector& a, const PKVector& b)
+// The computer may have been in another time zone when one of them came in.
+bool haveSameTimes(const Recording& a, const Recording& b)
 {
-    // Short recordings must be equal; the longer they are, the more may differ.
+    constexpr double tolerance = 2; // s
+    constexpr double zoneStep = 15 * 60;
+    const auto agree = [](const PKDateTime& a, const PKDateTime& b) {
+        const double apart = double(a.millisecondsSinceStart() - b.millisecondsSinceStart()) / 1000;
+        return std::abs(std::remainder(apart, zoneStep)) <= tolerance;
+    };
+    return std::abs(a.length() - b.length()) <= tolerance
+        && (agree(a.start(), b.start()) || agree(a.recordedStart(), b.recordedStart()));
+}
+
+// Short recordings must be equal; the longer they are, the more may differ. Where both are of the same time,
+// one may leave out what a watch went on recording while it was paused.
+bool areAlike(const PKVector& a, const PKVector& b, bool areOfSameTime)
+{
     constexpr double tolerance = 0.2;
     constexpr double strictCount = 30;
     constexpr double tolerantCount = 300;
-    const double valid = std::min(a.count(), b.count());
+    const double shorter = std::min(a.count(), b.count()), longer = std::max(a.count(), b.count());
     const double share
-        = std::clamp((valid - strictCount) / (tolerantCount - strictCount), 0., 1.) * tolerance;
-    return PKVector::withinEditDistance(a, b, roundToInt(std::max(a.count(), b.count()) * share));
+        = std::clamp((shorter - strictCount) / (tolerantCount - strictCount), 0., 1.) * tolerance;
+    const double leftOut = areOfSameTime ? longer - shorter : 0;
+    return PKVector::withinEditDistance(a, b, roundToInt(longer * share + leftOut));
 }
 
 // Whether one value makes up most of the channel: the zeros of a sensor that is not there, for instance. It
@@ -58,20 +73,8 @@ bool standsStill(const PKVector& vector)
 bool haveOtherHeartRates(const Recording& a, const Recording& b)
 {
     const PKVector ofA = a.values(Channel::heartrate), ofB = b.values(Channel::heartrate);
-    return !ofA.isEmpty() && !ofB.isEmpty() && !standsStill(ofA) && !standsStill(ofB) && !areAlike(ofA, ofB);
-}
-
-// The computer may have been in another time zone when one of them came in.
-bool haveSameTimes(const Recording& a, const Recording& b)
-{
-    constexpr double tolerance = 2; // s
-    constexpr double zoneStep = 15 * 60;
-    const auto agree = [](const PKDateTime& a, const PKDateTime& b) {
-        const double apart = double(a.millisecondsSinceStart() - b.millisecondsSinceStart()) / 1000;
-        return std::abs(std::remainder(apart, zoneStep)) <= tolerance;
-    };
-    return std::abs(a.length() - b.length()) <= tolerance
-        && (agree(a.start(), b.start()) || agree(a.recordedStart(), b.recordedStart()));
+    return !ofA.isEmpty() && !ofB.isEmpty() && !standsStill(ofA) && !standsStill(ofB)
+        && !areAlike(ofA, ofB, haveSameTimes(a, b));
 }
 
 } // namespace
@@ -130,7 +133,7 @@ std::optional<bool> haveSameSamples(const Recording& a, const Recording& b)
         if (ofA.isEmpty() || ofB.isEmpty())
             continue;
         hasCommonChannels = true;
-        if (!areAlike(ofA, ofB))
+        if (!areAlike(ofA, ofB, haveSameTimes(a, b)))
             return false;
         if (standsStill(ofA) || standsStill(ofB))
             continue;

@@ -443,6 +443,21 @@ TEST_F(Importing, TheSameRideFromAnotherProgramIsKnown)
     EXPECT_EQ(copyAndImport({ addFile("next day.fit", walk(false, 1)) }), std::vector { Result::Imported });
 }
 
+// Other programs do not know when the timer stood.
+TEST_F(Importing, ARideIsKnownWithWhatWasRecordedInItsPause)
+{
+    for (const bool hasTimer : { true, false }) {
+        FitRecording ride;
+        for (int second = 1; second <= 400; ++second) {
+            ride.record(second, { { FitRecord::power, UInt16, 150. + second * 7 % 97 } });
+            if (hasTimer && second % 150 == 0) // stops at 150, starts at 300
+                ride.timer(second, second == 150 ? 4 : 0);
+        }
+        EXPECT_EQ(copyAndImport({ addFile("ride.fit", ride.finish()) }),
+            std::vector { hasTimer ? Result::Imported : Result::Duplicate });
+    }
+}
+
 TEST_F(Importing, TheUserLearnsThatOnlyAPartOfARideIsThere)
 {
     const std::string whole = addFile("whole.fit", fitRide(1, 1200));

@@ -63,7 +63,7 @@ bool isPartOfPlan(const PKWorkoutCacheItem& local, const PKJsonMember& record)
 
 bool hasPlanLeft(const PKWorkoutFields& ride, const PKJsonMember& record)
 {
-    constexpr std::string_view type = "workoutTypeValueId";
+    static constexpr std::string_view type = "workoutTypeValueId";
     const auto sportOf
         = [](const PKJsonMember& plan) { return sportForWorkoutType(plan.lookupMember(type).intValue()); };
     const PKJson known = recordOf(ride.serviceSnapshot); // with neither of the two in older files

@@ -63,8 +63,9 @@ difference in names.</p>
 <h2>Writing values</h2>
 <table>
 <tr><td><code>250 "W"</code></td><td>a number with its units</td></tr>
-<tr><td><code>1:30:00</code></td><td>hours, minutes and seconds, also for a pace: <code>pace &lt; 0:05:30</code></td></tr>
-<tr><td><code>{60, 300, 1200}</code></td><td>a list</td></tr>
+<tr><td><code>1:30:00</code></td><td>hours, minutes and seconds; a pace can be compared with them:
+<code>pace &lt; 0:05:30</code></td></tr>
+<tr><td><code>{60, 300, 1200}</code></td><td>a list; times stand in it as seconds</td></tr>
 <tr><td><code>{0:100:5}</code></td><td>the numbers from 0 to 100 in steps of 5</td></tr>
 <tr><td><code>{0;10}</code></td><td>ten zeros</td></tr>
 <tr><td><code>power[0:9]</code></td><td>the first ten samples; <code>power[-1]</code> is the last one</td></tr>
@@ -95,7 +96,8 @@ two dates</td></tr>
 <p>Times count seconds, paces minutes, and percentages parts of one: <code>rgrade &gt; 0.05</code> is a climb of more
 than 5 %.</p>
 <p>In front of a metric or a channel may stand a sport, which is <code>bike</code>, <code>run</code>, <code>swim</code>,
-<code>row</code> or <code>other</code>: <code>biketss</code> is the TSS of rides, and other workouts have none.</p>
+<code>row</code> or <code>other</code>: <code>biketss</code> is the TSS of rides, and other workouts have none.
+<code>swimpace</code> and <code>rowpace</code> alone are known to every sport: the time for 100 m and for 500 m.</p>
 <p>A workout also tells its <code>date</code>, <code>title</code>, <code>sport</code>, <code>subsport</code>,
 <code>description</code>, <code>notes</code>, <code>tags</code>, <code>code</code>, <code>devices</code>,
 <code>channels</code>, <code>cranklength</code> and <code>filepath</code>.</p>
@@ -118,7 +120,9 @@ constexpr NameGroup nameGroups[] = {
     { "Metrics",
         "In a workout's chart those of the range that it shows, in an athlete's one for each workout.",
         { Metric::all } },
-    { "Settings", "In a workout's chart those of its day, in an athlete's one for each day of a change.",
+    { "Settings",
+        "In a workout's chart those of its day, in an athlete's one for each day of a change; from "
+        "<code>age</code> on there is a single one.",
         { AthleteSetting::dated, undatedSettings } },
     { "Channels",
         "In a workout's chart a value for each sample. An athlete's knows them inside functions, as in "

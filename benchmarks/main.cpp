@@ -1,4 +1,5 @@
 #include "harness.h"
+#include "platform/shell/PAProgram.h"
 #include "support/TestWindowApp.h"
 
 #include <QTimer>
@@ -181,6 +182,7 @@ Benchmark::Benchmark(Measurement measurement)
 
 int main(int argc, char** argv)
 {
+    adjustHeaps(); // as the program does
     static const QtMessageHandler toLog = qInstallMessageHandler(
         [](QtMsgType type, const QMessageLogContext& context, const QString& message) {
             if (!isOfInvisibleScreen(message))

@@ -22,21 +22,28 @@ void endWithoutDisplay(QtMsgType type, const QMessageLogContext&, const QString&
     std::_Exit(1);
 }
 
-// The C library would spread our short-lived threads over dozens of heaps, and each keeps what was freed in
-// it.
-void limitHoardedMemory()
+} // namespace
+
+void adjustHeaps()
 {
 #ifdef __GLIBC__
+    // The C library would spread our short-lived threads over dozens of heaps, and each keeps what was freed
+    // in it.
     constexpr int mostHeaps = 4;
     mallopt(M_ARENA_MAX, mostHeaps);
+    // What is free at the end of a heap goes back to the system once it is more than twice the largest block
+    // that was ever freed. At first a few channels of a ride are more than that, and each step of an
+    // expression would take them anew. The limit must grow on with the pictures that charts are drawn
+    // through, and so is not fixed by mallopt.
+    constexpr size_t megabyte = 1 << 20;
+    void* volatile block = std::malloc(megabyte);
+    std::free(block);
 #endif
 }
 
-} // namespace
-
 std::unique_ptr<QApplication> makeQtApplication(char** argv)
 {
-    limitHoardedMemory();
+    adjustHeaps();
     QCoreApplication::setAttribute(Qt::AA_ShareOpenGLContexts); // for pages of the web
     QCoreApplication::setApplicationName("ZEQ4");
     QGuiApplication::setDesktopFileName("com.zeq4.zeq4");

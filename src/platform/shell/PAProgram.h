@@ -9,6 +9,9 @@
 class PAApp;
 class QApplication;
 
+// How much freed memory is kept at hand. Called before there are threads.
+void adjustHeaps();
+
 // Where there is no display, this says so and ends the process with 1.
 std::unique_ptr<QApplication> makeQtApplication(char** argv);
 

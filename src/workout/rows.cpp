@@ -197,9 +197,11 @@ std::vector<bool> recordedRows(const PKDataFrame& frame)
             }
         };
         if (vector.isText()) {
-            // In the pool each row is a length, which was swum even where the watch recognized no stroke.
-            const bool isOfLengths = name == Channel::stroketype;
             const auto texts = vector.texts();
+            // In the pool each row is a length, which was swum even where the watch recognized no stroke.
+            // Other recordings may name this field and never fill it.
+            const bool isOfLengths = name == Channel::stroketype
+                && std::ranges::any_of(texts, [](const auto& text) { return !text.empty(); });
             for (size_t row = 0; row < texts.size(); ++row)
                 mark(row, (isOfLengths || !texts[row].empty()) && texts[row] != missingText);
             continue;

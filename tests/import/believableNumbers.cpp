@@ -94,17 +94,19 @@ TEST_F(ShownNumbers, PausesLeaveNormalizedPowerAsItIs)
     }
 }
 
-// Programs for indoor rides name a field of texts in every record, and never fill it.
+// Programs for indoor rides name fields of texts in every record, and never fill them.
 TEST_F(ShownNumbers, ATextThatIsNeverFilledDoesNotRideThroughAPause)
 {
+    constexpr uint8_t strokeType = 49, noStroke = 0xFF;
     fit.add(FitMessageNumber::fieldDescription,
         { { FitDescription::developerDataIndex, UInt8, 0 }, { FitDescription::fieldNumber, UInt8, 0 },
             { FitDescription::baseType, UInt8, double(Text) }, { FitDescription::fieldName, "Route" } });
     for (const int start : { 0, 1800 })
         for (int second = 1; second <= 300; ++second)
-            fit.record(start + second, { { FitRecord::power, UInt16, 200 } }, { { 0, "" } });
+            fit.record(start + second, { { FitRecord::power, UInt16, 200 }, { strokeType, Enum, noStroke } },
+                { { 0, "" } });
     load(fit.finish());
-    EXPECT_TRUE(workout.findDataFrame("@route"));
+    EXPECT_TRUE(workout.findDataFrame("@route") && workout.findDataFrame(Channel::stroketype));
     EXPECT_EQ(shown("duration"), 600);
     EXPECT_NEAR(shown("np"), 200, 1e-6);
 }

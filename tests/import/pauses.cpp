@@ -113,6 +113,23 @@ TEST(Pauses, LongStepsAreRiddenAndStopsAreNot)
     }
 }
 
+// Samples that come every few seconds leave room for a stop that is shorter than those of other recordings.
+TEST(Pauses, ShortStopsAreNotRiddenWhereTheFileSaysSo)
+{
+    constexpr int stops = 4, length = 25;
+    std::vector<double> times { 0 };
+    for (int row = 1; row <= 100; ++row)
+        times.push_back(times.back() + 2 + row % 3 + (row % 25 == 0 ? length : 0));
+    const double ridden = times.back() - stops * length;
+    const std::pair<const char*, std::string> files[] = {
+        { "fit", fitFile(times, ridden) },
+        { "tcx", tcxFile(times, ridden) },
+        { "pwx", pwxFile("ZEQ", times, ridden) },
+    };
+    for (const auto& [type, bytes] : files)
+        EXPECT_NEAR(measuredTime(LoadedWorkout(bytes, type).document), ridden, stops) << type;
+}
+
 // Nearly every second has a sample, so only the file's own sum tells one that was lost from a short stop.
 TEST(Pauses, LostSamplesAreRiddenAndStopsAreNot)
 {

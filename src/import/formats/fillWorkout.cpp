@@ -101,7 +101,7 @@ PauseRule SampleSteps::pauseRule(double commonStep, double riddenTime, double ac
 {
     const double ridden = longestRidden(riddenTime);
     if (isMissingValue(commonStep)) {
-        const double longestStep = std::max(accepted, ridden);
+        const double longestStep = riddenTime > 0 ? ridden : accepted;
         return { longestStep, longestStep };
     }
     constexpr double longestLoss = 5; // s, for which a device may lose its samples

@@ -60,8 +60,8 @@ public:
     size_t count() const { return _count; }
     // The step that makes up more than this share of so many; missing when none does.
     double dominant(double share, size_t ofSteps) const;
-    // The common step is missing where there is none; then steps up to the accepted one are no pauses. The
-    // ridden time is 0 when the file does not say it.
+    // The common step is missing where there is none. The ridden time then tells alone which steps are
+    // pauses; where it is 0, as the file does not say it, those up to the accepted one are none.
     PauseRule pauseRule(double commonStep, double riddenTime, double accepted) const;
 
 private:

@@ -486,9 +486,7 @@ void Session::write()
     survey();
     const double interval = _steps.dominant(0.9, _steps.count());
     _document.setRecordingInterval(interval);
-    constexpr double shortestPause = 10;
-    _pauseRule
-        = _steps.pauseRule(interval, _totalTime, _totalTime > 0 ? shortestPause : SampleSteps::longest);
+    _pauseRule = _steps.pauseRule(interval, _totalTime, SampleSteps::longest);
 
     // A single sample in each lap tells less than the laps' totals.
     if (!_steps.count() || (!_hasTrack && _totalTime > 0)) {

@@ -463,7 +463,7 @@ TEST(ChartFacets, ALowPlotBelongsToItsCurves)
     for (const char* name : { "Best", "Model", "365 days" })
         for (const char* range : { "first", "second" })
             chart.add({ .title = name, .x = numbers({ 0, 600 }), .y = numbers({ 0, 400 }), .range = range });
-    const auto& note
+    auto& note
         = PKContent::make<PKAnnotationContent>(chart.facet(), "topright", "Pmax", PKColor(), none, "WATTS");
     for (const float height : { 170.0f, 300.0f }) {
         chart.layout({ 400, height });

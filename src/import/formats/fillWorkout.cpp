@@ -34,21 +34,26 @@ bool isMeasured(std::string_view channel, double stored)
     return channel != Channel::speed || nearlyEqual(stored, clampChannelValue(channel, stored));
 }
 
-// A 0 on the way decides nothing: some watches say it while they are paused, others begin anew there. The
-// next distance tells.
-double DistanceCounter::next(double metres)
+double DistanceCounter::next(double metres, double time)
 {
     if (isMissingValue(metres))
         return _last;
+    // A 0 on the way decides nothing: some watches say it while they are paused, others begin anew there. The
+    // next distance tells.
     if (metres == 0 && _last > 0) {
         _hasRead0 = true;
         return _last;
     }
-    if (after(metres) < _last) // without a 0 nobody knows how much of it is new
-        _shift = _last - (_hasRead0 ? 0 : metres / 1000);
+    const double count = metres / 1000, highestCount = _last - _shift;
+    constexpr double fastest = 0.028; // km/s
+    constexpr double leastKept = 0.9; // of a count that is only corrected: the way waits for it
+    if (_last == 0 && count + _shift > fastest * std::max(time, 1.0)) // counted before the start
+        _shift = -count;
+    else if (count < highestCount * leastKept) // without a 0 nobody knows how much of it is new
+        _shift = _last - (_hasRead0 ? 0 : count);
     _hasRead0 = false;
     constexpr double farthest = 9999;
-    return _last = std::clamp(after(metres), _last, farthest);
+    return _last = std::clamp(count + _shift, _last, farthest);
 }
 
 void SampleSteps::add(double seconds)

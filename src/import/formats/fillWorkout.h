@@ -29,18 +29,17 @@ inline double toMilliseconds(double seconds)
     return roundToDecimals(Exponent(-3), seconds);
 }
 
-// The way since the start of a workout, in km, of what its device counts. It never falls: a device may begin
-// anew while it records.
+// The way since the start of a workout, in km, of what its device counts. It never falls: a device may take a
+// few metres back, or begin anew while it records. Nor does it begin with what was counted before the start,
+// as in the run of a triathlon, where the time since the start tells so.
 class DistanceCounter {
 public:
     double last() const { return _last; }
-    double next(double metres); // the last one where it is missing
-    double after(double metres) const { return metres / 1000 + _shift; } // unless the device began anew
-    void beginAt(double metres) { _shift = -metres / 1000; }
+    double next(double metres, double time = missingValue); // the last one where the distance is missing
 
 private:
     double _last = 0;
-    double _shift = 0;
+    double _shift = 0; // from the device's count to the way
     bool _hasRead0 = false; // since the last one
 };
 

@@ -178,7 +178,6 @@ private:
     bool beginLap(const Lap&, double& previousEnd);
     bool writeLaps();
     void write(const Trackpoint&, const Activity&);
-    double distanceAt(double metres, double time);
     double secondsAfterStart(int64_t time) const { return toMilliseconds(double(time - *_start) / 1000); }
     double elapsedTime(int64_t time, double previous);
     void appendRow(double time)
@@ -322,15 +321,6 @@ PKWorkoutTotals Session::totals() const
     return totals;
 }
 
-double Session::distanceAt(double metres, double time)
-{
-    constexpr double impossibleSpeed = 28; // km/s: the watch went on counting where another workout ended
-    if (nearlyEqual(_counter.last(), 0) && !isMissingValue(metres)
-        && _counter.after(metres) / std::max(time, 1.0) > impossibleSpeed)
-        _counter.beginAt(metres);
-    return _counter.next(metres);
-}
-
 // The seconds from the start of the workout to a moment. Of a pause behind the previous time at most a day
 // remains.
 double Session::elapsedTime(int64_t moment, double previous)
@@ -358,7 +348,7 @@ void Session::write(const Trackpoint& point, const Activity& activity)
     forEachValue(*point.element, [&](std::string_view name, const XMLElement& element) {
         const double value = valueOf(&element);
         if (name == "DistanceMeters") {
-            SampleColumns::setLast(_distance, distanceAt(value, time));
+            SampleColumns::setLast(_distance, _counter.next(value, time));
         } else if (name == "Cadence") {
             if (!activity.hasRunCadence)
                 SampleColumns::setLast(_cadence, value);

@@ -97,20 +97,28 @@ TEST(LoadTCX, FractionsOfSecondsMakeNoPauses)
     EXPECT_EQ(Loaded(activity(track + "</Track></Lap>")).channel("elapsedtime").size(), 60u);
 }
 
-// A watch may say 0 because it is paused, or because it begins anew.
-TEST(LoadTCX, A0OnTheWayWaitsForTheNextDistance)
+TEST(LoadTCX, TheWayGoesOnHoweverTheWatchCounts)
 {
-    const std::pair<std::vector<int>, std::vector<double>> cases[] = {
-        { { 0, 600, 700, 0, 0, 710 }, { 0, 0.6, 0.7, 0.7, 0.7, 0.71 } },
-        { { 0, 600, 700, 0, 60, 120 }, { 0, 0.6, 0.7, 0.7, 0.76, 0.82 } },
+    struct Case {
+        const char* what;
+        std::vector<int> metres; // each minute
+        std::vector<double> kilometres;
     };
-    for (const auto& [metres, kilometres] : cases) {
+    const Case cases[] = {
+        { "0 in a pause", { 0, 600, 700, 0, 0, 710 }, { 0, 0.6, 0.7, 0.7, 0.7, 0.71 } },
+        { "begins anew with 0", { 0, 600, 700, 0, 60, 120 }, { 0, 0.6, 0.7, 0.7, 0.76, 0.82 } },
+        { "begins anew", { 0, 60, 50, 70 }, { 0, 0.06, 0.06, 0.08 } },
+        { "takes some metres back", { 0, 600, 700, 697, 699, 710 }, { 0, 0.6, 0.7, 0.7, 0.7, 0.71 } },
+        { "since the start of a triathlon", { 21500, 21600 }, { 0, 0.1 } },
+    };
+    for (const auto& [what, metres, kilometres] : cases) {
         std::string track;
         for (size_t row = 0; row < metres.size(); ++row)
-            track += point(3000 + int(row), formatString("<DistanceMeters>%d</DistanceMeters>", metres[row]));
+            track += point(
+                3000 + 60 * int(row), formatString("<DistanceMeters>%d</DistanceMeters>", metres[row]));
         const auto distances
             = Loaded(activity("<Lap><Track>" + track + "</Track></Lap>")).channel("elapseddistance");
-        EXPECT_THAT(distances, testing::Pointwise(testing::DoubleNear(1e-9), kilometres));
+        EXPECT_THAT(distances, testing::Pointwise(testing::DoubleNear(1e-9), kilometres)) << what;
     }
 }
 

@@ -104,24 +104,23 @@ double valueOf(const XMLElement* element)
     return numberOf(inner ? inner : element);
 }
 
-// A standard field of a trackpoint. Any other value in its extensions becomes a channel named after its
-// element.
+// A standard field, which may stand in the trackpoint itself, in its position or in an extension. RunCadence
+// takes the place of Cadence. Any other value in the extensions becomes a channel named after its element.
 struct TrackpointField {
     const char* element;
     std::string_view channel;
-    enum { Trackpoint, Position, Extension } parent;
     double factor = 1; // from the unit of the file to that of the channel
 };
 constexpr TrackpointField fields[] = {
-    { "AltitudeMeters", Channel::elevation, TrackpointField::Trackpoint },
-    { "DistanceMeters", Channel::elapseddistance, TrackpointField::Trackpoint }, // see distanceAt
-    { "HeartRateBpm", Channel::heartrate, TrackpointField::Trackpoint },
-    { "Cadence", Channel::cadence, TrackpointField::Trackpoint },
-    { "LatitudeDegrees", Channel::latitude, TrackpointField::Position },
-    { "LongitudeDegrees", Channel::longitude, TrackpointField::Position },
-    { "Speed", Channel::speed, TrackpointField::Extension, 3.6 }, // from m/s
-    { "Watts", Channel::power, TrackpointField::Extension },
-    { "RunCadence", Channel::cadence, TrackpointField::Extension }, // takes the place of Cadence
+    { "AltitudeMeters", Channel::elevation },
+    { "DistanceMeters", Channel::elapseddistance },
+    { "HeartRateBpm", Channel::heartrate },
+    { "Cadence", Channel::cadence },
+    { "LatitudeDegrees", Channel::latitude },
+    { "LongitudeDegrees", Channel::longitude },
+    { "Speed", Channel::speed, 3.6 },
+    { "Watts", Channel::power },
+    { "RunCadence", Channel::cadence },
 };
 
 const TrackpointField* findTrackpointField(std::string_view element)
@@ -137,14 +136,10 @@ constexpr std::string_view rowingNames[]
 // Calls visit(name, element) for every value of a trackpoint but its time.
 template <class Visit> void forEachValue(const XMLElement& trackpoint, Visit visit)
 {
-    const XMLElement* position = child(trackpoint, "Position");
-    for (const TrackpointField& field : fields) {
-        const XMLElement* parent = field.parent == TrackpointField::Trackpoint ? &trackpoint
-            : field.parent == TrackpointField::Position                        ? position
-                                                                               : nullptr;
-        if (const XMLElement* value = parent ? child(*parent, field.element) : nullptr)
-            visit(field.element, *value);
-    }
+    for (const XMLElement* parent : { &trackpoint, child(trackpoint, "Position") })
+        for (const TrackpointField& field : fields)
+            if (const XMLElement* value = parent ? child(*parent, field.element) : nullptr)
+                visit(field.element, *value);
     forEachChild(child(trackpoint, "Extensions"), nullptr, [&](const XMLElement& extension) {
         const bool isRowing = localName(extension) == "ROWX";
         if (!isRowing && localName(extension) != "TPX")

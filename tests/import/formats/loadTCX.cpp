@@ -122,6 +122,13 @@ TEST(LoadTCX, TheWayGoesOnHoweverTheWatchCounts)
     }
 }
 
+TEST(LoadTCX, PowerMayStandOutsideTheExtensions)
+{
+    const std::string track = point(3000, "<Watts>110</Watts>") + point(3001, "<Watts>120</Watts>");
+    EXPECT_EQ(Loaded(activity("<Lap><Track>" + track + "</Track></Lap>")).channel("power"),
+        (std::vector<double> { 110, 120 }));
+}
+
 // At 12 km/h nobody would guess a ride.
 TEST(LoadTCX, OnlyWhatNamesNoSportIsGuessed)
 {

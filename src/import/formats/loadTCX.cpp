@@ -473,12 +473,10 @@ void Session::write()
     _document.setRecordingInterval(interval);
     _pauseRule = _steps.pauseRule(interval, _totalTime, SampleSteps::longest);
 
-    // A single sample in each lap tells less than the laps' totals.
-    if (!_steps.count() || (!_hasTrack && _totalTime > 0)) {
+    // A single sample in each lap tells less than the laps' totals, and so do samples that hold but times.
+    if (!_steps.count() || _names.empty() || (!_hasTrack && _totalTime > 0)) {
         _document.setCompletedTotals(totals());
     } else {
-        if (_names.empty())
-            return;
         createColumns();
         const bool isWorkout = writeLaps();
         if (_columns.rowCount())

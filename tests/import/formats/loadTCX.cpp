@@ -315,6 +315,7 @@ TEST(LoadTCX, TotalsTellWhatSamplesDoNot)
     const Case cases[] = {
         { "no sample", "", "", 1200, 3 },
         { "one in each lap", point(3000, pulse), point(3003, pulse), 1200, 3 },
+        { "nothing but times", twice(""), "", 1200, 3 },
         { "a pulse", twice(pulse), "", missingValue, 3 },
         { "a distance", twice("<DistanceMeters>5</DistanceMeters>"), "", missingValue, missingValue },
         { "a speed", twice("<Extensions><TPX><Speed>5</Speed></TPX></Extensions>"), "", missingValue,

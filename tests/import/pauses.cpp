@@ -38,14 +38,17 @@ std::string fitFile(const std::vector<double>& times, double ridden)
     return ride.finish();
 }
 
+std::string tcxTime(int second)
+{
+    return formatString("2021-10-31T%02d:%02d:%02dZ", second / 3600, second / 60 % 60, second % 60);
+}
+
 // The second lap begins with the first sample behind the stop.
 std::string tcxFile(const std::vector<double>& times, double ridden)
 {
     std::string laps;
     for (size_t row = 0; row < times.size(); ++row) {
-        const int second = int(times[row]);
-        const std::string time
-            = formatString("2021-10-31T%02d:%02d:%02dZ", second / 3600, second / 60 % 60, second % 60);
+        const std::string time = tcxTime(int(times[row]));
         if (row == 0 || row == 31)
             laps += formatStringLocale(
                 "%s<Lap StartTime=\"%s\"><TotalTimeSeconds>%g</TotalTimeSeconds><Track>",
@@ -213,4 +216,24 @@ TEST(Pauses, ALapBehindAStopBeginsWithoutIt)
     for (const double second : wholeSeconds(1230, 1260))
         times.push_back(second);
     EXPECT_EQ(measuredTime(LoadedWorkout(tcxFile(times, 60), "tcx").document), 61);
+}
+
+// Some laps count the minute for which she stood at a light.
+TEST(Pauses, WhatWasRecordedInOneIsNotRiddenWhereTheLapLeavesItOut)
+{
+    for (const auto& [total, measured] : { std::pair(40, 41), std::pair(100, 100) }) {
+        std::string track;
+        for (int second = 0; second <= 100; ++second)
+            track += formatString(
+                "<Trackpoint><Time>%s</Time><DistanceMeters>%d</DistanceMeters><Extensions><TPX><Watts>200"
+                "</Watts></TPX></Extensions></Trackpoint>",
+                tcxTime(second), 10 * (std::min(second, 20) + std::max(second - 80, 0)));
+        const LoadedWorkout ride(
+            formatString("<TrainingCenterDatabase><Activities><Activity><Lap><TotalTimeSeconds>%d"
+                         "</TotalTimeSeconds><Track>%s</Track></Lap></Activity></Activities>"
+                         "</TrainingCenterDatabase>",
+                total, track),
+            "tcx");
+        EXPECT_EQ(measuredTime(ride.document), measured);
+    }
 }

@@ -5,6 +5,7 @@
 #include "import/formats/deviceClock.h"
 #include "import/formats/fillWorkout.h"
 #include "import/formats/SampleColumns.h"
+#include "import/formats/tcxTrackpoints.h"
 #include "import/formats/xmlValues.h"
 #include "workout/document/PKWorkoutDocument.h"
 
@@ -22,27 +23,6 @@ namespace {
 constexpr double oneDay = 86400;
 constexpr double longestWorkout = 359999; // 99:59:59
 
-// Times are in milliseconds and universal, so that an hour that a clock change repeats or skips counts as it
-// was.
-struct Trackpoint {
-    const XMLElement* element;
-    int64_t time;
-    double distance; // m
-};
-
-struct Lap {
-    std::optional<int64_t> start;
-    double totalTime = 0; // s
-    bool beginsLaterActivity = false; // than the first
-    std::vector<Trackpoint> trackpoints;
-};
-
-struct Activity {
-    std::optional<int64_t> start;
-    std::vector<Lap> laps;
-    bool hasRunCadence = false;
-};
-
 std::optional<int64_t> parseTime(std::string_view text)
 {
     PKDateTime time;
@@ -55,26 +35,16 @@ bool hasZone(std::string_view time)
 }
 
 // An activity ends with its last sample, or later when the total time of a lap says so.
-int64_t endOf(const Activity& activity)
+int64_t endOf(const TcxActivity& activity)
 {
     int64_t end = 0;
-    for (const Lap& lap : activity.laps) {
+    for (const TcxLap& lap : activity.laps) {
         if (lap.start)
             end = std::max(end, *lap.start + int64_t(lap.totalTime * 1000));
         if (!lap.trackpoints.empty())
             end = std::max(end, lap.trackpoints.back().time);
     }
     return end;
-}
-
-// Nothing of a lap can lie before its start.
-void sortTrackpoints(Lap& lap)
-{
-    if (lap.start)
-        std::erase_if(lap.trackpoints, [&](const Trackpoint& point) { return point.time < *lap.start; });
-    std::ranges::stable_sort(lap.trackpoints, {}, [](const Trackpoint& point) {
-        return std::pair(point.time, isMissingValue(point.distance) ? -1 : point.distance);
-    });
 }
 
 template <class Visit> void forEachChild(const XMLElement* parent, const char* name, Visit visit)
@@ -165,14 +135,14 @@ public:
     void write();
 
 private:
-    void readLap(const XMLElement&, Activity&);
-    void mendClock(Activity&);
+    void readLap(const XMLElement&, TcxActivity&);
+    void mendClock(TcxActivity&);
     void survey();
     void createColumns();
     PKWorkoutTotals totals() const;
-    bool beginLap(const Lap&, double& previousEnd);
+    bool beginLap(const TcxLap&, double& previousEnd);
     bool writeLaps();
-    void write(const Trackpoint&, const Activity&);
+    void write(const TcxTrackpoint&, const TcxActivity&);
     double secondsAfterStart(int64_t time) const { return toMilliseconds(double(time - *_start) / 1000); }
     double elapsedTime(int64_t time, double previous);
     void appendRow(double time)
@@ -184,9 +154,9 @@ private:
 
     PKWorkoutDocument& _document;
     std::optional<int64_t> _start;
-    std::vector<Activity> _activities;
+    std::vector<TcxActivity> _activities;
     int64_t _clockLag = 0; // ms, by which the device's clock is behind since it was set back
-    double _totalTime = 0;
+    double _totalTime = 0; // s
     double _totalMetres = 0;
 
     std::set<std::string, std::less<>> _names; // of the values in trackpoints
@@ -203,9 +173,22 @@ private:
     DistanceCounter _counter;
 };
 
-void Session::readLap(const XMLElement& element, Activity& activity)
+void readTrackpoint(const XMLElement& element, TcxLap& lap, TcxActivity& activity)
 {
-    Lap& lap = activity.laps.emplace_back();
+    const auto time = parseTime(trimmedElementText(child(element, "Time")));
+    if (!time)
+        return;
+    TcxTrackpoint& point = lap.trackpoints.emplace_back(TcxTrackpoint { &element, *time });
+    forEachValue(element, [&](std::string_view name, const XMLElement& value) {
+        ++activity.values[std::string(name)];
+        if (name == "DistanceMeters")
+            point.distance = valueOf(&value);
+    });
+}
+
+void Session::readLap(const XMLElement& element, TcxActivity& activity)
+{
+    TcxLap& lap = activity.laps.emplace_back();
     if (const char* start = element.Attribute("StartTime"))
         lap.start = parseTime(start);
     const auto total = [&](const char* name) {
@@ -213,26 +196,24 @@ void Session::readLap(const XMLElement& element, Activity& activity)
         return isMissingValue(value) ? 0 : std::max(0.0, value);
     };
     lap.totalTime = total("TotalTimeSeconds");
-    _totalTime += lap.totalTime;
-    _totalMetres += total("DistanceMeters");
+    lap.totalDistance = total("DistanceMeters");
     forEachChild(&element, "Track", [&](const XMLElement& track) {
-        forEachChild(&track, "Trackpoint", [&](const XMLElement& point) {
-            const XMLElement* way = child(point, "DistanceMeters");
-            if (const auto time = parseTime(trimmedElementText(child(point, "Time"))))
-                lap.trackpoints.push_back({ &point, *time, way ? valueOf(way) : missingValue });
-        });
+        forEachChild(
+            &track, "Trackpoint", [&](const XMLElement& point) { readTrackpoint(point, lap, activity); });
     });
+    _totalTime += lap.totalTime;
+    _totalMetres += lap.totalDistance;
 }
 
-void Session::mendClock(Activity& activity)
+void Session::mendClock(TcxActivity& activity)
 {
     std::vector<NotedTime> notes;
     if (activity.start)
         notes.push_back({ &*activity.start, NotedTime::Activity });
-    for (Lap& lap : activity.laps) {
+    for (TcxLap& lap : activity.laps) {
         if (lap.start)
             notes.push_back({ &*lap.start, NotedTime::Lap });
-        for (Trackpoint& point : lap.trackpoints)
+        for (TcxTrackpoint& point : lap.trackpoints)
             notes.push_back({ &point.time, NotedTime::Sample, point.distance });
     }
     _clockLag = mendTimes(notes, _clockLag);
@@ -250,14 +231,14 @@ std::optional<PKDateTime> Session::localStart() const
 bool Session::putInOrder()
 {
     // What has no time has only its totals to give.
-    std::erase_if(_activities, [](const Activity& activity) { return !activity.start; });
-    std::ranges::stable_sort(_activities, {}, &Activity::start);
+    std::erase_if(_activities, [](const TcxActivity& activity) { return !activity.start; });
+    std::ranges::stable_sort(_activities, {}, &TcxActivity::start);
     int64_t end = 0;
-    for (Activity& activity : _activities) {
+    for (TcxActivity& activity : _activities) {
         if (!_start) {
             _start = activity.start;
         } else if (!activity.laps.empty()) {
-            Lap& first = activity.laps.front();
+            TcxLap& first = activity.laps.front();
             first.beginsLaterActivity = true;
             if (!first.start)
                 first.start = activity.start;
@@ -271,18 +252,16 @@ bool Session::putInOrder()
 
 void Session::survey()
 {
-    for (Activity& activity : _activities) {
+    for (const TcxActivity& activity : _activities) {
+        for (const auto& [name, count] : activity.values)
+            _names.insert(name);
         double previous = secondsAfterStart(*activity.start);
-        for (const Lap& lap : activity.laps)
-            for (const Trackpoint& point : lap.trackpoints) {
+        for (const TcxLap& lap : activity.laps)
+            for (const TcxTrackpoint& point : lap.trackpoints) {
                 const double time = secondsAfterStart(point.time);
                 if (time >= 0)
                     _steps.add(time - previous);
                 previous = time;
-                forEachValue(*point.element, [&](std::string_view name, const XMLElement&) {
-                    _names.emplace(name);
-                    activity.hasRunCadence |= name == "RunCadence";
-                });
             }
     }
 }
@@ -328,7 +307,7 @@ double Session::elapsedTime(int64_t moment, double previous)
     return time - excess;
 }
 
-void Session::write(const Trackpoint& point, const Activity& activity)
+void Session::write(const TcxTrackpoint& point, const TcxActivity& activity)
 {
     const double previous = _columns.rowCount() ? SampleColumns::last(_time) : 0;
     const double time = elapsedTime(point.time, previous);
@@ -340,13 +319,13 @@ void Session::write(const Trackpoint& point, const Activity& activity)
         appendRow(time);
     }
 
+    SampleColumns::setLast(_distance, _counter.next(point.distance, time));
     forEachValue(*point.element, [&](std::string_view name, const XMLElement& element) {
+        if (name == "DistanceMeters" || !activity.values.contains(name))
+            return;
         const double value = valueOf(&element);
-        if (name == "DistanceMeters") {
-            SampleColumns::setLast(_distance, _counter.next(value, time));
-        } else if (name == "Cadence") {
-            if (!activity.hasRunCadence)
-                SampleColumns::setLast(_cadence, value);
+        if (name == "Cadence") {
+            SampleColumns::setLast(_cadence, value);
         } else if (const TrackpointField* field = findTrackpointField(name);
                    field && !isMissingValue(value)) {
             const double stored = value * field->factor;
@@ -359,7 +338,7 @@ void Session::write(const Trackpoint& point, const Activity& activity)
 }
 
 // Writes what lies between the last row and the lap. False when the times make no workout.
-bool Session::beginLap(const Lap& lap, double& previousEnd)
+bool Session::beginLap(const TcxLap& lap, double& previousEnd)
 {
     if (!lap.start)
         return true;
@@ -389,19 +368,22 @@ bool Session::beginLap(const Lap& lap, double& previousEnd)
 // False when the times make no workout.
 bool Session::writeLaps()
 {
-    double previousEnd = 0;
+    double end = 0, lapStart = 0;
     unsigned number = 0;
-    for (const Activity& activity : _activities)
-        for (const Lap& lap : activity.laps) {
-            if (!beginLap(lap, previousEnd))
+    for (const TcxActivity& activity : _activities)
+        for (const TcxLap& lap : activity.laps) {
+            if (!beginLap(lap, end))
                 return false;
-            for (const Trackpoint& point : lap.trackpoints)
+            if (lap.beginsLaterActivity)
+                lapStart = end;
+            for (const TcxTrackpoint& point : lap.trackpoints)
                 write(point, activity);
-            const double end = _columns.rowCount() ? SampleColumns::last(_time) : 0;
-            if (end > previousEnd) {
-                addLap(_document, formatString("Lap %u", ++number), previousEnd, end - previousEnd, end);
-                previousEnd = end;
-            }
+            if (_columns.rowCount())
+                end = std::max(end, SampleColumns::last(_time));
+            if (end <= lapStart)
+                continue;
+            addLap(_document, formatString("Lap %u", ++number), lapStart, end - lapStart, end);
+            lapStart = end;
         }
     return true;
 }
@@ -425,7 +407,7 @@ std::string_view sportOfActivity(const XMLElement& activity)
 
 void Session::read(const XMLElement& element)
 {
-    Activity activity;
+    TcxActivity activity;
     bool isLocalStart = false;
     forEachChild(&element, nullptr, [&](const XMLElement& part) {
         const std::string_view name = part.Name();
@@ -446,21 +428,23 @@ void Session::read(const XMLElement& element)
         }
     });
     // Nobody knows of which place a local time is.
-    const auto hasStart = [](const Lap& lap) { return lap.start.has_value(); };
+    const auto hasStart = [](const TcxLap& lap) { return lap.start.has_value(); };
     if (isLocalStart && std::ranges::any_of(activity.laps, hasStart))
         activity.start.reset();
     mendClock(activity);
+    mendTrackpoints(activity);
+    if (activity.values.contains("RunCadence"))
+        activity.values.erase("Cadence");
     const auto beginWith
         = [&](int64_t time) { activity.start = std::min(activity.start.value_or(time), time); };
-    for (Lap& lap : activity.laps) {
-        sortTrackpoints(lap);
+    for (TcxLap& lap : activity.laps) {
         if (lap.start)
             beginWith(*lap.start);
         _trackpointCount += lap.trackpoints.size();
         _hasTrack |= lap.trackpoints.size() > 1;
     }
     const auto recorded
-        = std::ranges::find_if(activity.laps, [](const Lap& lap) { return !lap.trackpoints.empty(); });
+        = std::ranges::find_if(activity.laps, [](const TcxLap& lap) { return !lap.trackpoints.empty(); });
     if (recorded != activity.laps.end())
         beginWith(recorded->trackpoints.front().time);
     _activities.push_back(std::move(activity));

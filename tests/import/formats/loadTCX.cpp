@@ -122,6 +122,37 @@ TEST(LoadTCX, TheWayGoesOnHoweverTheWatchCounts)
     }
 }
 
+// An app that listens to a strap writes each heart rate when it comes.
+TEST(LoadTCX, TheWayGoesOnBetweenTwoDistances)
+{
+    const std::string pulse = "<HeartRateBpm><Value>150</Value></HeartRateBpm>";
+    const std::string track = point(3000, "<DistanceMeters>0</DistanceMeters>") + point(3001, pulse)
+        + point(3002, "<DistanceMeters>6</DistanceMeters>") + point(3005, pulse)
+        + point(3012, "<DistanceMeters>36</DistanceMeters>");
+    EXPECT_THAT(Loaded(activity("<Lap><Track>" + track + "</Track></Lap>")).channel("elapseddistance"),
+        testing::Pointwise(testing::DoubleNear(1e-9), { 0.0, 0.003, 0.006, 0.015, 0.036 }));
+}
+
+// The watch tells the way of a lap when she rests already.
+TEST(LoadTCX, APoolSwimHasItsWayInItsLaps)
+{
+    const auto lap = [](int start, int end, int metres, std::string_view told) {
+        std::string track = point(start, told);
+        for (int second = start + 1; second < end; ++second)
+            track += point(second, "<HeartRateBpm><Value>150</Value></HeartRateBpm>");
+        return formatString("<Lap><DistanceMeters>%d</DistanceMeters><Track>%s</Track></Lap>", metres, track);
+    };
+    const Loaded swim(activity(lap(3000, 3051, 50, "<DistanceMeters>0</DistanceMeters>")
+        + lap(3051, 3081, 0,
+            "<DistanceMeters>50</DistanceMeters><Extensions><TPX><Speed>1</Speed></TPX></Extensions>")));
+    const auto distances = swim.channel("elapseddistance");
+    ASSERT_EQ(distances.size(), 81u);
+    EXPECT_DOUBLE_EQ(distances[20], 0.02);
+    EXPECT_DOUBLE_EQ(distances[50], 0.05);
+    EXPECT_DOUBLE_EQ(distances[80], 0.05);
+    EXPECT_FALSE(swim.document.findDataFrame("speed"));
+}
+
 TEST(LoadTCX, PowerMayStandOutsideTheExtensions)
 {
     const std::string track = point(3000, "<Watts>110</Watts>") + point(3001, "<Watts>120</Watts>");

@@ -1,0 +1,40 @@
+#pragma once
+
+#include "core/text/numbers.h"
+
+#include <cstdint>
+#include <map>
+#include <optional>
+#include <string>
+#include <vector>
+
+namespace tinyxml2 {
+class XMLElement;
+}
+
+// What a TCX file tells of an activity. Times are in milliseconds and universal, so that an hour that a clock
+// change repeats or skips counts as it was.
+
+struct TcxTrackpoint {
+    const tinyxml2::XMLElement* element; // holds the other values
+    int64_t time;
+    double distance = missingValue; // m
+};
+
+struct TcxLap {
+    std::optional<int64_t> start;
+    double totalTime = 0; // s
+    double totalDistance = 0; // m
+    bool beginsLaterActivity = false; // than the first
+    std::vector<TcxTrackpoint> trackpoints;
+};
+
+struct TcxActivity {
+    std::optional<int64_t> start;
+    std::vector<TcxLap> laps;
+    std::map<std::string, size_t, std::less<>> values; // how many trackpoints hold each; others are ignored
+};
+
+// Puts the trackpoints of each lap in order, gives them the distances that the device told too late or too
+// seldom, and leaves out what it recorded in its pauses.
+void mendTrackpoints(TcxActivity&);

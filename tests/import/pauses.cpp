@@ -218,6 +218,27 @@ TEST(Pauses, ALapBehindAStopBeginsWithoutIt)
     EXPECT_EQ(measuredTime(LoadedWorkout(tcxFile(times, 60), "tcx").document), 61);
 }
 
+// The log book of a rowing machine gives each rest a lap of its own.
+TEST(Pauses, ARestBetweenIntervalsIsNotRowed)
+{
+    const auto lap = [](int start, int length, const char* intensity, int firstStroke) {
+        std::string track;
+        for (int second = firstStroke; second < start + length; second += second % 5 < 3 ? 2 : 3)
+            track += formatString("<Trackpoint><Time>%s</Time><Extensions><TPX><Watts>200</Watts></TPX>"
+                                  "</Extensions></Trackpoint>",
+                tcxTime(second));
+        return formatString("<Lap StartTime=\"%s\"><TotalTimeSeconds>%d</TotalTimeSeconds><Intensity>%s"
+                            "</Intensity><Track>%s</Track></Lap>",
+            tcxTime(start), length, intensity, track);
+    };
+    const LoadedWorkout row("<TrainingCenterDatabase><Activities><Activity>" + lap(0, 60, "Active", 0)
+            + lap(60, 240, "Resting", 295) + lap(300, 60, "Active", 302)
+            + "</Activity></Activities></TrainingCenterDatabase>",
+        "tcx");
+    EXPECT_NEAR(measuredTime(row.document), 120, 5);
+    EXPECT_EQ(lapsOf(row.document), (std::vector<NamedRange> { { "Lap 1", 0, 59 }, { "Lap 2", 59, 300 } }));
+}
+
 // Some laps count the minute for which she stood at a light.
 TEST(Pauses, WhatWasRecordedInOneIsNotRiddenWhereTheLapLeavesItOut)
 {

@@ -157,6 +157,7 @@ private:
     std::vector<TcxActivity> _activities;
     int64_t _clockLag = 0; // ms, by which the device's clock is behind since it was set back
     double _totalTime = 0; // s
+    double _riddenTime = 0; // s; without the rests
     double _totalMetres = 0;
 
     std::set<std::string, std::less<>> _names; // of the values in trackpoints
@@ -201,8 +202,14 @@ void Session::readLap(const XMLElement& element, TcxActivity& activity)
         forEachChild(
             &track, "Trackpoint", [&](const XMLElement& point) { readTrackpoint(point, lap, activity); });
     });
+    // The log books of rowing machines give a rest a lap of its own, which holds a few strokes at most.
+    constexpr double longestStep = 10; // s, between two samples of a lap that was recorded
+    lap.isRest = trimmedElementText(child(element, "Intensity")) == "Resting"
+        && double(lap.trackpoints.size()) * longestStep < lap.totalTime;
     _totalTime += lap.totalTime;
     _totalMetres += lap.totalDistance;
+    if (!lap.isRest)
+        _riddenTime += lap.totalTime;
 }
 
 void Session::mendClock(TcxActivity& activity)
@@ -380,7 +387,7 @@ bool Session::writeLaps()
                 write(point, activity);
             if (_columns.rowCount())
                 end = std::max(end, SampleColumns::last(_time));
-            if (end <= lapStart)
+            if (lap.isRest || end <= lapStart) // the next lap holds the rest, as a pause
                 continue;
             addLap(_document, formatString("Lap %u", ++number), lapStart, end - lapStart, end);
             lapStart = end;
@@ -455,7 +462,7 @@ void Session::write()
     survey();
     const double interval = _steps.dominant(0.9, _steps.count());
     _document.setRecordingInterval(interval);
-    _pauseRule = _steps.pauseRule(interval, _totalTime, SampleSteps::longest);
+    _pauseRule = _steps.pauseRule(interval, _riddenTime, SampleSteps::longest);
 
     // A single sample in each lap tells less than the laps' totals, and so do samples that hold but times.
     if (!_steps.count() || _names.empty() || (!_hasTrack && _totalTime > 0)) {

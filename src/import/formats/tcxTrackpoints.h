@@ -25,6 +25,7 @@ struct TcxLap {
     std::optional<int64_t> start;
     double totalTime = 0; // s
     double totalDistance = 0; // m
+    bool isRest = false; // of which the device recorded next to nothing
     bool beginsLaterActivity = false; // than the first
     std::vector<TcxTrackpoint> trackpoints;
 };

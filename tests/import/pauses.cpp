@@ -1,6 +1,7 @@
 #include "import/FitRecording.h"
 #include "import/LoadedWorkout.h"
 
+#include <algorithm>
 #include <functional>
 
 namespace {
@@ -192,6 +193,18 @@ TEST(Pauses, TheTimerEndsThem)
         }
         EXPECT_EQ(measuredTime(LoadedWorkout(ride.finish(), "fit").document), measured) << what;
     }
+}
+
+TEST(Pauses, TheTimerMayBeToldBeforeAllSamples)
+{
+    constexpr int start = 0, stopAll = 4;
+    FitRecording ride;
+    for (const auto& [second, event] :
+        { std::pair(0, start), { 100, stopAll }, { 150, start }, { 300, stopAll } })
+        ride.timer(second, event);
+    for (int second = 1; second <= 300; ++second)
+        ride.record(second, { { FitRecord::power, UInt16, 200 } });
+    EXPECT_EQ(measuredTime(LoadedWorkout(ride.finish(), "fit").document), 250);
 }
 
 // Under water a watch finds no satellite for minutes.

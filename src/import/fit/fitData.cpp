@@ -4,7 +4,9 @@
 #include "core/keys.h"
 #include "import/fit/fitFiles.h"
 #include "import/fit/fitNames.h"
+#include "import/fit/fitTimes.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace {
@@ -108,6 +110,21 @@ void readSession(FitData& data, const FitMessage& message)
         data.sportName = Sport::other;
 }
 
+// Some files tell all stops and starts of the timer before the first record. Only there the times may decide:
+// elsewhere clocks are set back, and events are written late.
+void putTimerInPlace(std::vector<FitMessage>& messages)
+{
+    const auto firstRecord = std::ranges::find_if(messages,
+        [](const FitMessage& message) { return message.definition->message == FitMessageNumber::record; });
+    if (firstRecord == messages.end())
+        return;
+    const auto misplacedStops = std::count_if(messages.begin(), firstRecord, [&](const FitMessage& message) {
+        return fitTimerChange(message) == FitTimerChange::Stop && message.timestamp > firstRecord->timestamp;
+    });
+    if (misplacedStops > 1)
+        std::ranges::stable_sort(messages, {}, &FitMessage::timestamp);
+}
+
 } // namespace
 
 unsigned fitDeviceType(const FitMessage& deviceInfo)
@@ -150,8 +167,10 @@ bool decodeFitFile(FitData& data, std::string_view path)
         PKApp::current()->log("[FIT] %s has too many messages; the rest is left out.", path);
         return false;
     };
-    if (data.decoder->decode(receive))
+    if (data.decoder->decode(receive)) {
+        putTimerInPlace(data.messages);
         return true;
+    }
     PKApp::current()->log("ERROR: Fit file integrity check failed for %s. %s", path, data.decoder->error());
     return false;
 }

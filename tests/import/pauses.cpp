@@ -195,6 +195,42 @@ TEST(Pauses, TheTimerEndsThem)
     }
 }
 
+// Some devices record on while they are paused, until the ride is saved: then a second stop comes, and no
+// start.
+TEST(Pauses, BehindAStopWithoutAStartTheDistanceTells)
+{
+    constexpr int stopAll = 4;
+    const auto standing = [](int second) { return 5. * std::min(second, 100) + second % 3; };
+    struct Case {
+        const char* what;
+        std::vector<int> stops;
+        std::function<double(int)> distance; // m, by second
+        double measured;
+    };
+    const Case cases[] = {
+        { "saved after a pause", { 100, 300 }, standing, 100 },
+        { "recorded on behind the end", { 100 }, standing, 100 },
+        { "a start is missing", { 100, 300 }, [](int second) { return 5. * second; }, 300 },
+        { "the second start is missing", { 100, 200 },
+            [](int second) { return 5. * (std::min(second, 100) + std::max(second - 200, 0)); }, 200 },
+        { "no sensor", { 100, 300 }, [](int) { return 0.; }, 300 },
+        { "a sensor that was lost", { 100, 300 },
+            [](int second) { return second < 100 ? 5. * second : missingValue; }, 300 },
+    };
+    for (const auto& [what, stops, distance, measured] : cases) {
+        FitRecording ride;
+        for (int second = 1; second <= 300; ++second) {
+            std::vector<FitStoredField> fields { { FitRecord::power, UInt16, 200 } };
+            if (!isMissingValue(distance(second)))
+                fields.emplace_back(FitRecord::distance, UInt32, distance(second) * 100);
+            ride.record(second, fields);
+            if (std::ranges::count(stops, second))
+                ride.timer(second, stopAll);
+        }
+        EXPECT_EQ(measuredTime(LoadedWorkout(ride.finish(), "fit").document), measured) << what;
+    }
+}
+
 TEST(Pauses, TheTimerMayBeToldBeforeAllSamples)
 {
     constexpr int start = 0, stopAll = 4;

@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 namespace {
 
@@ -62,7 +63,8 @@ public:
 
 private:
     void findBaseTime();
-    bool isPause(size_t stop) const;
+    void findPauses();
+    bool beginsPause(size_t message) const { return std::ranges::binary_search(_pauses, message); }
     bool survey();
     void collectLaps();
     void closeLapGaps(double lapTotal);
@@ -77,6 +79,7 @@ private:
     const FitData& _data;
     FitSamples _samples;
     FitRiderState _rider;
+    std::vector<size_t> _pauses; // the stops of the timer that begin one, by their places in the file
     std::vector<FitLapEntry> _laps;
 
     double _base = noFitTime; // the moment of elapsed time 0
@@ -115,13 +118,37 @@ void FitConversion::findBaseTime()
     }
 }
 
-// Some files lack a start, and the ride goes on behind a stop. So a stop begins a pause only where a start is
-// the next that the timer says: a later one may belong to another stop.
-bool FitConversion::isPause(size_t stop) const
+// A pause lasts from a stop of the timer to the timer's next event. Some files lack a start, though, and the
+// ride goes on behind a stop. So a stop begins a pause only where a start comes next, or where the device
+// stood still until the next stop or the end: some record on while they are paused, and stop once more when
+// the ride is saved. Many count no distance indoors, so one that is missing or still 0 tells nothing.
+void FitConversion::findPauses()
 {
-    const auto next = std::find_if(_data.messages.begin() + ptrdiff_t(stop) + 1, _data.messages.end(),
-        [](const FitMessage& message) { return fitTimerChange(message) != FitTimerChange::None; });
-    return next != _data.messages.end() && fitTimerChange(*next) == FitTimerChange::Start;
+    constexpr double standstill = 10; // m
+    std::optional<size_t> stop; // where the timer's last event was one
+    double distance = 0, distanceAtStop = 0; // m
+    bool isCounted = false; // since that event
+    const auto judgeStop = [&](bool isStartNext) {
+        const bool stoodStill
+            = isCounted && distanceAtStop > 0 && std::fabs(distance - distanceAtStop) < standstill;
+        if (stop && (isStartNext || stoodStill))
+            _pauses.push_back(*stop);
+    };
+    for (size_t i = 0; i < _data.messages.size(); ++i) {
+        const FitMessage& message = _data.messages[i];
+        if (isRecord(message)) {
+            if (const double counted = message.value(FitRecord::distance); !std::isnan(counted)) {
+                distance = counted;
+                isCounted = true;
+            }
+        } else if (const FitTimerChange change = fitTimerChange(message); change != FitTimerChange::None) {
+            judgeStop(change == FitTimerChange::Start);
+            stop = change == FitTimerChange::Stop ? std::optional(i) : std::nullopt;
+            distanceAtStop = distance;
+            isCounted = false;
+        }
+    }
+    judgeStop(false);
 }
 
 // Looks at everything once, so that the columns and the gaps are known before the first row. False when all
@@ -136,9 +163,9 @@ bool FitConversion::survey()
     for (size_t i = 0; i < _data.messages.size(); ++i) {
         const FitMessage& message = _data.messages[i];
         if (message.definition->message == FitMessageNumber::event) {
-            const FitTimerChange change = fitTimerChange(message);
-            if (isRunning ? change == FitTimerChange::Stop && isPause(i) : change == FitTimerChange::Start) {
-                isRunning = !isRunning;
+            const bool runs = !beginsPause(i);
+            if (fitTimerChange(message) != FitTimerChange::None && runs != isRunning) {
+                isRunning = runs;
                 if (message.timestamp != noFitTime)
                     last = message.timestamp;
             }
@@ -310,10 +337,9 @@ void FitConversion::convertSamples()
         if (isRecord(message)) {
             if (isSet(_timerStart)) // else the watch went on recording in a pause
                 addRecord(message, time);
-        } else if (const FitTimerChange change = fitTimerChange(message); change == FitTimerChange::Stop) {
-            if (isPause(i))
-                _timerStart = notSet;
-        } else if (change == FitTimerChange::Start && !isSet(_timerStart)) {
+        } else if (beginsPause(i)) {
+            _timerStart = notSet;
+        } else if (fitTimerChange(message) != FitTimerChange::None && !isSet(_timerStart)) {
             _timerStart = time;
         }
     }
@@ -376,6 +402,7 @@ void FitConversion::addLapRanges()
 void FitConversion::run()
 {
     findBaseTime();
+    findPauses();
     if (survey()) {
         collectLaps();
         convertSamples();

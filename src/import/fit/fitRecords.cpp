@@ -1,4 +1,5 @@
 #include "core/app/PKApp.h"
+#include "core/channelTables.h"
 #include "core/keys.h"
 #include "import/fit/fitData.h"
 #include "import/fit/FitSamples.h"
@@ -6,6 +7,7 @@
 #include "import/formats/deviceClock.h"
 #include "import/formats/fillWorkout.h"
 #include "workout/document/PKWorkoutDocument.h"
+#include "workout/rows.h"
 
 #include <algorithm>
 #include <cmath>
@@ -74,6 +76,7 @@ private:
     void cutJump(double& time, double remaining);
     void addRecord(const FitMessage&, double time);
     void addLapRanges();
+    void correctDistance();
 
     PKWorkoutDocument& _workout;
     const FitData& _data;
@@ -399,11 +402,46 @@ void FitConversion::addLapRanges()
     }
 }
 
+// Indoors a watch only guesses the way, and a runner tells it what the treadmill said. The records keep the
+// guess; the session alone holds her correction.
+void FitConversion::correctDistance()
+{
+    constexpr double rounding = 0.01; // km
+    constexpr double largestFactor = 2; // beyond it the samples tell nothing of the pace
+    const double corrected = _data.sessionDistance;
+    const auto frames = _workout.frames();
+    if (corrected <= 0 || findRecorded(*frames, Channel::latitude))
+        return;
+    const PKDataFrame* counted = findRecorded(*frames, Channel::elapseddistance);
+    const double distance
+        = counted ? counted->findVector(Channel::elapseddistance)->lastValid().valueAt(0) : 0;
+    if (std::fabs(corrected - distance) < rounding)
+        return;
+    if (corrected > distance * largestFactor || distance > corrected * largestFactor) {
+        PKWorkoutTotals totals = _workout.completedTotals();
+        totals.distance = corrected;
+        _workout.setCompletedTotals(totals);
+        return;
+    }
+    _workout.editFrames([&](PKDataFrameList& edited) {
+        for (const auto channel : { Channel::elapseddistance, Channel::speed })
+            if (PKDataFrame* frame = findRecorded(edited, channel)) {
+                PKVector& vector = *frame->findVector(channel);
+                auto values = vector.values();
+                for (double& value : values)
+                    if (!isMissingValue(value))
+                        value *= corrected / distance;
+                vector.setValues(values);
+            }
+    });
+}
+
 void FitConversion::run()
 {
     findBaseTime();
     findPauses();
-    if (survey()) {
+    const bool hasRows = survey();
+    if (hasRows) {
         collectLaps();
         convertSamples();
         (void)_workout.addDataFrame(_samples.makeFrame());
@@ -411,6 +449,8 @@ void FitConversion::run()
     }
     _workout.updateRangesFromData();
     _workout.setSportType(_data.sportName.empty() ? _workout.guessSportType() : _data.sportName);
+    if (hasRows && sportGroup(_workout.sportType()) == SportGroup::run)
+        correctDistance();
 }
 
 // The times between heartbeats, in a frame of their own.

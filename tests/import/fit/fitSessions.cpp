@@ -80,3 +80,41 @@ TEST(FitSessions, WithoutSamplesTellTheTotals)
         EXPECT_EQ(workout.entireRange()->metricValue(Metric::duration), hasSamples ? 60 : 1800);
     }
 }
+
+// What a runner tells her watch of the treadmill stands in the session alone.
+TEST(FitSessions, ARunWithoutPositionsHasTheDistanceOfItsSession)
+{
+    constexpr int running = 1, cycling = 2, walking = 11;
+    struct Case {
+        const char* what;
+        int sport;
+        double told; // km; the records say 1 km
+        bool hasPosition;
+        double factor;
+        double completed = missingValue; // km
+    };
+    const Case cases[] = {
+        { "corrected", running, 0.75, false, 0.75 },
+        { "a walk", walking, 1.5, false, 1.5 },
+        { "only rounded", running, 1.005, false, 1 },
+        { "not told", running, 0, false, 1 },
+        { "measured by satellites", running, 0.75, true, 1 },
+        { "a ride", cycling, 0.75, false, 1 },
+        { "hardly recorded", running, 4, false, 1, 4 },
+    };
+    for (const auto& [what, sport, told, hasPosition, factor, completed] : cases) {
+        FitRecording run;
+        for (int second = 1; second <= 250; ++second)
+            run.record(second,
+                { { FitRecord::distance, UInt32, second * 400. }, { FitRecord::speed, UInt16, 4000 },
+                    { FitRecord::latitude, Int32, hasPosition && second == 100 ? 1e9 : 0x7FFFFFFF } });
+        run.add(FitMessageNumber::session,
+            { { FitSession::sport, Enum, double(sport) },
+                { FitSession::totalDistance, UInt32, told * 100'000 } });
+        PKWorkoutDocument workout;
+        ASSERT_TRUE(loadFit(workout, run.finish()));
+        EXPECT_NEAR(valuesOf(workout, Channel::elapseddistance)[124], 0.5 * factor, 1e-6) << what;
+        EXPECT_NEAR(valuesOf(workout, Channel::speed)[124], 14.4 * factor, 1e-6) << what;
+        EXPECT_EQ(workout.completedTotals().distance, completed) << what;
+    }
+}

@@ -75,6 +75,9 @@ private:
     void setClockBack(double& time, size_t index);
     void cutJump(double& time, double remaining);
     void addRecord(const FitMessage&, double time);
+    void endRowAt(double stop);
+    double longestStep() const { return _lastTime < _swimEnd ? longestInWater : _pauseRule.longestStep; }
+    std::unique_ptr<PKDataFrame> makeFrame();
     void addLapRanges();
     void correctDistance();
 
@@ -91,7 +94,9 @@ private:
     PauseRule _pauseRule;
     double _swimEnd = 0; // of the open water in which a triathlon began
 
-    double _lastTime = 0; // of the last row
+    double _lastTime = 0; // of the last row's record
+    double _rowEnd = 0; // of the same row, which may reach beyond its record
+    std::vector<double> _longRowEnds; // of all rows that do so, as elapsed time
     double _correction = 0; // what the clock is off by
     double _timerStart = notSet; // while the timer runs
 };
@@ -317,7 +322,7 @@ void FitConversion::convertSamples()
     constexpr double longestWorkout = 2147483; // s, what the time channel can hold
     const auto& messages = _data.messages;
     // Some devices write a record or two before the session begins.
-    _lastTime = std::min(_sessionStart, _base);
+    _lastTime = _rowEnd = std::min(_sessionStart, _base);
     if (_data.manufacturer != Maker::timex || _data.product != timexRunTrainer || isSet(_interval))
         _timerStart = _lastTime;
     size_t next = 0;
@@ -341,6 +346,7 @@ void FitConversion::convertSamples()
             if (isSet(_timerStart)) // else the watch went on recording in a pause
                 addRecord(message, time);
         } else if (beginsPause(i)) {
+            endRowAt(time);
             _timerStart = notSet;
         } else if (fitTimerChange(message) != FitTimerChange::None && !isSet(_timerStart)) {
             _timerStart = time;
@@ -351,34 +357,52 @@ void FitConversion::convertSamples()
 void FitConversion::addRecord(const FitMessage& record, double time)
 {
     constexpr uint16_t repeatingProducts[] = { 47807, 36881 };
-    if (time == _lastTime) {
+    if (time <= _rowEnd) {
         if (!_samples.isEmpty())
             _samples.fillLastRow(record, _rider);
         return;
     }
-    const double step = time - _lastTime;
-    const double longestStep = _lastTime < _swimEnd ? longestInWater : _pauseRule.longestStep;
+    const double step = time - _rowEnd;
     // A restart of the timer ends a pause of any length, unless a row comes as soon as without one.
     const bool isRestart
-        = _timerStart - _lastTime >= sameMoment && (!isSet(_interval) || step - _interval > sameMoment);
-    if (step - longestStep > sameMoment || isRestart) {
+        = _timerStart - _rowEnd >= sameMoment && (!isSet(_interval) || step - _interval > sameMoment);
+    const bool endsPause = isRestart || step - longestStep() > sameMoment;
+    _lastTime = _rowEnd = time;
+    if (endsPause) {
         double gap = time - _pauseRule.stepBeside;
         if (!isSet(_interval))
             gap = std::max(gap, _timerStart);
         if (gap >= _base) // the row that ends the pause
             _samples.appendRow(toMilliseconds(gap - _base));
-        if (time - gap < sameMoment) {
-            _lastTime = time;
+        if (time - gap < sameMoment)
             return;
-        }
     }
-    _lastTime = time;
     if (time < _base)
         return;
     const bool repeatsValues = _data.manufacturer == Maker::quarq
         && std::ranges::find(repeatingProducts, _data.product) != std::end(repeatingProducts);
     _samples.appendRow(toMilliseconds(time - _base), repeatsValues);
     _samples.fillLastRow(record, _rider);
+}
+
+// Where a sample comes every few seconds, the last one before a pause is older than the stop. What it says
+// holds until then.
+void FitConversion::endRowAt(double stop)
+{
+    const bool isPaused = _timerStart > _lastTime; // or has no row since it ended
+    if (isSet(_interval) || _samples.isEmpty() || isPaused || stop - _lastTime > longestStep())
+        return;
+    _rowEnd = stop;
+    _longRowEnds.push_back(toMilliseconds(stop - _base));
+}
+
+std::unique_ptr<PKDataFrame> FitConversion::makeFrame()
+{
+    auto frame = _samples.makeFrame();
+    PKVector& times = *frame->findVector(Channel::elapsedtime);
+    for (const double end : _longRowEnds)
+        times.setValueAt(times.findLastAtOrBelow(end), end);
+    return frame;
 }
 
 void FitConversion::addLapRanges()
@@ -444,7 +468,7 @@ void FitConversion::run()
     if (hasRows) {
         collectLaps();
         convertSamples();
-        (void)_workout.addDataFrame(_samples.makeFrame());
+        (void)_workout.addDataFrame(makeFrame());
         addLapRanges();
     }
     _workout.updateRangesFromData();

@@ -56,8 +56,37 @@ TEST(FitRecords, SmartRecordingHasLongStepsButNoRowsWhileStopped)
     ride.heartRates(150, 150);
     PKWorkoutDocument workout;
     ASSERT_TRUE(loadFit(workout, ride.finish()));
-    EXPECT_THAT(valuesOf(workout, Channel::elapsedtime), ElementsAre(3, 7, 12, 16, 100, 105, 120, 150));
+    EXPECT_THAT(valuesOf(workout, Channel::elapsedtime), ElementsAre(3, 7, 12, 20, 100, 105, 120, 150));
     EXPECT_EQ(workout.fields().recordingInterval, missingValue);
+}
+
+TEST(FitRecords, ASampleHoldsUntilTheStopUnlessItIsTooOld)
+{
+    constexpr int start = 0, stop = 4;
+    struct Case {
+        const char* what;
+        std::vector<std::pair<int, int>> timer; // second, event of the timer
+        std::vector<double> rows;
+    };
+    const Case cases[] = {
+        { "a pause", { { 20, stop }, { 40, start } }, { 7, 20, 40, 45 } },
+        { "none at all", { { 20, stop }, { 20, start } }, { 7, 20, 45 } },
+        { "too old", { { 47, stop }, { 50, start } }, { 7, 16, 50, 55 } },
+        { "older than the pause before", { { 20, stop }, { 30, start }, { 35, stop }, { 40, start } },
+            { 7, 20, 40, 45 } },
+    };
+    for (const auto& [what, timer, rows] : cases) {
+        FitRecording ride;
+        ride.timer(0, start);
+        ride.heartRates(7, 7);
+        ride.heartRates(16, 16);
+        for (const auto& [second, event] : timer)
+            ride.timer(second, event);
+        ride.heartRates(int(rows.back()), int(rows.back()));
+        PKWorkoutDocument workout;
+        ASSERT_TRUE(loadFit(workout, ride.finish()));
+        EXPECT_EQ(valuesOf(workout, Channel::elapsedtime), rows) << what;
+    }
 }
 
 TEST(FitRecords, AClockThatIsSetMovesSamplesAndLapsTogether)

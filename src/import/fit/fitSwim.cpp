@@ -15,8 +15,18 @@ bool isLength(const FitMessage& message)
     return message.definition->message == FitMessageNumber::length;
 }
 
+// 0 where the watch does not tell. It may write less than nothing, which reads as a day and a half.
+double believableSeconds(double told)
+{
+    constexpr double day = 86400;
+    return told < day ? told : 0;
+}
+
 // In the pool a watch has no position: it counts lengths. Each becomes a row, and a rest between them one,
 // too.
+//
+// It may miss the turns of a drill, or notice the end of a rest only when the next length has begun. The
+// totals of a lap are right even then, so its lengths share them.
 class PoolSwim {
 public:
     PoolSwim(PKWorkoutDocument& workout, const FitData& data)
@@ -27,125 +37,180 @@ public:
     void run();
 
 private:
-    struct Row {
-        double elapsedTime = 0;
-        double distance = 0; // km
+    // Of the pool, or a rest at its wall.
+    struct Length {
+        uint32_t start = noFitTime;
+        double duration = 0; // s, as the watch measured it
+        bool isSwum = false;
         double speed = missingValue;
         double cadence = missingValue;
         double strokes = missingValue;
-        std::string strokeType;
+        std::string strokeType {};
+        double endTime = 0; // s since the workout began
+        double endDistance = 0; // km
+
+        void addPart(const FitMessage&);
+    };
+    struct Lap {
+        double start = 0;
+        double duration = 0; // s; 0 when the watch does not tell it
+        double distance = NAN; // m; NaN when the watch does not tell it
+        bool isOfWatch = false;
+        std::vector<Length> lengths {};
     };
 
-    void addLength(size_t index);
-    double durationOf(size_t index) const;
-    void fillRow(const FitMessage& length, bool isActive);
-    void addLap(const FitMessage&);
+    void readLaps();
+    std::vector<Length> readLengths() const;
+    void addLap(Lap&);
+    void addRange(bool isRest, double start);
     std::unique_ptr<PKDataFrame> makeFrame() const;
 
     PKWorkoutDocument& _workout;
     const FitData& _data;
-    std::vector<Row> _rows;
     double _poolLength = 0; // m
-    double _distance = 0; // m
+    std::vector<Lap> _laps;
+    std::vector<Length> _rows;
     double _elapsed = 0; // s
-    uint32_t _lastStart = noFitTime;
-    bool _isResting = false;
-    bool _hasSwum = false; // since the last lap
-    unsigned _laps = 0;
+    double _distance = 0; // m
+    unsigned _swumLaps = 0;
     unsigned _rests = 0;
-    double _lapEnd = 0; // s
 };
 
-// How long a length took, which some watches write in parts of the same start. Missing when nothing tells.
-double PoolSwim::durationOf(size_t index) const
+void PoolSwim::run()
 {
-    constexpr int mostParts = 100;
-    const auto& messages = _data.messages;
-    const uint32_t start = messages[index].time(FitLength::startTime);
-    const auto elapsedOf = [](const FitMessage& length) { return length.value(FitLength::totalElapsedTime); };
-    double duration = elapsedOf(messages[index]);
-    auto next = messages.begin() + index;
-    for (int parts = 0; parts < mostParts; ++parts) {
-        next = std::find_if(next + 1, messages.end(), isLength);
-        if (next == messages.end())
-            break;
-        const double more = elapsedOf(*next);
-        if (start == noFitTime || next->time(FitLength::startTime) != start || std::isnan(more))
-            break;
-        duration = std::isnan(duration) ? more : toMilliseconds(duration + more);
+    if (_data.firstSession)
+        if (const double metres = _data.firstSession->value(FitSession::poolLength); !std::isnan(metres))
+            _poolLength = metres;
+    readLaps();
+    auto current = _laps.begin();
+    uint32_t lastStart = 0;
+    for (Length& length : readLengths()) {
+        if (!length.duration || length.start < lastStart)
+            continue;
+        // A lap ends where the next one begins, whether the file tells of it there or at its end.
+        if (length.start != noFitTime) {
+            lastStart = length.start;
+            while (current + 1 != _laps.end() && (current + 1)->start <= length.start)
+                ++current;
+        }
+        auto& lengths = current->lengths;
+        if (!length.isSwum && !lengths.empty() && !lengths.back().isSwum)
+            lengths.back().duration += length.duration; // the same rest
+        else
+            lengths.push_back(std::move(length));
     }
-    if ((std::isnan(duration) || duration == 0) && next != messages.end() && start != noFitTime)
-        if (const uint32_t nextStart = next->time(FitLength::startTime);
-            nextStart != noFitTime && nextStart > start)
-            duration = nextStart - start;
-    return std::isnan(duration) ? missingValue : duration;
+    for (Lap& lap : _laps)
+        addLap(lap);
+    (void)_workout.addDataFrame(makeFrame());
 }
 
-void PoolSwim::addLength(size_t index)
+void PoolSwim::readLaps()
 {
-    constexpr double active = 1, shortest = 0.001;
-    const FitMessage& length = _data.messages[index];
-    const uint32_t start = length.time(FitLength::startTime);
-    const bool isActive = length.value(FitLength::lengthType) == active;
-    const bool hasStart = start != noFitTime;
-    const bool isKnown = !_rows.empty() && hasStart && _lastStart != noFitTime && start <= _lastStart;
-    const double duration = isKnown ? missingValue : durationOf(index);
-    if (isMissingValue(duration) || duration < shortest) {
-        if (hasStart && start == _lastStart && !_rows.empty())
-            fillRow(length, isActive);
-        return;
+    double end = 0;
+    for (const FitMessage& message : _data.messages) {
+        if (message.definition->message != FitMessageNumber::lap)
+            continue;
+        const double timer = message.value(FitLap::totalTimerTime);
+        Lap lap { .start = double(message.time(FitLap::startTime)),
+            .duration
+            = believableSeconds(std::isnan(timer) ? message.value(FitLap::totalElapsedTime) : timer),
+            .distance = message.value(FitLap::totalDistance),
+            .isOfWatch = true };
+        end = std::max(double(message.timestamp), lap.start + lap.duration);
+        _laps.push_back(std::move(lap));
     }
-    if (isActive) {
-        _distance += _poolLength;
-        _hasSwum = true;
-    }
-    if (isActive || !_isResting)
-        _rows.emplace_back();
-    _isResting = !isActive;
-    _elapsed = toMilliseconds(_elapsed + duration);
-    _rows.back().elapsedTime = _elapsed;
-    _lastStart = start;
-    fillRow(length, isActive);
+    // What was swum after the last one.
+    _laps.push_back({ .start = end });
+    // A rest that was over before it began holds no length.
+    for (size_t i = _laps.size() - 1; i-- > 0;)
+        _laps[i].start = std::min(_laps[i].start, _laps[i + 1].start);
+    // A watch that does not know the way may write 0 for it.
+    if (std::ranges::none_of(_laps, [](const Lap& lap) { return lap.distance > 0; }))
+        for (Lap& lap : _laps)
+            lap.distance = NAN;
 }
 
-void PoolSwim::fillRow(const FitMessage& length, bool isActive)
+// Some watches write a length in parts, and some all lengths of a drill, with the same start.
+auto PoolSwim::readLengths() const -> std::vector<Length>
 {
-    Row& row = _rows.back();
-    row.distance = _distance / 1000;
-    if (!isActive) {
-        row.speed = row.cadence = row.strokes = 0;
-        row.strokeType = "Rest";
-        return;
+    std::vector<Length> lengths;
+    for (const FitMessage& message : _data.messages) {
+        if (!isLength(message))
+            continue;
+        const uint32_t start = message.time(FitLength::startTime);
+        if (lengths.empty() || start == noFitTime || start != lengths.back().start) {
+            if (!lengths.empty() && !lengths.back().duration && start > lengths.back().start)
+                lengths.back().duration = believableSeconds(start - lengths.back().start);
+            lengths.push_back({ .start = start });
+        }
+        lengths.back().addPart(message);
     }
-    if (const double speed = length.value(FitLength::averageSpeed); !std::isnan(speed))
-        row.speed = speed * 3600 / 1000;
-    if (const double cadence = length.value(FitLength::averageCadence); !std::isnan(cadence))
-        row.cadence = cadence;
-    if (const double strokes = length.value(FitLength::totalStrokes); !std::isnan(strokes))
-        row.strokes = isMissingValue(row.strokes) ? strokes : row.strokes + strokes;
+    return lengths;
+}
+
+void PoolSwim::Length::addPart(const FitMessage& part)
+{
+    constexpr double active = 1;
+    duration += believableSeconds(part.value(FitLength::totalElapsedTime));
+    if (part.value(FitLength::lengthType) != active)
+        return;
+    isSwum = true;
+    if (const double metresPerSecond = part.value(FitLength::averageSpeed); !std::isnan(metresPerSecond))
+        speed = metresPerSecond * 3600 / 1000;
+    if (const double average = part.value(FitLength::averageCadence); !std::isnan(average))
+        cadence = average;
+    if (const double more = part.value(FitLength::totalStrokes); !std::isnan(more))
+        strokes = isMissingValue(strokes) ? more : strokes + more;
     constexpr uint8_t noStroke = 0xFF;
-    if (const auto stroke = length.number(FitLength::swimStroke, noStroke); stroke != noStroke)
-        row.strokeType = row.strokeType.empty() ? fitSwimStrokeName(stroke) : "Mixed";
+    if (const auto stroke = part.number(FitLength::swimStroke, noStroke); stroke != noStroke) {
+        const std::string name = fitSwimStrokeName(stroke);
+        strokeType = strokeType.empty() || strokeType == name ? name : "Mixed";
+    }
 }
 
-void PoolSwim::addLap(const FitMessage& lap)
+void PoolSwim::addLap(Lap& lap)
 {
-    double duration = lap.value(FitLap::totalElapsedTime);
-    if (std::isnan(duration)) {
-        const uint32_t start = lap.time(FitLap::startTime);
-        if (start == noFitTime || lap.timestamp == noFitTime || start >= lap.timestamp)
-            return;
-        duration = lap.timestamp - start;
-    }
-    const double start = std::max(_elapsed - duration, _lapEnd);
-    const double length = toMilliseconds(_elapsed - start);
-    _lapEnd = _elapsed;
-    if (length < 0.001 || _laps + _rests >= mostLaps)
+    constexpr double shortest = 0.001; // s
+    const auto swum = double(std::ranges::count_if(lap.lengths, &Length::isSwum));
+    const bool isRest = std::isnan(lap.distance) ? !swum : !lap.distance;
+    double measured = 0;
+    for (const Length& length : lap.lengths)
+        measured += length.duration;
+    if (!lap.duration)
+        lap.duration = measured;
+    if (lap.duration < shortest)
         return;
-    const std::string name = _hasSwum ? formatString("Lap %u", ++_laps) : formatString("Rest %u", ++_rests);
-    _hasSwum = false;
-    const auto range = std::make_shared<PKWorkoutRangeItem>(
-        name, _workout.newRangeId(), PKWorkoutRangeItem::Kind::Device, start, length);
+    if (isRest || !swum) { // nothing says more than the lap itself
+        measured = lap.duration;
+        lap.lengths = { Length { .duration = measured, .isSwum = !isRest } };
+    }
+    const double way = std::isnan(lap.distance) ? _poolLength : lap.distance / std::max(swum, 1.0);
+    const double start = _elapsed;
+    double passed = 0;
+    for (Length& length : lap.lengths) {
+        passed += length.duration;
+        _elapsed = toMilliseconds(start + lap.duration * passed / measured);
+        if (length.isSwum) {
+            _distance += way;
+        } else {
+            length.speed = length.cadence = length.strokes = 0;
+            length.strokeType = "Rest";
+        }
+        length.endTime = _elapsed;
+        length.endDistance = _distance / 1000;
+        _rows.push_back(std::move(length));
+    }
+    if (lap.isOfWatch)
+        addRange(isRest, start);
+}
+
+void PoolSwim::addRange(bool isRest, double start)
+{
+    if (_swumLaps + _rests >= mostLaps)
+        return;
+    const std::string name = isRest ? formatString("Rest %u", ++_rests) : formatString("Lap %u", ++_swumLaps);
+    const auto range = std::make_shared<PKWorkoutRangeItem>(name, _workout.newRangeId(),
+        PKWorkoutRangeItem::Kind::Device, start, toMilliseconds(_elapsed - start));
     range->addTag(RangeTag::device);
     _workout.addRange(range);
 }
@@ -154,7 +219,7 @@ std::unique_ptr<PKDataFrame> PoolSwim::makeFrame() const
 {
     auto frame = std::make_unique<PKDataFrame>();
     const auto rows = uint32_t(_rows.size());
-    const auto add = [&](std::string_view channel, double Row::*member) -> PKVector& {
+    const auto add = [&](std::string_view channel, double Length::*member) -> PKVector& {
         std::vector<double> values(rows);
         std::ranges::transform(_rows, values.begin(), member);
         PKVector& vector = *frame->createVector(channel, rows, rows);
@@ -166,33 +231,20 @@ std::unique_ptr<PKDataFrame> PoolSwim::makeFrame() const
             return isLength(message) && !std::isnan(message.value(field));
         });
     };
-    add(Channel::elapsedtime, &Row::elapsedTime).setPreviousValue(0);
-    add(Channel::elapseddistance, &Row::distance).setPreviousValue(0);
+    add(Channel::elapsedtime, &Length::endTime).setPreviousValue(0);
+    add(Channel::elapseddistance, &Length::endDistance).setPreviousValue(0);
     if (isMeasured(FitLength::averageSpeed))
-        add(Channel::speed, &Row::speed);
+        add(Channel::speed, &Length::speed);
     if (isMeasured(FitLength::averageCadence))
-        add(Channel::cadence, &Row::cadence);
+        add(Channel::cadence, &Length::cadence);
     if (isMeasured(FitLength::totalStrokes))
-        add(Channel::strokecount, &Row::strokes);
+        add(Channel::strokecount, &Length::strokes);
     if (isMeasured(FitLength::swimStroke)) {
         std::vector<std::string> types(rows);
-        std::ranges::transform(_rows, types.begin(), &Row::strokeType);
+        std::ranges::transform(_rows, types.begin(), &Length::strokeType);
         frame->addVector(Channel::stroketype, PKVector(std::move(types)));
     }
     return frame;
-}
-
-void PoolSwim::run()
-{
-    if (_data.firstSession)
-        if (const double metres = _data.firstSession->value(FitSession::poolLength); !std::isnan(metres))
-            _poolLength = metres;
-    for (size_t i = 0; i < _data.messages.size(); ++i)
-        if (isLength(_data.messages[i]))
-            addLength(i);
-        else if (_data.messages[i].definition->message == FitMessageNumber::lap)
-            addLap(_data.messages[i]);
-    (void)_workout.addDataFrame(makeFrame());
 }
 
 } // namespace

@@ -88,7 +88,7 @@ PKWorkoutTotals totalsOf(const FitData& data)
 
 bool PKWorkoutDocument::loadFIT(PKReader& reader, std::string& error)
 {
-    constexpr unsigned swimming = 5, lapSwimming = 17;
+    constexpr unsigned swimming = 5;
     if (reader.size() > largestFitFile) {
         error = "The file is too large.";
         return false;
@@ -116,8 +116,8 @@ bool PKWorkoutDocument::loadFIT(PKReader& reader, std::string& error)
         const bool hasLengths = holds(FitMessageNumber::length);
         if (!hasLengths && !holds(FitMessageNumber::record))
             setCompletedTotals(totalsOf(data));
-        const bool isPoolSwim = data.sport() == swimming && data.subSport() == lapSwimming && hasLengths
-            && !data.sports.areMixed();
+        // Not every watch says that the swim was in a pool, but only there it counts lengths.
+        const bool isPoolSwim = data.sport() == swimming && hasLengths && !data.sports.areMixed();
         isLoaded = isPoolSwim ? loadFITPoolSwim(*this, data, error) : loadFITRecords(*this, data, error);
 
         for (const FitMessage& info : data.deviceInfos)

@@ -16,6 +16,13 @@ public:
                 { FitLength::totalStrokes, UInt16, strokes }, { FitLength::averageSpeed, UInt16, 1000 },
                 { FitLength::swimStroke, Enum, stroke }, { FitLength::lengthType, Enum, double(isActive) } });
     }
+    void lapWithTotals(double from, double seconds, double metres)
+    {
+        add(FitMessageNumber::lap,
+            { { fitTimestamp, UInt32, start + from + seconds }, { FitLap::startTime, UInt32, start + from },
+                { FitLap::totalTimerTime, UInt32, seconds * 1000 },
+                { FitLap::totalDistance, UInt32, metres * 100 } });
+    }
 };
 
 std::vector<std::string> strokesOf(const PKWorkoutDocument& workout)
@@ -24,6 +31,7 @@ std::vector<std::string> strokesOf(const PKWorkoutDocument& workout)
 }
 
 constexpr int swimming = 5, lapSwimming = 17;
+constexpr double unknownStart = 0xFFFFFFFF - double(fitStart);
 
 } // namespace
 
@@ -58,13 +66,60 @@ TEST(FitSwim, LengthsAndRestsBecomeRows)
     EXPECT_EQ(workout.startDateTime().isoString(), "2021-09-08T01:46:40");
 }
 
+// Today's watches write the laps after all lengths. The pool has 25 m.
+TEST(FitSwim, TheLengthsOfALapShareItsTotals)
+{
+    constexpr double lessThanNothing = 131067.5; // s; -4.5 of them
+    struct Case {
+        const char* what;
+        int subSport;
+        std::vector<std::tuple<double, double, bool>> lengths; // from, seconds, active
+        std::vector<std::tuple<double, double, double>> laps; // from, seconds, metres
+        std::vector<double> times;
+        std::vector<double> ways;
+        std::vector<NamedRange> ranges;
+    };
+    const Case cases[] = {
+        { "one length of an unknown start", lapSwimming,
+            { { 0, 25, true }, { unknownStart, 26, true }, { 51, 30, false }, { 81, 25, true } },
+            { { 0, 51, 50 }, { 51, 30, 0 }, { 81, 25, 25 } }, { 25, 51, 81, 106 },
+            { 0.025, 0.05, 0.05, 0.075 }, { { "Lap 1", 0, 51 }, { "Rest 1", 51, 30 }, { "Lap 2", 81, 25 } } },
+        { "a rest that was over before it began, and then lengths that overlap", lapSwimming,
+            { { 0, 30, true }, { 30, 30, true }, { 60, lessThanNothing, false }, { 56, 30, true },
+                { 83, 30, true } },
+            { { 0, 60, 50 }, { 60, lessThanNothing, 0 }, { 56, 54, 50 } }, { 30, 60, 87, 114 },
+            { 0.025, 0.05, 0.075, 0.1 }, { { "Lap 1", 0, 60 }, { "Lap 2", 60, 54 } } },
+        { "turns that were not seen, and a rest without a length", 0, { { 0, 50, true }, { 70, 52, true } },
+            { { 0, 50, 50 }, { 50, 20, 0 }, { 70, 52, 50 } }, { 50, 70, 122 }, { 0.05, 0.05, 0.1 },
+            { { "Lap 1", 0, 50 }, { "Rest 1", 50, 20 }, { "Lap 2", 70, 52 } } },
+        { "a drill, whose lengths have one start", lapSwimming, { { 0, 30, true }, { 0, 30, true } },
+            { { 0, 60, 50 } }, { 60 }, { 0.05 }, { { "Lap 1", 0, 60 } } },
+        { "a length after the last lap", lapSwimming, { { 0, 30, true }, { 30, 30, true }, { 60, 35, true } },
+            { { 0, 60, 50 } }, { 30, 60, 95 }, { 0.025, 0.05, 0.075 }, { { "Lap 1", 0, 60 } } },
+        { "laps that do not know their way", lapSwimming, { { 0, 30, true }, { 30, 30, true } },
+            { { 0, 60, 0 } }, { 30, 60 }, { 0.025, 0.05 }, { { "Lap 1", 0, 60 } } },
+    };
+    for (const Case& test : cases) {
+        Swim swim;
+        for (const auto& [from, seconds, isActive] : test.lengths)
+            swim.length(from, seconds, isActive);
+        for (const auto& [from, seconds, metres] : test.laps)
+            swim.lapWithTotals(from, seconds, metres);
+        swim.session(0, swimming, test.subSport);
+        PKWorkoutDocument workout;
+        ASSERT_TRUE(loadFit(workout, swim.finish())) << test.what;
+        EXPECT_EQ(valuesOf(workout, Channel::elapsedtime), test.times) << test.what;
+        EXPECT_EQ(valuesOf(workout, Channel::elapseddistance), test.ways) << test.what;
+        EXPECT_EQ(lapsOf(workout), test.ranges) << test.what;
+    }
+}
+
 TEST(FitSwim, WhatTheWatchDoesNotKnowIsNoReasonToDropALength)
 {
-    constexpr double unknown = 0xFFFFFFFF - double(fitStart);
     Swim swim;
-    swim.length(unknown, 0, true);
-    swim.length(unknown, 25, true);
-    swim.length(unknown, 26, true);
+    swim.length(unknownStart, 0, true);
+    swim.length(unknownStart, 25, true);
+    swim.length(unknownStart, 26, true);
     swim.add(FitMessageNumber::session, // without the length of the pool
         { { FitSession::sport, Enum, swimming }, { FitSession::subSport, Enum, lapSwimming } });
     PKWorkoutDocument workout;

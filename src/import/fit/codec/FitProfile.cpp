@@ -28,6 +28,7 @@ constexpr FitProfileField profile[] = {
     { lap, 2, "start_time" },
     { lap, 7, "total_elapsed_time", 1000 },
     { lap, 8, "total_timer_time", 1000 },
+    { lap, 9, "total_distance", 100 },
 
     { record, 0, "position_lat" },
     { record, 1, "position_long" },

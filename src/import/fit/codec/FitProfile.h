@@ -58,7 +58,7 @@ inline constexpr uint8_t startTime = 2, sport = 5, subSport = 6, totalElapsedTim
                          totalDistance = 9, poolLength = 44;
 }
 namespace FitLap {
-inline constexpr uint8_t startTime = 2, totalElapsedTime = 7, totalTimerTime = 8;
+inline constexpr uint8_t startTime = 2, totalElapsedTime = 7, totalTimerTime = 8, totalDistance = 9;
 }
 namespace FitLength {
 inline constexpr uint8_t startTime = 2, totalElapsedTime = 3, totalStrokes = 5, averageSpeed = 6,

@@ -24,26 +24,36 @@ bool hasSensorSamples(const PKDataFrame& frame)
         [](const auto& channel) { return isSensorChannel(channel.first) && channel.first != Channel::hrv; });
 }
 
-// Some watches add a length to a swim's way only when it is done, faster than anybody swims. Until then the
-// way is not known: the length began at the last row that has a speed, or in which the way grew.
-static void forgetWayWithinLengths(const PKDataFrame& frame, std::vector<double>& way)
+enum class Place { OnLand, InPool, InOpenWater };
+
+// Some watches add a length to a swim's way only when it is done, and what was swum without satellites when
+// they have found one again: faster than anybody swims. Until then the way is not known. It was last known in
+// the last row in which it grew or, in the pool, that has a speed.
+static void forgetWayBetweenCounts(const PKDataFrame& frame, Place place, std::vector<double>& way)
 {
     constexpr double fastest = 9; // km/h
+    const bool isInPool = place == Place::InPool;
+    const double shortestStop = isInPool ? 0 : 10; // s; in less, a way in whole metres may not grow
     const auto durations = rowDurations(frame);
-    const PKVector* speed = frame.findVector(Channel::speed);
+    const PKVector* speed = isInPool ? frame.findVector(Channel::speed) : nullptr;
     auto speeds = speed ? speed->values() : std::vector<double>();
     speeds.resize(way.size(), missingValue);
-    for (size_t row = 1, begin = 0; row < std::min(durations.size(), way.size()); ++row) {
+    double standing = 0;
+    for (size_t row = 1, last = 0; row < std::min(durations.size(), way.size()); ++row) {
         const bool hasGrown = !isMissingValue(way[row]) && way[row] != way[row - 1];
-        if (hasGrown && (way[row] - way[row - 1]) * 3600 > fastest * durations[row])
-            std::fill(way.begin() + begin + 1, way.begin() + row, missingValue);
-        if (hasGrown || (!isMissingValue(speeds[row]) && speeds[row] > 0))
-            begin = row;
+        if (hasGrown
+            && ((way[row] - way[row - 1]) * 3600 > fastest * durations[row] || standing < shortestStop))
+            std::fill(way.begin() + last + 1, way.begin() + row, missingValue);
+        standing += durations[row];
+        if (hasGrown || (!isMissingValue(speeds[row]) && speeds[row] > 0)) {
+            last = row;
+            standing = 0;
+        }
     }
 }
 
 // A distance may stand in every few rows only; the rows between two of them share one speed.
-static std::vector<double> speedsFromDistance(const PKDataFrame& frame, bool isSwim)
+static std::vector<double> speedsFromDistance(const PKDataFrame& frame, Place place)
 {
     constexpr double fastest = 144; // km/h; beyond it the distance has jumped
     constexpr double shortestPause = 5; // s; in less, as between two laps, the way goes on
@@ -51,8 +61,8 @@ static std::vector<double> speedsFromDistance(const PKDataFrame& frame, bool isS
     const PKVector& way = *frame.findVector(Channel::elapseddistance);
     const auto times = time.values();
     auto distances = way.values();
-    if (isSwim)
-        forgetWayWithinLengths(frame, distances);
+    if (place != Place::OnLand)
+        forgetWayBetweenCounts(frame, place, distances);
     const auto recorded = recordedRows(frame);
     const bool knowsPauses = std::ranges::count(recorded, true);
     std::vector<double> speeds(times.size(), missingValue);
@@ -84,11 +94,11 @@ static void replaceSpeeds(PKDataFrame& frame, std::vector<double> speeds)
 // Watches write speed 0, or none, for a length whose strokes they did not recognize, like a drill's. Where a
 // swim's distance grows, it was swum, however slowly. And a speed is kept in tenths of km/h, which are three
 // seconds on 100 m: where the distance tells the same one, it tells it more exactly.
-static void mendSwimSpeeds(PKDataFrame& frame)
+static void mendPoolSpeeds(PKDataFrame& frame)
 {
     constexpr double rounding = 0.051; // km/h; half a tenth, and a little for the distance
     auto speeds = frame.findVector(Channel::speed)->values();
-    const auto ofDistance = speedsFromDistance(frame, true);
+    const auto ofDistance = speedsFromDistance(frame, Place::InPool);
     for (size_t row = 0; row < std::min(speeds.size(), ofDistance.size()); ++row) {
         if (isMissingValue(ofDistance[row]) || ofDistance[row] <= 0)
             continue;
@@ -122,7 +132,7 @@ static void mendFalseStops(PKDataFrame& frame)
         if (seconds < shortest)
             continue;
         if (ofDistance.empty())
-            ofDistance = speedsFromDistance(frame, false);
+            ofDistance = speedsFromDistance(frame, Place::OnLand);
         for (size_t i = first; i < row; ++i)
             way += isMissingValue(ofDistance[i]) ? 0 : ofDistance[i] * durations[i];
         if (way < slowest * seconds)
@@ -137,15 +147,20 @@ static void mendFalseStops(PKDataFrame& frame)
 PKDataFrameList withSpeed(const PKDataFrameList& recordings, std::string_view sportGroup)
 {
     PKDataFrameList frames(recordings);
-    if (PKDataFrame* recorded = findRecorded(frames, Channel::speed)) {
+    const Place place = sportGroup != SportGroup::swim ? Place::OnLand
+        : findRecorded(frames, Channel::latitude)      ? Place::InOpenWater
+                                                       : Place::InPool;
+    PKDataFrame* recorded = findRecorded(frames, Channel::speed);
+    // In open water a watch often loses its satellites. It tells no speed then, or a wrong one.
+    if (recorded && place != Place::InOpenWater) {
         if (recorded->findVector(Channel::elapsedtime) && recorded->findVector(Channel::elapseddistance))
-            sportGroup == SportGroup::swim ? mendSwimSpeeds(*recorded) : mendFalseStops(*recorded);
+            place == Place::InPool ? mendPoolSpeeds(*recorded) : mendFalseStops(*recorded);
         return frames;
     }
     PKDataFrame* frame = findRecorded(frames, Channel::elapseddistance);
     if (!frame || !frame->findVector(Channel::elapsedtime))
         return frames;
-    auto speeds = speedsFromDistance(*frame, sportGroup == SportGroup::swim);
+    auto speeds = speedsFromDistance(*frame, place);
     // A distance that never grows comes from a sensor that is not there.
     if (std::ranges::none_of(speeds, [](double speed) { return !isMissingValue(speed) && speed > 0; }))
         return frames;

@@ -14,7 +14,8 @@ PKDataFrame* findRecorded(const PKDataFrameList&, std::string_view channel);
 bool hasSensorSamples(const PKDataFrame&);
 
 // The recordings as all that is computed sees them: where no speed has a value, or stands at 0 while the
-// distance grows, it follows from the steps of distance and time. That one is never stored.
+// distance grows, and in open water, it follows from the steps of distance and time. That one is never
+// stored.
 PKDataFrameList withSpeed(const PKDataFrameList&, std::string_view sportGroup);
 
 // Goes up when the same samples come to give other metrics. Stored workouts are then measured again.

@@ -5,6 +5,7 @@
 #include "workout/derivedChannels.h"
 #include "workout/levelledHeights.h"
 #include "workout/PKWorkoutExpressionParser.h"
+#include "workout/rows.h"
 
 #include <algorithm>
 #include <cmath>
@@ -190,6 +191,46 @@ TEST(Recordings, ASwimMayCountItsWayByWholeLengths)
         workout.updateDocument(nullptr);
         EXPECT_EQ(workout.entireRange()->metricValue(Metric::movingduration), moving) << speedOfDrills;
     }
+}
+
+// 1 m a second for 20 s; 10 m in 20 s without satellites, which are counted when they are back; 20 s at a
+// buoy.
+TEST(Recordings, InOpenWaterOnlyTheDistanceTellsTheSpeed)
+{
+    const auto joined = [](double first, double second, double third) {
+        std::vector<double> values(20, first);
+        values.insert(values.end(), 20, second);
+        values.insert(values.end(), 20, third);
+        return values;
+    };
+    std::vector<double> way = joined(0, 0.02, 0.03);
+    for (int second = 0; second < 20; ++second)
+        way[second] = 0.001 * (second + 1);
+    way[39] = 0.03;
+    std::vector<double> told = joined(3.6, none, 2);
+    told[39] = 9;
+    PKWorkoutDocument workout;
+    workout.setSportType(Sport::swim);
+    ASSERT_TRUE(workout.addDataFrame(makeFrame(
+        { { Channel::heartrate, std::vector<double>(60, 130) }, { Channel::latitude, joined(50, none, 50) },
+            { Channel::speed, told }, { Channel::elapseddistance, way } })));
+    const PKDataFrameList frames = withSpeed(*workout.frames(), SportGroup::swim);
+    expectNear(frames.findFrameWithChannel(Channel::speed)->findVector(Channel::speed)->values(),
+        joined(3.6, 1.8, 0), "speed");
+}
+
+// 1 m every other second.
+TEST(Recordings, ACoarseDistanceMakesNoStopsInOpenWater)
+{
+    PKWorkoutDocument workout;
+    workout.setSportType(Sport::swim);
+    std::vector<double> way;
+    for (int second = 1; second <= 60; ++second)
+        way.push_back(0.001 * (second / 2));
+    ASSERT_TRUE(workout.addDataFrame(makeFrame({ { Channel::latitude, std::vector<double>(60, 50) },
+        { Channel::speed, std::vector<double>(60, 1.8) }, { Channel::elapseddistance, way } })));
+    workout.updateDocument(nullptr);
+    EXPECT_NEAR(workout.entireRange()->metricValue(Metric::movingduration), 60, 1);
 }
 
 // A row without samples stands between them; who pauses for longer leaves no way behind.

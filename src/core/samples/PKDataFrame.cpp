@@ -4,10 +4,10 @@
 #include "core/encoding/fieldNumbers.h"
 #include "core/encoding/PKDecoder.h"
 #include "core/keys.h"
+#include "core/samples/distanceBetween.h"
 #include "core/samples/PKVectorReader.h"
 
 #include <algorithm>
-#include <numbers>
 
 namespace {
 
@@ -303,9 +303,6 @@ int PKDataFrame::nearestRowToPosition(double latitude, double longitude) const
     if (!latitudeChannel || !longitudeChannel)
         return -1;
 
-    constexpr double earthRadius = 6371000;
-    constexpr double radians = std::numbers::pi / 180;
-    const double narrowing = std::cos(latitude * radians);
     const auto latitudes = latitudeChannel->values();
     const auto longitudes = longitudeChannel->values();
     int nearest = -1;
@@ -313,10 +310,7 @@ int PKDataFrame::nearestRowToPosition(double latitude, double longitude) const
     for (size_t i = 0; i < std::min(latitudes.size(), longitudes.size()); ++i) {
         if (isMissingValue(latitudes[i]) || isMissingValue(longitudes[i]))
             continue;
-        // The shorter way round: 180 and -180 degrees are the same meridian.
-        const double east = std::remainder(longitude - longitudes[i], 360) * radians * narrowing;
-        const double north = (latitude - latitudes[i]) * radians;
-        const double distance = earthRadius * std::sqrt(east * east + north * north);
+        const double distance = distanceBetween(latitude, longitude, latitudes[i], longitudes[i]);
         if (distance < least) {
             least = distance;
             nearest = int(i);

@@ -348,7 +348,7 @@ void FitSamples::fillLastRow(const FitMessage& record, const FitRiderState& ride
                 column->values.back() = value;
 }
 
-std::unique_ptr<PKDataFrame> FitSamples::makeFrame()
+std::unique_ptr<PKDataFrame> FitSamples::makeFrame(double sessionDistance)
 {
     // A pedal that always says the same measures nothing.
     constexpr std::string_view pedalChannels[] = { Channel::effectivenessleft, Channel::effectivenessright,
@@ -383,5 +383,6 @@ std::unique_ptr<PKDataFrame> FitSamples::makeFrame()
             vector.setPreviousValue(0);
     }
     dropIdleHeartRates(*frame);
+    mendDistance(*frame, sessionDistance);
     return frame;
 }

@@ -30,7 +30,7 @@ public:
     void appendRow(double elapsedTime, bool repeatsValues = false);
     void fillLastRow(const FitMessage& record, const FitRiderState&);
 
-    std::unique_ptr<PKDataFrame> makeFrame();
+    std::unique_ptr<PKDataFrame> makeFrame(double sessionDistance); // km, or 0
 
 private:
     struct Column {

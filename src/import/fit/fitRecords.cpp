@@ -398,7 +398,7 @@ void FitConversion::endRowAt(double stop)
 
 std::unique_ptr<PKDataFrame> FitConversion::makeFrame()
 {
-    auto frame = _samples.makeFrame();
+    auto frame = _samples.makeFrame(_data.sessionDistance);
     PKVector& times = *frame->findVector(Channel::elapsedtime);
     for (const double end : _longRowEnds)
         times.setValueAt(times.findLastAtOrBelow(end), end);

@@ -2,11 +2,13 @@
 
 #include "core/channelTables.h"
 #include "core/keys.h"
+#include "core/samples/distanceBetween.h"
 #include "core/text/text.h"
 #include "workout/document/PKWorkoutDocument.h"
 #include "workout/rows.h"
 
 #include <algorithm>
+#include <optional>
 
 double outsideNumber(double value)
 {
@@ -127,11 +129,69 @@ void dropIdleHeartRates(PKDataFrame& frame)
     frame.addVector(Channel::heartrate, std::move(*heartRate));
 }
 
-void addRecording(PKWorkoutDocument& document, std::unique_ptr<PKDataFrame> recording)
+// In km, at each row. Empty without positions. While there is none, as in a tunnel, the way goes on evenly.
+static std::vector<double> wayBetweenPositions(const PKDataFrame& frame)
+{
+    constexpr double fastest = 144.0 / 3600; // km/s; beyond it the position has jumped
+    if (!frame.findVector(Channel::latitude) || !frame.findVector(Channel::longitude))
+        return {};
+    const auto latitudes = frame.findVector(Channel::latitude)->values();
+    const auto longitudes = frame.findVector(Channel::longitude)->values();
+    const auto seconds = rowDurations(frame);
+    const auto recorded = recordedRows(frame);
+    std::vector<double> way(seconds.size()), ridden(seconds.size()); // without the pauses
+    std::optional<size_t> before; // the last row with a position
+    for (size_t row = 0; row < std::min({ way.size(), latitudes.size(), longitudes.size() }); ++row) {
+        way[row] = row ? way[row - 1] : 0;
+        ridden[row] = (row ? ridden[row - 1] : 0) + (recorded[row] ? seconds[row] : 0);
+        if (isMissingValue(latitudes[row]) || isMissingValue(longitudes[row]))
+            continue;
+        const size_t first = std::exchange(before, row).value_or(row);
+        const double time = ridden[row] - ridden[first];
+        const double step
+            = distanceBetween(latitudes[first], longitudes[first], latitudes[row], longitudes[row]) / 1000;
+        if (time > 0 && step <= fastest * time)
+            for (size_t i = first + 1; i <= row; ++i)
+                way[i] = way[first] + step * (ridden[i] - ridden[first]) / time;
+    }
+    return way;
+}
+
+void mendDistance(PKDataFrame& frame, double total)
+{
+    if (const PKVector* counted = frame.findVector(Channel::elapseddistance)) {
+        const auto isCounted = [](double value) { return !isMissingValue(value) && value > 0; };
+        if (std::ranges::any_of(counted->values(), isCounted))
+            return;
+        frame.deleteVector(Channel::elapseddistance);
+    }
+    std::vector<double> way = wayBetweenPositions(frame);
+    if (way.empty() || way.back() <= 0)
+        return;
+    constexpr double mostOff = 2; // times
+    const double scale = total > 0 ? total / way.back() : 1;
+    if (scale > mostOff || scale < 1 / mostOff)
+        return;
+    for (double& distance : way)
+        distance *= scale;
+    const auto rows = uint32_t(way.size());
+    PKVector& distance = *frame.createVector(Channel::elapseddistance, rows, rows);
+    distance.setValues(way);
+    distance.setPreviousValue(0);
+}
+
+void addRecording(PKWorkoutDocument& document, std::unique_ptr<PKDataFrame> recording, double totalDistance)
 {
     dropIdleHeartRates(*recording);
+    if (!document.findDataFrame(Channel::elapseddistance)) // else another frame has counted it
+        mendDistance(*recording, totalDistance);
     document.editFrames([&](PKDataFrameList& frames) { (void)frames.addFrame(recording); });
-    document.setCompletedTotals({});
+    // On the screen a completed distance hides a measured one.
+    const auto frames = document.frames();
+    const bool isMeasured
+        = findRecorded(*frames, Channel::elapseddistance) || findRecorded(*frames, Channel::speed);
+    document.setCompletedTotals(
+        { .distance = totalDistance > 0 && !isMeasured ? totalDistance : missingValue });
 }
 
 void setTotalsWithoutSamples(PKWorkoutDocument& document, const PKWorkoutTotals& totals)

@@ -357,7 +357,8 @@ bool PwxWorkout::read(const XMLElement& workout)
             return false;
     finishSamples();
     if (_columns.rowCount())
-        addRecording(_document, _columns.makeFrame());
+        addRecording(
+            _document, _columns.makeFrame(), isMissingValue(_totals.distance) ? 0 : _totals.distance);
     return true;
 }
 

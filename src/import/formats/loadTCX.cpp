@@ -471,13 +471,9 @@ void Session::write()
         createColumns();
         const bool isWorkout = writeLaps();
         if (_columns.rowCount())
-            addRecording(_document, _columns.makeFrame());
+            addRecording(_document, _columns.makeFrame(), _totalMetres / 1000);
         if (!isWorkout)
             return;
-        // On the screen a completed distance hides a measured one.
-        if (!_names.contains("DistanceMeters") && !_names.contains("Speed")
-            && !_names.contains("LatitudeDegrees"))
-            _document.setCompletedTotals({ .distance = totals().distance });
     }
     if (const auto start = localStart())
         _document.setStartDateTime(*start);

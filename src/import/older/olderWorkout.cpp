@@ -258,7 +258,7 @@ bool PKWorkoutDocument::loadZEQ(PKReader& reader, std::string& error)
     readLegacyTextMap(archive);
     readLegacyConfigList(archive);
     if (auto frame = decodeLegacySampleBlock(archive, header.version, header.letters, ranges))
-        addRecording(*this, std::move(frame));
+        addRecording(*this, std::move(frame), header.centimetres / 1e5);
     readLegacyTrailer(archive, header, *this);
     addLegacyRanges(ranges, *this);
     return archive.finish(error);

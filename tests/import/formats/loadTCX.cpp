@@ -352,7 +352,7 @@ TEST(LoadTCX, TotalsTellWhatSamplesDoNot)
         { "a speed", twice("<Extensions><TPX><Speed>5</Speed></TPX></Extensions>"), "", missingValue,
             missingValue },
         { "a position", twice("<Position><LatitudeDegrees>5</LatitudeDegrees></Position>"), "", missingValue,
-            missingValue },
+            3 },
     };
     for (const Case& test : cases) {
         const Loaded ride(activity(lap(test.firstLap) + lap(test.secondLap)));

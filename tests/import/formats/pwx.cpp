@@ -191,6 +191,18 @@ TEST(PWX, WithoutSamplesTheTotalsCount)
     }
 }
 
+TEST(PWX, TheTotalTellsADistanceThatNoSampleTells)
+{
+    const std::string summary = "<summarydata><duration>2</duration><dist>3000</dist></summarydata>";
+    const auto distanceWith = [&](std::string_view values) {
+        return Loaded(workout(summary + sample(0, values) + sample(1, values)))
+            .document.completedTotals()
+            .distance;
+    };
+    EXPECT_EQ(distanceWith("<hr>120</hr><dist>0</dist>"), 3);
+    EXPECT_TRUE(isMissingValue(distanceWith("<hr>120</hr><dist>9</dist>")));
+}
+
 TEST(PWX, TextsOfOlderProgramsKeepTheirLetters)
 {
     EXPECT_EQ(Loaded("<?xml version=\"1.0\" encoding=\"ISO-8859-1\"?>" + workout("<title>K\xF6ln</title>"))

@@ -215,7 +215,7 @@ TEST(OlderWorkout, FieldsBecomeValuesByVersion)
         { 7, "A", { 16 }, { -100 }, "elevation", -10 },
         { 8, "D", { 11 }, { 5 }, "elapseddistance", 0.005 },
         { 9, "D", { 11 }, { 5 }, "elapseddistance", 0.00005 },
-        { 11, "D", { 22 }, { 0x3FFFFF }, "elapseddistance", 0 },
+        { 11, "D", { 22 }, { 5 }, "elapseddistance", 0.00005 },
         { 31, "G", { 32, 32 }, { 1 << 30, -(1 << 29) }, "longitude", -45 },
         { 31, "G", { 32, 32 }, { INT32_MAX, 0 }, "latitude", missingValue },
         { 31, "S", { 11 }, { 2000 }, "speed", missingValue },
@@ -232,6 +232,15 @@ TEST(OlderWorkout, FieldsBecomeValuesByVersion)
         EXPECT_THAT(LoadedWorkout(file.bytes(), "zeq").channel(channel), ElementsAre(DoubleNear(value, 1e-9)))
             << version << letters;
     }
+}
+
+TEST(OlderWorkout, AStepWithoutADistanceAddsNothing)
+{
+    const OlderWorkoutFile file { .version = 11,
+        .letters = "D",
+        .widths = { 22 },
+        .samples = { { 1000, { 500 } }, { 1000, { 0x3FFFFF } } } };
+    EXPECT_THAT(LoadedWorkout(file.bytes(), "zeq").channel("elapseddistance"), ElementsAre(0.005, 0.005));
 }
 
 TEST(OlderWorkout, RangesFollowTheSamplesThatAreStored)

@@ -1,0 +1,16 @@
+#pragma once
+
+#include <cmath>
+#include <numbers>
+
+// Metres between two positions, which are in degrees and not far from each other.
+inline double distanceBetween(double latitude, double longitude, double otherLatitude, double otherLongitude)
+{
+    constexpr double earthRadius = 6371000;
+    constexpr double radians = std::numbers::pi / 180;
+    const double north = (otherLatitude - latitude) * radians;
+    // The shorter way round: 180 and -180 degrees are the same meridian.
+    const double east
+        = std::remainder(otherLongitude - longitude, 360) * radians * std::cos(latitude * radians);
+    return earthRadius * std::sqrt(east * east + north * north);
+}

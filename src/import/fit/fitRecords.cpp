@@ -325,6 +325,7 @@ void FitConversion::convertSamples()
     _lastTime = _rowEnd = std::min(_sessionStart, _base);
     if (_data.manufacturer != Maker::timex || _data.product != timexRunTrainer || isSet(_interval))
         _timerStart = _lastTime;
+    double lastInPause = _lastTime;
     size_t next = 0;
     for (size_t i = 0; i < messages.size(); ++i) {
         const FitMessage& message = messages[i];
@@ -343,8 +344,10 @@ void FitConversion::convertSamples()
         if (time < _lastTime || time - _base > longestWorkout)
             continue;
         if (isRecord(message)) {
-            if (isSet(_timerStart)) // else the watch went on recording in a pause
+            if (isSet(_timerStart))
                 addRecord(message, time);
+            else // the watch went on recording in a pause
+                lastInPause = time;
         } else if (beginsPause(i)) {
             endRowAt(time);
             _timerStart = notSet;
@@ -352,6 +355,9 @@ void FitConversion::convertSamples()
             _timerStart = time;
         }
     }
+    // With a pause at its end the ride is as long as in other programs, which are asked whether they have it.
+    if (lastInPause - _rowEnd >= sameMoment && !_samples.isEmpty())
+        _samples.appendRow(toMilliseconds(lastInPause - _base));
 }
 
 void FitConversion::addRecord(const FitMessage& record, double time)

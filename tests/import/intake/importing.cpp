@@ -446,16 +446,22 @@ TEST_F(Importing, TheSameRideFromAnotherProgramIsKnown)
 // Other programs do not know when the timer stood.
 TEST_F(Importing, ARideIsKnownWithWhatWasRecordedInItsPause)
 {
-    for (const bool hasTimer : { true, false }) {
-        FitRecording ride;
-        for (int second = 1; second <= 400; ++second) {
-            ride.record(second, { { FitRecord::power, UInt16, 150. + second * 7 % 97 } });
-            if (hasTimer && second % 150 == 0) // stops at 150, starts at 300
-                ride.timer(second, second == 150 ? 4 : 0);
+    constexpr int start = 0, stop = 4, twoDays = 2 * 86400;
+    for (const int endOfPause : { 300, 400 })
+        for (const bool hasTimer : { true, false }) {
+            FitRecording ride;
+            ride.start += endOfPause == 400 ? twoDays : 0;
+            for (int second = 1; second <= 400; ++second) {
+                ride.record(second,
+                    { { FitRecord::power, UInt16, 150. + second * 7 % 97 },
+                        { FitRecord::distance, UInt32, std::min(second, 150) * 500. } });
+                if (hasTimer && (second == 150 || second == endOfPause))
+                    ride.timer(second, second == 300 ? start : stop);
+            }
+            EXPECT_EQ(copyAndImport({ addFile("ride.fit", ride.finish()) }),
+                std::vector { hasTimer ? Result::Imported : Result::Duplicate })
+                << endOfPause;
         }
-        EXPECT_EQ(copyAndImport({ addFile("ride.fit", ride.finish()) }),
-            std::vector { hasTimer ? Result::Imported : Result::Duplicate });
-    }
 }
 
 TEST_F(Importing, TheUserLearnsThatOnlyAPartOfARideIsThere)

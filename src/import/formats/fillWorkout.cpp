@@ -58,6 +58,25 @@ double DistanceCounter::next(double metres, double time)
     return _last = std::clamp(count + _shift, _last, farthest);
 }
 
+void fillDistances(const std::vector<double>& times, std::vector<double>& distances)
+{
+    std::optional<size_t> before; // the last sample with a distance
+    for (size_t row = 0; row < std::min(times.size(), distances.size()); ++row) {
+        const double distance = distances[row];
+        if (isMissingValue(times[row]) || isMissingValue(distance))
+            continue;
+        if (before && distance == 0 && distances[*before] > 0)
+            continue; // which decides nothing, as for the DistanceCounter
+        if (before && distance >= distances[*before] && times[row] > times[*before])
+            for (size_t i = *before + 1; i < row; ++i)
+                if (isMissingValue(distances[i])) {
+                    const double share = (times[i] - times[*before]) / (times[row] - times[*before]);
+                    distances[i] = std::lerp(distances[*before], distance, std::clamp(share, 0.0, 1.0));
+                }
+        before = row;
+    }
+}
+
 void SampleSteps::add(double seconds)
 {
     if (const int64_t milliseconds = std::llround(seconds * 1000); milliseconds > 0) {

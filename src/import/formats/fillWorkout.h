@@ -5,6 +5,7 @@
 #include <map>
 #include <memory>
 #include <set>
+#include <vector>
 
 class PKWorkoutDocument;
 struct PKWorkoutTotals;
@@ -42,6 +43,10 @@ private:
     double _shift = 0; // from the device's count to the way
     bool _hasRead0 = false; // since the last one
 };
+
+// Lets the way go on evenly between the distances that a device has counted. Some apps write a heart rate
+// when it comes, without a distance, and she would seem to stop for each of them.
+void fillDistances(const std::vector<double>& times, std::vector<double>& distances);
 
 // What tells the pauses of a recording, in s.
 struct PauseRule {

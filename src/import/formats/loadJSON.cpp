@@ -86,6 +86,9 @@ double fillRows(SampleColumns& columns, std::vector<JsonColumn>& sources, const 
 {
     SampleColumns::Column* times = columns.find(Channel::elapsedtime);
     SampleColumns::Column* distances = columns.find(Channel::elapseddistance);
+    for (JsonColumn& column : sources)
+        if (column.values == distances)
+            fillDistances(offsets, column.samples);
     DistanceCounter distance;
     double lastTime = 0, shift = 0;
     for (size_t row = 0; row < offsets.size(); ++row) {

@@ -1,7 +1,10 @@
 #include "import/formats/tcxTrackpoints.h"
 
+#include "import/formats/fillWorkout.h"
+
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace {
 
@@ -13,17 +16,6 @@ void sortTrackpoints(TcxLap& lap)
     std::ranges::stable_sort(lap.trackpoints, {}, [](const TcxTrackpoint& point) {
         return std::pair(point.time, isMissingValue(point.distance) ? -1 : point.distance);
     });
-}
-
-int64_t startOf(const TcxLap& lap)
-{
-    return lap.start.value_or(lap.trackpoints.front().time);
-}
-
-double distanceAt(int64_t time, const TcxTrackpoint& from, const TcxTrackpoint& to)
-{
-    const double share = to.time > from.time ? double(time - from.time) / double(to.time - from.time) : 1;
-    return std::lerp(from.distance, to.distance, std::clamp(share, 0.0, 1.0));
 }
 
 // In a pool some watches take a sample each second, but tell the way at most once a lap, when the next one
@@ -46,44 +38,37 @@ bool tellsWayByLap(const TcxActivity& activity)
         && !activity.values.contains("LatitudeDegrees");
 }
 
-// Each lap's own distance, evenly over its samples. The few speeds would say that she stood still in between.
-void spreadLapDistances(TcxActivity& activity)
+// Keeps no more than the distances at both ends of each lap, which follow from its own. The few speeds would
+// say that she stood still in between.
+void setLapDistances(TcxActivity& activity)
 {
-    double before = 0;
+    double way = 0;
     for (TcxLap& lap : activity.laps) {
-        const double after = before + lap.totalDistance;
-        if (!lap.trackpoints.empty()) {
-            const TcxTrackpoint start { nullptr, startOf(lap), before };
-            const TcxTrackpoint end { nullptr, lap.trackpoints.back().time, after };
-            for (TcxTrackpoint& point : lap.trackpoints)
-                point.distance = distanceAt(point.time, start, end);
-        }
-        before = after;
+        const double before = std::exchange(way, way + lap.totalDistance);
+        if (lap.trackpoints.empty())
+            continue;
+        for (TcxTrackpoint& point : lap.trackpoints)
+            point.distance = missingValue;
+        lap.trackpoints.front().distance = before;
+        lap.trackpoints.back().distance = way;
     }
     activity.values.try_emplace("DistanceMeters");
     activity.values.erase("Speed");
 }
 
-// Some apps write a heart rate into a trackpoint of its own, between those with a distance. There the way
-// goes on evenly, else she would seem to stop for each of them.
 void fillDistances(TcxActivity& activity)
 {
-    const TcxTrackpoint* before = nullptr;
-    std::vector<TcxTrackpoint*> between;
-    for (TcxLap& lap : activity.laps)
-        for (TcxTrackpoint& point : lap.trackpoints) {
-            if (isMissingValue(point.distance)) {
-                between.push_back(&point);
-                continue;
-            }
-            if (before && before->distance > 0 && point.distance == 0)
-                continue; // see DistanceCounter
-            if (before && before->distance <= point.distance)
-                for (TcxTrackpoint* unknown : between)
-                    unknown->distance = distanceAt(unknown->time, *before, point);
-            between.clear();
-            before = &point;
+    std::vector<double> times, distances;
+    for (const TcxLap& lap : activity.laps)
+        for (const TcxTrackpoint& point : lap.trackpoints) {
+            times.push_back(double(point.time));
+            distances.push_back(point.distance);
         }
+    ::fillDistances(times, distances);
+    auto distance = distances.begin();
+    for (TcxLap& lap : activity.laps)
+        for (TcxTrackpoint& point : lap.trackpoints)
+            point.distance = *distance++;
 }
 
 // Some devices record on while they are paused. Where the way stands still, only the first and the last
@@ -109,7 +94,8 @@ void leaveOutPauses(TcxLap& lap)
     }
     if (kept.size() == lap.trackpoints.size() || lap.totalTime <= 0)
         return;
-    const double length = double(lap.trackpoints.back().time - startOf(lap)) / 1000;
+    const int64_t start = lap.start.value_or(lap.trackpoints.front().time);
+    const double length = double(lap.trackpoints.back().time - start) / 1000;
     if (std::fabs(length - lap.totalTime - leftOut) <= leftOut * tolerance)
         lap.trackpoints = std::move(kept);
 }
@@ -121,7 +107,7 @@ void mendTrackpoints(TcxActivity& activity)
     for (TcxLap& lap : activity.laps)
         sortTrackpoints(lap);
     if (tellsWayByLap(activity))
-        spreadLapDistances(activity);
+        setLapDistances(activity);
     fillDistances(activity);
     for (TcxLap& lap : activity.laps)
         leaveOutPauses(lap);

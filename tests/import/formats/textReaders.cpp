@@ -102,6 +102,15 @@ TEST(LoadJSON, PausesDistancesAndLaps)
     EXPECT_FALSE(rest->hasTag("\tdevice"));
 }
 
+TEST(LoadJSON, TheWayGoesOnBetweenTwoDistances)
+{
+    const std::string distances = R"({"name":"Distance","samples":[10.0,null,null,40.0]})";
+    EXPECT_EQ(LoadedWorkout(
+                  json(channel("MillisecondOffset", { 1000, 2000, 3000, 4000 }) + ',' + distances), "json")
+                  .channel("elapseddistance"),
+        (Values { 0.01, 0.02, 0.03, 0.04 }));
+}
+
 TEST(LoadJSON, WithoutSamples)
 {
     const LoadedWorkout plan(R"({"workoutDay":"2018-04-27T00:00:00"})", "json");

@@ -140,6 +140,28 @@ double costOfGrade(double grade)
     return cost / coefficients[5];
 }
 
+// The speeds of a runner or walker. Nobody is as fast on foot as a bus or a jump of the position, which count
+// for nothing. Some phones count the way of several seconds in one, so each speed is judged over the time since
+// the way last grew.
+std::vector<double> speedsOnFoot(const PKDataFrame& rows, std::string_view sport)
+{
+    const double fastest = sport == Sport::walk ? 15 : 30; // km/h
+    auto speeds = rows.findVector(Channel::speed)->values();
+    const auto durations = rowDurations(rows);
+    double seconds = 0;
+    for (size_t row = 0; row < std::min(speeds.size(), durations.size()); ++row) {
+        if (isMissingValue(speeds[row]))
+            continue;
+        seconds += durations[row];
+        if (speeds[row] <= 0)
+            continue;
+        if (speeds[row] * durations[row] > fastest * seconds)
+            speeds[row] = missingValue;
+        seconds = 0;
+    }
+    return speeds;
+}
+
 } // namespace
 
 std::vector<double> trailingMean(const PKDataFrame& rows, const std::vector<double>& values)
@@ -237,7 +259,7 @@ void deriveHiddenChannels(PKDataFrameList& frames, std::string_view sport)
     frame = nullptr;
     if (rows && rows->findVector(Channel::elapsedtime)) {
         frame = findTimed(findRecorded(frames, Channel::speed) ? Channel::speed : Channel::elapseddistance);
-        speeds = rows->findVector(Channel::speed)->values();
+        speeds = speedsOnFoot(*rows, sport);
         const auto grades = trailingGrade(moving, *rows);
         for (size_t row = 0; row < std::min(speeds.size(), grades.size()); ++row)
             if (!isMissingValue(speeds[row]) && !isMissingValue(grades[row]))

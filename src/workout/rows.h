@@ -19,7 +19,7 @@ bool hasSensorSamples(const PKDataFrame&);
 PKDataFrameList withSpeed(const PKDataFrameList&, std::string_view sportGroup);
 
 // Goes up when the same samples come to give other metrics. Stored workouts are then measured again.
-inline constexpr uint32_t metricRulesVersion = 5;
+inline constexpr uint32_t metricRulesVersion = 6;
 
 // Another one after every change of a recorded sample, and for another sport.
 std::string recordingStamp(const PKDataFrameList&, std::string_view sport);

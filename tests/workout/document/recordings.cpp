@@ -82,6 +82,38 @@ TEST(Recordings, RunningUphillCountsAsRunningFaster)
     EXPECT_TRUE(valuesOf(workout, Channel::rollingGradedPace).empty());
 }
 
+// Ten minutes at 5 km/h, a minute of them in a bus.
+TEST(Recordings, ABusOnTheWayWasNotRun)
+{
+    const std::tuple<std::string_view, double, double> cases[]
+        = { { Sport::walk, 15, 15 }, { Sport::walk, 16, 0 }, { Sport::run, 30, 30 }, { Sport::run, 31, 0 } };
+    for (const auto& [sport, speedOfBus, expected] : cases) {
+        std::vector<double> speed(600, 5);
+        std::fill_n(speed.begin() + 300, 60, speedOfBus);
+        PKWorkoutDocument workout;
+        workout.setSportType(sport);
+        ASSERT_TRUE(workout.addDataFrame(makeFrame({ { Channel::speed, speed } })));
+        workout.updateDocument(nullptr);
+        const auto rolling = valuesOf(workout, Channel::rollingGradedPace);
+        EXPECT_NEAR(rolling[359], expected, 1e-3) << sport << speedOfBus;
+        EXPECT_NEAR(rolling[599], 5, 1e-3);
+    }
+}
+
+// 13 m each 5 s are 9.36 km/h.
+TEST(Recordings, APhoneMayCountTheWayOfSeveralSecondsInOne)
+{
+    std::vector<double> distance(600);
+    for (size_t row = 0; row < distance.size(); ++row)
+        distance[row] = 0.013 * double((row + 1) / 5);
+    PKWorkoutDocument workout;
+    workout.setSportType(Sport::run);
+    ASSERT_TRUE(workout.addDataFrame(makeFrame(
+        { { Channel::elapseddistance, distance }, { Channel::heartrate, std::vector<double>(600, 120) } })));
+    workout.updateDocument(nullptr);
+    EXPECT_NEAR(valuesOf(workout, Channel::rollingGradedPace)[300], 9.36, 0.01);
+}
+
 // Each row is 10 s.
 TEST(Recordings, HeightsKeepTheirClimbsAndLoseTheirJumps)
 {

@@ -88,14 +88,14 @@ std::vector<double> wayAtRows(const PKDataFrameList& frames, const PKDataFrame& 
     return way;
 }
 
-// Each height as the mean of those within 15 s and 40 m of way, before and after. A fast rider passes a whole
-// hill in 15 s, and it would be levelled without the second limit. Three samples on each side count in any
-// case, or the noise of the sensor would be climbing.
+// Each height as the mean of those within 15 s and 40 m of way, before and after, or within a multiple of
+// both. A fast rider passes a whole hill in 15 s, and it would be levelled without the second limit. Three
+// samples on each side count in any case, or the noise of the sensor would be climbing.
 std::vector<double> smoothedElevation(
-    const PKDataFrameList& frames, const PKDataFrame& frame, std::string_view source)
+    const PKDataFrameList& frames, const PKDataFrame& frame, std::string_view source, double reach = 1)
 {
-    constexpr double longestTime = 15; // s
-    constexpr double longestWay = 0.0405; // km; the half metre is for devices that write whole ones
+    const double longestTime = 15 * reach; // s
+    const double longestWay = 0.0405 * reach; // km; the half metre is for devices that write whole ones
     constexpr size_t fewest = 3;
     const auto time = frame.findVector(Channel::elapsedtime)->values();
     const auto heights = levelledHeights(time, frame.findVector(source)->values());
@@ -141,8 +141,8 @@ double costOfGrade(double grade)
 }
 
 // The speeds of a runner or walker. Nobody is as fast on foot as a bus or a jump of the position, which count
-// for nothing. Some phones count the way of several seconds in one, so each speed is judged over the time since
-// the way last grew.
+// for nothing. Some phones count the way of several seconds in one, so each speed is judged over the time
+// since the way last grew.
 std::vector<double> speedsOnFoot(const PKDataFrame& rows, std::string_view sport)
 {
     const double fastest = sport == Sport::walk ? 15 : 30; // km/h
@@ -160,6 +160,19 @@ std::vector<double> speedsOnFoot(const PKDataFrame& rows, std::string_view sport
         seconds = 0;
     }
     return speeds;
+}
+
+// Whether a watch has guessed the heights: by them she climbed faster than anybody does on foot, again and
+// again.
+bool areHeightsGuessed(const std::vector<double>& speeds, const std::vector<double>& grades)
+{
+    constexpr double fastest = 1.8; // km/h, upwards
+    constexpr double mostRows = 0.005; // of all
+    size_t tooFast = 0;
+    for (size_t row = 0; row < std::min(speeds.size(), grades.size()); ++row)
+        tooFast += !isMissingValue(speeds[row]) && !isMissingValue(grades[row])
+            && speeds[row] * grades[row] > fastest;
+    return double(tooFast) > mostRows * double(speeds.size());
 }
 
 } // namespace
@@ -235,36 +248,52 @@ std::vector<double> fourthPower(std::vector<double> values)
     return values;
 }
 
+static PKDataFrame* findTimed(const PKDataFrameList& frames, std::string_view channel)
+{
+    PKDataFrame* frame = findRecorded(frames, channel);
+    return frame && frame->findVector(Channel::elapsedtime) ? frame : nullptr;
+}
+
+// "_elevation", smoothed as far as asked.
+static void deriveElevation(PKDataFrameList& frames, double reach = 1)
+{
+    const auto source = findTimed(frames, Channel::elevation3) ? Channel::elevation3 : Channel::elevation;
+    PKDataFrame* frame = findTimed(frames, source);
+    setHidden(frames, frame, Channel::smoothedElevation,
+        frame ? smoothedElevation(frames, *frame, source, reach) : std::vector<double>());
+}
+
+// The speeds on the flat that would have cost a runner as much, as means of 30 s. Empty for other sports.
+static std::vector<double> rollingGradedSpeeds(const PKDataFrameList& frames, std::string_view sport)
+{
+    constexpr double reachOfGuesses = 8;
+    if (sportGroup(sport) != SportGroup::run)
+        return {};
+    PKDataFrameList moving = withSpeed(frames, SportGroup::run);
+    const PKDataFrame* rows = findTimed(moving, Channel::speed);
+    if (!rows)
+        return {};
+    auto speeds = speedsOnFoot(*rows, sport);
+    auto grades = trailingGrade(moving, *rows);
+    // The speed of a single second trembles, and would have her fly up real hills.
+    if (areHeightsGuessed(trailingMean(*rows, speeds), grades)) {
+        deriveElevation(moving, reachOfGuesses); // for these slopes alone
+        grades = trailingGrade(moving, *rows);
+    }
+    for (size_t row = 0; row < std::min(speeds.size(), grades.size()); ++row)
+        if (!isMissingValue(speeds[row]) && !isMissingValue(grades[row]))
+            speeds[row] *= costOfGrade(grades[row]);
+    return trailingMean(*rows, speeds);
+}
+
 void deriveHiddenChannels(PKDataFrameList& frames, std::string_view sport)
 {
-    const auto findTimed = [&](std::string_view channel) {
-        PKDataFrame* frame = findRecorded(frames, channel);
-        return frame && frame->findVector(Channel::elapsedtime) ? frame : nullptr;
-    };
-
-    PKDataFrame* frame = findTimed(Channel::power);
+    PKDataFrame* frame = findTimed(frames, Channel::power);
     setHidden(frames, frame, Channel::rollingPower4,
         frame ? fourthPower(trailingMean(*frame, frame->findVector(Channel::power)->values()))
               : std::vector<double>());
-
-    const auto source = findTimed(Channel::elevation3) ? Channel::elevation3 : Channel::elevation;
-    frame = findTimed(source);
-    setHidden(frames, frame, Channel::smoothedElevation,
-        frame ? smoothedElevation(frames, *frame, source) : std::vector<double>());
-
-    const PKDataFrameList moving = withSpeed(frames, sportGroup(sport));
-    const PKDataFrame* rows
-        = sportGroup(sport) == SportGroup::run ? findRecorded(moving, Channel::speed) : nullptr;
-    std::vector<double> speeds;
-    frame = nullptr;
-    if (rows && rows->findVector(Channel::elapsedtime)) {
-        frame = findTimed(findRecorded(frames, Channel::speed) ? Channel::speed : Channel::elapseddistance);
-        speeds = speedsOnFoot(*rows, sport);
-        const auto grades = trailingGrade(moving, *rows);
-        for (size_t row = 0; row < std::min(speeds.size(), grades.size()); ++row)
-            if (!isMissingValue(speeds[row]) && !isMissingValue(grades[row]))
-                speeds[row] *= costOfGrade(grades[row]);
-        speeds = trailingMean(*rows, speeds);
-    }
-    setHidden(frames, frame, Channel::rollingGradedPace, std::move(speeds));
+    deriveElevation(frames);
+    frame
+        = findTimed(frames, findRecorded(frames, Channel::speed) ? Channel::speed : Channel::elapseddistance);
+    setHidden(frames, frame, Channel::rollingGradedPace, rollingGradedSpeeds(frames, sport));
 }

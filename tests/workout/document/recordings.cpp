@@ -114,6 +114,31 @@ TEST(Recordings, APhoneMayCountTheWayOfSeveralSecondsInOne)
     EXPECT_NEAR(valuesOf(workout, Channel::rollingGradedPace)[300], 9.36, 0.01);
 }
 
+// 9 km/h, down and up for two minutes each. The speed of a single second trembles.
+TEST(Recordings, HeightsThatAWatchGuessesAreNoHills)
+{
+    const std::tuple<const char*, double, double> cases[] = {
+        { "a slope of 15 %, which costs 2.06 as much", 0.375, 18.54 },
+        { "3,600 m an hour", 1, 9 },
+    };
+    for (const auto& [what, climb, expected] : cases) {
+        std::vector<double> speed(3600), distance(3600), elevation(3600);
+        for (size_t row = 0; row < speed.size(); ++row) {
+            speed[row] = row % 2 ? 18 : 0;
+            distance[row] = 0.0025 * double(row + 1);
+            elevation[row] = 100 + climb * std::fabs(double(row % 240) - 120);
+        }
+        PKWorkoutDocument workout;
+        workout.setSportType(Sport::run);
+        ASSERT_TRUE(workout.addDataFrame(makeFrame({ { Channel::speed, speed },
+            { Channel::elapseddistance, distance }, { Channel::elevation, elevation } })));
+        workout.updateDocument(nullptr);
+        constexpr size_t onTheWayUp = 7 * 240 + 210;
+        EXPECT_NEAR(valuesOf(workout, Channel::rollingGradedPace)[onTheWayUp], expected, 0.1) << what;
+        EXPECT_NEAR(valuesOf(workout, Channel::smoothedElevation)[onTheWayUp], elevation[onTheWayUp], 0.1);
+    }
+}
+
 // Each row is 10 s.
 TEST(Recordings, HeightsKeepTheirClimbsAndLoseTheirJumps)
 {

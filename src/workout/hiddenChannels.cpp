@@ -12,22 +12,22 @@ namespace {
 constexpr double window = 30; // s
 constexpr double steepest = 0.45;
 
-// The last 30 s at each row.
+// The last 30 s at each row that counts. All others are pauses.
 class TrailingWindow {
 public:
     // An effort goes on after a red light. A slope does not: the way may have gone on unrecorded.
     enum class AtPauses { GoesOn, StartsAnew };
 
-    TrailingWindow(const PKDataFrame& rows, AtPauses atPauses)
+    TrailingWindow(const PKDataFrame& rows, std::vector<bool> counted, AtPauses atPauses)
         : _durations(rowDurations(rows))
-        , _recorded(recordedRows(rows))
+        , _counted(std::move(counted))
         , _atPauses(atPauses)
     {
-        double recordedTime = 0;
+        double countedTime = 0;
         for (size_t row = 0; row < _durations.size(); ++row) {
-            if (!_recorded[row])
+            if (!_counted[row])
                 _durations[row] = 0;
-            _ends.push_back(recordedTime += _durations[row]);
+            _ends.push_back(countedTime += _durations[row]);
         }
     }
 
@@ -36,13 +36,13 @@ public:
         double part; // of the row that belongs to the window, 0 to 1
         double seconds; // length of the window
     };
-    // Calls step(row, edge) for each recorded row. With it, the rows after edge.row are in the window.
+    // Calls step(row, edge) for each row that counts. With it, the rows after edge.row are in the window.
     template <class Step> void forEach(Step step) const
     {
         size_t segment = 0, first = 0;
         double segmentStart = 0;
         for (size_t row = 0; row < _ends.size(); ++row) {
-            if (!_recorded[row]) {
+            if (!_counted[row]) {
                 if (_atPauses == AtPauses::StartsAnew)
                     segment = first = row + 1;
                 continue;
@@ -60,9 +60,9 @@ public:
     const std::vector<double>& durations() const { return _durations; } // 0 in pauses
 
 private:
-    std::vector<double> _ends; // in recorded seconds
+    std::vector<double> _ends; // in seconds that count
     std::vector<double> _durations;
-    std::vector<bool> _recorded;
+    std::vector<bool> _counted;
     AtPauses _atPauses;
 };
 
@@ -140,24 +140,24 @@ double costOfGrade(double grade)
     return cost / coefficients[5];
 }
 
-// The speeds of a runner or walker. Nobody is as fast on foot as a bus or a jump of the position, which count
-// for nothing. Some phones count the way of several seconds in one, so each speed is judged over the time
-// since the way last grew.
+// The speeds of a runner or walker, who stands where none is known. Nobody is as fast on foot as a bus or a
+// jump of the position, which count for nothing. Some phones count the way of several seconds in one, so each
+// speed is judged over the time since the way last grew.
 std::vector<double> speedsOnFoot(const PKDataFrame& rows, std::string_view sport)
 {
     const double fastest = sport == Sport::walk ? 15 : 30; // km/h
     auto speeds = rows.findVector(Channel::speed)->values();
     const auto durations = rowDurations(rows);
+    const auto recorded = recordedRows(rows);
     double seconds = 0;
-    for (size_t row = 0; row < std::min(speeds.size(), durations.size()); ++row) {
-        if (isMissingValue(speeds[row]))
+    for (size_t row = 0; row < std::min(speeds.size(), recorded.size()); ++row) {
+        if (!recorded[row])
             continue;
         seconds += durations[row];
-        if (speeds[row] <= 0)
-            continue;
-        if (speeds[row] * durations[row] > fastest * seconds)
-            speeds[row] = missingValue;
-        seconds = 0;
+        const double speed = isMissingValue(speeds[row]) ? 0 : speeds[row];
+        speeds[row] = speed * durations[row] > fastest * seconds ? 0 : speed;
+        if (speed > 0)
+            seconds = 0;
     }
     return speeds;
 }
@@ -179,10 +179,12 @@ bool areHeightsGuessed(const std::vector<double>& speeds, const std::vector<doub
 
 std::vector<double> trailingMean(const PKDataFrame& rows, const std::vector<double>& values)
 {
-    const TrailingWindow trailing(rows, TrailingWindow::AtPauses::GoesOn);
+    std::vector<bool> measured(rows.findVector(Channel::elapsedtime)->count());
+    for (size_t row = 0; row < std::min(measured.size(), values.size()); ++row)
+        measured[row] = !isMissingValue(values[row]);
+    const TrailingWindow trailing(rows, measured, TrailingWindow::AtPauses::GoesOn);
     const auto& seconds = trailing.durations();
-    const auto valueAt
-        = [&](size_t row) { return row >= values.size() || isMissingValue(values[row]) ? 0 : values[row]; };
+    const auto valueAt = [&](size_t row) { return measured[row] ? values[row] : 0; };
     std::vector<double> totals(seconds.size()); // any window is a difference of two
     double total = 0;
     for (size_t row = 0; row < totals.size(); ++row)
@@ -207,7 +209,7 @@ std::vector<double> trailingMean(const PKDataFrame& rows, const std::vector<doub
 
 std::vector<double> trailingGrade(const PKDataFrameList& frames, const PKDataFrame& rows)
 {
-    const TrailingWindow trailing(rows, TrailingWindow::AtPauses::StartsAnew);
+    const TrailingWindow trailing(rows, recordedRows(rows), TrailingWindow::AtPauses::StartsAnew);
     const auto& seconds = trailing.durations();
     std::vector<double> grades(seconds.size(), missingValue);
     const auto heights = valuesAtRows(frames, rows, Channel::smoothedElevation);

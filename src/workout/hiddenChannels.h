@@ -9,8 +9,8 @@ void deriveHiddenChannels(PKDataFrameList&, std::string_view sport);
 
 // What the rest of the program derives from the same windows.
 
-// Mean of the last 30 recorded seconds at each row, and of the first 30 at the rows within them; a missing
-// value counts as 0. A pause has none, and the window reaches across it.
+// Mean of the last 30 measured seconds at each row, and of the first 30 at the rows within them. A row
+// without a value has none, whether she paused or a sensor was silent, and the window reaches across it.
 std::vector<double> trailingMean(const PKDataFrame& rows, const std::vector<double>& values);
 // Metres climbed per metre of way in the last 30 s since a pause, within what a road can have.
 std::vector<double> trailingGrade(const PKDataFrameList&, const PKDataFrame& rows);

@@ -198,14 +198,11 @@ void putSummaries(Collected& metrics, const Stretch& stretch, double length, std
     }
 }
 
-// Whether the power of a stretch says how hard it was. The rolling mean takes a gap for 0 W, which is no
-// reading for a stretch that is all gap. A triathlon in one file is "Other", and a watch that measures power
-// on foot only says nothing of its swim and its ride.
-bool isPowerTelling(
-    const Collected& metrics, const Stretch& stretch, std::string_view sportGroup, double duration)
+// Whether the power of a stretch says how hard all of it was. A ride goes on as before when the power meter
+// dies. But a triathlon in one file is "Other", and a watch that measures power on foot only says nothing of
+// its swim and its ride.
+bool isPowerTelling(const Stretch& stretch, std::string_view sportGroup, double duration)
 {
-    if (isMissingValue(metrics.mean(Channel::power)))
-        return false;
     if (sportGroup != SportGroup::other)
         return true;
     constexpr double leastShare = 0.9;
@@ -217,9 +214,8 @@ bool isPowerTelling(
 // Needs the summaries.
 void putIntensity(Collected& metrics, const Stretch& stretch, std::string_view sportGroup, double duration)
 {
-    const double power4 = isPowerTelling(metrics, stretch, sportGroup, duration)
-        ? stretch.mean(Channel::rollingPower4)
-        : missingValue;
+    const double power4
+        = isPowerTelling(stretch, sportGroup, duration) ? stretch.mean(Channel::rollingPower4) : missingValue;
     const double normalizedPower
         = metrics.put(Metric::np, isMissingValue(power4) ? missingValue : std::pow(power4, 0.25));
     double speed4 = 0, seconds = 0;

@@ -53,3 +53,20 @@ TEST(WorkoutMetrics, ChannelsWithoutValuesSayNothing)
         EXPECT_EQ(all->metricValue(metric), missingValue) << metric;
     EXPECT_EQ(workout.guessSportType(), Sport::run) << "6 km/h";
 }
+
+// Half an hour at 250 W and half an hour of a dead battery.
+TEST(WorkoutMetrics, ARideGoesOnWhenThePowerMeterDies)
+{
+    DatedAthlete athlete;
+    athlete.values["sftp"] = 250;
+    PKWorkoutDocument workout;
+    athlete.addChildDocument(workout);
+    workout.setSportType(Sport::roadBike);
+    std::vector<double> power(3600, 250);
+    std::fill(power.begin() + 1800, power.end(), missingValue);
+    ASSERT_TRUE(workout.addDataFrame(
+        makeFrame({ { Channel::power, power }, { Channel::heartrate, std::vector<double>(3600, 125) } })));
+    workout.updateDocument(nullptr);
+    EXPECT_NEAR(workout.entireRange()->metricValue(Metric::np), 250, 1e-6);
+    EXPECT_NEAR(workout.entireRange()->metricValue(Metric::tss), 100, 1e-6);
+}

@@ -42,8 +42,8 @@ TEST(Recordings, ArePutInOrderWhenTheyArrive)
     EXPECT_EQ(workout.recordedLength(), 3);
 }
 
-// Rows of 10 s, so that the window of 30 s is three of them, and the first three rows share one. The fifth is
-// a pause.
+// Rows of 10 s, so that the window of 30 s is three of them, and the first three with a power share one. The
+// fifth is a pause; in the third the power meter was silent.
 TEST(Recordings, RollingPowerReachesAcrossAPause)
 {
     PKWorkoutDocument workout;
@@ -52,7 +52,7 @@ TEST(Recordings, RollingPowerReachesAcrossAPause)
         10)));
     workout.updateDocument(nullptr);
     std::vector<double> expected;
-    for (const double mean : { 100.0, 100.0, 100.0, 500 / 3.0, none, 700 / 3.0, 800 / 3.0 })
+    for (const double mean : { 200.0, 200.0, none, 200.0, none, 300.0, 800 / 3.0 })
         expected.push_back(mean == none ? none : std::pow(mean, 4));
     expectNear(valuesOf(workout, Channel::rollingPower4), expected, "_rapower4");
     EXPECT_EQ(workout.entireRange()->metricValue(Metric::duration), 60);
@@ -328,7 +328,7 @@ TEST(Recordings, DerivedChannels)
         { Channel::kileft, { 4, none } },
         { Channel::fmax, { force, none } },
         { Channel::kleg, { force / 1000 / compression, none } },
-        { Channel::ecpower, { std::pow(200 * 100 / 99.9, 4), std::pow(100 * 100 / 99.9, 4) } },
+        { Channel::ecpower, { std::pow(200 * 100 / 99.9, 4), none } },
     };
     for (const auto& [channel, expected] : cases) {
         const auto derived = deriveChannel(workout, channel);

@@ -217,23 +217,34 @@ std::string workoutRangeTagDisplayName(std::string_view tag)
 
 // Metrics
 
-// A treadmill shows another distance than the watch on her wrist, and she has typed it: each kilometre took
-// her as much longer as there were fewer. Without a foot pod a watch may see next to nothing of the way, and
-// its speeds say nothing then: she ran evenly, as far as anybody knows. The recorded distance stays beside
-// the typed one.
-static void correctPace(PKMetricMap& metrics, std::string_view sportGroup, double typedDistance)
+// A treadmill shows another distance than the watch on her wrist, or the watch dies on the way, and she types
+// what is right. The samples then stand for the whole run or swim, which took as much longer as she says, and
+// each kilometre as much longer as there were fewer. A watch that saw less than half of the way, or went on
+// in the car, says nothing of her pace: she went evenly, as far as anybody knows. The recorded duration and
+// distance stay beside the typed ones.
+static void correctPace(PKMetricMap& metrics, std::string_view sportGroup, const PKWorkoutTotals& typed)
 {
-    constexpr double leastSeen = 0.5; // of the way
+    const auto isPositive = [](double value) { return !isMissingValue(value) && value > 0; };
     const auto valueOf = [&](std::string_view name) {
         const auto found = metrics.find(name);
         return found == metrics.end() ? 0 : found->second;
     };
-    const double duration = valueOf(Metric::duration), recorded = valueOf(Metric::distance);
-    if (sportGroup != SportGroup::run || isMissingValue(typedDistance) || typedDistance <= 0 || duration <= 0)
+    const bool isRun = sportGroup == SportGroup::run;
+    const double recorded = valueOf(Metric::duration);
+    if (!(isRun || sportGroup == SportGroup::swim) || !isPositive(typed.distance) || recorded <= 0)
         return;
-    double pace = valueOf(Metric::ngp) * recorded / typedDistance;
-    if (pace <= 0 || recorded < leastSeen * typedDistance)
-        pace = duration / 60 / typedDistance;
+    const double duration = isPositive(typed.duration) ? typed.duration : recorded;
+    const double longer = duration / recorded;
+    const double seen = valueOf(Metric::distance) / typed.distance;
+    const bool isPaceKnown = seen >= 0.5 && seen <= 2;
+    for (const auto metric : { Metric::tssduration, Metric::movingduration })
+        if (const double seconds = valueOf(metric); seconds > 0)
+            metrics[std::string(metric)] = isPaceKnown ? seconds * longer : duration;
+    if (!isRun)
+        return;
+    double pace = isPaceKnown ? valueOf(Metric::ngp) * seen * longer : 0;
+    if (pace <= 0)
+        pace = duration / 60 / typed.distance;
     metrics[std::string(Metric::ngp)] = pace;
     if (const double pulse = valueOf(std::string(Channel::heartrate) + ":avg"); pulse > 0)
         metrics[std::string(Metric::ef)] = 1000 / pace / pulse;
@@ -263,9 +274,10 @@ bool PKWorkoutRangeItem::updateMetrics(const PKWorkoutDocument& workout)
     const PKThresholds thresholds { athlete.thresholdPower, athlete.thresholdPace,
         athlete.thresholdSwimPace };
     const PKWorkoutTotals typed = name() == RangeId::all ? workout.completedTotals() : PKWorkoutTotals();
-    const std::string stamp = hexDigest(PKApp::current()->digest(formatStringLocale(
-        "%s %.17g %.17g %.17g %.17g %.17g %.17g %.17g", recordingStamp(*frames, sport), start, length,
-        thresholds.power, thresholds.pace, thresholds.swimPace, typed.stress, typed.distance)));
+    const std::string stamp = hexDigest(
+        PKApp::current()->digest(formatStringLocale("%s %.17g %.17g %.17g %.17g %.17g %.17g %.17g %.17g",
+            recordingStamp(*frames, sport), start, length, thresholds.power, thresholds.pace,
+            thresholds.swimPace, typed.stress, typed.duration, typed.distance)));
     {
         std::lock_guard lock(_mutex);
         if (stamp == _stamp)
@@ -274,7 +286,7 @@ bool PKWorkoutRangeItem::updateMetrics(const PKWorkoutDocument& workout)
 
     PKMetricMap metrics
         = computeRangeMetrics(*frames, start, length, sportGroup(sport), channelOfPeak(name()));
-    correctPace(metrics, sportGroup(sport), typed.distance);
+    correctPace(metrics, sportGroup(sport), typed);
     const auto load = computeLoad(
         [&](std::string_view name) {
             if (name == Metric::distance && !isMissingValue(typed.distance))

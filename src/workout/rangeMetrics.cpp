@@ -291,11 +291,8 @@ PKLoad computeLoad(const std::function<double(std::string_view metric)>& metric,
     if (group == SportGroup::run) {
         load.intensity = ratio(thresholds.pace, metric(Metric::ngp));
     } else if (group == SportGroup::swim) {
-        const double minutes
-            = ratio(swimmingTime(metric(Metric::movingduration), metric(Metric::duration)), 60);
-        const double distance = metric(Metric::distance);
-        load.intensity = ratio(
-            thresholds.swimPace, ratio(minutes, isMissingValue(distance) ? missingValue : 10 * distance));
+        const double pace = ratio(duration, metric(Metric::distance)); // s/km
+        load.intensity = ratio(thresholds.swimPace, isMissingValue(pace) ? missingValue : pace / 600);
     } else {
         load.intensity = ratio(metric(Metric::np), thresholds.power);
     }

@@ -49,8 +49,12 @@ PKWorkoutRangeListItem::PKWorkoutRangeListItem(const PKWorkoutRangeItem& range, 
     };
     _normalizedPower = underThresholds(rangeNormalizedPower);
     _normalizedGradedPace = underThresholds(rangeNormalizedGradedPace);
-    if (range.name() == RangeId::all && !isMissingValue(typed.distance))
-        _distance = typed.distance;
+    if (range.name() != RangeId::all)
+        return;
+    for (const auto& [shown, total] :
+        { std::pair(&_duration, typed.duration), std::pair(&_distance, typed.distance) })
+        if (!isMissingValue(total))
+            *shown = total;
 }
 
 int PKWorkoutRangeListItem::heightClass() const

@@ -126,18 +126,24 @@ TEST_F(Cards, OfARowGiveUpTheUnitsOfTheStrokeRateBeforeTheHeartRateIsCut)
     }
 }
 
-// 2.4 km by the watch; the treadmill showed 2.
-TEST_F(Cards, OfARunShowTheDistanceThatWasTyped)
+// 2.4 km in 10 minutes by the watch. The treadmill showed 2, or the battery died on a run of 3.
+TEST_F(Cards, OfARunShowWhatWasTyped)
 {
-    const std::string key = addWorkout(ann, PKDate(2018, 1, 1), "Treadmill", [](PKWorkoutDocument& workout) {
-        workout.setSportType(Sport::run);
-        recordSteadily(workout, { { Channel::speed, 14.4 } });
-        workout.setCompletedTotals({ .distance = 2 });
-    });
+    const std::pair<PKWorkoutTotals, const char*> cases[] = {
+        { { .distance = 2 }, "5:00 min/km | 0:10:00.00 2.0 km NGP 5:00 min/km" },
+        { { .duration = 900, .distance = 3 }, "5:00 min/km | 0:15:00.00 3.0 km NGP 5:00 min/km" },
+    };
     TestExplorer explorer(Kind::Ranges);
-    explorer->setDocument(ann.folderPath() + '/' + key);
-    EXPECT_THAT(cardText(explorer, 0),
-        testing::StartsWith("Entire Workout 5:00 min/km | 0:10:00.00 2.0 km NGP 5:00 min/km"));
+    PKDate day(2018, 1, 1);
+    for (const auto& [typed, expected] : cases) {
+        const std::string key = addWorkout(ann, ++day, "Test", [&](PKWorkoutDocument& workout) {
+            workout.setSportType(Sport::run);
+            recordSteadily(workout, { { Channel::speed, 14.4 } });
+            workout.setCompletedTotals(typed);
+        });
+        explorer->setDocument(ann.folderPath() + '/' + key);
+        EXPECT_THAT(cardText(explorer, 0), testing::StartsWith(std::string("Entire Workout ") + expected));
+    }
 }
 
 TEST_F(Cards, OfAPeakShowThePaceByWhichItWasFound)

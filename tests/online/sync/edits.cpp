@@ -1,5 +1,6 @@
 #include "import/intake/sideFiles.h"
 #include "online/sync/rules/descriptionParts.h"
+#include "online/sync/rules/measuredWorkout.h"
 #include "online/sync/rules/mergeNotes.h"
 #include "online/sync/rules/mergeValues.h"
 #include "online/sync/rules/serviceRecord.h"
@@ -533,4 +534,19 @@ TEST_F(SyncedEdits, ARecordingThatNamesItsOwnRecordLeavesThePlanWhereItIs)
     EXPECT_THAT(ids, UnorderedElementsAre(plan, ride));
     EXPECT_THAT(service.files(ride), testing::SizeIs(1));
     expectSettled();
+}
+
+// The watch died after 2 km and 40 minutes, at the swimmer's threshold.
+TEST(MeasuredWorkouts, HaveTheStressOfTheTypedDistanceAndTime)
+{
+    DatedAthlete athlete;
+    athlete.values = { { "tswimpace", 2 } };
+    PKWorkoutDocument workout;
+    athlete.addChildDocument(workout);
+    workout.setSportType(Sport::swim);
+    ASSERT_TRUE(workout.addDataFrame(makeFrame({ { Channel::speed, std::vector<double>(2400, 3) } })));
+    workout.setCompletedTotals({ .duration = 3600, .distance = 3 });
+    workout.updateDocument(nullptr);
+    EXPECT_NEAR(measureWorkout(workout).stress(Sport::swim), 100, 0.01);
+    EXPECT_NEAR(measureWorkout(workout).totals.distance, 2, 0.001);
 }

@@ -280,6 +280,39 @@ TEST(WorkoutRanges, ACorrectedDistanceCorrectsPaceAndStress)
     }
 }
 
+// 12 km/h, at nine tenths of her threshold. Her watch recorded 40 minutes, which end as each case says.
+TEST(WorkoutRanges, ARecordingOfAPartStandsForTheWhole)
+{
+    DatedAthlete athlete;
+    athlete.values = { { "tpace", 4.5 }, { "tswimpace", 0.45 } };
+    struct Case {
+        const char* what;
+        double lastSpeed; // of 20 minutes
+        double typedDistance, typedDuration, stress;
+    };
+    const Case cases[] = {
+        { "the battery died", 12, 12, 3600, 81 },
+        { "it lost the way before that", 0, 12, 3600, 81 },
+        { "it came along in the car", 60, 4, 1200, 27 },
+    };
+    for (const auto sport : { Sport::run, Sport::swim })
+        for (const Case& test : cases) {
+            PKWorkoutDocument workout;
+            athlete.addChildDocument(workout);
+            workout.setSportType(sport);
+            std::vector<double> speed(2400, 12);
+            std::fill(speed.begin() + 1200, speed.end(), test.lastSpeed);
+            ASSERT_TRUE(workout.addDataFrame(makeFrame({ { Channel::speed, speed } })));
+            workout.updateDocument(nullptr);
+            workout.setCompletedTotals({ .duration = test.typedDuration, .distance = test.typedDistance });
+            workout.updateDocument(nullptr);
+            const auto all = workout.entireRange();
+            EXPECT_NEAR(all->metricValue(Metric::tss), test.stress, 0.1) << sport << ": " << test.what;
+            EXPECT_EQ(all->metricValue(Metric::duration), 2400) << "what was recorded";
+            athlete.removeChildDocument(workout);
+        }
+}
+
 // 10 km in an hour, indoors. The satellites told of a few steps, or there was only a strap.
 TEST(WorkoutRanges, AWatchThatSawNothingOfTheWayKnowsNoPace)
 {

@@ -45,12 +45,14 @@ std::vector<ChartRow> athleteCharts()
         { "FRC",       "frc($P)",                          "KJ",     grey, Note, -1 },
         { "TTE",       "tte($P)",                          "HHMMSS", grey, Note } } },
 
+    // One long walk would flatten it, with an axis down to half an hour a kilometre.
     { .title = "Run Pace Curve", .set = Beginner, .tags = {},
       .description = "The fastest running pace for every duration; higher is faster. Where it meets the grey line, the "
-                     "range holds the best of the last year.",
+                     "range holds the best of the last year. Walks do not count.",
       .xUnitsKey = "HMSSHORT", .series = {
-        { "Best",     "$R",                               "PACEKM", green },
-        { "365 days", "athleterange(today-364,today,$R)", "",       grey, Thin } } },
+        { "Best",     "60/meanmax(if(sport=\"Run\",runspeed))", "PACEKM", green },
+        { "365 days", "athleterange(today-364,today,60/meanmax(if(sport=\"Run\",runspeed)))",
+                                                              "",       grey, Thin } } },
 
     { .title = "Swim Pace Curve", .set = Beginner, .tags = {},
       .description = "The fastest swimming pace for every duration; higher is faster. Rests at the wall count, so the "

@@ -21,7 +21,7 @@
 
 namespace {
 
-// Recorded samples say the same whoever rode. Anything else may involve the athlete's settings.
+// Recorded samples and the sport say the same whoever rode. Anything else may involve the athlete's settings.
 class SettingsFinder : private PKTokenizer {
 public:
     bool findIn(std::string_view expression)
@@ -38,7 +38,7 @@ private:
     {
         const auto isListed = [](std::string_view channel) {
             return std::ranges::count(Channel::recorded, channel) || channel == Channel::rollingPower4
-                || channel == Channel::smoothedElevation;
+                || channel == Channel::smoothedElevation || channel == Attribute::sport;
         };
         return isListed(name) || (!cutSportPrefix(name).empty() && isListed(name));
     }

@@ -73,16 +73,30 @@ bool isUnsignedNumber(std::string_view text)
     return !(whole.empty() && fraction.empty()) && isGroupedDigits(whole) && hasOnlyDigits(fraction);
 }
 
-bool isNumberIn(const PKUnits& units, std::string_view text)
+bool areClock(const PKUnits& units)
 {
-    const bool isClock
-        = dynamic_cast<const PKDurationUnits*>(&units) || dynamic_cast<const PKPaceUnits*>(&units);
-    if (isClock && text.find(':') != text.npos)
+    return dynamic_cast<const PKDurationUnits*>(&units) || dynamic_cast<const PKPaceUnits*>(&units);
+}
+
+bool isNumberIn(const PKUnits& units, const std::string& number)
+{
+    const std::string text = withPlainMarks(number);
+    if (areClock(units) && text.find(':') != text.npos)
         return std::ranges::all_of(splitString(text, ':'), isUnsignedNumber);
     if (const size_t slash = text.find('/');
         slash != text.npos && dynamic_cast<const PKBalanceUnits*>(&units))
         return isUnsignedNumber(text.substr(0, slash)) && isUnsignedNumber(text.substr(slash + 1));
     return isUnsignedNumber(text.substr(text.starts_with('-') || text.starts_with('+') ? 1 : 0));
+}
+
+// A keypad may have the decimal mark of another language. In a time that could as well stand for the colon.
+std::string withOwnDecimalMark(const PKUnits& units, std::string number)
+{
+    const size_t mark = number.find_first_of(".,");
+    const bool isOnlyOne = mark != number.npos && mark == number.find_last_of(".,");
+    if (isOnlyOne && !areClock(units) && !isNumberIn(units, number))
+        number.replace(mark, 1, PKApp::current()->decimalPoint());
+    return number;
 }
 } // namespace
 
@@ -94,10 +108,11 @@ std::optional<double> parseEntry(const PKUnits& units, std::string_view text)
     if (trimmed.empty() || trimmed == missingText || trimmed == units.format(missingValue))
         return missingValue;
 
+    const std::string number = withOwnDecimalMark(units, withPlainDigits(trimmed));
     double value = missingValue;
     if (dynamic_cast<const PKDateUnits*>(&units))
         value = units.parse(trimmed); // a day, also where weeks or months are shown
-    else if (const std::string number = withPlainDigits(trimmed); isNumberIn(units, withPlainMarks(number)))
+    else if (isNumberIn(units, number))
         value = units.parseDisplay(number);
     if (isMissingValue(value) || !std::isfinite(value))
         return std::nullopt;

@@ -28,17 +28,18 @@ TEST(ParseEntry, TakesOnlyTextsThatAreAValueAsAWhole)
 {
     using namespace UnitsKey;
     expectEntries({ { watts, " 250 ", 250 }, { watts, "-1,234.5", -1234.5 }, { watts, "+.5", 0.5 },
-        { watts, "7.", 7 }, { watts, "۲٥०", 250 }, { mi, "1", 1.609 }, { hhmmss, "1:05:09.5", 3909.5 },
-        { hhmmss, "45", 2700 }, { hhmmss, "1:", 3600 }, { pacekm, "4:30", 4.5 }, { balance, "52/48", 0.48 },
+        { watts, "7.", 7 }, { watts, "72,5", 72.5 }, { watts, "0,500", 0.5 }, { watts, "1,500", 1500 },
+        { watts, "۲٥०", 250 }, { mi, "1", 1.609 }, { hhmmss, "1:05:09.5", 3909.5 }, { hhmmss, "45", 2700 },
+        { hhmmss, "1:", 3600 }, { pacekm, "4:30", 4.5 }, { balance, "52/48", 0.48 },
         { date, "6/16/2021", PKDate(2021, 6, 16).dayNumber() },
 
         { watts, " ", missingValue }, { watts, "--", missingValue }, { pacekm, "--:--", missingValue },
 
         { watts, "abc", {} }, { watts, "25o", {} }, { watts, "2*45", {} }, { watts, "1e3", {} },
-        { watts, "-", {} }, { watts, ".", {} }, { watts, "1.2.3", {} }, { watts, "72,5", {} },
-        { watts, "0,500", {} }, { watts, "1_000", {} }, { watts, "1:30", {} }, { watts, "1/2", {} },
-        { hhmmss, "1:60", {} }, { hhmmss, "1::5", {} }, { hhmmss, ":", {} }, { hhmmss, "7:75", {} },
-        { pacekm, "4:75", {} }, { pacekm, "-0:30", {} }, { balance, "52/", {} }, { date, "soon", {} } });
+        { watts, "-", {} }, { watts, ".", {} }, { watts, "1.2.3", {} }, { watts, "1.234,5", {} },
+        { watts, "1_000", {} }, { watts, "1:30", {} }, { watts, "1/2", {} }, { hhmmss, "1:60", {} },
+        { hhmmss, "1::5", {} }, { hhmmss, ":", {} }, { hhmmss, "7:75", {} }, { pacekm, "4:75", {} },
+        { pacekm, "4,30", {} }, { pacekm, "-0:30", {} }, { balance, "52/", {} }, { date, "soon", {} } });
 }
 
 TEST(ParseEntry, InGerman)
@@ -46,5 +47,6 @@ TEST(ParseEntry, InGerman)
     if (!inPlace("de_DE.UTF-8"))
         return;
     using namespace UnitsKey;
-    expectEntries({ { km, "42,195", 42.195 }, { km, "1.234,5", 1234.5 }, { km, "72.5", {} } });
+    expectEntries({ { km, "42,195", 42.195 }, { km, "1.234,5", 1234.5 }, { km, "72.5", 72.5 },
+        { km, "1.500", 1500 }, { hhmmss, "1.30", {} } });
 }

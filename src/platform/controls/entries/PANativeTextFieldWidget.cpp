@@ -14,8 +14,8 @@
 namespace {
 constexpr int lengthWithoutLimit = 32767;
 
-// What can be typed into a field for numbers. Operators and the other decimal point are let in, so that the
-// reader of the field refuses "2*45" and 72.5: left out, they would make 245 and 725.
+// What can be typed into a field for numbers. Operators are let in, so that the reader of the field refuses
+// "2*45": left out, they would make it 245. Of "." and "," either may be the decimal mark of the keypad.
 QString charactersOf(InputFilter filter)
 {
     const PKApp& app = *PKApp::current();

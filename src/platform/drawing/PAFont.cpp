@@ -37,7 +37,9 @@ const PAFont::Typeface& PAFont::typeface() const
 
 double characterWidth(const QFontMetricsF& metrics)
 {
-    return std::min(metrics.averageCharWidth(), metrics.horizontalAdvance('0'));
+    // The layouts were made with DejaVu Sans, whose average is a little narrower than its labels.
+    const QString label("Threshold Heart Rate");
+    return std::min(metrics.averageCharWidth(), metrics.horizontalAdvance(label) / double(label.size()));
 }
 
 const PAFont& platformFont(const PKFont* font)

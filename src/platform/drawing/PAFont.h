@@ -28,7 +28,8 @@ private:
     float _ascent;
 };
 
-// Of a letter in usual text. The average that a Chinese font tells counts thousands of signs twice as wide.
+// The unit of all layouts: how wide a letter of a label is. The average that a font tells of itself counts
+// the signs of all its scripts, most of which are wider, and twice as wide in a Chinese font.
 double characterWidth(const QFontMetricsF&);
 
 // The interface font, for null as well.

@@ -230,12 +230,14 @@ std::vector<ChartRow> workoutCharts()
         { "90 days",   "athleterange(date-89,date,$P)",    "",      grey, Area },
         { "FTP",       "if(isvalid(max(bikepower)),sftp)", "",      blue, Level } } },
 
+    // A walk stands beside walks, and they stay out of the way of a run.
     { .title = "Best Pace", .set = Beginner, .tags = { "Run" },
       .description = "This run's fastest pace for every duration, beside the best of the 90 days up to it. Higher is "
                      "faster, and where the two lines meet, the run set that best.",
       .xUnitsKey = "HMSSHORT", .series = {
         { "This run",  "$R",                               "PACEKM", green },
-        { "90 days",   "athleterange(date-89,date,$R)",    "",       grey, Thin },
+        { "90 days",   "@sport:=sport,athleterange(date-89,date,60/meanmax(if(sport=@sport,runspeed)))",
+                                                           "",       grey, Thin },
         { "Threshold", "if(isvalid(max(runspeed)),tpace)", "",       blue, Level } } },
 
     // Where the sensor is missing, the distances alone would be drawn, each as an upright line.

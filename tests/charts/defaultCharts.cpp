@@ -335,6 +335,32 @@ TEST_F(DefaultCharts, ThePowerCurveKeepsToTheSportFilter)
     EXPECT_EQ(BuiltChart(*chart, *athlete, { .sports = { "Run" } }).facet().title(), noDataMessage);
 }
 
+// An hour at 12 km/h, and three at 3 km/h.
+TEST_F(DefaultCharts, ALongWalkFlattensNoPaceCurveOfRuns)
+{
+    const auto add = [&](std::string_view sport, uint32_t minutes, double speed) -> PKWorkoutDocument& {
+        return addWorkout([&](PKWorkoutDocument& workout) {
+            auto frame = std::make_unique<PKDataFrame>();
+            frame->addVector(Channel::elapsedtime, PKVector::makeRange(60, 60 * minutes, 60));
+            frame->addVector(Channel::speed, PKVector::makeFilled(minutes, speed));
+            EXPECT_TRUE(workout.addDataFrame(std::move(frame)));
+            workout.setSportType(sport);
+        });
+    };
+    PKWorkoutDocument& run = add(Sport::run, 60, 12);
+    PKWorkoutDocument& walk = add(Sport::walk, 180, 3);
+    const std::tuple<const char*, PKDocumentBase*, double> cases[]
+        = { { "Athlete/Run Pace Curve", athlete, 5 }, { "Workout/Best Pace", &run, 5 },
+              { "Workout/Best Pace", &walk, 20 } };
+    for (const auto& [chart, document, pace] : cases) {
+        const BuiltChart built(*defaultChart(chart), *document);
+        double slowest = 0;
+        for (const PKPlotContent* plot : built.plots())
+            slowest = std::max(slowest, plot->samples()->y.maximum);
+        EXPECT_NEAR(slowest, pace, 0.01) << chart;
+    }
+}
+
 TEST_F(DefaultCharts, IntervalTargetsNameNoneWithoutAPowerCurve)
 {
     const auto chart = defaultChart("Athlete/Interval Targets");

@@ -106,17 +106,20 @@ void PoolSwim::run()
 
 void PoolSwim::readLaps()
 {
-    double end = 0;
+    constexpr double longestWay = 1e6; // m; less than nothing reads as 42,949 km
+    double end = _data.sessionStartTime; // of the laps before
     for (const FitMessage& message : _data.messages) {
         if (message.definition->message != FitMessageNumber::lap)
             continue;
+        const uint32_t start = message.time(FitLap::startTime);
         const double timer = message.value(FitLap::totalTimerTime);
-        Lap lap { .start = double(message.time(FitLap::startTime)),
+        const double distance = message.value(FitLap::totalDistance);
+        Lap lap { .start = start == noFitTime ? end : start,
             .duration
             = believableSeconds(std::isnan(timer) ? message.value(FitLap::totalElapsedTime) : timer),
-            .distance = message.value(FitLap::totalDistance),
+            .distance = distance < longestWay ? distance : NAN,
             .isOfWatch = true };
-        end = std::max(double(message.timestamp), lap.start + lap.duration);
+        end = std::max({ end, lap.start + lap.duration, message.number(fitTimestamp, 0.0) });
         _laps.push_back(std::move(lap));
     }
     // What was swum after the last one.
@@ -162,10 +165,8 @@ void PoolSwim::Length::addPart(const FitMessage& part)
     if (const double more = part.value(FitLength::totalStrokes); !std::isnan(more))
         strokes = isMissingValue(strokes) ? more : strokes + more;
     constexpr uint8_t noStroke = 0xFF;
-    if (const auto stroke = part.number(FitLength::swimStroke, noStroke); stroke != noStroke) {
-        const std::string name = fitSwimStrokeName(stroke);
-        strokeType = strokeType.empty() || strokeType == name ? name : "Mixed";
-    }
+    if (const auto stroke = part.number(FitLength::swimStroke, noStroke); stroke != noStroke)
+        strokeType = strokeType.empty() ? fitSwimStrokeName(stroke) : "Mixed";
 }
 
 void PoolSwim::addLap(Lap& lap)
@@ -182,7 +183,8 @@ void PoolSwim::addLap(Lap& lap)
         return;
     if (isRest || !swum) { // nothing says more than the lap itself
         measured = lap.duration;
-        lap.lengths = { Length { .duration = measured, .isSwum = !isRest } };
+        lap.lengths = { Length {
+            .duration = measured, .isSwum = !isRest, .speed = lap.distance / measured * 3600 / 1000 } };
     }
     const double way = std::isnan(lap.distance) ? _poolLength : lap.distance / std::max(swum, 1.0);
     const double start = _elapsed;

@@ -1,3 +1,4 @@
+#include "import/fit/codec/FitDecoder.h"
 #include "import/FitRecording.h"
 
 #include <gmock/gmock.h>
@@ -19,7 +20,8 @@ public:
     void lapWithTotals(double from, double seconds, double metres)
     {
         add(FitMessageNumber::lap,
-            { { fitTimestamp, UInt32, start + from + seconds }, { FitLap::startTime, UInt32, start + from },
+            { { fitTimestamp, UInt32, std::min(start + from + seconds, double(noFitTime)) },
+                { FitLap::startTime, UInt32, start + from },
                 { FitLap::totalTimerTime, UInt32, seconds * 1000 },
                 { FitLap::totalDistance, UInt32, metres * 100 } });
     }
@@ -31,7 +33,7 @@ std::vector<std::string> strokesOf(const PKWorkoutDocument& workout)
 }
 
 constexpr int swimming = 5, lapSwimming = 17;
-constexpr double unknownStart = 0xFFFFFFFF - double(fitStart);
+constexpr double unknownStart = noFitTime - double(fitStart);
 
 } // namespace
 
@@ -70,6 +72,7 @@ TEST(FitSwim, LengthsAndRestsBecomeRows)
 TEST(FitSwim, TheLengthsOfALapShareItsTotals)
 {
     constexpr double lessThanNothing = 131067.5; // s; -4.5 of them
+    constexpr double lessThanNoWay = 42949647.96; // m; -25 of them
     struct Case {
         const char* what;
         int subSport;
@@ -96,6 +99,12 @@ TEST(FitSwim, TheLengthsOfALapShareItsTotals)
             { { 0, 60, 50 } }, { 60 }, { 0.05 }, { { "Lap 1", 0, 60 } } },
         { "a length after the last lap", lapSwimming, { { 0, 30, true }, { 30, 30, true }, { 60, 35, true } },
             { { 0, 60, 50 } }, { 30, 60, 95 }, { 0.025, 0.05, 0.075 }, { { "Lap 1", 0, 60 } } },
+        { "laps without times", lapSwimming, { { 0, 30, true }, { 30, 30, true } },
+            { { unknownStart, 30, 25 }, { unknownStart, 30, 25 } }, { 30, 60 }, { 0.025, 0.05 },
+            { { "Lap 1", 0, 30 }, { "Lap 2", 30, 30 } } },
+        { "a way of less than nothing", lapSwimming, { { 0, 30, true }, { 30, 30, true } },
+            { { 0, 30, lessThanNoWay }, { 30, 30, 25 } }, { 30, 60 }, { 0.025, 0.05 },
+            { { "Lap 1", 0, 30 }, { "Lap 2", 30, 30 } } },
         { "laps that do not know their way", lapSwimming, { { 0, 30, true }, { 30, 30, true } },
             { { 0, 60, 0 } }, { 30, 60 }, { 0.025, 0.05 }, { { "Lap 1", 0, 60 } } },
     };
@@ -112,6 +121,19 @@ TEST(FitSwim, TheLengthsOfALapShareItsTotals)
         EXPECT_EQ(valuesOf(workout, Channel::elapseddistance), test.ways) << test.what;
         EXPECT_EQ(lapsOf(workout), test.ranges) << test.what;
     }
+}
+
+TEST(FitSwim, ALapWithoutLengthsIsNoPause)
+{
+    Swim swim;
+    swim.length(0, 25, true);
+    swim.lapWithTotals(0, 25, 25);
+    swim.lapWithTotals(25, 60, 50);
+    swim.session(85, swimming);
+    PKWorkoutDocument workout;
+    ASSERT_TRUE(loadFit(workout, swim.finish()));
+    workout.updateDocument(nullptr);
+    EXPECT_EQ(workout.ranges().at(1)->metricValue(Metric::duration), 60);
 }
 
 TEST(FitSwim, WhatTheWatchDoesNotKnowIsNoReasonToDropALength)

@@ -3,6 +3,7 @@
 #include "core/app/PKApp.h"
 #include "core/encoding/PKReader.h"
 #include "core/samples/middleValue.h"
+#include "import/fit/fitData.h"
 
 #include <algorithm>
 
@@ -117,6 +118,19 @@ bool Recording::isMeasured() const
         comparedChannels, [this](std::string_view channel) { return !values(channel).isEmpty(); });
 }
 
+PKVector Recording::heartRatesBesideLengths() const
+{
+    if (_workout.originalFileType() != "fit" || !values(Channel::heartrate).isEmpty())
+        return {};
+    FitData data;
+    data.bytes = _workout.originalFileData().value_or("");
+    PKWorkoutDocument samples;
+    std::string error;
+    return decodeFitFile(data, _workout.path()) && loadFITRecords(samples, data, error)
+        ? Recording(samples).values(Channel::heartrate)
+        : PKVector();
+}
+
 PKDateTime Recording::recordedStart() const
 {
     const PKDateTime recorded = _original.startDateTime();
@@ -125,6 +139,13 @@ PKDateTime Recording::recordedStart() const
 
 std::optional<bool> haveSameSamples(const Recording& a, const Recording& b)
 {
+    // Other programs' copies of a pool swim have samples in the place of its lengths.
+    for (const auto& [swim, copy] : { std::pair(&a, &b), std::pair(&b, &a) }) {
+        const PKVector ofCopy = copy->values(Channel::heartrate);
+        const PKVector ofSwim = ofCopy.isEmpty() ? ofCopy : swim->heartRatesBesideLengths();
+        if (!ofSwim.isEmpty() && !standsStill(ofSwim))
+            return areAlike(ofSwim, ofCopy, haveSameTimes(a, b));
+    }
     // The first channel that both have and that does not stand still decides. One that stands still can only
     // tell them apart.
     bool hasCommonChannels = false;

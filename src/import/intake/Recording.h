@@ -12,6 +12,9 @@ public:
     PKVector values(std::string_view channel) const;
     bool isMeasured() const; // by any sensor that tells workouts apart
 
+    // Of a pool swim, whose rows are lengths and have none, as its watch recorded it meanwhile.
+    PKVector heartRatesBesideLengths() const;
+
     PKDateTime start() const { return _workout.startDateTime(); }
     PKDateTime recordedStart() const; // before its owner corrected it
     double length() const { return (_hasOriginal ? _original : _workout).recordedLength(); }

@@ -4,6 +4,7 @@
 #include "core/app/waitUntilIdle.h"
 #include "core/encoding/PKWriter.h"
 #include "core/objects/PKClassRegistry.h"
+#include "import/fit/fitFiles.h"
 #include "import/intake/importReport.h"
 #include "import/intake/PKCopyFilesThread.h"
 #include "import/olderProductFiles.h"
@@ -441,6 +442,42 @@ TEST_F(Importing, TheSameRideFromAnotherProgramIsKnown)
     EXPECT_EQ(copyAndImport({ addFile("watch.fit", walk(false, 0)) }), std::vector { Result::Imported });
     EXPECT_EQ(copyAndImport({ addFile("program.tcx", walk(true, 0)) }), std::vector { Result::Duplicate });
     EXPECT_EQ(copyAndImport({ addFile("next day.fit", walk(false, 1)) }), std::vector { Result::Imported });
+}
+
+// Its rows are lengths, those of the other program's copy seconds.
+TEST_F(Importing, APoolSwimFromAnotherProgramIsKnown)
+{
+    const auto swim = [this](const char* name, int day, int seed = 0) {
+        constexpr int swimming = 5, seconds = 200;
+        FitRecording fit;
+        fit.start += day * 86400;
+        std::string points;
+        for (int second = 0; second < seconds; ++second) {
+            const int pulse = 110 + (second * 7 + second / 40 * seed) % 37;
+            fit.record(second, { { FitRecord::heartRate, UInt8, double(pulse) } });
+            points += formatString("<Trackpoint><Time>%sZ</Time><HeartRateBpm><Value>%d</Value>"
+                                   "</HeartRateBpm><Cadence>%d</Cadence></Trackpoint>",
+                dateTimeFromFitTime(int64_t(fit.start) + second).isoString(), pulse, 20 + second / 50);
+        }
+        for (int second = 0; second < seconds; second += 50)
+            fit.add(FitMessageNumber::length,
+                { { FitLength::startTime, UInt32, fit.start + second },
+                    { FitLength::totalElapsedTime, UInt32, 50000 },
+                    { FitLength::averageCadence, UInt8, 20. + second / 50 },
+                    { FitLength::lengthType, Enum, 1 } });
+        fit.session(seconds, swimming);
+        return copyAndImport({ addFile(name,
+            std::string_view(name).ends_with("fit")
+                ? fit.finish()
+                : "<TrainingCenterDatabase><Activities><Activity><Lap><Track>" + points
+                    + "</Track></Lap></Activity></Activities></TrainingCenterDatabase>") });
+    };
+    const std::vector isNew { Result::Imported }, isKnown { Result::Duplicate };
+    EXPECT_EQ(swim("watch.fit", 0), isNew);
+    EXPECT_EQ(swim("program.tcx", 0), isKnown);
+    EXPECT_EQ(swim("program.tcx", 2), isNew);
+    EXPECT_EQ(swim("watch.fit", 2), isKnown);
+    EXPECT_EQ(swim("another.fit", 2, 5), isNew);
 }
 
 // Other programs do not know when the timer stood.

@@ -136,9 +136,10 @@ void PoolSwim::readLaps()
 // Some watches write a length in parts, and some all lengths of a drill, with the same start.
 auto PoolSwim::readLengths() const -> std::vector<Length>
 {
+    constexpr size_t mostLengths = 100'000; // 2,500 km; a damaged file may tell of millions
     std::vector<Length> lengths;
     for (const FitMessage& message : _data.messages) {
-        if (!isLength(message))
+        if (!isLength(message) || lengths.size() == mostLengths)
             continue;
         const uint32_t start = message.time(FitLength::startTime);
         if (lengths.empty() || start == noFitTime || start != lengths.back().start) {

@@ -88,17 +88,16 @@ bool isNumberIn(const PKUnits& units, const std::string& number)
         return isUnsignedNumber(text.substr(0, slash)) && isUnsignedNumber(text.substr(slash + 1));
     return isUnsignedNumber(text.substr(text.starts_with('-') || text.starts_with('+') ? 1 : 0));
 }
+} // namespace
 
-// A keypad may have the decimal mark of another language. In a time that could as well stand for the colon.
-std::string withOwnDecimalMark(const PKUnits& units, std::string number)
+std::string withOwnDecimalMark(std::string_view text)
 {
+    std::string number(text);
     const size_t mark = number.find_first_of(".,");
-    const bool isOnlyOne = mark != number.npos && mark == number.find_last_of(".,");
-    if (isOnlyOne && !areClock(units) && !isNumberIn(units, number))
+    if (mark != number.npos && mark == number.find_last_of(".,"))
         number.replace(mark, 1, PKApp::current()->decimalPoint());
     return number;
 }
-} // namespace
 
 std::optional<double> parseEntry(const PKUnits& units, std::string_view text)
 {
@@ -108,7 +107,10 @@ std::optional<double> parseEntry(const PKUnits& units, std::string_view text)
     if (trimmed.empty() || trimmed == missingText || trimmed == units.format(missingValue))
         return missingValue;
 
-    const std::string number = withOwnDecimalMark(units, withPlainDigits(trimmed));
+    std::string number = withPlainDigits(trimmed);
+    // A keypad may have another language's decimal mark. In a time that could as well stand for the colon.
+    if (!areClock(units) && !isNumberIn(units, number))
+        number = withOwnDecimalMark(number);
     double value = missingValue;
     if (dynamic_cast<const PKDateUnits*>(&units))
         value = units.parse(trimmed); // a day, also where weeks or months are shown

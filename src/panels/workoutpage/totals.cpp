@@ -49,15 +49,24 @@ double fewestMetres(std::string_view sport)
     return sport == Sport::swim ? 100 : sport == Sport::row ? 500 : missingValue;
 }
 
+// In kilometres.
+std::optional<double> typedDistance(const PKUnits& units, std::string_view sport, std::string_view text)
+{
+    const std::optional<double> value = parseEntry(units, text);
+    if (value && !isMissingValue(*value) && *value >= fewestMetres(sport))
+        return units.toDisplay(*value) / 1000;
+    // Who types "42.195" on an Italian keypad means a marathon, not thousands of kilometres.
+    return parseEntry(units, withOwnDecimalMark(text));
+}
+
 // In stored units, within its limits.
 std::optional<double> typedTotal(
     const TotalRow& row, const PKUnits& units, std::string_view sport, std::string_view text)
 {
-    std::optional<double> value = parseEntry(units, text);
+    const std::optional<double> value
+        = row.metric == Metric::distance ? typedDistance(units, sport, text) : parseEntry(units, text);
     if (!value || isMissingValue(*value))
         return value;
-    if (row.metric == Metric::distance && *value >= fewestMetres(sport))
-        value = units.toDisplay(*value) / 1000;
     return std::clamp(row.isRounded ? units.roundToPrecision(*value) : *value, 0.0, row.highest);
 }
 

@@ -307,7 +307,7 @@ TEST_F(WorkoutPage, TotalsAreLimitedAndWhatIsNoValueChangesNothing)
     }
 }
 
-TEST_F(WorkoutPage, SwimmersAndRowersTypeMetres)
+TEST_F(WorkoutPage, TakesADistanceAsItIsMeant)
 {
     const struct {
         std::string_view sport;
@@ -321,6 +321,7 @@ TEST_F(WorkoutPage, SwimmersAndRowersTypeMetres)
         { Sport::swim, 0, "1500", 1.5 },
         { Sport::row, 1, "2000", 2 },
         { Sport::row, 1, "160", 160 }, // around a lake
+        { Sport::run, 1, "42,195", 42.195 }, // on the keypad of another language
         { Sport::roadBike, 1, "1200", 1200 },
     };
     for (const auto& [sport, unitSystem, typed, kilometres] : cases) {

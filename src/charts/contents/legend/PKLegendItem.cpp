@@ -4,8 +4,23 @@
 #include "charts/contents/readableValue.h"
 #include "widgets/contents/PKFont.h"
 
+#include <algorithm>
+
 namespace {
 constexpr float swatchHeight = 2;
+
+// Values between the extremes have other digits, and in some fonts a 4 is much wider than a 1.
+std::string withWidestDigits(std::string number, const PKContent& shownBy)
+{
+    constexpr std::string_view digits = "0123456789";
+    const auto widthOf = [&](char digit) { // in whole pixels, so that one alone tells too little
+        return shownBy.measureText(unlimitedSize, std::string(10, digit)).width;
+    };
+    const char widest = *std::ranges::max_element(digits, {}, widthOf);
+    std::ranges::replace_if(
+        number, [&](char letter) { return digits.find(letter) != digits.npos; }, widest);
+    return number;
+}
 } // namespace
 
 PKLegendItem::PKLegendItem(PKContent* parent, PKPlotContent& plot, std::string_view rowKey,
@@ -57,7 +72,8 @@ void PKLegendItem::setFormat(std::string before, std::string after)
 
 float PKLegendItem::widthOf(double value) const
 {
-    return _text.measureText(unlimitedSize, _before + valueText(value) + _after).width;
+    return _text.measureText(unlimitedSize, _before + withWidestDigits(valueText(value), _text) + _after)
+        .width;
 }
 
 float PKLegendItem::widestText() const

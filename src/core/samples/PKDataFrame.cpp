@@ -308,7 +308,7 @@ int PKDataFrame::nearestRowToPosition(double latitude, double longitude) const
     int nearest = -1;
     double least = missingValue;
     for (size_t i = 0; i < std::min(latitudes.size(), longitudes.size()); ++i) {
-        if (isMissingValue(latitudes[i]) || isMissingValue(longitudes[i]))
+        if (!isPosition(latitudes[i], longitudes[i]))
             continue;
         const double distance = distanceBetween(latitude, longitude, latitudes[i], longitudes[i]);
         if (distance < least) {

@@ -1,7 +1,15 @@
 #pragma once
 
+#include "core/text/numbers.h"
+
 #include <cmath>
 #include <numbers>
+
+// False where there is none: some devices write 0 for both while they have no satellite.
+inline bool isPosition(double latitude, double longitude)
+{
+    return !isMissingValue(latitude) && !isMissingValue(longitude) && (latitude != 0 || longitude != 0);
+}
 
 // Metres between two positions, which are in degrees and not far from each other.
 inline double distanceBetween(double latitude, double longitude, double otherLatitude, double otherLongitude)

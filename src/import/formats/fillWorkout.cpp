@@ -149,6 +149,7 @@ void dropIdleHeartRates(PKDataFrame& frame)
 }
 
 // In km, at each row. Empty without positions. While there is none, as in a tunnel, the way goes on evenly.
+// How far she went in a pause nobody counts: behind it she is as fast as before.
 static std::vector<double> wayBetweenPositions(const PKDataFrame& frame)
 {
     constexpr double fastest = 144.0 / 3600; // km/s; beyond it the position has jumped
@@ -160,18 +161,27 @@ static std::vector<double> wayBetweenPositions(const PKDataFrame& frame)
     const auto recorded = recordedRows(frame);
     std::vector<double> way(seconds.size()), ridden(seconds.size()); // without the pauses
     std::optional<size_t> before; // the last row with a position
+    std::optional<double> speed; // km/s, between the last two positions without a pause between them
+    bool isPaused = false; // since the last position
     for (size_t row = 0; row < std::min({ way.size(), latitudes.size(), longitudes.size() }); ++row) {
         way[row] = row ? way[row - 1] : 0;
         ridden[row] = (row ? ridden[row - 1] : 0) + (recorded[row] ? seconds[row] : 0);
-        if (isMissingValue(latitudes[row]) || isMissingValue(longitudes[row]))
+        isPaused |= !recorded[row];
+        if (!isPosition(latitudes[row], longitudes[row]))
             continue;
         const size_t first = std::exchange(before, row).value_or(row);
         const double time = ridden[row] - ridden[first];
-        const double step
+        double step
             = distanceBetween(latitudes[first], longitudes[first], latitudes[row], longitudes[row]) / 1000;
-        if (time > 0 && step <= fastest * time)
-            for (size_t i = first + 1; i <= row; ++i)
-                way[i] = way[first] + step * (ridden[i] - ridden[first]) / time;
+        const bool isBehindPause = std::exchange(isPaused, false);
+        if (isBehindPause && speed)
+            step = std::min(step, *speed * time);
+        if (time <= 0 || step > fastest * time)
+            continue;
+        if (!isBehindPause)
+            speed = step / time;
+        for (size_t i = first + 1; i <= row; ++i)
+            way[i] = way[first] + step * (ridden[i] - ridden[first]) / time;
     }
     return way;
 }

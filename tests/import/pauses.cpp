@@ -213,6 +213,8 @@ TEST(Pauses, BehindAStopWithoutAStartTheDistanceTells)
         { "a start is missing", { 100, 300 }, [](int second) { return 5. * second; }, 300 },
         { "the second start is missing", { 100, 200 },
             [](int second) { return 5. * (std::min(second, 100) + std::max(second - 200, 0)); }, 200 },
+        { "a race of equal parts", { 100, 200, 300 },
+            [](int second) { return 5. * ((second - 1) % 100 + 1); }, 300 },
         { "no sensor", { 100, 300 }, [](int) { return 0.; }, 300 },
         { "a sensor that was lost", { 100, 300 },
             [](int second) { return second < 100 ? 5. * second : missingValue; }, 300 },

@@ -135,25 +135,24 @@ void FitConversion::findPauses()
     constexpr double standstill = 10; // m
     std::optional<size_t> stop; // where the timer's last event was one
     double distance = 0, distanceAtStop = 0; // m
-    bool isCounted = false; // since that event
+    bool isCounted = false, hasMoved = false; // since that event
     const auto judgeStop = [&](bool isStartNext) {
-        const bool stoodStill
-            = isCounted && distanceAtStop > 0 && std::fabs(distance - distanceAtStop) < standstill;
-        if (stop && (isStartNext || stoodStill))
+        if (stop && (isStartNext || (isCounted && distanceAtStop > 0 && !hasMoved)))
             _pauses.push_back(*stop);
     };
     for (size_t i = 0; i < _data.messages.size(); ++i) {
         const FitMessage& message = _data.messages[i];
         if (isRecord(message)) {
-            if (const double counted = message.value(FitRecord::distance); !std::isnan(counted)) {
+            if (const double counted = message.value(FitRecord::distance); counted > 0) {
                 distance = counted;
                 isCounted = true;
+                hasMoved |= std::fabs(distance - distanceAtStop) >= standstill; // if only to begin anew
             }
         } else if (const FitTimerChange change = fitTimerChange(message); change != FitTimerChange::None) {
             judgeStop(change == FitTimerChange::Start);
             stop = change == FitTimerChange::Stop ? std::optional(i) : std::nullopt;
             distanceAtStop = distance;
-            isCounted = false;
+            isCounted = hasMoved = false;
         }
     }
     judgeStop(false);

@@ -224,6 +224,10 @@ void FitConversion::collectLaps()
             duration = lap.timestamp - start;
         if (!isSet(duration))
             continue;
+        // A watch that ends a rest in hindsight writes less than nothing, which reads as a day and a half.
+        if (const double span = double(lap.timestamp) - start;
+            duration >= secondsPerDay && span < secondsPerDay)
+            duration = std::max(span, 0.0);
         total += duration;
         if (start != noFitTime && _laps.size() < mostLaps)
             _laps.push_back({ double(start), duration, i, isInOrder });

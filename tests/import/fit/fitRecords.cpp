@@ -170,6 +170,22 @@ TEST(FitRecords, LapsMeetAndCoverTheSession)
     }
 }
 
+// Less than nothing reads as a day and a half.
+TEST(FitRecords, ARestThatEndedBeforeItBeganIsNoLap)
+{
+    constexpr double less = 131'067'500; // ms
+    FitRecording swimAndRun;
+    swimAndRun.heartRates(0, 100);
+    swimAndRun.lap(0, 40);
+    swimAndRun.add(FitMessageNumber::lap,
+        { { FitLap::startTime, UInt32, swimAndRun.start + 40 }, { FitLap::totalElapsedTime, UInt32, less },
+            { fitTimestamp, UInt32, swimAndRun.start + 36 } });
+    swimAndRun.lap(36, 64);
+    PKWorkoutDocument workout;
+    ASSERT_TRUE(loadFit(workout, swimAndRun.finish()));
+    EXPECT_THAT(lapsOf(workout), ElementsAre(NamedRange { "Lap 1", 0, 40 }, NamedRange { "Lap 2", 36, 64 }));
+}
+
 TEST(FitRecords, TimeCountsFromTheFirstRecord)
 {
     FitRecording ride; // its session began five seconds before

@@ -1,6 +1,7 @@
 #include "core/app/PKApp.h"
 #include "core/channelTables.h"
 #include "core/keys.h"
+#include "core/samples/distanceBetween.h"
 #include "import/fit/fitData.h"
 #include "import/fit/FitSamples.h"
 #include "import/fit/fitTimes.h"
@@ -443,7 +444,10 @@ void FitConversion::correctDistance()
     constexpr double largestFactor = 2; // beyond it the samples tell nothing of the pace
     const double corrected = _data.sessionDistance;
     const auto frames = _workout.frames();
-    if (corrected <= 0 || findRecorded(*frames, Channel::latitude))
+    const PKDataFrame* placed = findRecorded(*frames, Channel::latitude);
+    const auto isPlace = [](double latitude) { return isPosition(latitude, 0); };
+    if (corrected <= 0
+        || (placed && std::ranges::any_of(placed->findVector(Channel::latitude)->values(), isPlace)))
         return;
     const PKDataFrame* counted = findRecorded(*frames, Channel::elapseddistance);
     const double distance

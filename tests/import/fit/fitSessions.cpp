@@ -85,29 +85,31 @@ TEST(FitSessions, WithoutSamplesTellTheTotals)
 TEST(FitSessions, ARunWithoutPositionsHasTheDistanceOfItsSession)
 {
     constexpr int running = 1, cycling = 2, walking = 11;
+    constexpr double none = 0x7FFFFFFF;
     struct Case {
         const char* what;
         int sport;
         double told; // km; the records say 1 km
-        bool hasPosition;
+        double latitude; // once, in semicircles
         double factor;
         double completed = missingValue; // km
     };
     const Case cases[] = {
-        { "corrected", running, 0.75, false, 0.75 },
-        { "a walk", walking, 1.5, false, 1.5 },
-        { "only rounded", running, 1.005, false, 1 },
-        { "not told", running, 0, false, 1 },
-        { "measured by satellites", running, 0.75, true, 1 },
-        { "a ride", cycling, 0.75, false, 1 },
-        { "hardly recorded", running, 4, false, 1, 4 },
+        { "corrected", running, 0.75, none, 0.75 },
+        { "a walk", walking, 1.5, none, 1.5 },
+        { "only rounded", running, 1.005, none, 1 },
+        { "not told", running, 0, none, 1 },
+        { "measured by satellites", running, 0.75, 1e9, 1 },
+        { "without a satellite", running, 0.75, 0, 0.75 },
+        { "a ride", cycling, 0.75, none, 1 },
+        { "hardly recorded", running, 4, none, 1, 4 },
     };
-    for (const auto& [what, sport, told, hasPosition, factor, completed] : cases) {
+    for (const auto& [what, sport, told, latitude, factor, completed] : cases) {
         FitRecording run;
         for (int second = 1; second <= 250; ++second)
             run.record(second,
                 { { FitRecord::distance, UInt32, second * 400. }, { FitRecord::speed, UInt16, 4000 },
-                    { FitRecord::latitude, Int32, hasPosition && second == 100 ? 1e9 : 0x7FFFFFFF } });
+                    { FitRecord::latitude, Int32, second == 100 ? latitude : none } });
         run.add(FitMessageNumber::session,
             { { FitSession::sport, Enum, double(sport) },
                 { FitSession::totalDistance, UInt32, told * 100'000 } });

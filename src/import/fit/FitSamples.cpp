@@ -348,7 +348,7 @@ void FitSamples::fillLastRow(const FitMessage& record, const FitRiderState& ride
                 column->values.back() = value;
 }
 
-std::unique_ptr<PKDataFrame> FitSamples::makeFrame(double sessionDistance)
+std::unique_ptr<PKDataFrame> FitSamples::makeFrame()
 {
     // A pedal that always says the same measures nothing.
     constexpr std::string_view pedalChannels[] = { Channel::effectivenessleft, Channel::effectivenessright,
@@ -382,7 +382,5 @@ std::unique_ptr<PKDataFrame> FitSamples::makeFrame(double sessionDistance)
         if (column.name == Channel::elapsedtime || column.name == Channel::elapseddistance)
             vector.setPreviousValue(0);
     }
-    dropIdleHeartRates(*frame);
-    mendDistance(*frame, sessionDistance);
     return frame;
 }

@@ -29,8 +29,9 @@ public:
     // Until it is filled, a row holds time and distance only, or what the one before it does.
     void appendRow(double elapsedTime, bool repeatsValues = false);
     void fillLastRow(const FitMessage& record, const FitRiderState&);
+    void moveLastRow(double elapsedTime) { _columns.front().values.back() = elapsedTime; }
 
-    std::unique_ptr<PKDataFrame> makeFrame(double sessionDistance); // km, or 0
+    std::unique_ptr<PKDataFrame> makeFrame();
 
 private:
     struct Column {

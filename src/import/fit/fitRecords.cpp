@@ -78,7 +78,6 @@ private:
     void addRecord(const FitMessage&, double time);
     void endRowAt(double stop);
     double longestStep() const { return _lastTime < _swimEnd ? longestInWater : _pauseRule.longestStep; }
-    std::unique_ptr<PKDataFrame> makeFrame();
     void addLapRanges();
     void correctDistance();
 
@@ -97,7 +96,6 @@ private:
 
     double _lastTime = 0; // of the last row's record
     double _rowEnd = 0; // of the same row, which may reach beyond its record
-    std::vector<double> _longRowEnds; // of all rows that do so, as elapsed time
     double _correction = 0; // what the clock is off by
     double _timerStart = notSet; // while the timer runs
 };
@@ -403,16 +401,7 @@ void FitConversion::endRowAt(double stop)
     if (isSet(_interval) || _samples.isEmpty() || isPaused || stop - _lastTime > longestStep())
         return;
     _rowEnd = stop;
-    _longRowEnds.push_back(toMilliseconds(stop - _base));
-}
-
-std::unique_ptr<PKDataFrame> FitConversion::makeFrame()
-{
-    auto frame = _samples.makeFrame(_data.sessionDistance);
-    PKVector& times = *frame->findVector(Channel::elapsedtime);
-    for (const double end : _longRowEnds)
-        times.setValueAt(times.findLastAtOrBelow(end), end);
-    return frame;
+    _samples.moveLastRow(toMilliseconds(stop - _base));
 }
 
 void FitConversion::addLapRanges()
@@ -481,7 +470,7 @@ void FitConversion::run()
     if (hasRows) {
         collectLaps();
         convertSamples();
-        (void)_workout.addDataFrame(makeFrame());
+        addRecording(_workout, _samples.makeFrame(), _data.sessionDistance);
         addLapRanges();
     }
     _workout.updateRangesFromData();

@@ -55,7 +55,7 @@ TEST(FitSessions, ARouteIsNoWorkoutUnlessItWasRidden)
     }
 }
 
-TEST(FitSessions, WithoutSamplesTellTheTotals)
+TEST(FitSessions, TotalsTellWhatSamplesDoNot)
 {
     for (const bool hasSamples : { false, true }) {
         FitRecording row;
@@ -71,10 +71,9 @@ TEST(FitSessions, WithoutSamplesTellTheTotals)
         PKWorkoutDocument workout;
         ASSERT_TRUE(loadFit(workout, row.finish()));
         PKWorkoutTotals totals;
-        if (!hasSamples) {
+        totals.distance = 7.5; // which a pulse doesn't tell
+        if (!hasSamples)
             totals.duration = 1800;
-            totals.distance = 7.5;
-        }
         EXPECT_EQ(workout.completedTotals(), totals);
         workout.updateDocument(nullptr);
         EXPECT_EQ(workout.entireRange()->metricValue(Metric::duration), hasSamples ? 60 : 1800);

@@ -141,8 +141,8 @@ double costOfGrade(double grade)
 }
 
 // The speeds of a runner or walker, who stands where none is known. Nobody is as fast on foot as a bus or a
-// jump of the position, which count for nothing. Some phones count the way of several seconds in one, so each
-// speed is judged over the time since the way last grew.
+// jump of the position, which count for nothing. Some phones count the way of several seconds in one, and a
+// watch that of a tunnel when it has left it: such a way belongs to all the time since it last grew.
 std::vector<double> speedsOnFoot(const PKDataFrame& rows, std::string_view sport)
 {
     const double fastest = sport == Sport::walk ? 15 : 30; // km/h
@@ -150,14 +150,19 @@ std::vector<double> speedsOnFoot(const PKDataFrame& rows, std::string_view sport
     const auto durations = rowDurations(rows);
     const auto recorded = recordedRows(rows);
     double seconds = 0;
-    for (size_t row = 0; row < std::min(speeds.size(), recorded.size()); ++row) {
+    for (size_t row = 0, first = 0; row < std::min(speeds.size(), recorded.size()); ++row) {
         if (!recorded[row])
             continue;
         seconds += durations[row];
-        const double speed = isMissingValue(speeds[row]) ? 0 : speeds[row];
-        speeds[row] = speed * durations[row] > fastest * seconds ? 0 : speed;
-        if (speed > 0)
-            seconds = 0;
+        const double way = isMissingValue(speeds[row]) ? 0 : speeds[row] * durations[row];
+        speeds[row] = 0;
+        if (way <= 0)
+            continue;
+        const double speed = way / seconds;
+        for (; first <= row; ++first)
+            if (recorded[first])
+                speeds[first] = speed > fastest ? 0 : speed;
+        seconds = 0;
     }
     return speeds;
 }

@@ -100,18 +100,20 @@ TEST(Recordings, ABusOnTheWayWasNotRun)
     }
 }
 
-// 13 m each 5 s are 9.36 km/h.
-TEST(Recordings, APhoneMayCountTheWayOfSeveralSecondsInOne)
+// 13 m each 5 s are 9.36 km/h. In a tunnel a watch finds no satellites for a minute, and counts the way at
+// its end.
+TEST(Recordings, TheWayOfSeveralSecondsMayBeCountedInOne)
 {
-    std::vector<double> distance(600);
-    for (size_t row = 0; row < distance.size(); ++row)
-        distance[row] = 0.013 * double((row + 1) / 5);
-    PKWorkoutDocument workout;
-    workout.setSportType(Sport::run);
-    ASSERT_TRUE(workout.addDataFrame(makeFrame(
-        { { Channel::elapseddistance, distance }, { Channel::heartrate, std::vector<double>(600, 120) } })));
-    workout.updateDocument(nullptr);
-    EXPECT_NEAR(valuesOf(workout, Channel::rollingGradedPace)[300], 9.36, 0.01);
+    for (const auto& [seconds, metres] : { std::pair(5, 13), std::pair(60, 156) }) {
+        std::vector<double> speed(600);
+        for (size_t row = seconds - 1; row < speed.size(); row += seconds)
+            speed[row] = metres * 3.6;
+        PKWorkoutDocument workout;
+        workout.setSportType(Sport::run);
+        ASSERT_TRUE(workout.addDataFrame(makeFrame({ { Channel::speed, speed } })));
+        workout.updateDocument(nullptr);
+        EXPECT_NEAR(60 / workout.entireRange()->metricValue(Metric::ngp), 9.36, 0.001) << seconds;
+    }
 }
 
 // 9 km/h, down and up for two minutes each. The speed of a single second trembles.

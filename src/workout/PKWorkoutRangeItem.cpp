@@ -236,7 +236,9 @@ static void correctPace(PKMetricMap& metrics, std::string_view sportGroup, const
     const double duration = isPositive(typed.duration) ? typed.duration : recorded;
     const double longer = duration / recorded;
     const double seen = valueOf(Metric::distance) / typed.distance;
-    const bool isPaceKnown = seen >= 0.5 && seen <= 2;
+    // Half, less a length that was missed: a pool of 50 m is easily taken for one of 25.
+    constexpr double leastSeen = 0.45;
+    const bool isPaceKnown = seen >= leastSeen && seen <= 1 / leastSeen;
     for (const auto metric : { Metric::tssduration, Metric::movingduration })
         if (const double seconds = valueOf(metric); seconds > 0)
             metrics[std::string(metric)] = isPaceKnown ? seconds * longer : duration;

@@ -313,6 +313,24 @@ TEST(WorkoutRanges, ARecordingOfAPartStandsForTheWhole)
         }
 }
 
+// 20 lengths of 50 m in a minute each, with as long a rest after every fourth. The watch took them for 25 m
+// and missed the last.
+TEST(WorkoutRanges, APoolOfTheWrongLengthKeepsItsRests)
+{
+    std::vector<double> speed;
+    for (int length = 1; length < 20; ++length) {
+        speed.insert(speed.end(), 60, 1.5);
+        if (length % 4 == 0)
+            speed.insert(speed.end(), 60, 0);
+    }
+    PKWorkoutDocument workout;
+    workout.setSportType(Sport::swim);
+    ASSERT_TRUE(workout.addDataFrame(makeFrame({ { Channel::speed, speed } })));
+    workout.setCompletedTotals({ .distance = 1 });
+    workout.updateDocument(nullptr);
+    EXPECT_EQ(workout.entireRange()->metricValue(Metric::tssduration), 19 * 60);
+}
+
 // 10 km in an hour, indoors. The satellites told of a few steps, or there was only a strap.
 TEST(WorkoutRanges, AWatchThatSawNothingOfTheWayKnowsNoPace)
 {

@@ -5,6 +5,8 @@
 #include "core/channelTables.h"
 #include "mainwindow/lists/RowCard.h"
 
+#include <algorithm>
+
 namespace {
 constexpr double longestRowInMetres = 10.1; // km: a piece of 10,000 m, and a little more
 
@@ -37,6 +39,7 @@ PKWorkoutRangeListItem::PKWorkoutRangeListItem(const PKWorkoutRangeItem& range, 
     , _isPlan(range.name() == RangeId::all && isMissingValue(range.start()))
     , _isSpeedPeak(range.tags().contains(std::string(RangeTag::best).append(Channel::speed)))
     , _duration(range.metricValue(Metric::duration))
+    , _durationOnTheWay(_duration)
     , _distance(range.metricValue(Metric::distance))
     , _power(range.channelSummary(Channel::power))
     , _heartRate(range.channelSummary(Channel::heartrate))
@@ -55,6 +58,9 @@ PKWorkoutRangeListItem::PKWorkoutRangeListItem(const PKWorkoutRangeItem& range, 
         { std::pair(&_duration, typed.duration), std::pair(&_distance, typed.distance) })
         if (!isMissingValue(total))
             *shown = total;
+    // A time alone says nothing of the way that a dead watch missed. What it saw took neither longer than it
+    // recorded nor longer than she says.
+    _durationOnTheWay = isMissingValue(typed.distance) ? std::min(_durationOnTheWay, _duration) : _duration;
 }
 
 int PKWorkoutRangeListItem::heightClass() const
@@ -87,7 +93,8 @@ double PKWorkoutRangeListItem::averagePace() const
     // Over seconds a watch's distance lags behind its speed, by which the peak was found.
     if (_isSpeedPeak && isPositive(_speed.average))
         return 60 / _speed.average;
-    return isPositive(_duration) && isPositive(_distance) ? _duration / _distance / 60 : missingValue;
+    return isPositive(_durationOnTheWay) && isPositive(_distance) ? _durationOnTheWay / _distance / 60
+                                                                  : missingValue;
 }
 
 double PKWorkoutRangeListItem::bestPace() const

@@ -126,12 +126,14 @@ TEST_F(Cards, OfARowGiveUpTheUnitsOfTheStrokeRateBeforeTheHeartRateIsCut)
     }
 }
 
-// 2.4 km in 10 minutes by the watch. The treadmill showed 2, or the battery died on a run of 3.
+// 2.4 km in 10 minutes by the watch. The treadmill showed 2, or the battery died on a run of 3, or on one of
+// which she knows the time alone.
 TEST_F(Cards, OfARunShowWhatWasTyped)
 {
     const std::pair<PKWorkoutTotals, const char*> cases[] = {
         { { .distance = 2 }, "5:00 min/km | 0:10:00.00 2.0 km NGP 5:00 min/km" },
         { { .duration = 900, .distance = 3 }, "5:00 min/km | 0:15:00.00 3.0 km NGP 5:00 min/km" },
+        { { .duration = 900 }, "4:10 min/km | 0:15:00.00 2.4 km NGP 4:10 min/km" },
     };
     TestExplorer explorer(Kind::Ranges);
     PKDate day(2018, 1, 1);

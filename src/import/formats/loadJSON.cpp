@@ -115,8 +115,8 @@ double fillRows(SampleColumns& columns, std::vector<JsonColumn>& sources, const 
             if (column.values == times)
                 continue;
             const double sample = row < column.samples.size() ? column.samples[row] : missingValue;
-            column.values->back() = column.values == distances ? distance.next(sample, time)
-                                                               : convertedValue(column.channel, sample);
+            column.values->back()
+                = column.values == distances ? distance.next(sample) : convertedValue(column.channel, sample);
         }
     }
     return lastTime;

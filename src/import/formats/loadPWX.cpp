@@ -81,7 +81,7 @@ private:
     void shareRow(const XMLElement& sample);
     void writePause(double end);
     void writeValues(const XMLElement& sample, double end);
-    double valueOf(std::string_view name, double number, double end);
+    double valueOf(std::string_view name, double number);
     double timeOf(const XMLElement& sample) const
     {
         return toMilliseconds(childNumber(sample, "timeoffset") + _timeShift);
@@ -188,12 +188,12 @@ void PwxWorkout::createColumns(size_t sampleCount)
     _distance = _columns.find("dist");
 }
 
-double PwxWorkout::valueOf(std::string_view name, double number, double end)
+double PwxWorkout::valueOf(std::string_view name, double number)
 {
     if (isMissingValue(number))
         return number;
     if (name == "dist")
-        return _counter.next(number, end);
+        return _counter.next(number);
     const PwxValue& value = *pwxValueForElement(name);
     const double stored = number * value.stored;
     constexpr double noTemperature = 100;
@@ -223,7 +223,7 @@ void PwxWorkout::writeValues(const XMLElement& sample, double end)
             continue;
         }
         if (isMissingValue(column->back()))
-            column->back() = valueOf(name, number, end);
+            column->back() = valueOf(name, number);
     }
     if (!isMissingValue(rightPower) && !isMissingValue(power) && power != 0)
         SampleColumns::setLast(

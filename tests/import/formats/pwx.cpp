@@ -152,9 +152,9 @@ TEST(PWX, SamplesHoldUntilTheNextOne)
 TEST(PWX, DistancesNeverFall)
 {
     std::string samples;
-    int minute = 0;
+    int second = 0;
     for (const int metres : { 1000, 2000, 1500, 2500 })
-        samples += sample(60 * minute++, formatString("<dist>%d</dist><temp>100</temp>", metres));
+        samples += sample(second++, formatString("<dist>%d</dist><temp>100</temp>", metres));
     const Loaded ride(workout(samples));
     EXPECT_EQ(ride.channel("elapseddistance"), (std::vector<double> { 1, 2, 2, 3 }));
     EXPECT_TRUE(isMissingValue(ride.channel("temperature")[0]));

@@ -58,21 +58,29 @@ double DistanceCounter::next(double metres, double time)
     return _last = std::clamp(count + _shift, _last, farthest);
 }
 
-void fillDistances(const std::vector<double>& times, std::vector<double>& distances)
+void fillDistances(
+    const std::vector<double>& times, std::vector<double>& distances, const PauseRule& pauseRule)
 {
-    std::optional<size_t> before; // the last sample with a distance
-    for (size_t row = 0; row < std::min(times.size(), distances.size()); ++row) {
+    const size_t rows = std::min(times.size(), distances.size());
+    std::vector<double> ridden(rows); // without the pauses, in which nobody moves
+    std::optional<size_t> last, before; // the last sample, and the last one with a distance
+    for (size_t row = 0; row < rows; ++row) {
+        ridden[row] = last ? ridden[*last] : 0;
+        if (isMissingValue(times[row]))
+            continue;
+        const double step = last ? times[row] - times[*last] : 0;
+        ridden[row] += step > pauseRule.longestStep ? pauseRule.stepBeside : std::max(step, 0.0);
+        last = row;
         const double distance = distances[row];
-        if (isMissingValue(times[row]) || isMissingValue(distance))
+        if (isMissingValue(distance))
             continue;
         if (before && distance == 0 && distances[*before] > 0)
             continue; // which decides nothing, as for the DistanceCounter
-        if (before && distance >= distances[*before] && times[row] > times[*before])
+        if (before && distance >= distances[*before] && ridden[row] > ridden[*before])
             for (size_t i = *before + 1; i < row; ++i)
-                if (isMissingValue(distances[i])) {
-                    const double share = (times[i] - times[*before]) / (times[row] - times[*before]);
-                    distances[i] = std::lerp(distances[*before], distance, std::clamp(share, 0.0, 1.0));
-                }
+                if (isMissingValue(distances[i]))
+                    distances[i] = std::lerp(distances[*before], distance,
+                        (ridden[i] - ridden[*before]) / (ridden[row] - ridden[*before]));
         before = row;
     }
 }

@@ -44,15 +44,16 @@ private:
     bool _hasRead0 = false; // since the last one
 };
 
-// Lets the way go on evenly between the distances that a device has counted. Some apps write a heart rate
-// when it comes, without a distance, and she would seem to stop for each of them.
-void fillDistances(const std::vector<double>& times, std::vector<double>& distances);
-
 // What tells the pauses of a recording, in s.
 struct PauseRule {
     double longestStep = 0; // between two samples; a longer one is a pause
     double stepBeside = 0; // for which the sample beside a pause lasts
 };
+
+// Lets the way go on evenly between the distances that a device has counted. Some apps write a heart rate
+// when it comes, without a distance, and she would seem to stop for each of them. Times and rule are in one
+// unit.
+void fillDistances(const std::vector<double>& times, std::vector<double>& distances, const PauseRule&);
 
 // How long the steps between samples are, and how many of each there were. Few devices write samples while
 // they are paused, so a step that is too long for the others is a pause.

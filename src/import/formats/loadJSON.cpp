@@ -86,9 +86,10 @@ double fillRows(SampleColumns& columns, std::vector<JsonColumn>& sources, const 
 {
     SampleColumns::Column* times = columns.find(Channel::elapsedtime);
     SampleColumns::Column* distances = columns.find(Channel::elapseddistance);
+    const PauseRule ruleOfOffsets { pauseRule.longestStep * 1000, pauseRule.stepBeside * 1000 };
     for (JsonColumn& column : sources)
         if (column.values == distances)
-            fillDistances(offsets, column.samples);
+            fillDistances(offsets, column.samples, ruleOfOffsets);
     DistanceCounter distance;
     double lastTime = 0, shift = 0;
     for (size_t row = 0; row < offsets.size(); ++row) {

@@ -157,7 +157,7 @@ private:
     std::vector<TcxActivity> _activities;
     int64_t _clockLag = 0; // ms, by which the device's clock is behind since it was set back
     double _totalTime = 0; // s
-    double _riddenTime = 0; // s; without the rests
+    double _riddenTime = 0; // s
     double _totalMetres = 0;
 
     std::set<std::string, std::less<>> _names; // of the values in trackpoints
@@ -209,7 +209,7 @@ void Session::readLap(const XMLElement& element, TcxActivity& activity)
     _totalTime += lap.totalTime;
     _totalMetres += lap.totalDistance;
     if (!lap.isRest)
-        _riddenTime += lap.totalTime;
+        activity.riddenTime += lap.totalTime;
 }
 
 void Session::mendClock(TcxActivity& activity)
@@ -438,6 +438,7 @@ void Session::read(const XMLElement& element)
     const auto hasStart = [](const TcxLap& lap) { return lap.start.has_value(); };
     if (isLocalStart && std::ranges::any_of(activity.laps, hasStart))
         activity.start.reset();
+    _riddenTime += activity.riddenTime;
     mendClock(activity);
     mendTrackpoints(activity);
     if (activity.values.contains("RunCadence"))

@@ -59,12 +59,17 @@ void setLapDistances(TcxActivity& activity)
 void fillDistances(TcxActivity& activity)
 {
     std::vector<double> times, distances;
+    SampleSteps steps;
     for (const TcxLap& lap : activity.laps)
         for (const TcxTrackpoint& point : lap.trackpoints) {
-            times.push_back(double(point.time));
+            const double time = double(point.time) / 1000;
+            if (!times.empty())
+                steps.add(time - times.back());
+            times.push_back(time);
             distances.push_back(point.distance);
         }
-    ::fillDistances(times, distances);
+    const double interval = steps.dominant(0.9, steps.count());
+    ::fillDistances(times, distances, steps.pauseRule(interval, activity.riddenTime, SampleSteps::longest));
     auto distance = distances.begin();
     for (TcxLap& lap : activity.laps)
         for (TcxTrackpoint& point : lap.trackpoints)

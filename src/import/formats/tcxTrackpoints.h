@@ -33,6 +33,7 @@ struct TcxLap {
 struct TcxActivity {
     std::optional<int64_t> start;
     std::vector<TcxLap> laps;
+    double riddenTime = 0; // s, of the laps that are no rests; 0 where the file does not say it
     std::map<std::string, size_t, std::less<>> values; // how many trackpoints hold each; others are ignored
 };
 

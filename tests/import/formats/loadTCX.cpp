@@ -133,6 +133,21 @@ TEST(LoadTCX, TheWayGoesOnBetweenTwoDistances)
         testing::Pointwise(testing::DoubleNear(1e-9), { 0.0, 0.003, 0.006, 0.015, 0.036 }));
 }
 
+// Else she would run the last metres to it within the second after the pause.
+TEST(LoadTCX, TheWayToADistanceBehindAPauseIsEven)
+{
+    std::string track;
+    for (int row = 0; row <= 40; ++row)
+        track += point(3000 + row + (row < 20 ? 0 : 300),
+            row % 2 ? "<HeartRateBpm><Value>150</Value></HeartRateBpm>"
+                    : formatString("<DistanceMeters>%d</DistanceMeters>", row * 3));
+    const auto distances
+        = Loaded(activity("<Lap><Track>" + track + "</Track></Lap>")).channel("elapseddistance");
+    ASSERT_EQ(distances.size(), 42u);
+    EXPECT_DOUBLE_EQ(distances[19], 0.057);
+    EXPECT_DOUBLE_EQ(distances[21], 0.06);
+}
+
 // The watch tells the way of a lap when she rests already.
 TEST(LoadTCX, APoolSwimHasItsWayInItsLaps)
 {

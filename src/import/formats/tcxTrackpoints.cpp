@@ -18,6 +18,20 @@ void sortTrackpoints(TcxLap& lap)
     });
 }
 
+// A distance that stays 0 is none: indoors it would say that she paused all the time.
+void dropIdleDistances(TcxActivity& activity)
+{
+    const auto hasMoved
+        = [](const TcxTrackpoint& point) { return point.distance != 0 && !isMissingValue(point.distance); };
+    for (const TcxLap& lap : activity.laps)
+        if (std::ranges::any_of(lap.trackpoints, hasMoved))
+            return;
+    for (TcxLap& lap : activity.laps)
+        for (TcxTrackpoint& point : lap.trackpoints)
+            point.distance = missingValue;
+    activity.values.erase("DistanceMeters");
+}
+
 // In a pool some watches take a sample each second, but tell the way at most once a lap, when the next one
 // has begun already.
 bool tellsWayByLap(const TcxActivity& activity)
@@ -34,8 +48,8 @@ bool tellsWayByLap(const TcxActivity& activity)
         const auto found = activity.values.find(value);
         return found == activity.values.end() || found->second <= mostDistances * laps;
     };
-    return way > 0 && samples >= fewestSamples * laps && isRare("DistanceMeters") && isRare("Speed")
-        && !activity.values.contains("LatitudeDegrees");
+    return way > 0 && !activity.values.empty() && samples >= fewestSamples * laps && isRare("DistanceMeters")
+        && isRare("Speed") && !activity.values.contains("LatitudeDegrees");
 }
 
 // Keeps no more than the distances at both ends of each lap, which follow from its own. The few speeds would
@@ -111,6 +125,7 @@ void mendTrackpoints(TcxActivity& activity)
 {
     for (TcxLap& lap : activity.laps)
         sortTrackpoints(lap);
+    dropIdleDistances(activity);
     if (tellsWayByLap(activity))
         setLapDistances(activity);
     fillDistances(activity);

@@ -148,6 +148,20 @@ TEST(LoadTCX, TheWayToADistanceBehindAPauseIsEven)
     EXPECT_DOUBLE_EQ(distances[21], 0.06);
 }
 
+// Its program tells the time of a lap in minutes, which would leave out all but one of them as a pause.
+TEST(LoadTCX, AnIndoorRideWhoseDistanceStays0HasTheWayOfItsLaps)
+{
+    std::string track;
+    for (int second = 0; second <= 120; ++second)
+        track += point(3000 + second, "<DistanceMeters>0</DistanceMeters><Watts>200</Watts>");
+    const Loaded ride(
+        activity("<Lap><TotalTimeSeconds>2</TotalTimeSeconds><DistanceMeters>1200</DistanceMeters>"
+                 "<Track>"
+            + track + "</Track></Lap>"));
+    ASSERT_EQ(ride.channel("power"), std::vector<double>(121, 200));
+    EXPECT_DOUBLE_EQ(ride.channel("elapseddistance")[60], 0.6);
+}
+
 // The watch tells the way of a lap when she rests already.
 TEST(LoadTCX, APoolSwimHasItsWayInItsLaps)
 {
@@ -353,6 +367,9 @@ TEST(LoadTCX, TotalsTellWhatSamplesDoNot)
         return "<Lap><TotalTimeSeconds>600</TotalTimeSeconds><DistanceMeters>1500</DistanceMeters><Track>"
             + track + "</Track></Lap>";
     };
+    std::string times;
+    for (int second = 3000; second < 3040; ++second)
+        times += point(second, "");
     struct Case {
         const char* what;
         std::string firstLap, secondLap;
@@ -361,7 +378,7 @@ TEST(LoadTCX, TotalsTellWhatSamplesDoNot)
     const Case cases[] = {
         { "no sample", "", "", 1200, 3 },
         { "one in each lap", point(3000, pulse), point(3003, pulse), 1200, 3 },
-        { "nothing but times", twice(""), "", 1200, 3 },
+        { "nothing but times", times, "", 1200, 3 },
         { "a pulse", twice(pulse), "", missingValue, 3 },
         { "a distance", twice("<DistanceMeters>5</DistanceMeters>"), "", missingValue, missingValue },
         { "a speed", twice("<Extensions><TPX><Speed>5</Speed></TPX></Extensions>"), "", missingValue,

@@ -25,9 +25,10 @@ private:
     // One word says all: the readers that hold it, the writers that wait and whether a writer holds it. An
     // unlock touches nothing after this word, because the next holder may destroy the mutex.
     static constexpr uint32_t oneReader = 1;
-    static constexpr uint32_t readers = 0xFFFFF;
-    static constexpr uint32_t oneWaitingWriter = 0x100000;
-    static constexpr uint32_t waitingWriters = 0x1FF00000;
+    // There is room for 65,535 readers and 8,191 waiting writers: more threads than the program ever has.
+    static constexpr uint32_t readers = 0xFFFF;
+    static constexpr uint32_t oneWaitingWriter = 0x10000;
+    static constexpr uint32_t waitingWriters = 0x1FFF0000;
     static constexpr uint32_t writerHolds = 0x80000000;
     // The window's thread that wants to read lets one writer go first, and then no other: while many threads
     // write, it would stand still until the last one has done its work.

@@ -71,6 +71,30 @@ TEST(Mutex, TheWindowAndWritersTakeTurns)
     EXPECT_LT(reads, mostWrites * 3);
 }
 
+TEST(Mutex, AThousandWritersMayWait)
+{
+    constexpr int count = 1000;
+    PAMutex mutex;
+    int writes = 0;
+    std::atomic<int> begun { 0 };
+    std::deque<Attempt> writers;
+    {
+        PKUniqueLock lock("test", &mutex);
+        while (writers.size() < count)
+            writers.emplace_back([&] {
+                ++begun;
+                PKUniqueLock own("test", &mutex);
+                ++writes;
+            });
+        while (begun < count)
+            std::this_thread::yield();
+        EXPECT_TRUE(writers.back().waits());
+    }
+    for (const Attempt& writer : writers)
+        ASSERT_TRUE(writer.ends());
+    EXPECT_EQ(writes, count);
+}
+
 TEST(Mutex, TheExclusiveHolderEntersAgainInEitherMode)
 {
     PAMutex mutex;

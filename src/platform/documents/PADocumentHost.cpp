@@ -203,7 +203,7 @@ std::string PADocumentHost::takeUnsavedHandle()
 bool PADocumentHost::hasFailed() const
 {
     std::lock_guard lock(_mutex);
-    return !_unsavedHandle.empty();
+    return !_unsavedHandle.empty() && !_isSaving;
 }
 
 void PADocumentHost::noteLoaded(std::string_view bytes)

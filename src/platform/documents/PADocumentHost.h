@@ -34,7 +34,7 @@ public:
     bool hasBeside(const std::string& path, const std::string& file) const;
     // The handle that keeps a document open whose last save failed, or nothing. The caller closes it.
     std::string takeUnsavedHandle();
-    bool hasFailed() const;
+    bool hasFailed() const; // and is not being saved again
     void noteLoaded(std::string_view bytes);
     // Whether somebody would miss what the last save could not write.
     bool hasEdits() const;

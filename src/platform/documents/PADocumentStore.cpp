@@ -6,6 +6,7 @@
 #include "core/encoding/PKReader.h"
 #include "core/encoding/PKWriter.h"
 #include "core/keys.h"
+#include "core/text/shortList.h"
 #include "platform/app/PACoreApp.h"
 #include "platform/app/PASession.h"
 #include "platform/documents/documentBackups.h"
@@ -375,15 +376,19 @@ std::vector<PADocumentHost*> PADocumentStore::failedHosts() const
     return failed;
 }
 
-// Called after a save that got through: others that have failed may do so now.
+// Called after a save that got through: others that have failed may do so now. A full disk may have left
+// thousands, so only a few start, and each that gets through brings the next.
 void PADocumentStore::retryFailedSaves()
 {
-    if (!_failedDocuments)
+    constexpr unsigned mostSaves = 8;
+    if (!_failedDocuments || _pendingSaves >= mostSaves)
         return;
     PKUniqueLock tree("PADocumentStore::retryFailedSaves", PKApp::current()->documentMutex());
+    const std::vector<PADocumentHost*> failed = failedHosts();
     std::string error;
-    for (PADocumentHost* host : failedHosts())
-        host->startSave(error);
+    // It goes on where the last call ended: some may never get through, and would keep the others waiting.
+    for (size_t tried = 0; tried < failed.size() && _pendingSaves < mostSaves; ++tried)
+        failed[_nextRetry++ % failed.size()]->startSave(error);
 }
 
 bool PADocumentStore::releaseFolder(std::string_view folder)
@@ -411,7 +416,8 @@ void PADocumentStore::finishSaves()
         while (const unsigned pending = _pendingSaves)
             _pendingSaves.wait(pending);
     };
-    std::string rescued;
+    constexpr size_t mostNames = 5;
+    std::vector<std::string> rescued;
     std::map<const PKDocumentBase*, int> attempts;
     waitForThreads();
     while (auto* document = nextUnsaved(attempts)) {
@@ -419,12 +425,14 @@ void PADocumentStore::finishSaves()
         const std::string handle = document->addHandleToTree({});
         std::string error;
         if (!document->host()->saveNow(error))
-            rescued += rescue(*document, error);
+            if (const std::string line = rescue(*document, error); !line.empty())
+                rescued.push_back(line);
         document->closeDocument(handle);
         waitForThreads();
     }
     if (!rescued.empty())
-        PKApp::current()->showError("Some files could not be saved in their places:\n" + rescued);
+        PKApp::current()->showError(
+            "Some files could not be saved in their places:\n" + shortList(rescued, mostNames));
 }
 
 // Children first, because their parents change with them.
@@ -473,9 +481,9 @@ std::string PADocumentStore::rescue(PKDocumentBase& document, std::string reason
         if (reason.ends_with('.')) // it goes into brackets
             reason.pop_back();
         if (isKept)
-            line = formatString("%s (%s). A copy is kept as %s.\n", path, reason, copy);
+            line = formatString("%s (%s). A copy is kept as %s.", path, reason, copy);
         else
-            line = formatString("%s (%s). Nor could a copy be kept: %s.\n", path, reason, error);
+            line = formatString("%s (%s). Nor could a copy be kept: %s.", path, reason, error);
         app.log("%s", line);
         if (line == std::exchange(told, line) || (isAsked && !isKept))
             line.clear();

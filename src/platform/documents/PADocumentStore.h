@@ -76,6 +76,7 @@ private:
     };
     std::map<std::string, Rescued> _rescued; // by the path that a document could not be saved to
     bool _isGivenUp = false; // the user lets go what can be kept nowhere
+    size_t _nextRetry = 0; // among the documents whose save has failed
     std::atomic<unsigned> _pendingSaves { 0 };
     std::atomic<unsigned> _failedDocuments { 0 };
     std::atomic<bool> _userKnows { false };

@@ -319,6 +319,62 @@ TEST_F(DocumentThreads, WhatCannotBeSavedWaitsAndIsRescuedAtTheEnd)
     EXPECT_FALSE(app.findOpenDocument(path));
 }
 
+// On a full disk as many may fail as there are workouts.
+TEST_F(DocumentThreads, HundredsThatCouldNotBeSavedFollowInTurn)
+{
+    constexpr int count = 600;
+    std::atomic<int> running { 0 }, most { 0 };
+    std::atomic<bool> isFull { true };
+    std::vector<std::string> paths;
+    for (int number = 0; number < count; ++number) {
+        paths.push_back(store.addWorkout(formatString("%d.zeq4", number), "old"));
+        auto* workout = openAs<TestWorkout>(paths.back(), handle);
+        ASSERT_TRUE(workout) << handle;
+        workout->whileWriting = [&] {
+            if (isFull)
+                throw std::runtime_error("the disk is full");
+            most = std::max(most.load(), ++running);
+            app.sleepSeconds(0.001f);
+            --running;
+        };
+        workout->setText("new");
+        workout->closeDocument(handle);
+    }
+    const auto waitForSaves = [&] {
+        while (app.hasPendingSaves())
+            app.sleepSeconds(0.001f);
+    };
+    waitForSaves();
+
+    isFull = false;
+    ASSERT_TRUE(store.home->saveDocumentNow(error)) << error;
+    waitForSaves();
+    EXPECT_LE(most, 8);
+    for (const std::string& path : paths) {
+        EXPECT_FALSE(app.findOpenDocument(path));
+        EXPECT_EQ(textIn(path), "new");
+    }
+}
+
+TEST_F(DocumentThreads, TheBoxOfRescuedFilesFitsTheScreen)
+{
+    for (const char* name : { "1", "2", "3", "4", "5", "6", "7" }) {
+        const std::string path = store.addWorkout(formatString("%s.zeq4", name), "old");
+        auto* workout = openAs<TestWorkout>(path, handle);
+        fs::remove(path);
+        fs::create_directory(path); // no file can take its place
+        workout->setText("new");
+        workout->closeDocument(handle);
+    }
+    testing::internal::CaptureStderr();
+    app.finishSaves();
+    const std::string told = testing::internal::GetCapturedStderr();
+    EXPECT_EQ(std::ranges::count(told, '\n'), 7) << told; // with the title, and a line for all others
+    EXPECT_THAT(told, HasSubstr("... and 2 more."));
+    for (const char* name : { "1", "2", "3", "4", "5", "6", "7" })
+        EXPECT_TRUE(fs::remove(app.dataFolder() + formatString("/Rescued %s.zeq4", name)));
+}
+
 // Nobody misses a cache, and its message would be the only one that a full disk gets.
 TEST_F(DocumentThreads, ACacheThatCannotBeSavedIsGivenUp)
 {

@@ -120,7 +120,7 @@ static PKDateTime contentTimeAfter(const PKWorkoutCacheItem& known, const PKWork
 }
 
 // Puts what the list needs of a workout into it, and answers whether anything there has changed.
-bool PKAthleteDocument::cacheWorkout(const PKWorkoutDocument& workout)
+bool PKAthleteDocument::cacheWorkout(const PKWorkoutDocument& workout, bool isSaved)
 {
     // One thread at a time: else one that has read the workout before a change could list it after one that
     // has seen the change.
@@ -130,6 +130,8 @@ bool PKAthleteDocument::cacheWorkout(const PKWorkoutDocument& workout)
         return false;
     auto item = std::make_shared<PKWorkoutCacheItem>();
     item->updateFromDocument(workout, attributes);
+    if (!isSaved)
+        item->rulesVersion = 0; // the next scan measures the workout again, and may be able to save it
     {
         PKUniqueLock lock("PKAthleteDocument::cacheWorkout", updateMutex());
         const auto known = _contents->workouts.findByPath(item->path);
@@ -314,10 +316,11 @@ bool PKAthleteDocument::updateWorkoutCache(PKThread* thread, PKProgressHint& hin
         workout->updateDocument(nullptr); // to its end, or the list would keep half of it
         std::string error;
         const bool isModified = workout->isModified();
-        if (isModified && !workout->saveDocumentNow(error))
+        const bool isSaved = !isModified || workout->saveDocumentNow(error);
+        if (!isSaved)
             app.log("Error saving %s: %s", workout->path(), error);
         // A save has told the athlete of the workout already, so that this answers false.
-        if (cacheWorkout(*workout) || !isModified)
+        if (cacheWorkout(*workout, isSaved) || !isModified)
             keepSampledResults(*workout, thread);
     }
     tellOfUnreadableWorkouts(unreadable);

@@ -252,6 +252,12 @@ void PKDocumentBase::setModified(bool modified)
         _host->setModified(modified);
 }
 
+void PKDocumentBase::noteRecomputed()
+{
+    if (_host)
+        _host->noteRecomputed();
+}
+
 std::string PKDocumentBase::fileName() const
 {
     return PKApp::current()->fileName(path());

@@ -56,6 +56,9 @@ public:
     virtual void setPath(std::string_view path);
     bool isModified() const;
     virtual void setModified(bool); // after the change: a save may run at the same time
+    // Modified, too, but only by what the program has worked out from the contents: when that cannot be
+    // saved, nobody misses it, and it does not keep the document open.
+    void noteRecomputed();
     bool isReadOnly() const { return _readOnly; }
     void setReadOnly(bool readOnly) { _readOnly = readOnly; }
     // "delete" or "trash": what the last close does with the file.

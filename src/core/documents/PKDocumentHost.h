@@ -17,6 +17,7 @@ public:
     virtual void expectNewFile() = 0;
     virtual bool isModified() const = 0;
     virtual void setModified(bool) = 0;
+    virtual void noteRecomputed() = 0;
     // Why the document has no file that it may write, or nothing when it has one.
     virtual std::string reasonAgainstWriting() const = 0;
     virtual bool startSave(std::string& error) = 0;

@@ -28,8 +28,9 @@ PKAthleteDocument* athleteAround(PKDocumentBase* document)
 // while the user waits.
 void saveIfModified(PKDocumentBase* document)
 {
-    if (document && document->isModified())
-        saveChanged(*document);
+    std::string error;
+    if (document && document->isModified() && !document->saveDocument(error))
+        PKApp::current()->log("Error saving %s: %s", document->path(), error);
 }
 
 void markRead(const PKDocumentBase& workout, PKAthleteDocument& athlete)

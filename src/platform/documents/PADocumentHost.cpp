@@ -96,10 +96,13 @@ void PADocumentHost::expectNewFile()
 
 void PADocumentHost::setModified(bool modified)
 {
-    if (modified)
+    if (modified) {
+        ++_edits; // first, so that a save that has seen the change knows of the edit
         ++_changes;
-    else
+    } else {
+        _savedEdits = _edits.load();
         _savedChanges = _changes.load();
+    }
 }
 
 std::unique_ptr<PKDocumentBase> PADocumentHost::disconnect(bool fileGoes)
@@ -215,7 +218,8 @@ void PADocumentHost::noteLoaded(std::string_view bytes)
 bool PADocumentHost::hasEdits() const
 {
     std::lock_guard lock(_mutex);
-    return !_kind.isRecomputable && (_kind.notes.empty() || _lastContents != _savedContents);
+    return !_kind.isRecomputable && _edits != _savedEdits
+        && (_kind.notes.empty() || _lastContents != _savedContents);
 }
 
 bool PADocumentHost::isSaveDue()
@@ -285,6 +289,7 @@ bool PADocumentHost::write(std::string& error, Write when)
         lock.unlock();
 
         const uint64_t changes = _changes;
+        const uint64_t edits = _edits;
         error = writeFile(path, file, isBlank, mustBeNew);
         _store.noteWrite(file);
 
@@ -295,11 +300,16 @@ bool PADocumentHost::write(std::string& error, Write when)
             // A document that got another path meanwhile has not been written where it is now.
             if (_file == file) {
                 _savedChanges = changes;
+                _savedEdits = edits;
                 _savedContents = _lastContents;
                 _mustBeNew = false;
             }
         } else if (!isModified()) {
-            ++_changes; // who asks for a save has something to save
+            setModified(true); // who asks for a save has something to save
+        } else if (edits == _savedEdits) {
+            // A scan of a library on a full disk works out thousands of workouts again: they must not all
+            // stay open.
+            _savedChanges = changes;
         }
     }
     if (!error.empty()) {

@@ -20,6 +20,7 @@ public:
     void expectNewFile() override;
     bool isModified() const override { return _changes != _savedChanges; }
     void setModified(bool) override;
+    void noteRecomputed() override { ++_changes; }
     std::string reasonAgainstWriting() const override;
     bool startSave(std::string& error) override;
     bool saveNow(std::string& error) override;
@@ -59,8 +60,11 @@ private:
     PKDocumentBase& _document;
     const PKDocumentKind& _kind;
 
-    // Edits count up; a save takes over the count that it found before it read the document.
+    // Changes count up, and those that somebody would miss count as edits as well; a save takes over the
+    // counts that it found before it read the document.
+    std::atomic<uint64_t> _edits { 0 };
     std::atomic<uint64_t> _changes { 0 };
+    std::atomic<uint64_t> _savedEdits { 0 };
     std::atomic<uint64_t> _savedChanges { 0 };
 
     std::mutex _turn; // held while the file is written; saves of one document go one by one

@@ -214,6 +214,7 @@ public:
 private:
     template <class Value> Value field(Value PKWorkoutFields::*member) const;
     template <class Value> void setField(Value PKWorkoutFields::*member, Value value);
+    bool insertRange(std::shared_ptr<PKWorkoutRangeItem>); // false for an empty or known id
     void insertText(PKTagSet PKWorkoutFields::*member, std::string_view text);
     void dropRangeStamps(); // the caller holds the update mutex
     bool refreshAthleteValues();

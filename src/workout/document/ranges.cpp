@@ -92,13 +92,18 @@ std::string PKWorkoutDocument::uniqueRangeName() const
 
 bool PKWorkoutDocument::addRange(std::shared_ptr<PKWorkoutRangeItem> range)
 {
-    {
-        PKUniqueLock lock("PKWorkoutDocument::addRange", updateMutex());
-        if (range->name().empty() || findById(_ranges, range->name()) != _ranges.end())
-            return false;
-        _ranges.push_back(std::move(range));
-    }
+    if (!insertRange(std::move(range)))
+        return false;
     setModified(true);
+    return true;
+}
+
+bool PKWorkoutDocument::insertRange(std::shared_ptr<PKWorkoutRangeItem> range)
+{
+    PKUniqueLock lock("PKWorkoutDocument::insertRange", updateMutex());
+    if (range->name().empty() || findById(_ranges, range->name()) != _ranges.end())
+        return false;
+    _ranges.push_back(std::move(range));
     return true;
 }
 
@@ -143,9 +148,9 @@ void PKWorkoutDocument::addEntireWorkoutRange()
                 isChanged = true;
             }
     if (isNew)
-        addRange(range);
-    else if (isChanged)
-        setModified(true);
+        isChanged = insertRange(range);
+    if (isChanged)
+        noteRecomputed();
 }
 
 std::vector<std::string> PKWorkoutDocument::rangeTags() const

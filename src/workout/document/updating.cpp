@@ -43,7 +43,7 @@ void PKWorkoutDocument::updateDocument(PKThread* thread)
         isChanged |= range->updateMetrics(*this);
     }
     if (isChanged)
-        setModified(true);
+        noteRecomputed();
 }
 
 void PKWorkoutDocument::fastUpdateDocument()

@@ -2,6 +2,10 @@
 #include "support/SaveCounter.h"
 
 #include "core/app/PKNotices.h"
+#include "core/documents/OpenedDocument.h"
+#include "workout/rows.h"
+
+#include <sys/resource.h>
 
 TEST_F(AthleteTest, AWorkoutIsInTheListWithTheLoadOfItsDay)
 {
@@ -170,6 +174,47 @@ TEST_F(AthleteTest, TheListFollowsTheFiles)
     std::filesystem::create_symlink("/dead/disk", copy);
     EXPECT_FALSE(athlete->updateWorkoutCache(nullptr, hint));
     EXPECT_EQ(athlete->countWorkouts(), 3u);
+}
+
+TEST_F(AthleteTest, AScanOfAFullDiskLetsGoWhatItOnlyMeasured)
+{
+    auto& app = *PKApp::current();
+    PKWorkoutDocument unmeasured;
+    unmeasured.setStartDateTime({ 2020, 5, 1, 10, 30, 0 });
+    unmeasured.setCompletedTotals({ .stress = 81, .duration = 3600 });
+    PKMemoryWriter bytes;
+    ASSERT_TRUE(unmeasured.writeDocument(bytes));
+    std::string error;
+    for (const char* name : { "Ann/Measured.zeq4", "Ann/Edited.zeq4" })
+        ASSERT_TRUE(app.writeFile(library.path(name), bytes.bytes(), error)) << error;
+    const auto isUpToDate = [&](std::string_view name) {
+        const auto workout = athlete->findWorkoutByPath(name);
+        return workout && workout->metricValue(Metric::tss) == 81
+            && workout->rulesVersion == metricRulesVersion;
+    };
+
+    PKProgressHint hint;
+    rlimit usual;
+    getrlimit(RLIMIT_FSIZE, &usual);
+    {
+        const OpenedDocument<PKWorkoutDocument> edited(library.path("Ann/Edited.zeq4"));
+        ASSERT_TRUE(edited) << edited.error();
+        edited->setTitle("Hills");
+        const rlimit full { 1, usual.rlim_max };
+        setrlimit(RLIMIT_FSIZE, &full);
+        EXPECT_TRUE(athlete->updateWorkoutCache(nullptr, hint));
+    }
+    EXPECT_TRUE(waitUntil([&] { return !app.hasPendingSaves(); }));
+    setrlimit(RLIMIT_FSIZE, &usual);
+    EXPECT_FALSE(app.findOpenDocument(library.path("Ann/Measured.zeq4")));
+    ASSERT_TRUE(app.findOpenDocument(library.path("Ann/Edited.zeq4")));
+    EXPECT_EQ(athlete->findWorkoutByPath("Measured.zeq4")->metricValue(Metric::tss), 81);
+
+    // The next scan saves what it measures, and that brings the edit to the disk.
+    EXPECT_TRUE(athlete->updateWorkoutCache(nullptr, hint));
+    ASSERT_TRUE(waitUntil([&] { return isQuiet(); }));
+    EXPECT_TRUE(isUpToDate("Measured.zeq4") && isUpToDate("Edited.zeq4"));
+    EXPECT_EQ(OpenedDocument<PKWorkoutDocument>(library.path("Ann/Edited.zeq4"))->title(), "Hills");
 }
 
 TEST_F(AthleteTest, TellsOnceOfCopiesThatACloudMade)

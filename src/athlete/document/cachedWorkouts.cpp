@@ -314,11 +314,9 @@ bool PKAthleteDocument::updateWorkoutCache(PKThread* thread, PKProgressHint& hin
         if (!workout->disposition().empty())
             continue;
         workout->updateDocument(nullptr); // to its end, or the list would keep half of it
-        std::string error;
+        std::string error; // the save has logged it
         const bool isModified = workout->isModified();
         const bool isSaved = !isModified || workout->saveDocumentNow(error);
-        if (!isSaved)
-            app.log("Error saving %s: %s", workout->path(), error);
         // A save has told the athlete of the workout already, so that this answers false.
         if (cacheWorkout(*workout, isSaved) || !isModified)
             keepSampledResults(*workout, thread);

@@ -184,6 +184,7 @@ void PADocumentHost::saveDidNotStart(const std::string& handle)
         std::lock_guard lock(_mutex);
         _isSaving = false;
     }
+    _store.saveHasWritten();
     _store.saveEnds();
 }
 
@@ -237,6 +238,7 @@ void PADocumentHost::runSaves(const std::string& handle)
     std::string error;
     while (isSaveDue())
         written = write(error, WhenStillDue);
+    store.saveHasWritten();
 
     // The next save may get through, and end the document, before this one has told of its failure.
     const std::string path = document.path();

@@ -323,14 +323,23 @@ TEST_F(DocumentThreads, WhatCannotBeSavedWaitsAndIsRescuedAtTheEnd)
 TEST_F(DocumentThreads, HundredsThatCouldNotBeSavedFollowInTurn)
 {
     constexpr int count = 600;
-    std::atomic<int> running { 0 }, most { 0 };
+    constexpr int together = 8;
+    std::atomic<int> running { 0 }, most { 0 }, ended { 0 };
     std::atomic<bool> isFull { true };
     std::vector<std::string> paths;
+    // The first saves end at the same moment: none of them may leave the next to the others.
+    const auto waitForOthers = [&ended](void*) {
+        ++ended;
+        ended.notify_all();
+        for (int count = ended; count < together; count = ended)
+            ended.wait(count);
+    };
     for (int number = 0; number < count; ++number) {
         paths.push_back(store.addWorkout(formatString("%d.zeq4", number), "old"));
         auto* workout = openAs<TestWorkout>(paths.back(), handle);
         ASSERT_TRUE(workout) << handle;
-        workout->whileWriting = [&] {
+        const std::shared_ptr<void> goesWithTheDocument(nullptr, waitForOthers);
+        workout->whileWriting = [&, goesWithTheDocument] {
             if (isFull)
                 throw std::runtime_error("the disk is full");
             most = std::max(most.load(), ++running);
@@ -349,7 +358,7 @@ TEST_F(DocumentThreads, HundredsThatCouldNotBeSavedFollowInTurn)
     isFull = false;
     ASSERT_TRUE(store.home->saveDocumentNow(error)) << error;
     waitForSaves();
-    EXPECT_LE(most, 8);
+    EXPECT_LE(most, together);
     for (const std::string& path : paths) {
         EXPECT_FALSE(app.findOpenDocument(path));
         EXPECT_EQ(textIn(path), "new");

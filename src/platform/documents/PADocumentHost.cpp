@@ -82,6 +82,7 @@ void PADocumentHost::setPath(std::string_view path)
     if (const std::string folder = app.parentFolder(path); !app.makeFolder(folder, error))
         app.log("Error creating %s. %s\n", folder, error);
     std::string file = resolvedPath(path);
+    ++_edits; // nothing of it is there yet: a save that fails must not let it go
     std::lock_guard lock(_mutex);
     _path = path;
     _file = std::move(file);
@@ -126,9 +127,18 @@ std::string PADocumentHost::reasonAgainstWriting() const
         : formatString("%s is a recording and stays as it is.", path);
 }
 
+// Who asks for a save has something to save. Told now: when an earlier save fails and lets go what was only
+// worked out, this one must not take the document for edited.
+void PADocumentHost::noteRequest()
+{
+    if (!isModified())
+        setModified(true);
+}
+
 bool PADocumentHost::startSave(std::string&)
 {
     PKUniqueLock tree("PADocumentHost::startSave", PKApp::current()->documentMutex());
+    noteRequest();
     {
         std::lock_guard lock(_mutex);
         ++_requested;
@@ -159,6 +169,7 @@ void PADocumentHost::startLastSave()
 
 bool PADocumentHost::saveNow(std::string& error)
 {
+    noteRequest();
     {
         std::lock_guard lock(_mutex);
         ++_requested;
@@ -306,8 +317,6 @@ bool PADocumentHost::write(std::string& error, Write when)
                 _savedContents = _lastContents;
                 _mustBeNew = false;
             }
-        } else if (!isModified()) {
-            setModified(true); // who asks for a save has something to save
         } else if (edits == _savedEdits) {
             // A scan of a library on a full disk works out thousands of workouts again: they must not all
             // stay open.

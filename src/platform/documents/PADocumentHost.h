@@ -47,6 +47,7 @@ private:
     friend class PASaveThread;
     // Serves all requests, then closes the handle: after that neither document nor host may be there.
     void runSaves(const std::string& handle);
+    void noteRequest();
     void saveDidNotStart(const std::string& handle);
     bool isSaveDue();
     bool mayForget();

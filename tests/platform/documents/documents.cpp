@@ -319,6 +319,31 @@ TEST_F(DocumentThreads, WhatCannotBeSavedWaitsAndIsRescuedAtTheEnd)
     EXPECT_FALSE(app.findOpenDocument(path));
 }
 
+TEST_F(DocumentThreads, WhatWasOnlyWorkedOutIsLetGoUnlessItsFileIsNew)
+{
+    const std::string path = store.addWorkout("measured.zeq4", "old"), copy = store.path("Ann/copy.zeq4");
+    for (const std::string& target : { path, copy }) {
+        auto* workout = openAs<TestWorkout>(path, handle);
+        bool isFull = true, isAskedAgain = false;
+        workout->whileWriting = [&] {
+            std::string ignored;
+            if (!std::exchange(isAskedAgain, true)) // by the window, which shows another one from now on
+                workout->saveDocument(ignored);
+            if (isFull)
+                throw std::runtime_error("the disk is full");
+        };
+        workout->noteRecomputed();
+        EXPECT_TRUE(target == path ? workout->saveDocument(error) : workout->saveDocumentAs(target, error));
+        workout->closeDocument(handle);
+        while (app.hasPendingSaves())
+            app.sleepSeconds(0.001f);
+        EXPECT_EQ(app.findOpenDocument(target) != nullptr, target == copy);
+        isFull = false;
+        app.finishSaves();
+    }
+    EXPECT_EQ(textIn(copy), "old");
+}
+
 // On a full disk as many may fail as there are workouts.
 TEST_F(DocumentThreads, HundredsThatCouldNotBeSavedFollowInTurn)
 {

@@ -293,18 +293,13 @@ TEST(Pauses, ARestBetweenIntervalsIsNotRowed)
 // Some laps count the minute for which she stood at a light.
 TEST(Pauses, WhatWasRecordedInOneIsNotRiddenWhereTheLapLeavesItOut)
 {
-    struct Case {
-        int total, withoutSamples, measured;
-    };
-    for (const auto& [total, withoutSamples, measured] :
-        { Case { 40, 0, 41 }, { 100, 0, 100 }, { 40, 60, 41 } }) {
+    for (const auto& [total, measured] : { std::pair(40, 41), std::pair(100, 100) }) {
         std::string track;
         for (int second = 0; second <= 100; ++second)
             track += formatString(
                 "<Trackpoint><Time>%s</Time><DistanceMeters>%d</DistanceMeters><Extensions><TPX><Watts>200"
                 "</Watts></TPX></Extensions></Trackpoint>",
-                tcxTime(second + (second > 90 ? withoutSamples : 0)),
-                10 * (std::min(second, 20) + std::max(second - 80, 0)));
+                tcxTime(second), 10 * (std::min(second, 20) + std::max(second - 80, 0)));
         const LoadedWorkout ride(
             formatString("<TrainingCenterDatabase><Activities><Activity><Lap><TotalTimeSeconds>%d"
                          "</TotalTimeSeconds><Track>%s</Track></Lap></Activity></Activities>"

@@ -92,37 +92,30 @@ void fillDistances(TcxActivity& activity)
 
 // Some devices record on while they are paused. Where the way stands still, only the first and the last
 // trackpoint stay, so that a pause lies between them. But many laps count their stops: only the total time of
-// the lap tells that the device did not. It may leave out pauses without samples as well.
+// the lap tells that the device did not.
 void leaveOutPauses(TcxLap& lap)
 {
-    constexpr double shortestPause = 10; // s
+    constexpr int64_t shortestPause = 10000; // ms
     constexpr double tolerance = 0.1; // of the time that is left out
-    const auto secondsBetween = [](const TcxTrackpoint& from, const TcxTrackpoint& to) {
-        return double(to.time - from.time) / 1000;
-    };
     std::vector<TcxTrackpoint> kept;
-    double leftOut = 0, withoutSamples = 0; // s
+    double leftOut = 0; // s
     for (auto first = lap.trackpoints.begin(); first != lap.trackpoints.end();) {
         const auto next = std::find_if(first, lap.trackpoints.end(),
             [&](const TcxTrackpoint& point) { return point.distance != first->distance; });
         const auto last = std::prev(next);
-        if (secondsBetween(*first, *last) >= shortestPause && !isMissingValue(first->distance)) {
-            leftOut += secondsBetween(*first, *last);
+        if (last->time - first->time >= shortestPause && !isMissingValue(first->distance)) {
+            leftOut += double(last->time - first->time) / 1000;
             kept.insert(kept.end(), { *first, *last });
         } else {
             kept.insert(kept.end(), first, next);
         }
-        if (next != lap.trackpoints.end() && secondsBetween(*last, *next) >= shortestPause)
-            withoutSamples += secondsBetween(*last, *next);
         first = next;
     }
     if (kept.size() == lap.trackpoints.size() || lap.totalTime <= 0)
         return;
     const int64_t start = lap.start.value_or(lap.trackpoints.front().time);
-    const double notCounted = double(lap.trackpoints.back().time - start) / 1000 - lap.totalTime;
-    const auto isLeftOut
-        = [&](double seconds) { return std::fabs(seconds - leftOut) <= leftOut * tolerance; };
-    if (isLeftOut(notCounted) || isLeftOut(notCounted - withoutSamples))
+    const double length = double(lap.trackpoints.back().time - start) / 1000;
+    if (std::fabs(length - lap.totalTime - leftOut) <= leftOut * tolerance)
         lap.trackpoints = std::move(kept);
 }
 

@@ -195,7 +195,7 @@ void PADocumentHost::saveDidNotStart(const std::string& handle)
         std::lock_guard lock(_mutex);
         _isSaving = false;
     }
-    _store.saveHasWritten();
+    _store.saveIsJudged();
     _store.saveEnds();
 }
 
@@ -249,7 +249,6 @@ void PADocumentHost::runSaves(const std::string& handle)
     std::string error;
     while (isSaveDue())
         written = write(error, WhenStillDue);
-    store.saveHasWritten();
 
     // The next save may get through, and end the document, before this one has told of its failure.
     const std::string path = document.path();
@@ -269,6 +268,7 @@ void PADocumentHost::runSaves(const std::string& handle)
         else
             finished = { takeUnsavedHandle(), handle };
     }
+    store.saveIsJudged();
     if (isMissed)
         store.tellFailure(path, error);
     else if (written)

@@ -335,12 +335,12 @@ void PADocumentStore::noteWrite(const std::string& file)
 void PADocumentStore::saveBegins()
 {
     ++_pendingSaves;
-    ++_writingSaves;
+    ++_busySaves;
 }
 
-void PADocumentStore::saveHasWritten()
+void PADocumentStore::saveIsJudged()
 {
-    --_writingSaves;
+    --_busySaves;
 }
 
 void PADocumentStore::saveEnds()
@@ -387,13 +387,13 @@ std::vector<PADocumentHost*> PADocumentStore::failedHosts() const
 void PADocumentStore::retryFailedSaves()
 {
     constexpr unsigned mostSaves = 8;
-    if (!_failedDocuments || _writingSaves >= mostSaves)
+    if (!_failedDocuments || _busySaves >= mostSaves)
         return;
     PKUniqueLock tree("PADocumentStore::retryFailedSaves", PKApp::current()->documentMutex());
     const std::vector<PADocumentHost*> failed = failedHosts();
     std::string error;
     // It goes on where the last call ended: some may never get through, and would keep the others waiting.
-    for (size_t tried = 0; tried < failed.size() && _writingSaves < mostSaves; ++tried)
+    for (size_t tried = 0; tried < failed.size() && _busySaves < mostSaves; ++tried)
         failed[_nextRetry++ % failed.size()]->startSave(error);
 }
 

@@ -34,7 +34,7 @@ public:
     void forget(const PADocumentHost&);
     void noteWrite(const std::string& file);
     void saveBegins();
-    void saveHasWritten(); // or has failed
+    void saveIsJudged(); // whether it got through
     void saveEnds();
     void failureBegins() { ++_failedDocuments; }
     void failureEnds();
@@ -79,9 +79,10 @@ private:
     bool _isGivenUp = false; // the user lets go what can be kept nowhere
     size_t _nextRetry = 0; // among the documents whose save has failed
     std::atomic<unsigned> _pendingSaves { 0 };
-    // Those of them that have not written yet. When eight end at the same moment, the last must not take the
-    // others for busy: nobody would start the next.
-    std::atomic<unsigned> _writingSaves { 0 };
+    // Those of them that still write, or wait to be judged. Each leaves before it looks for the next to
+    // retry: when eight end at the same moment, the last must not take the others for busy, or nobody starts
+    // one.
+    std::atomic<unsigned> _busySaves { 0 };
     std::atomic<unsigned> _failedDocuments { 0 };
     std::atomic<bool> _userKnows { false };
 };

@@ -142,7 +142,9 @@ PauseRule SampleSteps::pauseRule(double commonStep, double riddenTime, double ac
     return { std::max(commonStep, riddenTime > 0 ? std::min(longestLoss, ridden) : longestLoss), commonStep };
 }
 
-void dropIdleHeartRates(PKDataFrame& frame)
+// A strap that is not worn yet says 0, which is no heart rate. Where a row has nothing else it stays: without
+// it the row would be a pause.
+static void dropIdleHeartRates(PKDataFrame& frame)
 {
     auto heartRate = frame.takeVector(Channel::heartrate);
     if (!heartRate)
@@ -194,7 +196,10 @@ static std::vector<double> wayBetweenPositions(const PKDataFrame& frame)
     return way;
 }
 
-void mendDistance(PKDataFrame& frame, double total)
+// A distance that stays 0 is none. Where there is none, the way between the positions takes its place, scaled
+// to the total that the file tells: in km, or 0. A total that is far from it belongs to another way, and then
+// nothing does.
+static void mendDistance(PKDataFrame& frame, double total)
 {
     if (const PKVector* counted = frame.findVector(Channel::elapseddistance)) {
         const auto isCounted = [](double value) { return !isMissingValue(value) && value > 0; };

@@ -77,15 +77,6 @@ private:
     size_t _count = 0;
 };
 
-// A strap that is not worn yet says 0, which is no heart rate. Where a row has nothing else it stays: without
-// it the row would be a pause.
-void dropIdleHeartRates(PKDataFrame&);
-
-// A distance that stays 0 is none. Where there is none, the way between the positions takes its place, scaled
-// to the total that the file tells: in km, or 0. A total that is far from it belongs to another way, and then
-// nothing does.
-void mendDistance(PKDataFrame&, double total);
-
 // The one recording of a file, in the place of its totals. Only the distance, in km, stays where the samples
 // tell none; it is 0 when the file does not say it.
 void addRecording(PKWorkoutDocument&, std::unique_ptr<PKDataFrame>, double totalDistance = 0);

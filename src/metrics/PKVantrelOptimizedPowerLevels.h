@@ -2,6 +2,8 @@
 
 #include "metrics/PKTrainingLevelCalculatorBase.h"
 
+#include <cstdint>
+
 class PKPowerDuration;
 
 // Power levels from the power-duration model of the last 90 days: around the threshold shares of it, above it

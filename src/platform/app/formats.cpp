@@ -3,20 +3,19 @@
 #include "core/text/text.h"
 #include "core/time/fullYear.h"
 #include "platform/app/PACoreApp.h"
+#include "platform/qtTexts.h"
 
 #include <QDate>
 #include <QRegularExpression>
 
 namespace {
-constexpr std::string_view noBreakSpace = "\u00A0";
-constexpr std::string_view narrowNoBreakSpace = "\u202F";
 constexpr std::string_view curlyApostrophe = "\u2019";
 
-// Nobody types the blanks that hold a number together.
-void usePlainBlanks(std::string& text)
+// Nobody types the blanks that hold a number or a time together, and newer systems write others than older ones.
+QString withPlainBlanks(QString text)
 {
-    replaceAll(text, noBreakSpace, " ");
-    replaceAll(text, narrowNoBreakSpace, " ");
+    constexpr QChar noBreakSpace(0x00A0), narrowNoBreakSpace(0x202F);
+    return text.replace(noBreakSpace, ' ').replace(narrowNoBreakSpace, ' ');
 }
 
 QDate toQDate(const PKDate& date)
@@ -68,24 +67,23 @@ UserFormats::UserFormats()
     if (locale.language() == QLocale::C)
         locale = QLocale(QLocale::English, QLocale::UnitedStates);
     marks.decimalPoint = locale.decimalPoint().toStdString();
-    marks.thousandsSeparator = locale.groupSeparator().toStdString();
-    usePlainBlanks(marks.thousandsSeparator);
+    marks.thousandsSeparator = withPlainBlanks(locale.groupSeparator()).toStdString();
 
     // Two digits would turn a birthday in 1948 into one in 2048 when it is read again.
-    shortDate = locale.dateFormat(QLocale::ShortFormat);
+    shortDate = withPlainBlanks(locale.dateFormat(QLocale::ShortFormat));
     if (!shortDate.contains("yyyy"))
         shortDate.replace("yy", "yyyy");
     for (const QChar letter : shortDate)
         if (QString("yMd").contains(letter) && !dateOrder.contains(letter))
             dateOrder += letter;
-    longDate = locale.dateFormat(QLocale::LongFormat);
+    longDate = withPlainBlanks(locale.dateFormat(QLocale::LongFormat));
     // What is left of "dddd, d. MMMM yyyy" or "yyyy年M月d日dddd"
     dayAndMonth = QRegularExpression("\\bd{1,2}\\b.*\\bM+|\\bM+\\b.*?\\bd{1,2}\\b[^\\s,d]*")
                       .match(longDate)
                       .captured();
 
     // A time of day belongs to no zone, and Qt does not know the sign for "in the morning, at noon".
-    shortTime = locale.timeFormat(QLocale::ShortFormat).replace('B', "AP ");
+    shortTime = withPlainBlanks(locale.timeFormat(QLocale::ShortFormat)).replace('B', "AP ");
     // Locales have a longer form, but Korean and French ones write it in words, which no field has room for.
     longTime = QString(shortTime).replace(QRegularExpression("(\\W)(mm?)"), "\\1\\2\\1ss");
 }
@@ -145,7 +143,7 @@ std::string PACoreApp::monthName(const PKDate& date, bool abbreviated) const
 PKDate PACoreApp::parseDate(std::string_view text) const
 {
     const UserFormats& formats = userFormats();
-    const QString wide = QString::fromUtf8(text.data(), qsizetype(text.size())).trimmed();
+    const QString wide = withPlainBlanks(toQString(text)).trimmed();
     if (QStringList numbers; splitNumericDate(wide, numbers)) {
         // A year of four digits in front can mean only one order, whatever the user's is.
         const QString order = numbers[0].size() == 4 ? "yMd" : formats.dateOrder;
@@ -166,8 +164,7 @@ PKDate PACoreApp::parseDate(std::string_view text) const
 double PACoreApp::parseLocalDouble(std::string_view text) const
 {
     const PKNumberMarks& marks = userFormats().marks;
-    std::string number(text);
-    usePlainBlanks(number);
+    std::string number = withPlainBlanks(toQString(text)).toStdString();
     replaceAll(number, marks.thousandsSeparator, "");
     if (marks.thousandsSeparator == curlyApostrophe)
         replaceAll(number, "'", "");

@@ -47,7 +47,8 @@ TEST(Formats, GermanOnTheScreenPlainInFiles)
     EXPECT_EQ(app().shortDateText(moment.date), "27.04.2018");
     EXPECT_EQ(app().longTimeText(moment.time), "07:05:09");
     EXPECT_EQ(formatMoment("EEEE, d. MMMM"), "Freitag, 27. April");
-    EXPECT_EQ(app().parseDate("27. April 2018"), moment.date);
+    for (const char* text : { "27. April 2018", "27.\u00A0April\u202F2018" })
+        EXPECT_EQ(app().parseDate(text), moment.date) << text;
 }
 
 TEST(Formats, BlanksThatHoldNumbersTogetherArePlain)

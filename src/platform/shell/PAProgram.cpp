@@ -3,6 +3,7 @@
 #include "mainwindow/import/PKDeviceAgentPage.h"
 #include "online/upgrade/PKUpgradeZEQ3Thread.h"
 #include "platform/app/PAApp.h"
+#include "platform/drawing/PAImage.h"
 #include "platform/qtTexts.h"
 #include "widgets/dialogs/PKDialogHooks.h"
 
@@ -20,6 +21,17 @@ void endWithoutDisplay(QtMsgType type, const QMessageLogContext&, const QString&
         return;
     std::fputs("ZEQ4 needs a display and was unable to open one.\n", stderr);
     std::_Exit(1);
+}
+
+// Qt reads drawings as icons only with a plugin that newer systems keep in a package of its own.
+QIcon programIcon()
+{
+    PAImage drawing;
+    drawing.loadNamedImage("icon_256x256", {});
+    QIcon icon;
+    for (const int size : { 16, 32, 48, 64, 128, 256 })
+        icon.addPixmap(QPixmap::fromImage(drawing.pixels({ size, size })));
+    return icon;
 }
 
 } // namespace
@@ -61,8 +73,7 @@ PAProgram::PAProgram(PAApp& app)
         app.quitApplication();
     })
 {
-    QApplication::setWindowIcon(
-        QIcon(toQString(app.joinPath(app.programDataFolder(), "images/icon_256x256.svg"))));
+    QApplication::setWindowIcon(programIcon());
 }
 
 int PAProgram::run(const std::vector<std::string>& arguments)

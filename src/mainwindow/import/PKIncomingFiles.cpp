@@ -121,8 +121,8 @@ void PKIncomingFiles::takeLastReport(const PKImportReport& report)
 void PKIncomingFiles::showNewestWorkout()
 {
     const std::string workout = std::exchange(_newestWorkout, {});
-    // A dialog may be about what is shown. A damaged workout shows nothing, and a box tells of its return. Its
-    // row may go meanwhile, and the pane falls back to the athlete.
+    // A dialog may be about what is shown. A damaged workout shows nothing, and a box tells of its return.
+    // Its row may go meanwhile, and the pane falls back to the athlete.
     const bool isInUse = PKApp::current()->isDialogOpen() && _hadDocument;
     // Going to another workout would cut off what the user is typing.
     const bool isTypedIn = _root.mainView() && isBeingEdited(*_root.mainView()->parent());

@@ -11,7 +11,7 @@
 namespace {
 constexpr std::string_view curlyApostrophe = "\u2019";
 
-// Nobody types the blanks that hold a number or a time together, and newer systems write others than older ones.
+// Nobody types the blanks that hold a number or a time together, and not every system writes the same ones.
 QString withPlainBlanks(QString text)
 {
     constexpr QChar noBreakSpace(0x00A0), narrowNoBreakSpace(0x202F);

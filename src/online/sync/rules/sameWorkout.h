@@ -5,8 +5,8 @@ class PKWorkoutCacheItem;
 class PKWorkoutDocument;
 struct PKWorkoutFields;
 
-// Where no samples tell: signs that a record on the service belongs to a workout that the athlete has here, or
-// does not. The service's version is the workout that its device file makes.
+// Where no samples tell: signs that a record on the service belongs to a workout that the athlete has here,
+// or does not. The service's version is the workout that its device file makes.
 
 bool haveSameDayAndSport(const PKWorkoutCacheItem&, const PKJsonMember& record);
 // The title, the description or nearly the time of day.

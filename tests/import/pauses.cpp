@@ -245,6 +245,59 @@ TEST(Pauses, TheTimerMayBeToldBeforeAllSamples)
     EXPECT_EQ(measuredTime(LoadedWorkout(ride.finish(), "fit").document), 250);
 }
 
+// Some apps write the distance in samples of its own, here in two of three seconds. From 100 to 160 she
+// stands.
+TEST(Pauses, ADistanceAloneIsNoneUnlessItStandsStill)
+{
+    FitRecording fit;
+    std::string track;
+    for (int second = 1; second <= 300; ++second) {
+        const int metres = 5 * (std::min(second, 100) + std::max(second - 160, 0));
+        const bool isDistance = second % 3 || (second > 100 && second <= 160);
+        fit.record(second,
+            { isDistance ? FitStoredField(FitRecord::distance, UInt32, metres * 100.)
+                         : FitStoredField(FitRecord::power, UInt16, 200) });
+        track += formatString("<Trackpoint><Time>%s</Time>%s</Trackpoint>", tcxTime(second),
+            isDistance ? formatString("<DistanceMeters>%d</DistanceMeters>", metres)
+                       : "<Extensions><TPX><Watts>200</Watts></TPX></Extensions>");
+    }
+    EXPECT_EQ(measuredTime(LoadedWorkout(fit.finish(), "fit").document), 240);
+    EXPECT_EQ(measuredTime(LoadedWorkout("<TrainingCenterDatabase><Activities><Activity><Lap><Track>" + track
+                      + "</Track></Lap></Activity></Activities></TrainingCenterDatabase>",
+                  "tcx")
+                               .document),
+        239);
+}
+
+// Other devices end a pause with a sample that holds nothing but its time. How far she came until the next
+// one says nothing of it.
+TEST(Pauses, ASampleWithoutValuesStaysInThePause)
+{
+    std::string track, offsets, power, distances;
+    for (int second = 0; second <= 200; second += 2 + second % 3) {
+        const bool isEnd = second >= 100 && distances.find("null") == distances.npos;
+        const int time = second + (second < 100 ? 0 : 40);
+        track += formatString("<Trackpoint><Time>%s</Time>%s</Trackpoint>", tcxTime(time),
+            isEnd ? "" : formatString("<DistanceMeters>%d</DistanceMeters><Watts>200</Watts>", second * 5));
+        offsets += formatString("%s%d.0", second ? "," : "", time * 1000);
+        power += formatString("%s%s", second ? "," : "", isEnd ? "null" : "200.0");
+        distances
+            += formatString("%s%s", second ? "," : "", isEnd ? "null" : formatString("%d.0", second * 5));
+    }
+    const std::pair<const char*, std::string> files[] = {
+        { "tcx",
+            "<TrainingCenterDatabase><Activities><Activity><Lap><Track>" + track
+                + "</Track></Lap></Activity></Activities></TrainingCenterDatabase>" },
+        { "json",
+            formatString(
+                R"({"detaildata":{"flatSamples":{"channels":[{"name":"MillisecondOffset","samples":[%s]},)"
+                R"({"name":"Power","samples":[%s]},{"name":"Distance","samples":[%s]}]}}})",
+                offsets, power, distances) },
+    };
+    for (const auto& [type, bytes] : files)
+        EXPECT_NEAR(measuredTime(LoadedWorkout(bytes, type).document), 200, 5) << type;
+}
+
 // Under water a watch finds no satellite for minutes.
 TEST(Pauses, ATriathlonBeginsWithLongSteps)
 {

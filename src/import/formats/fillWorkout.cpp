@@ -58,9 +58,10 @@ double DistanceCounter::next(double metres, double time)
     return _last = std::clamp(count + _shift, _last, farthest);
 }
 
-void fillDistances(
-    const std::vector<double>& times, std::vector<double>& distances, const PauseRule& pauseRule)
+void fillDistances(const std::vector<double>& times, const std::vector<bool>& hasValues,
+    std::vector<double>& distances, const PauseRule& pauseRule)
 {
+    constexpr double shortestPause = 5; // s, before a sample without values; in less, the way goes on
     const size_t rows = std::min(times.size(), distances.size());
     std::vector<double> ridden(rows); // without the pauses, in which nobody moves
     std::optional<size_t> last, before; // the last sample, and the last one with a distance
@@ -69,7 +70,8 @@ void fillDistances(
         if (isMissingValue(times[row]))
             continue;
         const double step = last ? times[row] - times[*last] : 0;
-        ridden[row] += step > pauseRule.longestStep ? pauseRule.stepBeside : std::max(step, 0.0);
+        if (hasValues[row] || step < shortestPause)
+            ridden[row] += step > pauseRule.longestStep ? pauseRule.stepBeside : std::max(step, 0.0);
         last = row;
         const double distance = distances[row];
         if (isMissingValue(distance))
@@ -222,9 +224,43 @@ static void mendDistance(PKDataFrame& frame, double total)
     distance.setPreviousValue(0);
 }
 
+// Some apps write each distance in a sample of its own. Its row would pass for a pause, but nobody moves in
+// one: where the way has grown, what was measured last holds, or else what comes first.
+static void holdValuesOnTheWay(PKDataFrame& frame)
+{
+    const PKVector* way = frame.findVector(Channel::elapseddistance);
+    const auto recorded = recordedRows(frame);
+    const auto firstRecorded = std::ranges::find(recorded, true);
+    if (!way || firstRecorded == recorded.end())
+        return;
+    const auto distances = way->values();
+    double before = way->previousValue();
+    auto lastRecorded = uint32_t(firstRecorded - recorded.begin());
+    bool isNeeded = false;
+    std::vector<uint32_t> sources(recorded.size()); // the row whose values each row has
+    for (uint32_t row = 0; row < sources.size(); ++row) {
+        sources[row] = row;
+        if (recorded[row])
+            lastRecorded = row;
+        if (isMissingValue(distances[row]))
+            continue;
+        if (!recorded[row] && distances[row] > before) {
+            sources[row] = lastRecorded;
+            isNeeded = true;
+        }
+        before = distances[row];
+    }
+    if (!isNeeded)
+        return;
+    for (const auto& [name, vector] : frame.channels())
+        if (isSensorChannel(name))
+            *frame.findVector(name) = vector.pick(sources);
+}
+
 void addRecording(PKWorkoutDocument& document, std::unique_ptr<PKDataFrame> recording, double totalDistance)
 {
     dropIdleHeartRates(*recording);
+    holdValuesOnTheWay(*recording);
     if (!document.findDataFrame(Channel::elapseddistance)) // else another frame has counted it
         mendDistance(*recording, totalDistance);
     document.editFrames([&](PKDataFrameList& frames) { (void)frames.addFrame(recording); });

@@ -51,9 +51,10 @@ struct PauseRule {
 };
 
 // Lets the way go on evenly between the distances that a device has counted. Some apps write a heart rate
-// when it comes, without a distance, and she would seem to stop for each of them. Times and rule are in one
-// unit.
-void fillDistances(const std::vector<double>& times, std::vector<double>& distances, const PauseRule&);
+// when it comes, without a distance, and she would seem to stop for each of them. Others end a pause with
+// a sample that has no value at all. Times are in seconds.
+void fillDistances(const std::vector<double>& times, const std::vector<bool>& hasValues,
+    std::vector<double>& distances, const PauseRule&);
 
 // How long the steps between samples are, and how many of each there were. Few devices write samples while
 // they are paused, so a step that is too long for the others is a pause.

@@ -80,16 +80,30 @@ struct JsonColumn {
     SampleColumns::Column* values;
 };
 
+void fillDistances(
+    std::vector<JsonColumn>& sources, const std::vector<double>& offsets, const PauseRule& pauseRule)
+{
+    std::vector<double> seconds = offsets;
+    for (double& time : seconds)
+        if (!isMissingValue(time))
+            time /= 1000;
+    std::vector<bool> hasValues(offsets.size());
+    for (const JsonColumn& column : sources)
+        for (size_t row = 0; row < std::min(offsets.size(), column.samples.size()); ++row)
+            if (column.channel != Channel::elapsedtime && !isMissingValue(column.samples[row]))
+                hasValues[row] = true;
+    for (JsonColumn& column : sources)
+        if (column.channel == Channel::elapseddistance)
+            ::fillDistances(seconds, hasValues, column.samples, pauseRule);
+}
+
 // Answers where the data end.
 double fillRows(SampleColumns& columns, std::vector<JsonColumn>& sources, const std::vector<double>& offsets,
     double offset, const PauseRule& pauseRule)
 {
     SampleColumns::Column* times = columns.find(Channel::elapsedtime);
     SampleColumns::Column* distances = columns.find(Channel::elapseddistance);
-    const PauseRule ruleOfOffsets { pauseRule.longestStep * 1000, pauseRule.stepBeside * 1000 };
-    for (JsonColumn& column : sources)
-        if (column.values == distances)
-            fillDistances(offsets, column.samples, ruleOfOffsets);
+    fillDistances(sources, offsets, pauseRule);
     DistanceCounter distance;
     double lastTime = 0, shift = 0;
     for (size_t row = 0; row < offsets.size(); ++row) {

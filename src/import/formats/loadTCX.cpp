@@ -182,6 +182,7 @@ void readTrackpoint(const XMLElement& element, TcxLap& lap, TcxActivity& activit
     TcxTrackpoint& point = lap.trackpoints.emplace_back(TcxTrackpoint { &element, *time });
     forEachValue(element, [&](std::string_view name, const XMLElement& value) {
         ++activity.values[std::string(name)];
+        point.hasValues = true;
         if (name == "DistanceMeters")
             point.distance = valueOf(&value);
     });

@@ -73,6 +73,7 @@ void setLapDistances(TcxActivity& activity)
 void fillDistances(TcxActivity& activity)
 {
     std::vector<double> times, distances;
+    std::vector<bool> hasValues;
     SampleSteps steps;
     for (const TcxLap& lap : activity.laps)
         for (const TcxTrackpoint& point : lap.trackpoints) {
@@ -80,10 +81,12 @@ void fillDistances(TcxActivity& activity)
             if (!times.empty())
                 steps.add(time - times.back());
             times.push_back(time);
+            hasValues.push_back(point.hasValues);
             distances.push_back(point.distance);
         }
     const double interval = steps.dominant(0.9, steps.count());
-    ::fillDistances(times, distances, steps.pauseRule(interval, activity.riddenTime, SampleSteps::longest));
+    const PauseRule pauseRule = steps.pauseRule(interval, activity.riddenTime, SampleSteps::longest);
+    ::fillDistances(times, hasValues, distances, pauseRule);
     auto distance = distances.begin();
     for (TcxLap& lap : activity.laps)
         for (TcxTrackpoint& point : lap.trackpoints)

@@ -19,6 +19,7 @@ struct TcxTrackpoint {
     const tinyxml2::XMLElement* element; // holds the other values
     int64_t time;
     double distance = missingValue; // m
+    bool hasValues = false; // beside its time
 };
 
 struct TcxLap {

@@ -195,6 +195,22 @@ TEST(Pauses, TheTimerEndsThem)
     }
 }
 
+// In the second in which the timer starts again some apps write two records.
+TEST(Pauses, TwoRecordsAtTheirEndLeaveThemEmpty)
+{
+    constexpr int start = 0, stopAll = 4;
+    FitRecording run;
+    const auto record = [&](int second) { run.record(second, { { FitRecord::power, UInt16, 200 } }); };
+    for (int second = 0; second <= 100; second += 2 + second % 3)
+        record(second);
+    run.timer(100, stopAll);
+    run.timer(2000, start);
+    record(2000);
+    for (int second = 2000; second <= 2100; second += 2 + second % 3)
+        record(second);
+    EXPECT_EQ(measuredTime(LoadedWorkout(run.finish(), "fit").document), 200);
+}
+
 // Some devices record on while they are paused, until the ride is saved: then a second stop comes, and no
 // start.
 TEST(Pauses, BehindAStopWithoutAStartTheDistanceTells)

@@ -366,7 +366,9 @@ void FitConversion::addRecord(const FitMessage& record, double time)
 {
     constexpr uint16_t repeatingProducts[] = { 47807, 36881 };
     if (time <= _rowEnd) {
-        if (!_samples.isEmpty())
+        // The row of the second in which the timer starts again ends the pause, and stays without values.
+        const bool endsPause = !isSet(_interval) && time == _timerStart;
+        if (!_samples.isEmpty() && !endsPause)
             _samples.fillLastRow(record, _rider);
         return;
     }

@@ -359,6 +359,24 @@ TEST(Pauses, ARestBetweenIntervalsIsNotRowed)
     EXPECT_EQ(lapsOf(row.document), (std::vector<NamedRange> { { "Lap 1", 0, 59 }, { "Lap 2", 59, 300 } }));
 }
 
+// A wristband records on while it is paused, and says 0 m there. Before that she stood at a light.
+TEST(Pauses, OnlyThoseOfAWristbandAre0)
+{
+    std::string track;
+    for (int second = 0; second <= 300; ++second) {
+        const bool isPaused = second > 150 && second <= 200;
+        track
+            += formatString("<Trackpoint><Time>%s</Time><DistanceMeters>%d</DistanceMeters><Extensions><TPX>"
+                            "<Watts>200</Watts></TPX></Extensions></Trackpoint>",
+                tcxTime(second), isPaused ? 0 : 5 * (std::min(second, 50) + std::max(second - 100, 0)));
+    }
+    const LoadedWorkout run("<TrainingCenterDatabase><Activities><Activity><Lap><TotalTimeSeconds>250"
+                            "</TotalTimeSeconds><Track>"
+            + track + "</Track></Lap></Activity></Activities></TrainingCenterDatabase>",
+        "tcx");
+    EXPECT_NEAR(measuredTime(run.document), 250, 2);
+}
+
 // Some laps count the minute for which she stood at a light.
 TEST(Pauses, WhatWasRecordedInOneIsNotRiddenWhereTheLapLeavesItOut)
 {

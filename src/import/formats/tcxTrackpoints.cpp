@@ -94,19 +94,28 @@ void fillDistances(TcxActivity& activity)
 }
 
 // Some devices record on while they are paused. Where the way stands still, only the first and the last
-// trackpoint stay, so that a pause lies between them. But many laps count their stops: only the total time of
-// the lap tells that the device did not.
+// trackpoint stay, so that a pause lies between them. Wristbands say 0 m there: then any other stop, as at a
+// light, is none. But many laps count their stops: only the total time of the lap tells that the device did
+// not.
 void leaveOutPauses(TcxLap& lap)
 {
     constexpr int64_t shortestPause = 10000; // ms
     constexpr double tolerance = 0.1; // of the time that is left out
+    const auto fallsTo0 = [](const TcxTrackpoint& before, const TcxTrackpoint& point) {
+        return point.distance == 0 && before.distance > 0 && !isMissingValue(before.distance);
+    };
+    const bool are0 = std::ranges::adjacent_find(lap.trackpoints, fallsTo0) != lap.trackpoints.end();
+    const auto isPause = [&](const TcxTrackpoint& first, const TcxTrackpoint& last) {
+        return last.time - first.time >= shortestPause
+            && (are0 ? first.distance == 0 : !isMissingValue(first.distance));
+    };
     std::vector<TcxTrackpoint> kept;
     double leftOut = 0; // s
     for (auto first = lap.trackpoints.begin(); first != lap.trackpoints.end();) {
         const auto next = std::find_if(first, lap.trackpoints.end(),
             [&](const TcxTrackpoint& point) { return point.distance != first->distance; });
         const auto last = std::prev(next);
-        if (last->time - first->time >= shortestPause && !isMissingValue(first->distance)) {
+        if (isPause(*first, *last)) {
             leftOut += double(last->time - first->time) / 1000;
             kept.insert(kept.end(), { *first, *last });
         } else {

@@ -70,7 +70,7 @@ private:
     bool beginsPause(size_t message) const { return std::ranges::binary_search(_pauses, message); }
     bool survey();
     void collectLaps();
-    void closeLapGaps(double lapTotal);
+    void closeLapGaps();
     void convertSamples();
     double correctedTime(const FitMessage& source, size_t index);
     void setClockBack(double& time, size_t index);
@@ -235,14 +235,15 @@ void FitConversion::collectLaps()
     if (_laps.size() == 1 && std::fabs(total - _data.sessionElapsedTime) <= 1)
         _laps.clear();
     if (!_laps.empty())
-        closeLapGaps(total);
+        closeLapGaps();
 }
 
 // Devices write whole seconds for the start and thousandths for the duration. Laps that follow one another
-// shall meet, and the rest of the session after the last press of the button is a lap as well.
-void FitConversion::closeLapGaps(double lapTotal)
+// shall meet, and the rest of the session after the last press of the button is a lap as well. But some leave
+// out the last second of each lap with a stop: a lap that would slide too far away begins where it did.
+void FitConversion::closeLapGaps()
 {
-    constexpr double rounding = 1, shortestRest = 10;
+    constexpr double rounding = 1, farthest = 2.5, shortestRest = 10;
     double expected = _sessionStart;
     for (const FitLapEntry& lap : _laps) {
         if (std::fabs(lap.start - expected) > rounding)
@@ -251,13 +252,13 @@ void FitConversion::closeLapGaps(double lapTotal)
     }
     double start = _sessionStart;
     for (FitLapEntry& lap : _laps) {
-        lap.start = start;
+        if (std::fabs(lap.start - start) < farthest)
+            lap.start = start;
         start = toMilliseconds(lap.end());
     }
-    if (_data.sessionElapsedTime - lapTotal >= shortestRest) {
-        const double end = toMilliseconds(_sessionStart + _data.sessionElapsedTime);
+    const double end = toMilliseconds(_sessionStart + _data.sessionElapsedTime);
+    if (end - start >= shortestRest)
         _laps.push_back({ start, end - start, _data.messages.size(), true });
-    }
 }
 
 // A clock that went back: the record stands one step after the last row, and everything behind it moves

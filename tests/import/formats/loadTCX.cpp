@@ -5,6 +5,7 @@
 #include "support/TestApp.h"
 
 #include <cstdlib>
+#include <functional>
 #include <gmock/gmock.h>
 
 namespace {
@@ -146,6 +147,29 @@ TEST(LoadTCX, TheWayToADistanceBehindAPauseIsEven)
     ASSERT_EQ(distances.size(), 42u);
     EXPECT_DOUBLE_EQ(distances[19], 0.057);
     EXPECT_DOUBLE_EQ(distances[21], 0.06);
+}
+
+// 3 m a second. A phone adds those of twenty seconds at once.
+TEST(LoadTCX, ADistanceThatIsNearlyAlwaysRepeatedWasNotCountedThere)
+{
+    struct Case {
+        const char* what;
+        std::function<int(int)> metres; // by second
+        double halfWay; // km
+    };
+    const Case cases[] = {
+        { "counted each 20 s", [](int second) { return 3 * (second / 20 * 20); }, 0.09 },
+        { "stood for 40 s", [](int second) { return 3 * (std::min(second, 10) + std::max(second - 50, 0)); },
+            0.03 },
+    };
+    for (const auto& [what, metres, halfWay] : cases) {
+        std::string track;
+        for (int second = 0; second <= 60; ++second)
+            track
+                += point(3000 + second, formatString("<DistanceMeters>%d</DistanceMeters>", metres(second)));
+        const Loaded run(activity("<Lap><Track>" + track + "</Track></Lap>"));
+        EXPECT_DOUBLE_EQ(run.channel("elapseddistance")[30], halfWay) << what;
+    }
 }
 
 // Its program tells the time of a lap in minutes, which would leave out all but one of them as a pause.

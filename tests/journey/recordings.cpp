@@ -7,10 +7,11 @@
 
 namespace {
 
-enum class FitSport { Running = 1, Cycling = 2 };
+enum class RecordedSport { Running = 1, Cycling = 2 };
 
 // Due north and slowly uphill, begun three hours earlier in the day than it is now.
-std::string record(FitSport sport, int daysAgo, double metresPerSecond, const std::vector<Stretch>& stretches)
+std::string record(
+    RecordedSport sport, int daysAgo, double metresPerSecond, const std::vector<Stretch>& stretches)
 {
     using enum FitType;
     constexpr double firstFitSecond = 631065600, semicirclesPerMetre = 107.4;
@@ -43,10 +44,10 @@ std::string record(FitSport sport, int daysAgo, double metresPerSecond, const st
 
 std::string recordRide(int daysAgo, const std::vector<Stretch>& stretches)
 {
-    return record(FitSport::Cycling, daysAgo, 10, stretches);
+    return record(RecordedSport::Cycling, daysAgo, 10, stretches);
 }
 
 std::string recordRun(int daysAgo, unsigned minutes)
 {
-    return record(FitSport::Running, daysAgo, 1000. / 300, { { minutes, 0 } });
+    return record(RecordedSport::Running, daysAgo, 1000. / 300, { { minutes, 0 } });
 }

@@ -85,6 +85,18 @@ void readDeviceInfo(FitData& data, const FitMessage& message)
         = product == noFitNumber ? std::string_view() : fitProductName(manufacturer, product);
 }
 
+void addSport(FitData& data, const FitMessage& message, uint8_t sportField, uint8_t subSportField)
+{
+    const unsigned sport = message.number<uint8_t>(sportField, 0xFF);
+    const std::string_view name = sportNameOf(sport, message.number<uint8_t>(subSportField, 0xFF));
+    if (data.sportName.empty())
+        data.sportName = name;
+    if (sport != transition)
+        data.sports.add(name);
+    if (data.sports.areMixed())
+        data.sportName = Sport::other;
+}
+
 void readSession(FitData& data, const FitMessage& message)
 {
     if (data.sessionStartTime == noFitTime)
@@ -98,16 +110,12 @@ void readSession(FitData& data, const FitMessage& message)
     const double distance = message.value(FitSession::totalDistance);
     if (!std::isnan(distance))
         data.sessionDistance += distance / 1000;
-    const unsigned sport = message.number<uint8_t>(FitSession::sport, 0xFF);
-    const std::string_view name = sportNameOf(sport, message.number<uint8_t>(FitSession::subSport, 0xFF));
     if (!data.firstSession) {
         data.firstSession = message;
-        data.sportName = name;
+        data.sportName.clear(); // what the device was set to before may be wrong
+        data.sports = {};
     }
-    if (sport != transition)
-        data.sports.add(name);
-    if (data.sports.areMixed())
-        data.sportName = Sport::other;
+    addSport(data, message, FitSession::sport, FitSession::subSport);
 }
 
 // Some files tell all stops and starts of the timer before the first record. Only there the times may decide:
@@ -148,6 +156,10 @@ bool decodeFitFile(FitData& data, std::string_view path)
         case FitMessageNumber::activity:
             if (const auto offset = fitLocalTimeOffset(message))
                 data.localTimeOffset = offset;
+            break;
+        case FitMessageNumber::sport:
+            if (!data.firstSession) // which a device that went off has not written
+                addSport(data, message, FitSport::sport, FitSport::subSport);
             break;
         case FitMessageNumber::session:
             readSession(data, message);

@@ -35,6 +35,44 @@ TEST(FitSessions, OnlyASportThatTheFileDoesNotNameIsGuessed)
     }
 }
 
+// A device that goes off on the way writes no session. Another one names a sport beside it, which may be
+// wrong.
+TEST(FitSessions, WithoutOneTheSportMessageNamesTheSport)
+{
+    constexpr int running = 1, cycling = 2, transition = 3, swimming = 5, walking = 11, mountain = 8;
+    struct Case {
+        std::vector<std::pair<int, int>> before; // the session: sport and sub-sport
+        int session; // or 0
+        std::vector<std::pair<int, int>> after;
+        std::string_view expected;
+    };
+    const Case cases[] = {
+        { {}, 0, {}, Sport::run }, // its samples say 12 km/h
+        { { { cycling, mountain } }, 0, {}, Sport::mountainBike },
+        { { { swimming, 0 }, { transition, 0 }, { cycling, 0 } }, 0, {}, Sport::other },
+        { { { running, 0 } }, walking, {}, Sport::walk },
+        { {}, walking, { { running, 0 } }, Sport::walk },
+    };
+    for (const auto& [before, session, after, expected] : cases) {
+        FitRecording fit;
+        const auto name = [&](const std::vector<std::pair<int, int>>& sports) {
+            for (const auto& [sport, subSport] : sports)
+                fit.add(FitMessageNumber::sport,
+                    { { FitSport::sport, Enum, double(sport) },
+                        { FitSport::subSport, Enum, double(subSport) } });
+        };
+        name(before);
+        for (int second = 1; second <= 60; ++second)
+            fit.record(second, { { FitRecord::distance, UInt32, second * 333. } });
+        if (session)
+            fit.session(60, session);
+        name(after);
+        PKWorkoutDocument workout;
+        ASSERT_TRUE(loadFit(workout, fit.finish()));
+        EXPECT_EQ(workout.sportType(), expected) << before.size() << ", " << session;
+    }
+}
+
 TEST(FitSessions, ARouteIsNoWorkoutUnlessItWasRidden)
 {
     for (const bool isRidden : { false, true }) {

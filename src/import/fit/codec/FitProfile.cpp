@@ -17,6 +17,9 @@ constexpr FitProfileField profile[] = {
     { fileId, 4, "time_created" },
     { fileId, 8, "product_name" },
 
+    { sport, 0, "sport" },
+    { sport, 1, "sub_sport" },
+
     { session, 2, "start_time" },
     { session, 5, "sport" },
     { session, 6, "sub_sport" },

@@ -37,8 +37,8 @@ struct FitProfileField {
 const FitProfileField* findFitProfileField(uint16_t message, uint8_t number);
 
 namespace FitMessageNumber {
-inline constexpr uint16_t fileId = 0, zonesTarget = 7, powerZone = 9, session = 18, lap = 19, record = 20,
-                          event = 21, deviceInfo = 23, activity = 34, hrv = 78, length = 101,
+inline constexpr uint16_t fileId = 0, zonesTarget = 7, powerZone = 9, sport = 12, session = 18, lap = 19,
+                          record = 20, event = 21, deviceInfo = 23, activity = 34, hrv = 78, length = 101,
                           fieldDescription = 206, developerDataId = 207;
 }
 inline constexpr uint8_t fitTimestamp = 253; // in every message
@@ -52,6 +52,9 @@ inline constexpr uint8_t thresholdPower = 3;
 }
 namespace FitPowerZone {
 inline constexpr uint8_t highValue = 1, name = 2;
+}
+namespace FitSport {
+inline constexpr uint8_t sport = 0, subSport = 1;
 }
 namespace FitSession {
 inline constexpr uint8_t startTime = 2, sport = 5, subSport = 6, totalElapsedTime = 7, totalTimerTime = 8,

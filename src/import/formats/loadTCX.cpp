@@ -125,8 +125,9 @@ template <class Visit> void forEachValue(const XMLElement& trackpoint, Visit vis
 // The activities of a file on their way into the workout: one recording with pauses in between.
 class Session {
 public:
-    explicit Session(PKWorkoutDocument& document)
+    Session(PKWorkoutDocument& document, const XMLElement& root)
         : _document(document)
+        , _hasLocalTimes(root.Attribute("creator", "Mi Fitness"))
     {
     }
     void read(const XMLElement& activity);
@@ -153,6 +154,7 @@ private:
     }
 
     PKWorkoutDocument& _document;
+    const bool _hasLocalTimes; // its program marks them as universal
     std::optional<int64_t> _start;
     std::vector<TcxActivity> _activities;
     int64_t _clockLag = 0; // ms, by which the device's clock is behind since it was set back
@@ -231,9 +233,9 @@ std::optional<PKDateTime> Session::localStart() const
 {
     if (!_start)
         return {};
-    return PKDateTime(
-        PKDate(uint32_t(*_start / millisecondsPerDay)), PKTime(uint32_t(*_start % millisecondsPerDay)))
-        .toLocalTime();
+    const PKDateTime start(
+        PKDate(uint32_t(*_start / millisecondsPerDay)), PKTime(uint32_t(*_start % millisecondsPerDay)));
+    return _hasLocalTimes ? start : start.toLocalTime();
 }
 
 bool Session::putInOrder()
@@ -521,7 +523,7 @@ bool PKWorkoutDocument::loadTCX(PKReader& reader, std::string& error)
         return false;
     }
     setDeviceMakeAndModel("TCX", "TCX");
-    Session session(*this);
+    Session session(*this, *root);
     SessionSports sports;
     forEachActivity(*root, [&](const XMLElement& activity) {
         setSportType(sportOfActivity(activity));
@@ -549,10 +551,11 @@ bool tcxWorkoutDateTime(PKReader& reader, PKDateTime& start)
     if (!parseXml(bytes, xml, error))
         return false;
     const XMLElement* root = tcxRoot(xml);
+    if (!root)
+        return false;
     PKWorkoutDocument unused;
-    Session session(unused);
-    if (root)
-        forEachActivity(*root, [&](const XMLElement& activity) { session.read(activity); });
+    Session session(unused, *root);
+    forEachActivity(*root, [&](const XMLElement& activity) { session.read(activity); });
     (void)session.putInOrder(); // its reader will tell of several workouts
     const auto localStart = session.localStart();
     if (localStart)

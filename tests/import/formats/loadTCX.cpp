@@ -271,6 +271,25 @@ TEST(LoadTCX, AnIdWithoutAZoneGivesWayToTheLaps)
     EXPECT_EQ(start.isoString(), "2021-10-30T10:00:00");
 }
 
+TEST(LoadTCX, OneProgramMarksLocalTimesAsUniversal)
+{
+    if (!inPlace("de_DE.UTF-8", "Asia/Shanghai"))
+        return;
+    for (const auto& [creator, start] :
+        { std::pair("Mi Fitness", "2021-10-30T19:08:00"), std::pair("Another", "2021-10-31T03:08:00") }) {
+        const std::string run
+            = formatString("<TrainingCenterDatabase creator=\"%s\"><Activities><Activity><Id>"
+                           "2021-10-30T19:08:00Z</Id></Activity></Activities>"
+                           "</TrainingCenterDatabase>",
+                creator);
+        EXPECT_EQ(Loaded(run).document.startDateTime().isoString(), start);
+        PKMemoryReader reader(run);
+        PKDateTime found;
+        ASSERT_TRUE(tcxWorkoutDateTime(reader, found));
+        EXPECT_EQ(found.isoString(), start);
+    }
+}
+
 TEST(LoadTCX, SeveralSportsOfOneSession)
 {
     const std::string session = formatString(

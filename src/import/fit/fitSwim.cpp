@@ -107,7 +107,9 @@ void PoolSwim::run()
 void PoolSwim::readLaps()
 {
     constexpr double longestWay = 1e6; // m; less than nothing reads as 42,949 km
+    constexpr double rounding = 1; // s
     double end = _data.sessionStartTime; // of the laps before
+    double total = 0; // s, of all laps
     for (const FitMessage& message : _data.messages) {
         if (message.definition->message != FitMessageNumber::lap)
             continue;
@@ -120,10 +122,14 @@ void PoolSwim::readLaps()
             .distance = distance < longestWay ? distance : NAN,
             .isOfWatch = true };
         end = std::max({ end, lap.start + lap.duration, message.number(fitTimestamp, 0.0) });
+        total += lap.duration;
         _laps.push_back(std::move(lap));
     }
-    // What was swum after the last one.
-    _laps.push_back({ .start = end });
+    // What was swum after the last one. Where nothing can have been, a length that begins there has a broken
+    // start, and belongs to the last lap.
+    const bool areComplete = _data.sessionTimerTime > 0 && total >= _data.sessionTimerTime - rounding;
+    if (_laps.empty() || !areComplete)
+        _laps.push_back({ .start = end });
     // A rest that was over before it began holds no length.
     for (size_t i = _laps.size() - 1; i-- > 0;)
         _laps[i].start = std::min(_laps[i].start, _laps[i + 1].start);

@@ -123,6 +123,27 @@ TEST(FitSwim, TheLengthsOfALapShareItsTotals)
     }
 }
 
+// A broken clock has the second length begin three days late.
+TEST(FitSwim, BehindTheLastLapLengthsCountOnlyWhereTheLapsLeaveRoom)
+{
+    constexpr int threeDays = 3 * 86400;
+    for (const auto& [timer, second, ways] :
+        { std::tuple(60, 30 + threeDays, std::vector { 0.025, 0.05 }), { 90, 60, { 0.025, 0.05, 0.075 } } }) {
+        Swim swim;
+        swim.length(0, 30, true);
+        swim.length(second, 30, true);
+        swim.lapWithTotals(0, 30, 25);
+        swim.lapWithTotals(30, 30, 25);
+        swim.add(FitMessageNumber::session,
+            { { FitSession::startTime, UInt32, swim.start }, { FitSession::sport, Enum, swimming },
+                { FitSession::totalTimerTime, UInt32, timer * 1000. },
+                { FitSession::poolLength, UInt16, 2500 } });
+        PKWorkoutDocument workout;
+        ASSERT_TRUE(loadFit(workout, swim.finish()));
+        EXPECT_EQ(valuesOf(workout, Channel::elapseddistance), ways) << timer;
+    }
+}
+
 TEST(FitSwim, ALapWithoutLengthsIsNoPause)
 {
     Swim swim;

@@ -78,6 +78,7 @@ private:
 
 void PoolSwim::run()
 {
+    constexpr double fastest = 2.5; // m/s
     if (_data.firstSession)
         if (const double metres = _data.firstSession->value(FitSession::poolLength); !std::isnan(metres))
             _poolLength = metres;
@@ -93,6 +94,9 @@ void PoolSwim::run()
             while (current + 1 != _laps.end() && (current + 1)->start <= length.start)
                 ++current;
         }
+        // A watch may write what is left of a lap behind its last turn as one more length.
+        if (length.speed == 0 && _poolLength > fastest * length.duration)
+            length.isSwum = false;
         auto& lengths = current->lengths;
         if (!length.isSwum && !lengths.empty() && !lengths.back().isSwum)
             lengths.back().duration += length.duration; // the same rest

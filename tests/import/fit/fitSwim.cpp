@@ -9,12 +9,14 @@ namespace {
 
 class Swim : public FitRecording {
 public:
-    void length(double from, double seconds, bool isActive, double strokes = 20, double stroke = 0)
+    void length(double from, double seconds, bool isActive, double strokes = 20, double stroke = 0,
+        double metresPerSecond = 1)
     {
         add(FitMessageNumber::length,
             { { FitLength::startTime, UInt32, start + from },
                 { FitLength::totalElapsedTime, UInt32, seconds * 1000 },
-                { FitLength::totalStrokes, UInt16, strokes }, { FitLength::averageSpeed, UInt16, 1000 },
+                { FitLength::totalStrokes, UInt16, strokes },
+                { FitLength::averageSpeed, UInt16, metresPerSecond * 1000 },
                 { FitLength::swimStroke, Enum, stroke }, { FitLength::lengthType, Enum, double(isActive) } });
     }
     void lapWithTotals(double from, double seconds, double metres)
@@ -142,6 +144,22 @@ TEST(FitSwim, BehindTheLastLapLengthsCountOnlyWhereTheLapsLeaveRoom)
         ASSERT_TRUE(loadFit(workout, swim.finish()));
         EXPECT_EQ(valuesOf(workout, Channel::elapseddistance), ways) << timer;
     }
+}
+
+// The pool has 25 m. A drill has no speed either.
+TEST(FitSwim, WhatIsLeftOfALapBehindItsLastTurnIsARest)
+{
+    Swim swim;
+    swim.length(0, 30, true);
+    swim.length(30, 40, true, 0, 4, 0);
+    swim.length(70, 2, true, 0, 0, 0);
+    swim.lapWithTotals(0, 72, 50);
+    swim.session(72, swimming, lapSwimming);
+    PKWorkoutDocument workout;
+    ASSERT_TRUE(loadFit(workout, swim.finish()));
+    EXPECT_THAT(valuesOf(workout, Channel::elapsedtime), ElementsAre(30, 70, 72));
+    EXPECT_THAT(valuesOf(workout, Channel::elapseddistance), ElementsAre(0.025, 0.05, 0.05));
+    EXPECT_EQ(strokesOf(workout).back(), "Rest");
 }
 
 TEST(FitSwim, ALapWithoutLengthsIsNoPause)

@@ -110,11 +110,13 @@ static void mendPoolSpeeds(PKDataFrame& frame)
 }
 
 // Some watches write speed 0 for half an hour while they count on the way. Nobody stands still at walking
-// pace: the speeds there are those of the distance.
+// pace: the speeds there are those of the distance. Others write 0 until they have satellites again, and then
+// the way jumps. However far, that is no walk.
 static void mendFalseStops(PKDataFrame& frame)
 {
     constexpr double shortest = 60; // s
     constexpr double slowest = 3; // km/h
+    constexpr double mostOfARow = 6; // km/h, towards that
     auto speeds = frame.findVector(Channel::speed)->values();
     std::vector<double> durations, ofDistance; // rarely needed
     bool isMended = false;
@@ -134,7 +136,7 @@ static void mendFalseStops(PKDataFrame& frame)
         if (ofDistance.empty())
             ofDistance = speedsFromDistance(frame, Place::OnLand);
         for (size_t i = first; i < row; ++i)
-            way += isMissingValue(ofDistance[i]) ? 0 : ofDistance[i] * durations[i];
+            way += isMissingValue(ofDistance[i]) ? 0 : std::min(ofDistance[i], mostOfARow) * durations[i];
         if (way < slowest * seconds)
             continue;
         std::copy(ofDistance.begin() + first, ofDistance.begin() + row, speeds.begin() + first);

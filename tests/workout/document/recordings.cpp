@@ -195,6 +195,7 @@ TEST(Recordings, AStopEndsWhereTheDistanceGrows)
         size_t zeros; // from the third row on
         size_t standing; // how many of them truly stand
         double speed; // of the first of them
+        double jump = 0; // km, in the last of them
     };
     const Case cases[] = {
         { "too short to tell", 5, 0, 0 },
@@ -202,6 +203,7 @@ TEST(Recordings, AStopEndsWhereTheDistanceGrows)
         { "a traffic light on the way", 12, 6, 12 },
         { "a rest", 12, 12, 0 },
         { "a rest and a little way", 12, 10, 0 },
+        { "a minute until the satellites are back", 6, 6, 0, 0.35 },
     };
     for (const Case& test : cases) {
         std::vector<double> speed(20, 12), distance(20);
@@ -210,7 +212,8 @@ TEST(Recordings, AStopEndsWhereTheDistanceGrows)
             const bool isZero = row >= 2 && row < 2 + test.zeros;
             if (isZero)
                 speed[row] = 0;
-            distance[row] = way += isZero && row >= 2 + test.zeros - test.standing ? 0 : step;
+            way += isZero && row >= 2 + test.zeros - test.standing ? 0 : step;
+            distance[row] = way += row + 1 == 2 + test.zeros ? test.jump : 0;
         }
         PKWorkoutDocument workout;
         ASSERT_TRUE(workout.addDataFrame(

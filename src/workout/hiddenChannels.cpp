@@ -282,8 +282,11 @@ static std::vector<double> rollingGradedSpeeds(const PKDataFrameList& frames, st
         return {};
     auto speeds = speedsOnFoot(*rows, sport);
     auto grades = trailingGrade(moving, *rows);
-    // The speed of a single second trembles, and would have her fly up real hills.
-    if (areHeightsGuessed(trailingMean(*rows, speeds), grades)) {
+    // The speed of a single second trembles, and would have her fly up real hills. That of a rest is the one
+    // recorded after it: guessed heights drift while she stands, and so they give themselves away.
+    const PKDataFrameList recorded = withSpeed(frames, SportGroup::run, LongRows::AsRecorded);
+    const auto recordedSpeeds = speedsOnFoot(*findTimed(recorded, Channel::speed), sport);
+    if (areHeightsGuessed(trailingMean(*rows, recordedSpeeds), grades)) {
         deriveElevation(moving, reachOfGuesses); // for these slopes alone
         grades = trailingGrade(moving, *rows);
     }

@@ -109,44 +109,109 @@ static void mendPoolSpeeds(PKDataFrame& frame)
     replaceSpeeds(frame, std::move(speeds));
 }
 
+// A recording on land, in which the distance corrects the speeds that the device told.
+class LandRows {
+public:
+    explicit LandRows(PKDataFrame& frame)
+        : _frame(frame)
+        , _speeds(frame.findVector(Channel::speed)->values())
+        , _durations(rowDurations(frame))
+    {
+        _speeds.resize(_durations.size(), missingValue);
+    }
+
+    void mendFalseStops();
+    void mendLongRows();
+    void store()
+    {
+        if (_isMended)
+            replaceSpeeds(_frame, std::move(_speeds));
+    }
+
+private:
+    const std::vector<double>& speedsOfDistance()
+    {
+        if (_ofDistance.empty())
+            _ofDistance = speedsFromDistance(_frame, Place::OnLand);
+        return _ofDistance;
+    }
+
+    PKDataFrame& _frame;
+    std::vector<double> _speeds;
+    std::vector<double> _durations;
+    std::vector<double> _ofDistance; // rarely needed
+    bool _isMended = false;
+};
+
 // Some watches write speed 0 for half an hour while they count on the way. Nobody stands still at walking
 // pace: the speeds there are those of the distance. Others write 0 until they have satellites again, and then
 // the way jumps. However far, that is no walk.
-static void mendFalseStops(PKDataFrame& frame)
+void LandRows::mendFalseStops()
 {
     constexpr double shortest = 60; // s
     constexpr double slowest = 3; // km/h
     constexpr double mostOfARow = 6; // km/h, towards that
-    auto speeds = frame.findVector(Channel::speed)->values();
-    std::vector<double> durations, ofDistance; // rarely needed
-    bool isMended = false;
-    for (size_t row = 0; row < speeds.size(); ++row) {
+    for (size_t row = 0; row < _speeds.size(); ++row) {
         const size_t first = row;
-        while (row < speeds.size() && speeds[row] == 0)
-            ++row;
-        if (row == first)
-            continue;
-        if (durations.empty())
-            durations = rowDurations(frame);
         double seconds = 0, way = 0;
-        for (size_t i = first; i < row; ++i)
-            seconds += durations[i];
-        if (seconds < shortest)
+        for (; row < _speeds.size() && _speeds[row] == 0; ++row)
+            seconds += _durations[row];
+        if (row == first || seconds < shortest)
             continue;
-        if (ofDistance.empty())
-            ofDistance = speedsFromDistance(frame, Place::OnLand);
+        const auto& ofDistance = speedsOfDistance();
         for (size_t i = first; i < row; ++i)
-            way += isMissingValue(ofDistance[i]) ? 0 : std::min(ofDistance[i], mostOfARow) * durations[i];
+            way += isMissingValue(ofDistance[i]) ? 0 : std::min(ofDistance[i], mostOfARow) * _durations[i];
         if (way < slowest * seconds)
             continue;
-        std::copy(ofDistance.begin() + first, ofDistance.begin() + row, speeds.begin() + first);
-        isMended = true;
+        std::copy(ofDistance.begin() + first, ofDistance.begin() + row, _speeds.begin() + first);
+        _isMended = true;
     }
-    if (isMended)
-        replaceSpeeds(frame, std::move(speeds));
 }
 
-PKDataFrameList withSpeed(const PKDataFrameList& recordings, std::string_view sportGroup)
+// A way that stands and then jumps was counted late, and belongs to all that time.
+static void spreadJumps(std::vector<double>& speeds, const std::vector<double>& durations, double fastest)
+{
+    double seconds = 0;
+    for (size_t row = 0, first = 0; row < speeds.size(); ++row) {
+        seconds += durations[row];
+        if (speeds[row] == 0)
+            continue;
+        if (!isMissingValue(speeds[row]) && speeds[row] > fastest)
+            std::fill(
+                speeds.begin() + first, speeds.begin() + row + 1, speeds[row] * durations[row] / seconds);
+        first = row + 1;
+        seconds = 0;
+    }
+}
+
+// Many watches write nothing while she stands, and the speed of the next sample would count for all that
+// time. Over a long row she was as fast as its distance says, but never faster than in any sample: that is a
+// jump, as there is when lost satellites are back.
+void LandRows::mendLongRows()
+{
+    constexpr double longestStep = 7; // s, between two samples on the way
+    constexpr double standing = 1; // km/h
+    const PKVector& way = *_frame.findVector(Channel::elapseddistance);
+    std::vector<size_t> longRows;
+    for (size_t row = 0; row < _speeds.size(); ++row)
+        // Most long rows without a speed are pauses, which leave no way behind.
+        if (_durations[row] > longestStep
+            && (isMissingValue(_speeds[row]) ? way.deltaAt(uint32_t(row)) > 0 : _speeds[row] > standing))
+            longRows.push_back(row);
+    if (longRows.empty())
+        return;
+    double fastest = 0;
+    for (const double speed : _speeds)
+        fastest = isMissingValue(speed) ? fastest : std::max(fastest, speed);
+    auto ofDistance = speedsOfDistance();
+    spreadJumps(ofDistance, _durations, fastest);
+    for (const size_t row : longRows)
+        if (ofDistance[row] <= fastest)
+            _speeds[row] = ofDistance[row];
+    _isMended = true;
+}
+
+PKDataFrameList withSpeed(const PKDataFrameList& recordings, std::string_view sportGroup, LongRows longRows)
 {
     PKDataFrameList frames(recordings);
     const Place place = sportGroup != SportGroup::swim ? Place::OnLand
@@ -155,8 +220,17 @@ PKDataFrameList withSpeed(const PKDataFrameList& recordings, std::string_view sp
     PKDataFrame* recorded = findRecorded(frames, Channel::speed);
     // In open water a watch often loses its satellites. It tells no speed then, or a wrong one.
     if (recorded && place != Place::InOpenWater) {
-        if (recorded->findVector(Channel::elapsedtime) && recorded->findVector(Channel::elapseddistance))
-            place == Place::InPool ? mendPoolSpeeds(*recorded) : mendFalseStops(*recorded);
+        if (!recorded->findVector(Channel::elapsedtime) || !recorded->findVector(Channel::elapseddistance))
+            return frames;
+        if (place == Place::InPool) {
+            mendPoolSpeeds(*recorded);
+            return frames;
+        }
+        LandRows rows(*recorded);
+        rows.mendFalseStops();
+        if (longRows == LongRows::ByDistance)
+            rows.mendLongRows();
+        rows.store();
         return frames;
     }
     PKDataFrame* frame = findRecorded(frames, Channel::elapseddistance);

@@ -13,10 +13,14 @@ PKDataFrame* findRecorded(const PKDataFrameList&, std::string_view channel);
 // Whether a frame holds more than time and distance. Heart beats, which come with a row each, do not count.
 bool hasSensorSamples(const PKDataFrame&);
 
-// The recordings as all that is computed sees them: where no speed has a value, or stands at 0 while the
-// distance grows, and in open water, it follows from the steps of distance and time. That one is never
-// stored.
-PKDataFrameList withSpeed(const PKDataFrameList&, std::string_view sportGroup);
+// Which speed a row of more than a few seconds has: what its distance says, or that of the sample at its end.
+enum class LongRows { ByDistance, AsRecorded };
+
+// The recordings as all that is computed sees them. The speed follows from the steps of distance and time
+// where none has a value, where it stands at 0 while the distance grows, in long rows, and in open water.
+// That one is never stored.
+PKDataFrameList withSpeed(
+    const PKDataFrameList&, std::string_view sportGroup, LongRows = LongRows::ByDistance);
 
 // Goes up when the same samples come to give other metrics. Stored workouts are then measured again.
 inline constexpr uint32_t metricRulesVersion = 6;

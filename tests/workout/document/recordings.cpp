@@ -230,6 +230,70 @@ TEST(Recordings, AStopEndsWhereTheDistanceGrows)
     }
 }
 
+// A sample each 5 s at 12 km/h, with a sprint at 20, and nothing while she stood.
+TEST(Recordings, ARestWithoutSamplesHasTheSpeedOfItsDistance)
+{
+    struct Case {
+        const char* what;
+        double speedAfter, seconds, metres, speed;
+    };
+    const Case cases[] = {
+        { "a rest", 12, 60, 50, 3 },
+        { "on the way, and slower at its end", 12, 60, 250, 15 },
+        { "satellites are back, and the way jumps", 12, 60, 500, 12 },
+        { "she still stands", 1, 60, 50, 1 },
+        { "no rest", 12, 7, 0, 12 },
+        { "no speed told", none, 60, 50, 3 },
+    };
+    for (const Case& test : cases) {
+        std::vector<double> time, distance, speed(20, 12);
+        for (int row = 1; row <= 20; ++row) {
+            time.push_back(5 * row + (row >= 10 ? test.seconds - 5 : 0));
+            distance.push_back(12 / 3.6e3 * 5 * (row - (row >= 10)) + (row >= 10 ? test.metres / 1000 : 0));
+        }
+        speed[3] = 20;
+        speed[9] = test.speedAfter;
+        auto frame = makeFrame({ { Channel::heartrate, std::vector<double>(20, 130) },
+            { Channel::speed, speed }, { Channel::elapseddistance, distance } });
+        frame->findVector(Channel::elapsedtime)->setValues(time);
+        PKDataFrameList frames;
+        ASSERT_TRUE(frames.addFrame(frame));
+        speed[9] = test.speed;
+        expectNear(withSpeed(frames, SportGroup::run)
+                       .findFrameWithChannel(Channel::speed)
+                       ->findVector(Channel::speed)
+                       ->values(),
+            speed, test.what);
+    }
+}
+
+// A sample each 5 s at 9 km/h, and every four minutes a rest of one without any.
+TEST(Recordings, HeightsThatDriftInRestsAreNoHills)
+{
+    std::vector<double> time, distance, elevation;
+    double seconds = 0, way = 0;
+    for (int row = 0; row < 49 * 12; ++row) {
+        const bool isRest = row % 49 == 48;
+        time.push_back(seconds += isRest ? 60 : 5);
+        distance.push_back(way += isRest ? 0.005 : 0.0125);
+        elevation.push_back(100 + 20 * (isRest ? 1 : 1 - (row % 49 + 1) / 48.));
+    }
+    double paces[2];
+    for (const bool hasHeights : { false, true }) {
+        auto frame = makeFrame({ { Channel::speed, std::vector<double>(time.size(), 9) },
+            { Channel::elapseddistance, distance } });
+        frame->findVector(Channel::elapsedtime)->setValues(time);
+        if (hasHeights)
+            frame->addVector(Channel::elevation, PKVector(elevation));
+        PKWorkoutDocument workout;
+        workout.setSportType(Sport::run);
+        ASSERT_TRUE(workout.addDataFrame(std::move(frame)));
+        workout.updateDocument(nullptr);
+        paces[hasHeights] = workout.entireRange()->metricValue(Metric::ngp);
+    }
+    EXPECT_NEAR(paces[1], paces[0], 0.1) << "as without heights";
+}
+
 // 4 lengths of 25 m in 30 s each, and 20 s at the wall after the second. Nothing tells how much of the third
 // one's time without a speed was a rest.
 TEST(Recordings, ASwimMayCountItsWayByWholeLengths)
@@ -281,18 +345,28 @@ TEST(Recordings, InOpenWaterOnlyTheDistanceTellsTheSpeed)
         joined(3.6, 1.8, 0), "speed");
 }
 
-// 1 m every other second.
-TEST(Recordings, ACoarseDistanceMakesNoStopsInOpenWater)
+TEST(Recordings, ACoarseDistanceMakesNoStops)
 {
-    PKWorkoutDocument workout;
-    workout.setSportType(Sport::swim);
-    std::vector<double> way;
-    for (int second = 1; second <= 60; ++second)
-        way.push_back(0.001 * (second / 2));
-    ASSERT_TRUE(workout.addDataFrame(makeFrame({ { Channel::latitude, std::vector<double>(60, 50) },
-        { Channel::speed, std::vector<double>(60, 1.8) }, { Channel::elapseddistance, way } })));
-    workout.updateDocument(nullptr);
-    EXPECT_NEAR(workout.entireRange()->metricValue(Metric::movingduration), 60, 1);
+    struct Case {
+        std::string_view sport;
+        double seconds, speed; // of each row
+        int rows; // in which the way does not grow, and the one in which it does
+    };
+    for (const Case& test : { Case { Sport::swim, 1, 1.8, 2 }, Case { Sport::run, 10, 9, 4 } }) {
+        PKWorkoutDocument workout;
+        workout.setSportType(test.sport);
+        std::vector<double> way;
+        for (int row = 1; row <= 60; ++row)
+            way.push_back(row / test.rows * test.rows * test.seconds * test.speed / 3600);
+        ASSERT_TRUE(workout.addDataFrame(makeFrame(
+            { { Channel::latitude, std::vector<double>(60, 50) },
+                { Channel::speed, std::vector<double>(60, test.speed) }, { Channel::elapseddistance, way } },
+            test.seconds)));
+        workout.updateDocument(nullptr);
+        EXPECT_NEAR(
+            workout.entireRange()->metricValue(Metric::movingduration), 60 * test.seconds, test.seconds)
+            << test.sport;
+    }
 }
 
 // A row without samples stands between them; who pauses for longer leaves no way behind.

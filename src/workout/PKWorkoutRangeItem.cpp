@@ -217,38 +217,63 @@ std::string workoutRangeTagDisplayName(std::string_view tag)
 
 // Metrics
 
+static double valueOf(const PKMetricMap& metrics, std::string_view name)
+{
+    const auto found = metrics.find(name);
+    return found == metrics.end() ? 0 : found->second;
+}
+
+// The metrics of the run or swim itself. Who stops her watch long after the finish types less time than it
+// recorded, and the difference at the end was no sport. But many leave out their stops on the way instead.
+// The distance tells: when it is farther from the typed one without the end, all of the recording counts.
+static PKMetricMap measureUntilFinish(const PKMetricMap& recorded, const PKDataFrameList& frames,
+    std::string_view sportGroup, const PKWorkoutTotals& typed)
+{
+    constexpr double rounding = 0.02; // of the distance
+    if (isMissingValue(typed.duration) || typed.duration <= 0
+        || typed.duration >= valueOf(recorded, Metric::duration))
+        return recorded;
+    const double start = valueOf(recorded, Metric::begintime);
+    const double length
+        = lengthOfRecorded(frames, start, valueOf(recorded, Metric::elapsedduration), typed.duration);
+    const PKMetricMap untilFinish = computeRangeMetrics(frames, start, length, sportGroup);
+    const auto offBy = [&](const PKMetricMap& metrics) {
+        return std::fabs(valueOf(metrics, Metric::distance) / typed.distance - 1);
+    };
+    return offBy(untilFinish) > offBy(recorded) + rounding ? recorded : untilFinish;
+}
+
 // A treadmill shows another distance than the watch on her wrist, or the watch dies on the way, and she types
 // what is right. The samples then stand for the whole run or swim, which took as much longer as she says, and
 // each kilometre as much longer as there were fewer. A watch that saw less than half of the way, or went on
 // in the car, says nothing of her pace: she went evenly, as far as anybody knows. The recorded duration and
 // distance stay beside the typed ones.
-static void correctPace(PKMetricMap& metrics, std::string_view sportGroup, const PKWorkoutTotals& typed)
+static void correctPace(PKMetricMap& metrics, const PKDataFrameList& frames, std::string_view sportGroup,
+    const PKWorkoutTotals& typed)
 {
     const auto isPositive = [](double value) { return !isMissingValue(value) && value > 0; };
-    const auto valueOf = [&](std::string_view name) {
-        const auto found = metrics.find(name);
-        return found == metrics.end() ? 0 : found->second;
-    };
     const bool isRun = sportGroup == SportGroup::run;
-    const double recorded = valueOf(Metric::duration);
-    if (!(isRun || sportGroup == SportGroup::swim) || !isPositive(typed.distance) || recorded <= 0)
+    if (!(isRun || sportGroup == SportGroup::swim) || !isPositive(typed.distance)
+        || valueOf(metrics, Metric::duration) <= 0)
         return;
+    const PKMetricMap measured = measureUntilFinish(metrics, frames, sportGroup, typed);
+    const double recorded = valueOf(measured, Metric::duration);
     const double duration = isPositive(typed.duration) ? typed.duration : recorded;
     const double longer = duration / recorded;
-    const double seen = valueOf(Metric::distance) / typed.distance;
+    const double seen = valueOf(measured, Metric::distance) / typed.distance;
     // Half, less a length that was missed: a pool of 50 m is easily taken for one of 25.
     constexpr double leastSeen = 0.45;
     const bool isPaceKnown = seen >= leastSeen && seen <= 1 / leastSeen;
     for (const auto metric : { Metric::tssduration, Metric::movingduration })
-        if (const double seconds = valueOf(metric); seconds > 0)
+        if (const double seconds = valueOf(measured, metric); seconds > 0)
             metrics[std::string(metric)] = isPaceKnown ? seconds * longer : duration;
     if (!isRun)
         return;
-    double pace = isPaceKnown ? valueOf(Metric::ngp) * seen * longer : 0;
+    double pace = isPaceKnown ? valueOf(measured, Metric::ngp) * seen * longer : 0;
     if (pace <= 0)
         pace = duration / 60 / typed.distance;
     metrics[std::string(Metric::ngp)] = pace;
-    if (const double pulse = valueOf(std::string(Channel::heartrate) + ":avg"); pulse > 0)
+    if (const double pulse = valueOf(measured, std::string(Channel::heartrate) + ":avg"); pulse > 0)
         metrics[std::string(Metric::ef)] = 1000 / pace / pulse;
 }
 
@@ -288,7 +313,7 @@ bool PKWorkoutRangeItem::updateMetrics(const PKWorkoutDocument& workout)
 
     PKMetricMap metrics
         = computeRangeMetrics(*frames, start, length, sportGroup(sport), channelOfPeak(name()));
-    correctPace(metrics, sportGroup(sport), typed);
+    correctPace(metrics, *frames, sportGroup(sport), typed);
     const auto load = computeLoad(
         [&](std::string_view name) {
             if (name == Metric::distance && !isMissingValue(typed.distance))

@@ -106,8 +106,10 @@ private:
     double _length;
 };
 
-// Counted in one frame only. One that knows nothing but time and distance has no pauses.
-double recordedDuration(const PKDataFrameList& frames, const Stretch& stretch)
+// Over the rows that are no pauses: step(end, seconds). Counted in one frame only. One that knows nothing but
+// time and distance has no pauses. False when there is none at all.
+template <class Step>
+bool forEachRecordedRow(const PKDataFrameList& frames, const Stretch& stretch, Step step)
 {
     const PKDataFrame* counted = nullptr;
     for (const auto& frame : frames.frames()) {
@@ -117,15 +119,23 @@ double recordedDuration(const PKDataFrameList& frames, const Stretch& stretch)
             counted = frame.get();
     }
     if (!counted)
-        return missingValue;
+        return false;
     const PKDataFrame frame = stretch.cut(*counted);
+    const auto ends = frame.findVector(Channel::elapsedtime)->values();
     const auto recorded = recordedRows(frame);
     const auto seconds = rowDurations(frame);
-    double total = 0;
     for (size_t row = 0; row < seconds.size(); ++row)
         if (recorded[row] || !hasSensorSamples(*counted))
-            total += seconds[row];
-    return total;
+            step(ends[row], seconds[row]);
+    return true;
+}
+
+double recordedDuration(const PKDataFrameList& frames, const Stretch& stretch)
+{
+    double total = 0;
+    const bool exists
+        = forEachRecordedRow(frames, stretch, [&](double, double seconds) { total += seconds; });
+    return exists ? total : missingValue;
 }
 
 // Rests at the wall are no swimming.
@@ -276,6 +286,17 @@ PKMetricMap computeRangeMetrics(const PKDataFrameList& frames, double start, dou
     putIntensity(metrics, stretch, sportGroup, duration);
     putClimbing(metrics, stretch, distance, length);
     return metrics.take();
+}
+
+double lengthOfRecorded(const PKDataFrameList& frames, double start, double length, double seconds)
+{
+    double end = start + length;
+    forEachRecordedRow(frames, Stretch(frames, start, length), [&](double rowEnd, double rowSeconds) {
+        if (seconds > 0 && seconds <= rowSeconds)
+            end = rowEnd - rowSeconds + seconds;
+        seconds -= rowSeconds;
+    });
+    return end - start;
 }
 
 PKLoad computeLoad(const std::function<double(std::string_view metric)>& metric, std::string_view sport,

@@ -9,6 +9,9 @@ using PKMetricMap = std::map<std::string, double, std::less<>>;
 PKMetricMap computeRangeMetrics(const PKDataFrameList&, double start, double length,
     std::string_view sportGroup, std::string_view peakChannel = {});
 
+// How long a stretch lasts, its pauses included, until so many seconds of it are recorded.
+double lengthOfRecorded(const PKDataFrameList&, double start, double length, double seconds);
+
 // Intensity and load under the thresholds of a day. A set override is the training stress itself.
 struct PKThresholds {
     double power = missingValue; // W

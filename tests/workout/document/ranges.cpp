@@ -280,7 +280,8 @@ TEST(WorkoutRanges, ACorrectedDistanceCorrectsPaceAndStress)
     }
 }
 
-// 12 km/h, at nine tenths of her threshold. Her watch recorded 40 minutes, which end as each case says.
+// 12 km/h, at nine tenths of her threshold, with a pause. Her watch recorded 40 minutes, which end as each
+// case says.
 TEST(WorkoutRanges, ARecordingOfAPartStandsForTheWhole)
 {
     DatedAthlete athlete;
@@ -294,6 +295,8 @@ TEST(WorkoutRanges, ARecordingOfAPartStandsForTheWhole)
         { "the battery died", 12, 12, 3600, 81 },
         { "it lost the way before that", 0, 12, 3600, 81 },
         { "it came along in the car", 60, 4, 1200, 27 },
+        { "it went on after the finish", 0, 4, 1200, 27 },
+        { "it went on through her stops, which she left out", 12, 8, 1800, 72 },
     };
     for (const auto sport : { Sport::run, Sport::swim })
         for (const Case& test : cases) {
@@ -302,6 +305,7 @@ TEST(WorkoutRanges, ARecordingOfAPartStandsForTheWhole)
             workout.setSportType(sport);
             std::vector<double> speed(2400, 12);
             std::fill(speed.begin() + 1200, speed.end(), test.lastSpeed);
+            speed.insert(speed.begin() + 600, 300, missingValue);
             ASSERT_TRUE(workout.addDataFrame(makeFrame({ { Channel::speed, speed } })));
             workout.updateDocument(nullptr);
             workout.setCompletedTotals({ .duration = test.typedDuration, .distance = test.typedDistance });

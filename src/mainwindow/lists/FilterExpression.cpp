@@ -36,9 +36,10 @@ private:
         // Asked first, since in the brackets below the decimals would be a value of their own.
         const std::string& condition = _inquiry->question.text;
         PKAthleteExpressionParser parser(this);
-        parser.evaluateUnits(condition, &athlete, everything.get());
+        const auto units = parser.evaluateUnits(condition, &athlete, everything.get());
         _inquiry->hasDecimalComma = parser.errorText() == PKExpressionParser::decimalComma;
-        if (_inquiry->hasDecimalComma)
+        // A title may be an expression, too: "30/30" is 1, but says nothing about any workout.
+        if (!units || unitsText(*units, "unitsx") != UnitsKey::date)
             return;
 
         const auto result = athlete.evaluateExpression(
@@ -47,8 +48,9 @@ private:
         if (!selected || !selected->isText())
             return;
         for (uint32_t index = 0; index < selected->count(); ++index) {
-            if (!selected->isMissing(index))
-                _inquiry->paths.insert(selected->textAt(index));
+            // Empty where the condition is false
+            if (std::string path = selected->textAt(index); !path.empty())
+                _inquiry->paths.insert(std::move(path));
         }
     }
 

@@ -8,8 +8,9 @@
 
 class PKAthleteDocument;
 
-// A filter's text read as a condition over an athlete's workouts. That may open every one of them, so a
-// worker does it, and its answer is kept for as long as it holds.
+// A filter's text read as a condition over an athlete's workouts. It is one if it has a value for each of
+// them and is true for some. To find out may open every one, so a worker does it, and its answer is kept for
+// as long as it holds.
 class FilterExpression {
 public:
     using Paths = std::unordered_set<std::string>;

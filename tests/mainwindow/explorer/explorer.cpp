@@ -105,7 +105,7 @@ TEST_F(Explorer, AFilterIsARangeATagAConditionOrAText)
     add(2, "Track", [](PKWorkoutDocument& workout) {
         recordSteadily(workout, { { Channel::power, 300 } });
         workout.addTag("Race");
-        workout.setDescription("Windy ÜBERALL");
+        workout.setDescription("Windy ÜBERALL, 10 x 30/30 over the distance");
         workout.setCode("T1");
         workout.addNote({}, "flat tyre");
     });
@@ -122,6 +122,11 @@ TEST_F(Explorer, AFilterIsARangeATagAConditionOrAText)
         { "CLASSIC", { "Spring classic" } },
         { "max(power) < 250", { "Recovery", "Hills", "Spring classic" } },
         { "date < today - 3", { "Hills", "Spring classic" } },
+        // Expressions, but no conditions
+        { "10", { "Track" } },
+        { "30/30", { "Track" } },
+        { "distance", { "Track" } },
+        { "sum(distance) > 5", {} },
         { "power", {} },
         { "(((", {} },
     };

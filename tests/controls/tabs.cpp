@@ -1,4 +1,5 @@
 #include "platform/controls/menus/PATabLabel.h"
+#include "platform/controls/menus/PATabStrip.h"
 #include "platform/controls/PANativePeer.h"
 #include "platform/qtTexts.h"
 #include "support/TestWindowApp.h"
@@ -170,6 +171,31 @@ TEST(Tabs, StayWhereTheyAreWhenADragWasInterrupted)
     moveTo(end, Qt::NoButton); // a message had come up, and took the release
     QTest::mouseClick(&strip, Qt::LeftButton, {}, { 15, 20 });
     EXPECT_EQ(view.order(), "abc");
+}
+
+TEST(Tabs, KeepTheSelectedOneInSightWhenAWidthChanges)
+{
+    const std::function<void(PATabStrip&)> changes[] = {
+        [](PATabStrip& strip) { strip.setLabel(2, "Pace of all runs"); },
+        [](PATabStrip& strip) { strip.setFont(QFont(strip.font().family(), 13)); },
+        [](PATabStrip& strip) { strip.resize(strip.width() - 20, 40); },
+    };
+    for (size_t i = 0; i < std::size(changes); ++i) {
+        PATabStrip strip(nullptr);
+        int width = 0;
+        for (const char* label : { "Power", "Cadence", "Pace" }) {
+            strip.addTab(label, label);
+            width += strip.tabs().back().width;
+        }
+        strip.resize(width, 40);
+        strip.select(2);
+        changes[i](strip);
+        const QImage row = strip.grab({ 0, 0, strip.width(), 1 }).toImage();
+        int inSight = 1; // its separator
+        for (int x = 0; x < row.width(); ++x)
+            inSight += row.pixelColor(x, 0) == strip.colors().selectedBackground;
+        EXPECT_EQ(inSight, strip.tabs()[2].width) << i;
+    }
 }
 
 TEST(Tabs, OpenNoMenuWhenSelectingMovesTheirArrowUnderTheMouse)

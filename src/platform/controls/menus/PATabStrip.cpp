@@ -71,7 +71,7 @@ void PATabStrip::layOut(Tab& tab) const
 void PATabStrip::addTab(std::string_view key, std::string_view label)
 {
     layOut(_tabs.emplace_back(Tab { std::string(key), std::string(label), {}, 0 }));
-    update();
+    keepSelectedInSight();
 }
 
 void PATabStrip::removeAllTabs()
@@ -86,7 +86,7 @@ void PATabStrip::setLabel(int index, std::string_view label)
 {
     _tabs[index].label = label;
     layOut(_tabs[index]);
-    scroll(_first);
+    keepSelectedInSight();
 }
 
 void PATabStrip::select(int index)
@@ -103,12 +103,12 @@ void PATabStrip::changeEvent(QEvent* event)
         return;
     for (Tab& tab : _tabs)
         layOut(tab);
-    scroll(_first);
+    keepSelectedInSight();
 }
 
 void PATabStrip::resizeEvent(QResizeEvent*)
 {
-    scroll(_first);
+    keepSelectedInSight();
 }
 
 bool PATabStrip::overflows() const
@@ -147,6 +147,14 @@ void PATabStrip::showTab(int index)
             first = std::min(tab + 1, index);
     }
     scroll(first);
+}
+
+void PATabStrip::keepSelectedInSight()
+{
+    if (_current >= 0)
+        showTab(_current);
+    else
+        scroll(_first);
 }
 
 QRect PATabStrip::tabRect(int index) const

@@ -60,6 +60,7 @@ private:
     int lastScroll() const;
     void scroll(int first);
     void showTab(int index);
+    void keepSelectedInSight(); // whenever the width of a tab or of the row has changed
     QRect tabRect(int index) const;
     QRect arrowRect(const QRect& tab) const;
     int tabAt(QPoint) const; // -1 beside them

@@ -45,14 +45,14 @@ std::vector<ChartRow> athleteCharts()
         { "FRC",       "frc($P)",                          "KJ",     grey, Note, -1 },
         { "TTE",       "tte($P)",                          "HHMMSS", grey, Note } } },
 
-    // One long walk would flatten it, with an axis down to half an hour a kilometre.
+    // One long walk would flatten it, also one that was recorded as a run: it ends at 12 min/km.
     { .title = "Run Pace Curve", .set = Beginner, .tags = {},
       .description = "The fastest running pace for every duration; higher is faster. Where it meets the grey line, the "
                      "range holds the best of the last year. Walks do not count.",
       .xUnitsKey = "HMSSHORT", .series = {
-        { "Best",     "60/meanmax(if(sport=\"Run\",runspeed))", "PACEKM", green },
-        { "365 days", "athleterange(today-364,today,60/meanmax(if(sport=\"Run\",runspeed)))",
-                                                              "",       grey, Thin } } },
+        { "Best",     "@p:=60/meanmax(if(sport=\"Run\",$R)),if(metric(@p)<12,@p)", "PACEKM", green },
+        { "365 days", "@p:=athleterange(today-364,today,60/meanmax(if(sport=\"Run\",$R))),if(metric(@p)<12,@p)",
+                                                                                  "",       grey, Thin } } },
 
     { .title = "Swim Pace Curve", .set = Beginner, .tags = {},
       .description = "The fastest swimming pace for every duration; higher is faster. Rests at the wall count, so the "
@@ -117,10 +117,10 @@ std::vector<ChartRow> athleteCharts()
       .description = "Power or speed per heartbeat, one dot for each ride and run. A rising trend means more output for "
                      "the same effort; compare a sport only with itself.",
       .xUnitsKey = "DATE", .series = {
-        { "Bike",       "bikeef",      "NONE", amber, Dots, -2 },
-        { "Bike trend", "slr(bikeef)", "",     amber, Trend, -2 },
-        { "Run",        "runef",       "",     green, Dots, -2 },
-        { "Run trend",  "slr(runef)",  "",     green, Trend, -2 } } },
+        { "Bike",       "bikeef",                       "NONE", amber, Dots, -2 },
+        { "Bike trend", "slr(bikeef)",                  "",     amber, Trend, -2 },
+        { "Run",        "if(sport=\"Run\",runef)",      "",     green, Dots, -2 },
+        { "Run trend",  "slr(if(sport=\"Run\",runef))", "",     green, Trend, -2 } } },
 
     { .title = "Interval Targets", .set = Advanced, .tags = {},
       .description = "How long and how hard an interval should be for each purpose, from the power model of the selected "
@@ -235,8 +235,8 @@ std::vector<ChartRow> workoutCharts()
       .description = "This run's fastest pace for every duration, beside the best of the 90 days up to it. Higher is "
                      "faster, and where the two lines meet, the run set that best.",
       .xUnitsKey = "HMSSHORT", .series = {
-        { "This run",  "$R",                               "PACEKM", green },
-        { "90 days",   "@sport:=sport,athleterange(date-89,date,60/meanmax(if(sport=@sport,runspeed)))",
+        { "This run",  "60/meanmax($R)",                   "PACEKM", green },
+        { "90 days",   "@sport:=sport,if(meanmax(speed)>0,athleterange(date-89,date,60/meanmax(if(sport=@sport,$R))))",
                                                            "",       grey, Thin },
         { "Threshold", "if(isvalid(max(runspeed)),tpace)", "",       blue, Level } } },
 
@@ -252,25 +252,25 @@ std::vector<ChartRow> workoutCharts()
       .description = "The pace and the strokes of every length; gaps are rests. More strokes at the same pace show "
                      "technique giving way.",
       .xUnitsKey = "HHMMSS", .series = {
-        { "Pace",      "swimpace",                          "PACE100M", blue, StepsWithPoints },
+        { "Pace",      "if(metric(speed)<9,swimpace)",      "PACE100M", blue, StepsWithPoints },
         { "Threshold", "if(isvalid(max(speed)),tswimpace)", "",         grey, Level },
         { "Strokes",   "nozero(strokecount)",               "NONE",     amber, Dots, 0 } },
       .rangeMode = RangeMode::Highlight },
 
     { .title = "Force and Cadence", .set = Advanced, .tags = { tab, "Bike" },
-      .description = "Every second of pedalling by cadence and force on the pedal. Dots above the line are above FTP: to "
-                     "the left by strength, to the right by leg speed.",
+      .description = "Every second of pedalling from 30 rpm on, by cadence and force on the pedal. Dots above the line "
+                     "are above FTP: to the left by strength, to the right by leg speed.",
       .xUnitsKey = "RPM", .series = {
         { "At FTP", "(if(isvalid(max(power)),sftp)/(x*cranklength*pi/30000))\"N\"", "N", blue, Dash },
-        { "Force",  "(if(isvalid(aepf),nozero(cadence)),aepf)", "", amber, Dots } } },
+        { "Force",  "@f:=if(cadence>=30,aepf),(if(isvalid(@f),cadence),@f)", "", amber, Dots } } },
 
     { .title = "Running Form", .set = Advanced, .tags = { tab, "Run" },
-      .description = "Step rate, ground contact and bounce over the run. Fewer steps and longer contact at the same pace "
-                     "show where the runner tired.",
+      .description = "Step rate, ground contact and bounce while running. Fewer steps and longer contact at the same "
+                     "pace show where the runner tired.",
       .xUnitsKey = "HHMMSS", .series = {
-        { "Steps",          "(2*nozero(cadence))\"steps/min\"", "steps/min",    green },
-        { "Ground contact", "stancetime",                       "MILLISECONDS", violet },
-        { "Bounce",         "verticaloscillation",              "CM",           blue } },
+        { "Steps",          "(2*if($C,cadence))\"steps/min\"", "steps/min",    green },
+        { "Ground contact", "if($C,stancetime)",                "MILLISECONDS", violet },
+        { "Bounce",         "if($C,verticaloscillation)",       "CM",           blue } },
       .rangeMode = RangeMode::Highlight, .seriesLayout = SeriesLayout::Facet, .smoothing = 5 },
 
     { .title = "Activity", .set = Beginner, .tags = { tab },

@@ -335,29 +335,83 @@ TEST_F(DefaultCharts, ThePowerCurveKeepsToTheSportFilter)
     EXPECT_EQ(BuiltChart(*chart, *athlete, { .sports = { "Run" } }).facet().title(), noDataMessage);
 }
 
-// An hour at 12 km/h, and three at 3 km/h.
-TEST_F(DefaultCharts, ALongWalkFlattensNoPaceCurveOfRuns)
+// An hour at 12 km/h, three of walking at 3 km/h, and a drive home at 40 km/h.
+TEST_F(DefaultCharts, NeitherAWalkNorADrivePassesForARun)
 {
     const auto add = [&](std::string_view sport, uint32_t minutes, double speed) -> PKWorkoutDocument& {
         return addWorkout([&](PKWorkoutDocument& workout) {
             auto frame = std::make_unique<PKDataFrame>();
             frame->addVector(Channel::elapsedtime, PKVector::makeRange(60, 60 * minutes, 60));
             frame->addVector(Channel::speed, PKVector::makeFilled(minutes, speed));
+            frame->addVector(Channel::heartrate, PKVector::makeFilled(minutes, 120));
             EXPECT_TRUE(workout.addDataFrame(std::move(frame)));
             workout.setSportType(sport);
         });
     };
     PKWorkoutDocument& run = add(Sport::run, 60, 12);
     PKWorkoutDocument& walk = add(Sport::walk, 180, 3);
+    const BuiltChart efficiency(*defaultChart("Athlete/Aerobic Efficiency"), *athlete);
+    EXPECT_EQ(efficiency.plots().at(2)->samples()->y.minimum, efficiency.plots().at(2)->samples()->y.maximum);
+    for (const auto& [minutes, speed] : { std::pair(180, 3), { 30, 40 } })
+        add(Sport::run, minutes, speed); // as the watch had it
     const std::tuple<const char*, PKDocumentBase*, double> cases[]
         = { { "Athlete/Run Pace Curve", athlete, 5 }, { "Workout/Best Pace", &run, 5 },
               { "Workout/Best Pace", &walk, 20 } };
-    for (const auto& [chart, document, pace] : cases) {
-        const BuiltChart built(*defaultChart(chart), *document);
-        double slowest = 0;
-        for (const PKPlotContent* plot : built.plots())
-            slowest = std::max(slowest, plot->samples()->y.maximum);
-        EXPECT_NEAR(slowest, pace, 0.01) << chart;
+    for (const double kilometresPerUnit : { 1.609344, 1. }) {
+        library.home->setDefaultUnitsSystem(kilometresPerUnit == 1);
+        for (const auto& [name, document, pace] : cases) {
+            const auto chart = defaultChart(name);
+            chart->convertUnitsSystem(kilometresPerUnit == 1, document);
+            const BuiltChart built(*chart, *document);
+            for (const size_t curve : { 0, 1 }) {
+                const PKPlotSamples::Column& y = built.plots().at(curve)->samples()->y;
+                EXPECT_NEAR(y.minimum, pace * kilometresPerUnit, 0.01) << name;
+                EXPECT_NEAR(y.maximum, pace * kilometresPerUnit, 0.01) << name;
+            }
+        }
+    }
+}
+
+// Ten minutes of what the chart is about, and one of what is recorded beside it.
+TEST_F(DefaultCharts, LeaveOutWhatWouldFlattenThem)
+{
+    using Values = std::pair<double, double>;
+    const struct {
+        const char* chart;
+        size_t series;
+        std::string_view sport;
+        std::map<std::string_view, Values> channels;
+        double expected;
+    } cases[] = {
+        { "Athlete/Swim Pace Curve", 0, Sport::swim, { { Channel::speed, { 3, 27 } } }, 2 },
+        { "Workout/Swim Lengths", 0, Sport::swim, { { Channel::speed, { 3, 27 } } }, 2 },
+        // 200 W / (90 / min * 2 * pi * 172.5 mm)
+        { "Workout/Force and Cadence", 1, Sport::roadBike,
+            { { Channel::power, { 200, 200 } }, { Channel::cadence, { 90, 2 } } }, 123 },
+        { "Workout/Running Form", 0, Sport::run, { { Channel::cadence, { 85, 20 } } }, 170 },
+        { "Workout/Running Form", 1, Sport::run,
+            { { Channel::cadence, { 85, 0 } }, { Channel::stancetime, { 0.25, 0.9 } } }, 250 },
+    };
+    for (const auto& [chart, series, sport, channels, expected] : cases) {
+        PKWorkoutDocument& workout = addWorkout([&](PKWorkoutDocument& workout) {
+            constexpr uint32_t count = 660;
+            auto frame = std::make_unique<PKDataFrame>();
+            frame->addVector(Channel::elapsedtime, PKVector::makeRange(1, count, 1));
+            for (const auto& [channel, values] : channels) {
+                std::vector<double> samples(count, values.first);
+                std::fill(samples.begin() + 300, samples.begin() + 360, values.second);
+                frame->addVector(channel, PKVector(std::move(samples)));
+            }
+            EXPECT_TRUE(workout.addDataFrame(std::move(frame)));
+            workout.setSportType(sport);
+            workout.addEntireWorkoutRange();
+        });
+        PKDocumentBase* const documents[] = { &workout, athlete };
+        const BuiltChart built(
+            *defaultChart(chart), *documents[std::string_view(chart).starts_with("Athlete")]);
+        const PKPlotSamples::Column& y = built.plots().at(series)->samples()->y;
+        EXPECT_NEAR(y.minimum, expected, 0.5) << chart;
+        EXPECT_NEAR(y.maximum, expected, 0.5) << chart;
     }
 }
 

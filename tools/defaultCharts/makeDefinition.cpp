@@ -15,8 +15,12 @@ constexpr std::pair<std::string_view, std::string_view> abbreviations[] = {
     { "$M", "floor(monthval(date))" },
     { "$F", "tl(tss,ctlconstant)" },
     { "$P", "meanmax(bikepower)" },
-    { "$R", "60/meanmax(runspeed)" },
-    { "$S", "(6/metric(meanmax(swimspeed)))\"/100m\"" },
+    // Drives are recorded as runs, and watches count lengths that nobody swam. Without metric(...) the limits
+    // would be miles an hour for some.
+    { "$R", "if(metric(runspeed)<30,runspeed)" },
+    { "$S", "(6/metric(meanmax(if(metric(swimspeed)<9,swimspeed))))\"/100m\"" },
+    // While she runs, and does not wait at the lights
+    { "$C", "cadence>0.8*avg(nozero(cadence))" },
 };
 
 struct LookRow {

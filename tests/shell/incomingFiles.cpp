@@ -1,3 +1,4 @@
+#include "core/app/PKCoreHooks.h"
 #include "core/app/waitUntilIdle.h"
 #include "import/FitRecording.h"
 #include "mainwindow/import/PKDeviceAgentPage.h"
@@ -114,6 +115,16 @@ TEST_F(IncomingFiles, ADropShowsItsRideAndNamesTheRest)
              "notes.txt: ZEQ4 does not know" })
         EXPECT_THAT(errorLines().front(), HasSubstr(text));
     EXPECT_THAT(logText(), HasSubstr(folder / "GOOD.FIT: imported as " + library.path("Ann_Smith/2021/")));
+}
+
+TEST_F(IncomingFiles, AFormatComesInAsSoonAsItIsRegistered)
+{
+    start();
+    registerWorkoutReader("new", &PKWorkoutDocument::loadFIT);
+    auto& sniffers = coreHooks().workoutDateSniffers;
+    sniffers["new"] = sniffers.at("fit");
+    root().openDroppedFiles({ ride("ride.new") });
+    EXPECT_TRUE(runUntil([&] { return shownDay() == "2021-09-08"; }));
 }
 
 TEST_F(IncomingFiles, ATableIsAskedForAnotherNameOnlyIfItsOwnSaysTooLittle)

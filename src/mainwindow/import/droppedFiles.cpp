@@ -2,6 +2,7 @@
 #include "athlete/library/PKHomeDocument.h"
 #include "athlete/library/PKSettingsDocument.h"
 #include "core/app/chartLinks.h"
+#include "core/app/PKCoreHooks.h"
 #include "core/app/PKFileAttributes.h"
 #include "core/documents/PKChartDocument.h"
 #include "core/text/text.h"
@@ -13,9 +14,6 @@
 #include <algorithm>
 
 namespace {
-
-constexpr std::string_view droppedWorkoutExtensions[]
-    = { workoutExtension, "fit", "json", "log", "pwx", "tcx", "srm", "zeq" };
 
 struct DroppedFiles {
     std::vector<std::string> chartLinks;
@@ -80,7 +78,7 @@ DroppedFiles sortDroppedFiles(const std::vector<std::string>& paths, const PKAth
             passOver("This is a folder. Open it, select the files in it, and drop those.");
         else if (isInLibrary(path))
             passOver("It lies inside the library already.");
-        else if (std::ranges::count(droppedWorkoutExtensions, toLowerCase(extension)))
+        else if (coreHooks().workoutDateSniffers.contains(toLowerCase(extension)))
             files.workouts.push_back(path);
         else if (equalsIgnoreCase(extension, "csv"))
             passOver(adviceForCsv(path, shown));

@@ -85,6 +85,13 @@ static std::vector<double> speedsFromDistance(const PKDataFrame& frame, Place pl
     return speeds;
 }
 
+// A distance that never grows comes from a sensor that is not there.
+static bool isGrowing(const std::vector<double>& speedsOfDistance)
+{
+    return std::ranges::any_of(
+        speedsOfDistance, [](double speed) { return !isMissingValue(speed) && speed > 0; });
+}
+
 static void replaceSpeeds(PKDataFrame& frame, std::vector<double> speeds)
 {
     frame.deleteVector(Channel::speed);
@@ -198,7 +205,7 @@ void LandRows::mendLongRows()
         if (_durations[row] > longestStep
             && (isMissingValue(_speeds[row]) ? way.deltaAt(uint32_t(row)) > 0 : _speeds[row] > standing))
             longRows.push_back(row);
-    if (longRows.empty())
+    if (longRows.empty() || !isGrowing(speedsOfDistance()))
         return;
     double fastest = 0;
     for (const double speed : _speeds)
@@ -237,8 +244,7 @@ PKDataFrameList withSpeed(const PKDataFrameList& recordings, std::string_view sp
     if (!frame || !frame->findVector(Channel::elapsedtime))
         return frames;
     auto speeds = speedsFromDistance(*frame, place);
-    // A distance that never grows comes from a sensor that is not there.
-    if (std::ranges::none_of(speeds, [](double speed) { return !isMissingValue(speed) && speed > 0; }))
+    if (!isGrowing(speeds))
         return frames;
     for (const auto& other : frames.frames())
         other->deleteVector(Channel::speed);

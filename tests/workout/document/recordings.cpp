@@ -352,7 +352,9 @@ TEST(Recordings, ACoarseDistanceMakesNoStops)
         double seconds, speed; // of each row
         int rows; // in which the way does not grow, and the one in which it does
     };
-    for (const Case& test : { Case { Sport::swim, 1, 1.8, 2 }, Case { Sport::run, 10, 9, 4 } }) {
+    constexpr int never = 61;
+    for (const Case& test : { Case { Sport::swim, 1, 1.8, 2 }, Case { Sport::run, 10, 9, 4 },
+             Case { Sport::run, 10, 9, never } }) {
         PKWorkoutDocument workout;
         workout.setSportType(test.sport);
         std::vector<double> way;

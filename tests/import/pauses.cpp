@@ -380,13 +380,14 @@ TEST(Pauses, OnlyThoseOfAWristbandAre0)
 // Some laps count the minute for which she stood at a light.
 TEST(Pauses, WhatWasRecordedInOneIsNotRiddenWhereTheLapLeavesItOut)
 {
-    for (const auto& [total, measured] : { std::pair(40, 41), std::pair(100, 100) }) {
+    for (const auto& [pause, total, measured] :
+        { std::tuple(60, 40, 41), std::tuple(60, 100, 100), std::tuple(600, 40, 41) }) {
         std::string track;
-        for (int second = 0; second <= 100; ++second)
+        for (int second = 0; second <= 40 + pause; ++second)
             track += formatString(
                 "<Trackpoint><Time>%s</Time><DistanceMeters>%d</DistanceMeters><Extensions><TPX><Watts>200"
                 "</Watts></TPX></Extensions></Trackpoint>",
-                tcxTime(second), 10 * (std::min(second, 20) + std::max(second - 80, 0)));
+                tcxTime(second), 10 * (std::min(second, 20) + std::max(second - 20 - pause, 0)));
         const LoadedWorkout ride(
             formatString("<TrainingCenterDatabase><Activities><Activity><Lap><TotalTimeSeconds>%d"
                          "</TotalTimeSeconds><Track>%s</Track></Lap></Activity></Activities>"

@@ -70,27 +70,6 @@ void setLapDistances(TcxActivity& activity)
     activity.values.erase("Speed");
 }
 
-// Some phones repeat a distance for twenty seconds, and then add the whole way at once: only the first of
-// equal distances was counted. Where fewer are repeated she stood still, and must not walk there.
-void dropRepeatedDistances(TcxActivity& activity)
-{
-    constexpr double leastShare = 0.9;
-    std::vector<TcxTrackpoint*> repeated;
-    size_t count = 0;
-    double before = missingValue;
-    for (TcxLap& lap : activity.laps)
-        for (TcxTrackpoint& point : lap.trackpoints) {
-            if (isMissingValue(point.distance))
-                continue;
-            ++count;
-            if (std::exchange(before, point.distance) == point.distance)
-                repeated.push_back(&point);
-        }
-    if (double(repeated.size()) >= leastShare * double(count))
-        for (TcxTrackpoint* point : repeated)
-            point->distance = missingValue;
-}
-
 void fillDistances(TcxActivity& activity)
 {
     std::vector<double> times, distances;
@@ -152,6 +131,29 @@ void leaveOutPauses(TcxLap& lap)
         lap.trackpoints = std::move(kept);
 }
 
+// Some phones repeat a distance for twenty seconds, and then add the whole way at once: only the first of
+// equal distances was counted. Where fewer are repeated she stood still, and must not walk there.
+void spreadLateDistances(TcxActivity& activity)
+{
+    constexpr double leastShare = 0.9;
+    std::vector<TcxTrackpoint*> repeated;
+    size_t count = 0;
+    double before = missingValue;
+    for (TcxLap& lap : activity.laps)
+        for (TcxTrackpoint& point : lap.trackpoints) {
+            if (isMissingValue(point.distance))
+                continue;
+            ++count;
+            if (std::exchange(before, point.distance) == point.distance)
+                repeated.push_back(&point);
+        }
+    if (double(repeated.size()) < leastShare * double(count))
+        return;
+    for (TcxTrackpoint* point : repeated)
+        point->distance = missingValue;
+    fillDistances(activity);
+}
+
 } // namespace
 
 void mendTrackpoints(TcxActivity& activity)
@@ -161,8 +163,8 @@ void mendTrackpoints(TcxActivity& activity)
     dropIdleDistances(activity);
     if (tellsWayByLap(activity))
         setLapDistances(activity);
-    dropRepeatedDistances(activity);
     fillDistances(activity);
     for (TcxLap& lap : activity.laps)
-        leaveOutPauses(lap);
+        leaveOutPauses(lap); // in which distances are repeated, too
+    spreadLateDistances(activity);
 }

@@ -367,9 +367,10 @@ void FitConversion::addRecord(const FitMessage& record, double time)
 {
     constexpr uint16_t repeatingProducts[] = { 47807, 36881 };
     if (time <= _rowEnd) {
-        // The row of the second in which the timer starts again ends the pause, and stays without values.
-        const bool endsPause = !isSet(_interval) && time == _timerStart;
-        if (!_samples.isEmpty() && !endsPause)
+        // Where steps differ in length, the row of the second in which the timer starts again belongs to the
+        // pause.
+        const bool isOfPause = !isSet(_interval) && time == _timerStart;
+        if (!_samples.isEmpty() && !isOfPause)
             _samples.fillLastRow(record, _rider);
         return;
     }

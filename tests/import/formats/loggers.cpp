@@ -16,6 +16,7 @@ TEST(LoadSRM, BlocksMarkersAndComment)
     EXPECT_EQ(times[300], 600); // the second block begins ten minutes after the first
     EXPECT_EQ(times[301], 601);
     EXPECT_TRUE(isMissingValue(ride.channel("elapseddistance")[300]));
+    EXPECT_TRUE(isMissingValue(ride.channel("speed")[300]));
     EXPECT_DOUBLE_EQ(ride.channel("elapseddistance")[99], 1);
     EXPECT_EQ(ride.channel("speed")[0], 36);
     EXPECT_EQ(ride.channel("temperature")[0], -5);

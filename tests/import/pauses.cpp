@@ -195,19 +195,21 @@ TEST(Pauses, TheTimerEndsThem)
     }
 }
 
-// In the second in which the timer starts again some apps write two records.
+// An app that writes two records a second does so where the timer starts again, too.
 TEST(Pauses, TwoRecordsAtTheirEndLeaveThemEmpty)
 {
     constexpr int start = 0, stopAll = 4;
     FitRecording run;
-    const auto record = [&](int second) { run.record(second, { { FitRecord::power, UInt16, 200 } }); };
-    for (int second = 0; second <= 100; second += 2 + second % 3)
-        record(second);
+    const auto recordFrom = [&](int first) {
+        for (const int second : { 0, 20, 45, 70, 100 }) {
+            run.heartRates(first + second, first + second);
+            run.record(first + second, { { FitRecord::power, UInt16, 200 } });
+        }
+    };
+    recordFrom(0);
     run.timer(100, stopAll);
     run.timer(2000, start);
-    record(2000);
-    for (int second = 2000; second <= 2100; second += 2 + second % 3)
-        record(second);
+    recordFrom(2000);
     EXPECT_EQ(measuredTime(LoadedWorkout(run.finish(), "fit").document), 200);
 }
 

@@ -85,16 +85,24 @@ void readDeviceInfo(FitData& data, const FitMessage& message)
         = product == noFitNumber ? std::string_view() : fitProductName(manufacturer, product);
 }
 
-void addSport(FitData& data, const FitMessage& message, uint8_t sportField, uint8_t subSportField)
+void addSport(FitData& data, unsigned sport, std::string_view name)
 {
-    const unsigned sport = message.number<uint8_t>(sportField, 0xFF);
-    const std::string_view name = sportNameOf(sport, message.number<uint8_t>(subSportField, 0xFF));
-    if (data.sportName.empty())
-        data.sportName = name;
     if (sport != transition)
         data.sports.add(name);
     if (data.sports.areMixed())
         data.sportName = Sport::other;
+}
+
+// What the device was set to tells the sport where it went off and wrote no session.
+void readSport(FitData& data, const FitMessage& message)
+{
+    const unsigned sport = message.number<uint8_t>(FitSport::sport, 0xFF);
+    const std::string_view name = sportNameOf(sport, message.number<uint8_t>(FitSport::subSport, 0xFF));
+    if (data.firstSession || name.empty())
+        return;
+    if (data.sportName.empty())
+        data.sportName = name;
+    addSport(data, sport, name);
 }
 
 void readSession(FitData& data, const FitMessage& message)
@@ -110,12 +118,14 @@ void readSession(FitData& data, const FitMessage& message)
     const double distance = message.value(FitSession::totalDistance);
     if (!std::isnan(distance))
         data.sessionDistance += distance / 1000;
+    const unsigned sport = message.number<uint8_t>(FitSession::sport, 0xFF);
+    const std::string_view name = sportNameOf(sport, message.number<uint8_t>(FitSession::subSport, 0xFF));
     if (!data.firstSession) {
         data.firstSession = message;
-        data.sportName.clear(); // what the device was set to before may be wrong
-        data.sports = {};
+        data.sportName = name;
+        data.sports = {}; // what the device was set to may be wrong
     }
-    addSport(data, message, FitSession::sport, FitSession::subSport);
+    addSport(data, sport, name);
 }
 
 // Some files tell all stops and starts of the timer before the first record. Only there the times may decide:
@@ -158,8 +168,7 @@ bool decodeFitFile(FitData& data, std::string_view path)
                 data.localTimeOffset = offset;
             break;
         case FitMessageNumber::sport:
-            if (!data.firstSession) // which a device that went off has not written
-                addSport(data, message, FitSport::sport, FitSport::subSport);
+            readSport(data, message);
             break;
         case FitMessageNumber::session:
             readSession(data, message);

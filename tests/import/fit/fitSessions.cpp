@@ -48,7 +48,7 @@ TEST(FitSessions, WithoutOneTheSportMessageNamesTheSport)
     };
     const Case cases[] = {
         { {}, 0, {}, Sport::run }, // its samples say 12 km/h
-        { { { cycling, mountain } }, 0, {}, Sport::mountainBike },
+        { { { 0, 0 }, { cycling, mountain } }, 0, {}, Sport::mountainBike },
         { { { swimming, 0 }, { transition, 0 }, { cycling, 0 } }, 0, {}, Sport::other },
         { { { running, 0 } }, walking, {}, Sport::walk },
         { {}, walking, { { running, 0 } }, Sport::walk },

@@ -61,6 +61,7 @@ private:
 
     void readLaps();
     std::vector<Length> readLengths() const;
+    void mendStarts(std::vector<Length>&) const;
     void addLap(Lap&);
     void addRange(bool isRest, double start);
     std::unique_ptr<PKDataFrame> makeFrame() const;
@@ -69,6 +70,7 @@ private:
     const FitData& _data;
     double _poolLength = 0; // m
     std::vector<Lap> _laps;
+    double _end = INFINITY; // of the last lap, where the laps fill the session
     std::vector<Length> _rows;
     double _elapsed = 0; // s
     double _distance = 0; // m
@@ -129,11 +131,10 @@ void PoolSwim::readLaps()
         total += lap.duration;
         _laps.push_back(std::move(lap));
     }
-    // What was swum after the last one. Where nothing can have been, a length that begins there has a broken
-    // start, and belongs to the last lap.
-    const bool areComplete = _data.sessionTimerTime > 0 && total >= _data.sessionTimerTime - rounding;
-    if (_laps.empty() || !areComplete)
-        _laps.push_back({ .start = end });
+    if (!_laps.empty() && _data.sessionTimerTime > 0 && total >= _data.sessionTimerTime - rounding)
+        _end = end;
+    else
+        _laps.push_back({ .start = std::floor(end) }); // what was swum after the last one
     // A rest that was over before it began holds no length.
     for (size_t i = _laps.size() - 1; i-- > 0;)
         _laps[i].start = std::min(_laps[i].start, _laps[i + 1].start);
@@ -159,7 +160,27 @@ auto PoolSwim::readLengths() const -> std::vector<Length>
         }
         lengths.back().addPart(message);
     }
+    mendStarts(lengths);
     return lengths;
+}
+
+// One broken length makes all later ones begin days late. Where the laps fill the session, the last length
+// ends with them, and tells how late.
+void PoolSwim::mendStarts(std::vector<Length>& lengths) const
+{
+    const auto isLate
+        = [this](const Length& length) { return length.start != noFitTime && length.start >= _end; };
+    if (lengths.empty() || !isLate(lengths.back()))
+        return;
+    const Length& last = lengths.back();
+    if (!last.isSwum && std::ranges::count_if(lengths, isLate) == 1) {
+        lengths.pop_back(); // the rest after the swim
+        return;
+    }
+    const double delay = last.start + last.duration - _end;
+    for (Length& length : lengths)
+        if (isLate(length))
+            length.start = uint32_t(std::max(length.start - delay, 0.0));
 }
 
 void PoolSwim::Length::addPart(const FitMessage& part)

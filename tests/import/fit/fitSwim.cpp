@@ -3,7 +3,9 @@
 
 #include <gmock/gmock.h>
 
+using testing::DoubleNear;
 using testing::ElementsAre;
+using testing::Pointwise;
 
 namespace {
 
@@ -125,24 +127,47 @@ TEST(FitSwim, TheLengthsOfALapShareItsTotals)
     }
 }
 
-// A broken clock has the second length begin three days late.
+// Laps of 50 m, a minute each, with or without a part of a second.
 TEST(FitSwim, BehindTheLastLapLengthsCountOnlyWhereTheLapsLeaveRoom)
 {
-    constexpr int threeDays = 3 * 86400;
-    for (const auto& [timer, second, ways] :
-        { std::tuple(60, 30 + threeDays, std::vector { 0.025, 0.05 }), { 90, 60, { 0.025, 0.05, 0.075 } } }) {
+    constexpr double threeDays = 3 * 86400;
+    struct Case {
+        const char* what;
+        double timer;
+        std::vector<std::tuple<double, double, bool>> lengths; // from, seconds, active
+        std::vector<double> laps; // s
+        std::vector<double> times;
+        std::vector<double> ways;
+    };
+    const Case cases[] = {
+        { "a broken length, and all later ones begin late", 180,
+            { { 0, 30, true }, { 30, threeDays, true }, { threeDays + 60, 30, true },
+                { threeDays + 90, 30, true }, { threeDays + 120, 30, true }, { threeDays + 150, 30, true } },
+            { 60, 60, 60 }, { 60, 90, 120, 150, 180 }, { 0.05, 0.075, 0.1, 0.125, 0.15 } },
+        { "one without a lap", 90.4, { { 0, 30, true }, { 30, 30.4, true }, { 60, 30, true } }, { 60.4 },
+            { 30, 60.4, 90.4 }, { 0.025, 0.05, 0.075 } },
+        { "a rest after the swim", 60, { { 0, 30, true }, { 30, 30, true }, { 60, 40, false } }, { 60 },
+            { 30, 60 }, { 0.025, 0.05 } },
+    };
+    for (const Case& test : cases) {
         Swim swim;
-        swim.length(0, 30, true);
-        swim.length(second, 30, true);
-        swim.lapWithTotals(0, 30, 25);
-        swim.lapWithTotals(30, 30, 25);
+        for (const auto& [from, seconds, isActive] : test.lengths)
+            swim.length(from, seconds, isActive);
+        double end = 0;
+        for (const double seconds : test.laps) {
+            swim.lapWithTotals(end, seconds, 50);
+            end += seconds;
+        }
         swim.add(FitMessageNumber::session,
             { { FitSession::startTime, UInt32, swim.start }, { FitSession::sport, Enum, swimming },
-                { FitSession::totalTimerTime, UInt32, timer * 1000. },
+                { FitSession::totalTimerTime, UInt32, test.timer * 1000 },
                 { FitSession::poolLength, UInt16, 2500 } });
         PKWorkoutDocument workout;
-        ASSERT_TRUE(loadFit(workout, swim.finish()));
-        EXPECT_EQ(valuesOf(workout, Channel::elapseddistance), ways) << timer;
+        ASSERT_TRUE(loadFit(workout, swim.finish())) << test.what;
+        EXPECT_THAT(valuesOf(workout, Channel::elapsedtime), Pointwise(DoubleNear(0.001), test.times))
+            << test.what;
+        EXPECT_THAT(valuesOf(workout, Channel::elapseddistance), Pointwise(DoubleNear(1e-6), test.ways))
+            << test.what;
     }
 }
 

@@ -361,22 +361,28 @@ TEST(Pauses, ARestBetweenIntervalsIsNotRowed)
     EXPECT_EQ(lapsOf(row.document), (std::vector<NamedRange> { { "Lap 1", 0, 59 }, { "Lap 2", 59, 300 } }));
 }
 
-// A wristband records on while it is paused, and says 0 m there. Before that she stood at a light.
+// A wristband records on while it is paused, and says 0 m there, also where a lap begins in the pause. In
+// both laps she stood at a light, too.
 TEST(Pauses, OnlyThoseOfAWristbandAre0)
 {
-    std::string track;
-    for (int second = 0; second <= 300; ++second) {
+    constexpr int secondLap = 170;
+    std::string laps = "<Lap><TotalTimeSeconds>150</TotalTimeSeconds><Track>";
+    for (int second = 0; second <= 400; ++second) {
         const bool isPaused = second > 150 && second <= 200;
-        track
-            += formatString("<Trackpoint><Time>%s</Time><DistanceMeters>%d</DistanceMeters><Extensions><TPX>"
-                            "<Watts>200</Watts></TPX></Extensions></Trackpoint>",
-                tcxTime(second), isPaused ? 0 : 5 * (std::min(second, 50) + std::max(second - 100, 0)));
+        const int moving = std::min(second, 50) + std::clamp(second - 100, 0, 50)
+            + std::clamp(second - 200, 0, 50) + std::max(second - 300, 0);
+        if (second == secondLap)
+            laps += formatString("</Track></Lap><Lap StartTime=\"%s\"><TotalTimeSeconds>200"
+                                 "</TotalTimeSeconds><Track>",
+                tcxTime(second));
+        laps += formatString("<Trackpoint><Time>%s</Time><DistanceMeters>%d</DistanceMeters><Extensions><TPX>"
+                             "<Watts>200</Watts></TPX></Extensions></Trackpoint>",
+            tcxTime(second), isPaused ? 0 : 5 * moving);
     }
-    const LoadedWorkout run("<TrainingCenterDatabase><Activities><Activity><Lap><TotalTimeSeconds>250"
-                            "</TotalTimeSeconds><Track>"
-            + track + "</Track></Lap></Activity></Activities></TrainingCenterDatabase>",
+    const LoadedWorkout run("<TrainingCenterDatabase><Activities><Activity>" + laps
+            + "</Track></Lap></Activity></Activities></TrainingCenterDatabase>",
         "tcx");
-    EXPECT_NEAR(measuredTime(run.document), 250, 2);
+    EXPECT_NEAR(measuredTime(run.document), 350, 4);
 }
 
 // Some laps count the minute for which she stood at a light.

@@ -8,6 +8,11 @@
 
 namespace {
 
+bool isCounted(const TcxTrackpoint& point)
+{
+    return !isMissingValue(point.distance);
+}
+
 // Nothing of a lap can lie before its start.
 void sortTrackpoints(TcxLap& lap)
 {
@@ -70,6 +75,85 @@ void setLapDistances(TcxActivity& activity)
     activity.values.erase("Speed");
 }
 
+// Some phones repeat a distance for twenty seconds, and then add the whole way at once: only the first of
+// equal distances was counted. Where fewer are repeated she stood still, and must not walk there.
+bool repeatsDistances(const TcxActivity& activity)
+{
+    constexpr double leastShare = 0.9;
+    size_t count = 0, repeated = 0;
+    double before = missingValue;
+    for (const TcxLap& lap : activity.laps)
+        for (const TcxTrackpoint& point : lap.trackpoints)
+            if (isCounted(point)) {
+                ++count;
+                repeated += std::exchange(before, point.distance) == point.distance;
+            }
+    return double(repeated) >= leastShare * double(count);
+}
+
+void dropRepeatedDistances(TcxActivity& activity)
+{
+    double before = missingValue;
+    for (TcxLap& lap : activity.laps)
+        for (TcxTrackpoint& point : lap.trackpoints)
+            if (isCounted(point) && std::exchange(before, point.distance) == point.distance)
+                point.distance = missingValue;
+}
+
+struct Stop {
+    size_t first, last; // trackpoints
+    bool isAt0; // although she has moved before
+};
+
+// Where the way stands still for at least so many seconds. Its length so far goes from lap to lap.
+std::vector<Stop> findStops(const std::vector<TcxTrackpoint>& points, double shortest, double& way)
+{
+    std::vector<Stop> stops;
+    for (size_t first = 0, next = 0; first < points.size(); first = next) {
+        next = first + 1;
+        if (!isCounted(points[first]))
+            continue;
+        const double distance = points[first].distance;
+        size_t last = first;
+        for (; next < points.size() && (points[next].distance == distance || !isCounted(points[next]));
+             ++next)
+            if (isCounted(points[next]))
+                last = next;
+        if (double(points[last].time - points[first].time) / 1000 >= shortest)
+            stops.push_back({ first, last, distance == 0 && way > 0 });
+        way = std::max(way, distance);
+    }
+    return stops;
+}
+
+// Some devices record on while they are paused. Where the way stands still, only the first and the last
+// trackpoint stay, so that a pause lies between them. Wristbands say 0 m there: then any other stop, as at a
+// light, is none. But many laps count their stops: only the total time of the lap tells that the device did
+// not.
+void leaveOutPauses(TcxLap& lap, double shortestPause, double& way)
+{
+    constexpr double tolerance = 0.1; // of the time that is left out
+    const std::vector<TcxTrackpoint>& points = lap.trackpoints;
+    std::vector<Stop> pauses = findStops(points, shortestPause, way);
+    if (std::ranges::any_of(pauses, &Stop::isAt0))
+        std::erase_if(pauses, [](const Stop& stop) { return !stop.isAt0; });
+    if (pauses.empty() || lap.totalTime <= 0)
+        return;
+    std::vector<TcxTrackpoint> kept;
+    double leftOut = 0; // s
+    auto next = points.begin();
+    for (const Stop& pause : pauses) {
+        leftOut += double(points[pause.last].time - points[pause.first].time) / 1000;
+        kept.insert(kept.end(), next, points.begin() + pause.first + 1);
+        next = points.begin() + pause.last;
+    }
+    kept.insert(kept.end(), next, points.end());
+    const int64_t start = lap.start.value_or(points.front().time);
+    const double length = double(points.back().time - start) / 1000;
+    if (std::fabs(length - lap.totalTime - leftOut) <= leftOut * tolerance)
+        lap.trackpoints = std::move(kept);
+}
+
 void fillDistances(TcxActivity& activity)
 {
     std::vector<double> times, distances;
@@ -93,67 +177,6 @@ void fillDistances(TcxActivity& activity)
             point.distance = *distance++;
 }
 
-// Some devices record on while they are paused. Where the way stands still, only the first and the last
-// trackpoint stay, so that a pause lies between them. Wristbands say 0 m there: then any other stop, as at a
-// light, is none. But many laps count their stops: only the total time of the lap tells that the device did
-// not.
-void leaveOutPauses(TcxLap& lap)
-{
-    constexpr int64_t shortestPause = 10000; // ms
-    constexpr double tolerance = 0.1; // of the time that is left out
-    const auto fallsTo0 = [](const TcxTrackpoint& before, const TcxTrackpoint& point) {
-        return point.distance == 0 && before.distance > 0 && !isMissingValue(before.distance);
-    };
-    const bool are0 = std::ranges::adjacent_find(lap.trackpoints, fallsTo0) != lap.trackpoints.end();
-    const auto isPause = [&](const TcxTrackpoint& first, const TcxTrackpoint& last) {
-        return last.time - first.time >= shortestPause
-            && (are0 ? first.distance == 0 : !isMissingValue(first.distance));
-    };
-    std::vector<TcxTrackpoint> kept;
-    double leftOut = 0; // s
-    for (auto first = lap.trackpoints.begin(); first != lap.trackpoints.end();) {
-        const auto next = std::find_if(first, lap.trackpoints.end(),
-            [&](const TcxTrackpoint& point) { return point.distance != first->distance; });
-        const auto last = std::prev(next);
-        if (isPause(*first, *last)) {
-            leftOut += double(last->time - first->time) / 1000;
-            kept.insert(kept.end(), { *first, *last });
-        } else {
-            kept.insert(kept.end(), first, next);
-        }
-        first = next;
-    }
-    if (kept.size() == lap.trackpoints.size() || lap.totalTime <= 0)
-        return;
-    const int64_t start = lap.start.value_or(lap.trackpoints.front().time);
-    const double length = double(lap.trackpoints.back().time - start) / 1000;
-    if (std::fabs(length - lap.totalTime - leftOut) <= leftOut * tolerance)
-        lap.trackpoints = std::move(kept);
-}
-
-// Some phones repeat a distance for twenty seconds, and then add the whole way at once: only the first of
-// equal distances was counted. Where fewer are repeated she stood still, and must not walk there.
-void spreadLateDistances(TcxActivity& activity)
-{
-    constexpr double leastShare = 0.9;
-    std::vector<TcxTrackpoint*> repeated;
-    size_t count = 0;
-    double before = missingValue;
-    for (TcxLap& lap : activity.laps)
-        for (TcxTrackpoint& point : lap.trackpoints) {
-            if (isMissingValue(point.distance))
-                continue;
-            ++count;
-            if (std::exchange(before, point.distance) == point.distance)
-                repeated.push_back(&point);
-        }
-    if (double(repeated.size()) < leastShare * double(count))
-        return;
-    for (TcxTrackpoint* point : repeated)
-        point->distance = missingValue;
-    fillDistances(activity);
-}
-
 } // namespace
 
 void mendTrackpoints(TcxActivity& activity)
@@ -163,8 +186,12 @@ void mendTrackpoints(TcxActivity& activity)
     dropIdleDistances(activity);
     if (tellsWayByLap(activity))
         setLapDistances(activity);
-    fillDistances(activity);
+    // While such a phone repeats a distance she is on her way.
+    const double shortestPause = repeatsDistances(activity) ? 60 : 10; // s
+    double way = 0;
     for (TcxLap& lap : activity.laps)
-        leaveOutPauses(lap); // in which distances are repeated, too
-    spreadLateDistances(activity);
+        leaveOutPauses(lap, shortestPause, way);
+    if (repeatsDistances(activity)) // and not in pauses alone
+        dropRepeatedDistances(activity);
+    fillDistances(activity);
 }

@@ -149,7 +149,8 @@ TEST(LoadTCX, TheWayToADistanceBehindAPauseIsEven)
     EXPECT_DOUBLE_EQ(distances[21], 0.06);
 }
 
-// 3 m a second. A phone adds those of twenty seconds at once.
+// 3 m a second. A phone adds those of twenty seconds at once. Behind the 40th there is a pause: the lap
+// leaves out as much time as the phone's steps last.
 TEST(LoadTCX, ADistanceThatIsNearlyAlwaysRepeatedWasNotCountedThere)
 {
     struct Case {
@@ -165,9 +166,10 @@ TEST(LoadTCX, ADistanceThatIsNearlyAlwaysRepeatedWasNotCountedThere)
     for (const auto& [what, metres, halfWay] : cases) {
         std::string track;
         for (int second = 0; second <= 60; ++second)
-            track
-                += point(3000 + second, formatString("<DistanceMeters>%d</DistanceMeters>", metres(second)));
-        const Loaded run(activity("<Lap><Track>" + track + "</Track></Lap>"));
+            track += point(3000 + second + (second < 40 ? 0 : 57),
+                formatString("<DistanceMeters>%d</DistanceMeters>", metres(second)));
+        const Loaded run(
+            activity("<Lap><TotalTimeSeconds>60</TotalTimeSeconds><Track>" + track + "</Track></Lap>"));
         EXPECT_DOUBLE_EQ(run.channel("elapseddistance")[30], halfWay) << what;
     }
 }

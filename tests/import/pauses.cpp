@@ -287,33 +287,42 @@ TEST(Pauses, ADistanceAloneIsNoneUnlessItStandsStill)
         239);
 }
 
-// Other devices end a pause with a sample that holds nothing but its time. How far she came until the next
-// one says nothing of it.
-TEST(Pauses, ASampleWithoutValuesStaysInThePause)
+// Other devices end a pause with a sample that holds nothing but its time, or write one each second until
+// then. How far she came until the next one says nothing of it.
+TEST(Pauses, SamplesWithoutValuesStayInThePause)
 {
-    std::string track, offsets, power, distances;
-    for (int second = 0; second <= 200; second += 2 + second % 3) {
-        const bool isEnd = second >= 100 && distances.find("null") == distances.npos;
-        const int time = second + (second < 100 ? 0 : 40);
-        track += formatString("<Trackpoint><Time>%s</Time>%s</Trackpoint>", tcxTime(time),
-            isEnd ? "" : formatString("<DistanceMeters>%d</DistanceMeters><Watts>200</Watts>", second * 5));
-        offsets += formatString("%s%d.0", second ? "," : "", time * 1000);
-        power += formatString("%s%s", second ? "," : "", isEnd ? "null" : "200.0");
-        distances
-            += formatString("%s%s", second ? "," : "", isEnd ? "null" : formatString("%d.0", second * 5));
+    for (const int firstEmpty : { 140, 101 }) {
+        std::string track, offsets, power, distances;
+        const auto add = [&](int time, int metres) {
+            const bool isEmpty = metres < 0;
+            const char* comma = offsets.empty() ? "" : ",";
+            track += formatString("<Trackpoint><Time>%s</Time>%s</Trackpoint>", tcxTime(time),
+                isEmpty ? "" : formatString("<DistanceMeters>%d</DistanceMeters><Watts>200</Watts>", metres));
+            offsets += formatString("%s%d.0", comma, time * 1000);
+            power += formatString("%s%s", comma, isEmpty ? "null" : "200.0");
+            distances += formatString("%s%s", comma, isEmpty ? "null" : formatString("%d.0", metres));
+        };
+        int second = 0;
+        for (; second <= 100; second += 2 + second % 3)
+            add(second, second * 5);
+        for (int time = firstEmpty; time <= 140; ++time)
+            add(time, -1);
+        for (; second <= 200; second += 2 + second % 3)
+            add(second + 40, second * 5);
+        const std::pair<const char*, std::string> files[] = {
+            { "tcx",
+                "<TrainingCenterDatabase><Activities><Activity><Lap><Track>" + track
+                    + "</Track></Lap></Activity></Activities></TrainingCenterDatabase>" },
+            { "json",
+                formatString(
+                    R"({"detaildata":{"flatSamples":{"channels":[{"name":"MillisecondOffset","samples":[%s]},)"
+                    R"({"name":"Power","samples":[%s]},{"name":"Distance","samples":[%s]}]}}})",
+                    offsets, power, distances) },
+        };
+        for (const auto& [type, bytes] : files)
+            EXPECT_NEAR(measuredTime(LoadedWorkout(bytes, type).document), 200, 5)
+                << type << " from " << firstEmpty;
     }
-    const std::pair<const char*, std::string> files[] = {
-        { "tcx",
-            "<TrainingCenterDatabase><Activities><Activity><Lap><Track>" + track
-                + "</Track></Lap></Activity></Activities></TrainingCenterDatabase>" },
-        { "json",
-            formatString(
-                R"({"detaildata":{"flatSamples":{"channels":[{"name":"MillisecondOffset","samples":[%s]},)"
-                R"({"name":"Power","samples":[%s]},{"name":"Distance","samples":[%s]}]}}})",
-                offsets, power, distances) },
-    };
-    for (const auto& [type, bytes] : files)
-        EXPECT_NEAR(measuredTime(LoadedWorkout(bytes, type).document), 200, 5) << type;
 }
 
 // Under water a watch finds no satellite for minutes.

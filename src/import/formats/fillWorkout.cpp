@@ -61,17 +61,21 @@ double DistanceCounter::next(double metres, double time)
 void fillDistances(const std::vector<double>& times, const std::vector<bool>& hasValues,
     std::vector<double>& distances, const PauseRule& pauseRule)
 {
-    constexpr double shortestPause = 5; // s, before a sample without values; in less, the way goes on
+    constexpr double shortestPause = 5; // s, without a value; in less, the way goes on
     const size_t rows = std::min(times.size(), distances.size());
     std::vector<double> ridden(rows); // without the pauses, in which nobody moves
+    double idle = 0; // s, since the last value
     std::optional<size_t> last, before; // the last sample, and the last one with a distance
     for (size_t row = 0; row < rows; ++row) {
         ridden[row] = last ? ridden[*last] : 0;
         if (isMissingValue(times[row]))
             continue;
-        const double step = last ? times[row] - times[*last] : 0;
-        if (hasValues[row] || step < shortestPause)
-            ridden[row] += step > pauseRule.longestStep ? pauseRule.stepBeside : std::max(step, 0.0);
+        double step = last ? std::max(times[row] - times[*last], 0.0) : 0;
+        if (step > pauseRule.longestStep)
+            step = pauseRule.stepBeside;
+        idle = hasValues[row] ? 0 : idle + step;
+        if (idle < shortestPause)
+            ridden[row] += step;
         last = row;
         const double distance = distances[row];
         if (isMissingValue(distance))

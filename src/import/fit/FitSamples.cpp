@@ -5,9 +5,11 @@
 #include "core/text/isAmong.h"
 #include "import/fit/fitChannels.h"
 #include "import/formats/fillWorkout.h"
+#include "workout/rows.h"
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 namespace {
 
@@ -229,8 +231,6 @@ void FitSamples::appendRow(double elapsedTime, bool repeatsValues)
         else
             column.values.push_back(missingValue);
     _columns.front().values.back() = elapsedTime;
-    if (_elapsedDistance)
-        _elapsedDistance->values.back() = _distance.last();
     ++_rows;
     if (!repeatsValues || _rows < 2)
         return;
@@ -239,6 +239,13 @@ void FitSamples::appendRow(double elapsedTime, bool repeatsValues)
             column.texts.back() = column.texts[_rows - 2];
         else if (&column != &_columns.front() && &column != _elapsedDistance)
             column.values.back() = column.values[_rows - 2];
+}
+
+void FitSamples::appendPause(double elapsedTime)
+{
+    appendRow(elapsedTime);
+    if (_elapsedDistance)
+        _elapsedDistance->values.back() = _distance.last();
 }
 
 double FitSamples::balanceOf(double stored) const
@@ -348,6 +355,31 @@ void FitSamples::fillLastRow(const FitMessage& record, const FitRiderState& ride
                 column->values.back() = value;
 }
 
+// Pauses have rows of their own, which tell how far she had come.
+static void fillDistances(PKDataFrame& frame)
+{
+    PKVector* way = frame.findVector(Channel::elapseddistance);
+    if (!way)
+        return;
+    auto distances = way->values();
+    auto metres = distances;
+    auto hasValues = recordedRows(frame);
+    for (size_t row = 0; row < metres.size(); ++row)
+        if (!isMissingValue(metres[row])) {
+            metres[row] *= 1000;
+            hasValues[row] = true;
+        }
+    constexpr double forever = std::numeric_limits<double>::infinity();
+    fillDistances(frame.findVector(Channel::elapsedtime)->values(), hasValues, metres, { forever, 0 });
+    double last = 0;
+    for (size_t row = 0; row < distances.size(); ++row) {
+        if (isMissingValue(distances[row]))
+            distances[row] = isMissingValue(metres[row]) ? last : metres[row] / 1000;
+        last = distances[row];
+    }
+    way->setValues(distances);
+}
+
 std::unique_ptr<PKDataFrame> FitSamples::makeFrame()
 {
     // A pedal that always says the same measures nothing.
@@ -382,5 +414,6 @@ std::unique_ptr<PKDataFrame> FitSamples::makeFrame()
         if (column.name == Channel::elapsedtime || column.name == Channel::elapseddistance)
             vector.setPreviousValue(0);
     }
+    fillDistances(*frame);
     return frame;
 }

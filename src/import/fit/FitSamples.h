@@ -26,8 +26,9 @@ public:
     void createColumns(uint32_t expectedRows);
 
     bool isEmpty() const { return !_rows; }
-    // Until it is filled, a row holds time and distance only, or what the one before it does.
+    // Until it is filled, a row holds its time only, or what the one before it does.
     void appendRow(double elapsedTime, bool repeatsValues = false);
+    void appendPause(double elapsedTime); // the row that ends one: time and distance only
     void fillLastRow(const FitMessage& record, const FitRiderState&);
     void moveLastRow(double elapsedTime) { _columns.front().values.back() = elapsedTime; }
 

@@ -360,7 +360,7 @@ void FitConversion::convertSamples()
     }
     // With a pause at its end the ride is as long as in other programs, which are asked whether they have it.
     if (lastInPause - _rowEnd >= sameMoment && !_samples.isEmpty())
-        _samples.appendRow(toMilliseconds(lastInPause - _base));
+        _samples.appendPause(toMilliseconds(lastInPause - _base));
 }
 
 void FitConversion::addRecord(const FitMessage& record, double time)
@@ -384,8 +384,8 @@ void FitConversion::addRecord(const FitMessage& record, double time)
         double gap = time - _pauseRule.stepBeside;
         if (!isSet(_interval))
             gap = std::max(gap, _timerStart);
-        if (gap >= _base) // the row that ends the pause
-            _samples.appendRow(toMilliseconds(gap - _base));
+        if (gap >= _base)
+            _samples.appendPause(toMilliseconds(gap - _base));
         if (time - gap < sameMoment)
             return;
     }

@@ -36,6 +36,9 @@ bool isMeasured(std::string_view channel, double stored)
     return channel != Channel::speed || nearlyEqual(stored, clampChannelValue(channel, stored));
 }
 
+// km/s; a way that begins faster was counted before the start
+static constexpr double fastestStart = 0.028;
+
 double DistanceCounter::next(double metres, double time)
 {
     if (isMissingValue(metres))
@@ -47,9 +50,8 @@ double DistanceCounter::next(double metres, double time)
         return _last;
     }
     const double count = metres / 1000, highestCount = _last - _shift;
-    constexpr double fastest = 0.028; // km/s
     constexpr double leastKept = 0.9; // of a count that is only corrected: the way waits for it
-    if (_last == 0 && count + _shift > fastest * std::max(time, 1.0)) // counted before the start
+    if (_last == 0 && count + _shift > fastestStart * std::max(time, 1.0))
         _shift = -count;
     else if (count < highestCount * leastKept) // without a 0 nobody knows how much of it is new
         _shift = _last - (_hasRead0 ? 0 : count);
@@ -63,6 +65,10 @@ void fillDistances(const std::vector<double>& times, const std::vector<bool>& ha
 {
     constexpr double shortestPause = 5; // s, without a value; in less, the way goes on
     const size_t rows = std::min(times.size(), distances.size());
+    const size_t counted = std::ranges::find_if_not(distances, isMissingValue) - distances.begin();
+    if (counted > 0 && counted < rows
+        && distances[counted] / 1000 <= fastestStart * (times[counted] - times[0]))
+        distances[0] = 0;
     std::vector<double> ridden(rows); // without the pauses, in which nobody moves
     double idle = 0; // s, since the last value
     std::optional<size_t> last, before; // the last sample, and the last one with a distance

@@ -52,7 +52,7 @@ struct PauseRule {
 
 // Lets the way go on evenly between the distances that a device has counted. Some apps write a heart rate
 // when it comes, without a distance, and she would seem to stop for each of them. Others end a pause with
-// a sample that has no value at all. Times are in seconds.
+// a sample that has no value at all. Times are in seconds, distances in metres.
 void fillDistances(const std::vector<double>& times, const std::vector<bool>& hasValues,
     std::vector<double>& distances, const PauseRule&);
 

@@ -272,6 +272,30 @@ TEST(FitRecords, DistanceNeverFalls)
     EXPECT_THAT(valuesOf(workout, Channel::elapseddistance), ElementsAre(1, 12.3, 12.3, 13, 13, 13.5, 9999));
 }
 
+// Else she would stop for each heart rate. In the pause nobody moves.
+TEST(FitRecords, TheWayGoesOnBetweenTwoDistances)
+{
+    constexpr int start = 0, stopAll = 4;
+    FitRecording run;
+    const auto distance = [&](int second, double metres) {
+        run.record(second, { { FitRecord::distance, UInt32, metres * 100 } });
+    };
+    run.timer(0, start);
+    run.heartRates(1, 2);
+    distance(3, 20);
+    run.heartRates(4, 4);
+    distance(5, 40);
+    run.timer(5, stopAll);
+    run.timer(90, start);
+    run.heartRates(91, 91);
+    distance(92, 60);
+    PKWorkoutDocument workout;
+    ASSERT_TRUE(loadFit(workout, run.finish()));
+    EXPECT_THAT(valuesOf(workout, Channel::elapsedtime), ElementsAre(1, 2, 3, 4, 5, 90, 91, 92));
+    EXPECT_THAT(valuesOf(workout, Channel::elapseddistance),
+        Pointwise(DoubleNear(1e-9), { 0.0, 0.01, 0.02, 0.03, 0.04, 0.04, 0.05, 0.06 }));
+}
+
 TEST(FitRecords, RecordsOfOneMomentAreOneRow)
 {
     FitRecording ride;

@@ -425,10 +425,18 @@ void PADocumentStore::finishSaves()
     constexpr size_t mostNames = 5;
     std::vector<std::string> rescued;
     std::map<const PKDocumentBase*, int> attempts;
+    std::string handle;
+    const auto holdNextUnsaved = [&] {
+        // Another thread may close the document at any moment, but none that has a handle of ours.
+        PKUniqueLock tree("PADocumentStore::finishSaves", PKApp::current()->documentMutex());
+        auto* document = nextUnsaved(attempts);
+        if (document)
+            handle = document->addHandleToTree({});
+        return document;
+    };
     waitForThreads();
-    while (auto* document = nextUnsaved(attempts)) {
+    while (auto* document = holdNextUnsaved()) {
         ++attempts[document];
-        const std::string handle = document->addHandleToTree({});
         std::string error;
         if (!document->host()->saveNow(error))
             if (const std::string line = rescue(*document, error); !line.empty())

@@ -251,6 +251,7 @@ TEST_F(DocumentThreads, NoEditIsLostAmongManyThatOpenAndClose)
 {
     constexpr int threads = 4, edits = 50;
     const std::string path = store.addWorkout("shared.zeq4", "0");
+    std::atomic<int> busy = threads;
     std::vector<std::thread> editors;
     for (int i = 0; i < threads; ++i)
         editors.emplace_back([&] {
@@ -264,7 +265,10 @@ TEST_F(DocumentThreads, NoEditIsLostAmongManyThatOpenAndClose)
                 }
                 workout->closeDocument(own);
             }
+            --busy;
         });
+    while (busy)
+        app.finishSaves(); // of documents that the others may close at any moment
     for (auto& editor : editors)
         editor.join();
     app.finishSaves();

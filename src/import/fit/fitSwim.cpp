@@ -177,7 +177,7 @@ void PoolSwim::mendStarts(std::vector<Length>& lengths) const
         lengths.pop_back(); // the rest after the swim
         return;
     }
-    const double delay = last.start + last.duration - _end;
+    const double delay = std::floor(last.start + last.duration - _end); // or a length may leave its lap
     for (Length& length : lengths)
         if (isLate(length))
             length.start = uint32_t(std::max(length.start - delay, 0.0));

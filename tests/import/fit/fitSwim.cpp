@@ -142,8 +142,9 @@ TEST(FitSwim, BehindTheLastLapLengthsCountOnlyWhereTheLapsLeaveRoom)
     const Case cases[] = {
         { "a broken length, and all later ones begin late", 180,
             { { 0, 30, true }, { 30, threeDays, true }, { threeDays + 60, 30, true },
-                { threeDays + 90, 30, true }, { threeDays + 120, 30, true }, { threeDays + 150, 30, true } },
-            { 60, 60, 60 }, { 60, 90, 120, 150, 180 }, { 0.05, 0.075, 0.1, 0.125, 0.15 } },
+                { threeDays + 90, 30, true }, { threeDays + 120, 30, true },
+                { threeDays + 150, 30.5, true } },
+            { 60, 60, 60 }, { 60, 90, 120, 149.752, 180 }, { 0.05, 0.075, 0.1, 0.125, 0.15 } },
         { "one without a lap", 90.4, { { 0, 30, true }, { 30, 30.4, true }, { 60, 30, true } }, { 60.4 },
             { 30, 60.4, 90.4 }, { 0.025, 0.05, 0.075 } },
         { "a rest after the swim", 60, { { 0, 30, true }, { 30, 30, true }, { 60, 40, false } }, { 60 },

@@ -6,6 +6,7 @@
 #include "core/keys.h"
 
 #include <algorithm>
+#include <limits>
 
 bool isSensorChannel(std::string_view name)
 {
@@ -52,10 +53,12 @@ static void forgetWayBetweenCounts(const PKDataFrame& frame, Place place, std::v
     }
 }
 
+constexpr double fastestWay = 144; // km/h; beyond it the distance has jumped
+
 // A distance may stand in every few rows only; the rows between two of them share one speed.
-static std::vector<double> speedsFromDistance(const PKDataFrame& frame, Place place)
+static std::vector<double> speedsFromDistance(
+    const PKDataFrame& frame, Place place, double fastest = fastestWay)
 {
-    constexpr double fastest = 144; // km/h; beyond it the distance has jumped
     constexpr double shortestPause = 5; // s; in less, as between two laps, the way goes on
     const PKVector& time = *frame.findVector(Channel::elapsedtime);
     const PKVector& way = *frame.findVector(Channel::elapseddistance);
@@ -85,13 +88,6 @@ static std::vector<double> speedsFromDistance(const PKDataFrame& frame, Place pl
     return speeds;
 }
 
-// A distance that never grows comes from a sensor that is not there.
-static bool isGrowing(const std::vector<double>& speedsOfDistance)
-{
-    return std::ranges::any_of(
-        speedsOfDistance, [](double speed) { return !isMissingValue(speed) && speed > 0; });
-}
-
 static void replaceSpeeds(PKDataFrame& frame, std::vector<double> speeds)
 {
     frame.deleteVector(Channel::speed);
@@ -116,6 +112,11 @@ static void mendPoolSpeeds(PKDataFrame& frame)
     replaceSpeeds(frame, std::move(speeds));
 }
 
+static double kilometres(double speed, double seconds)
+{
+    return speed * seconds / 3600;
+}
+
 // A recording on land, in which the distance corrects the speeds that the device told.
 class LandRows {
 public:
@@ -136,28 +137,46 @@ public:
     }
 
 private:
-    const std::vector<double>& speedsOfDistance()
-    {
-        if (_ofDistance.empty())
-            _ofDistance = speedsFromDistance(_frame, Place::OnLand);
-        return _ofDistance;
-    }
+    void readDistance();
 
     PKDataFrame& _frame;
     std::vector<double> _speeds;
     std::vector<double> _durations;
-    std::vector<double> _ofDistance; // rarely needed
     bool _isMended = false;
+
+    // What readDistance fills, where a speed is in doubt.
+    std::vector<double> _ofDistance; // speeds, even of the widest jumps
+    double _step = 0; // km, by which it grows: some devices count in whole 10 or 100 m
 };
+
+// The ways of two rows differ by at least a step, or not at all.
+void LandRows::readDistance()
+{
+    constexpr double unlimited = std::numeric_limits<double>::max();
+    constexpr double finest = 1e-6; // km
+    if (!_ofDistance.empty())
+        return;
+    _ofDistance = speedsFromDistance(_frame, Place::OnLand, unlimited);
+    _step = unlimited; // of a distance that never grows, which comes from a sensor that is not there
+    double before = 0;
+    for (size_t row = 0; row < _ofDistance.size(); ++row) {
+        const double way = kilometres(_ofDistance[row], _durations[row]);
+        for (const double step : { way, std::fabs(way - before) })
+            if (step > finest)
+                _step = std::min(_step, step);
+        before = way;
+    }
+}
 
 // Some watches write speed 0 for half an hour while they count on the way. Nobody stands still at walking
 // pace: the speeds there are those of the distance. Others write 0 until they have satellites again, and then
-// the way jumps. However far, that is no walk.
+// the way jumps. However far, that is no walk; nor is a single step of a distance in whole 100 m.
 void LandRows::mendFalseStops()
 {
     constexpr double shortest = 60; // s
     constexpr double slowest = 3; // km/h
-    constexpr double mostOfARow = 6; // km/h, towards that
+    constexpr double mostOfARow = 8; // km/h, towards that; enough for a run with rests
+    const auto isUnknown = [](double speed) { return speed > fastestWay; };
     for (size_t row = 0; row < _speeds.size(); ++row) {
         const size_t first = row;
         double seconds = 0, way = 0;
@@ -165,12 +184,15 @@ void LandRows::mendFalseStops()
             seconds += _durations[row];
         if (row == first || seconds < shortest)
             continue;
-        const auto& ofDistance = speedsOfDistance();
+        readDistance();
         for (size_t i = first; i < row; ++i)
-            way += isMissingValue(ofDistance[i]) ? 0 : std::min(ofDistance[i], mostOfARow) * _durations[i];
-        if (way < slowest * seconds)
+            if (!isUnknown(_ofDistance[i]))
+                way += std::min(
+                    kilometres(_ofDistance[i], _durations[i]), kilometres(mostOfARow, _durations[i]) + _step);
+        if (way - _step < kilometres(slowest, seconds))
             continue;
-        std::copy(ofDistance.begin() + first, ofDistance.begin() + row, _speeds.begin() + first);
+        std::replace_copy_if(_ofDistance.begin() + first, _ofDistance.begin() + row, _speeds.begin() + first,
+            isUnknown, missingValue);
         _isMended = true;
     }
 }
@@ -192,8 +214,8 @@ static void spreadJumps(std::vector<double>& speeds, const std::vector<double>& 
 }
 
 // Many watches write nothing while she stands, and the speed of the next sample would count for all that
-// time. Over a long row she was as fast as its distance says, but never faster than in any sample: that is a
-// jump, as there is when lost satellites are back.
+// time. Over a long row she was as fast as its distance says, where that differs by more than one of its
+// steps, but never faster than in any sample: that is a jump, as there is when lost satellites are back.
 void LandRows::mendLongRows()
 {
     constexpr double longestStep = 7; // s, between two samples on the way
@@ -205,16 +227,20 @@ void LandRows::mendLongRows()
         if (_durations[row] > longestStep
             && (isMissingValue(_speeds[row]) ? way.deltaAt(uint32_t(row)) > 0 : _speeds[row] > standing))
             longRows.push_back(row);
-    if (longRows.empty() || !isGrowing(speedsOfDistance()))
+    if (longRows.empty())
         return;
+    readDistance();
     double fastest = 0;
     for (const double speed : _speeds)
         fastest = isMissingValue(speed) ? fastest : std::max(fastest, speed);
-    auto ofDistance = speedsOfDistance();
-    spreadJumps(ofDistance, _durations, fastest);
-    for (const size_t row : longRows)
-        if (ofDistance[row] <= fastest)
-            _speeds[row] = ofDistance[row];
+    spreadJumps(_ofDistance, _durations, fastest);
+    for (const size_t row : longRows) {
+        const double speed = _ofDistance[row];
+        const bool isSame = !isMissingValue(_speeds[row])
+            && kilometres(std::fabs(speed - _speeds[row]), _durations[row]) <= _step;
+        if (!isSame && speed <= fastest)
+            _speeds[row] = speed;
+    }
     _isMended = true;
 }
 
@@ -244,7 +270,8 @@ PKDataFrameList withSpeed(const PKDataFrameList& recordings, std::string_view sp
     if (!frame || !frame->findVector(Channel::elapsedtime))
         return frames;
     auto speeds = speedsFromDistance(*frame, place);
-    if (!isGrowing(speeds))
+    // A distance that never grows comes from a sensor that is not there.
+    if (std::ranges::none_of(speeds, [](double speed) { return !isMissingValue(speed) && speed > 0; }))
         return frames;
     for (const auto& other : frames.frames())
         other->deleteVector(Channel::speed);

@@ -200,7 +200,7 @@ TEST(Recordings, AStopEndsWhereTheDistanceGrows)
     const Case cases[] = {
         { "too short to tell", 5, 0, 0 },
         { "a minute", 6, 0, 12 },
-        { "a traffic light on the way", 12, 6, 12 },
+        { "a traffic light on the way", 12, 7, 12 },
         { "a rest", 12, 12, 0 },
         { "a rest and a little way", 12, 10, 0 },
         { "a minute until the satellites are back", 6, 6, 0, 0.35 },
@@ -345,29 +345,42 @@ TEST(Recordings, InOpenWaterOnlyTheDistanceTellsTheSpeed)
         joined(3.6, 1.8, 0), "speed");
 }
 
-TEST(Recordings, ACoarseDistanceMakesNoStops)
+// She is as fast in all of the 60 rows.
+TEST(Recordings, ADistanceThatIsCountedLateMakesNoStops)
 {
     struct Case {
+        const char* what;
         std::string_view sport;
-        double seconds, speed; // of each row
-        int rows; // in which the way does not grow, and the one in which it does
+        double seconds, speed, told; // in each row
+        double (*counted)(double way);
     };
-    constexpr int never = 61;
-    for (const Case& test : { Case { Sport::swim, 1, 1.8, 2 }, Case { Sport::run, 10, 9, 4 },
-             Case { Sport::run, 10, 9, never } }) {
-        PKWorkoutDocument workout;
-        workout.setSportType(test.sport);
+    const Case cases[] = {
+        { "whole metres", Sport::swim, 1, 1.8, 1.8,
+            [](double way) { return std::floor(way * 1000) / 1000; } },
+        { "whole 10 m", Sport::walk, 8, 4, 4, [](double way) { return std::floor(way * 100) / 100; } },
+        { "whole 10 m, and speed 0", Sport::run, 1, 12, 0,
+            [](double way) { return std::floor(way * 100) / 100; } },
+        { "whole 100 m", Sport::run, 10, 9, 9, [](double way) { return std::floor(way * 10) / 10; } },
+        { "a tunnel", Sport::run, 10, 12, 12, [](double way) { return way > 0.3 && way < 1.7 ? 0.3 : way; } },
+        { "none", Sport::run, 10, 9, 9, [](double) { return 0.; } },
+    };
+    for (const Case& test : cases) {
         std::vector<double> way;
         for (int row = 1; row <= 60; ++row)
-            way.push_back(row / test.rows * test.rows * test.seconds * test.speed / 3600);
+            way.push_back(test.counted(row * test.seconds * test.speed / 3600 + 1e-9));
+        PKWorkoutDocument workout;
+        workout.setSportType(test.sport);
         ASSERT_TRUE(workout.addDataFrame(makeFrame(
             { { Channel::latitude, std::vector<double>(60, 50) },
-                { Channel::speed, std::vector<double>(60, test.speed) }, { Channel::elapseddistance, way } },
+                { Channel::speed, std::vector<double>(60, test.told) }, { Channel::elapseddistance, way } },
             test.seconds)));
         workout.updateDocument(nullptr);
-        EXPECT_NEAR(
-            workout.entireRange()->metricValue(Metric::movingduration), 60 * test.seconds, test.seconds)
-            << test.sport;
+        const auto all = workout.entireRange();
+        EXPECT_NEAR(all->channelSummary(Channel::speed).average, test.speed, 0.2) << test.what;
+        if (test.told > 0) {
+            EXPECT_NEAR(all->metricValue(Metric::movingduration), 60 * test.seconds, test.seconds)
+                << test.what;
+        }
     }
 }
 

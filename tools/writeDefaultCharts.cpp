@@ -50,9 +50,9 @@ std::vector<ChartRow> athleteCharts()
       .description = "The fastest running pace for every duration; higher is faster. Where it meets the grey line, the "
                      "range holds the best of the last year. Walks do not count.",
       .xUnitsKey = "HMSSHORT", .series = {
-        { "Best",     "@p:=60/meanmax(if(sport=\"Run\",$R)),if(metric(@p)<12,@p)", "PACEKM", green },
-        { "365 days", "@p:=athleterange(today-364,today,60/meanmax(if(sport=\"Run\",$R))),if(metric(@p)<12,@p)",
-                                                                                  "",       grey, Thin } } },
+        { "Best",     "@p:=60/meanmax(if(sport=\"Run\" and $R,runspeed)),if(metric(@p)<12,@p)", "PACEKM", green },
+        { "365 days", "@p:=athleterange(today-364,today,60/meanmax(if(sport=\"Run\" and $R,runspeed))),if(metric(@p)<12,@p)",
+                                                                                            "",       grey, Thin } } },
 
     { .title = "Swim Pace Curve", .set = Beginner, .tags = {},
       .description = "The fastest swimming pace for every duration; higher is faster. Rests at the wall count, so the "
@@ -235,8 +235,8 @@ std::vector<ChartRow> workoutCharts()
       .description = "This run's fastest pace for every duration, beside the best of the 90 days up to it. Higher is "
                      "faster, and where the two lines meet, the run set that best.",
       .xUnitsKey = "HMSSHORT", .series = {
-        { "This run",  "60/meanmax($R)",                   "PACEKM", green },
-        { "90 days",   "@sport:=sport,if(meanmax(speed)>0,athleterange(date-89,date,60/meanmax(if(sport=@sport,$R))))",
+        { "This run",  "60/meanmax(if($R,runspeed))",      "PACEKM", green },
+        { "90 days",   "@sport:=sport,if(meanmax(speed)>0,athleterange(date-89,date,60/meanmax(if(sport=@sport and $R,runspeed))))",
                                                            "",       grey, Thin },
         { "Threshold", "if(isvalid(max(runspeed)),tpace)", "",       blue, Level } } },
 

@@ -383,6 +383,7 @@ TEST_F(DefaultCharts, LeaveOutWhatWouldFlattenThem)
         std::map<std::string_view, Values> channels;
         double expected;
     } cases[] = {
+        { "Workout/Best Pace", 0, Sport::run, { { Channel::speed, { 33, 60 } } }, 60. / 33 }, // a sprinter
         { "Athlete/Swim Pace Curve", 0, Sport::swim, { { Channel::speed, { 3, 27 } } }, 2 },
         { "Workout/Swim Lengths", 0, Sport::swim, { { Channel::speed, { 3, 27 } } }, 2 },
         // 200 W / (90 / min * 2 * pi * 172.5 mm)

@@ -15,9 +15,10 @@ constexpr std::pair<std::string_view, std::string_view> abbreviations[] = {
     { "$M", "floor(monthval(date))" },
     { "$F", "tl(tss,ctlconstant)" },
     { "$P", "meanmax(bikepower)" },
-    // Drives are recorded as runs, and watches count lengths that nobody swam. Without metric(...) the limits
-    // would be miles an hour for some.
-    { "$R", "if(metric(runspeed)<30,runspeed)" },
+    // Drives are recorded as runs. But who runs 100 m in 12 s reaches 33 km/h, and what is left out counts as
+    // a stop. Without metric(...) the limits would be miles an hour for some.
+    { "$R", "metric(runspeed)<36" },
+    // Watches count lengths that nobody swam.
     { "$S", "(6/metric(meanmax(if(metric(swimspeed)<9,swimspeed))))\"/100m\"" },
     // While she runs, and does not wait at the lights
     { "$C", "cadence>0.8*avg(nozero(cadence))" },

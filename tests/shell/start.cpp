@@ -304,6 +304,33 @@ TEST_F(Start, EndsWellWhereTheLibraryWasRenamedMeanwhile)
     EXPECT_EQ(app.homeDocument()->weekStart(), 3);
 }
 
+// The last save of an athlete has the home bring itself up to date, and open other athletes for it.
+TEST_F(Start, ClosesTheHomeOnlyWhenNoUpdateNeedsItAnyMore)
+{
+    {
+        PASession session;
+        std::string error, handle;
+        ASSERT_TRUE(session.start(error)) << error;
+        auto& home = *app.homeDocument();
+        home.addAthlete("Jones", "Bea", handle)->closeDocument(handle);
+        PKDocumentBase* const ann = app.openDocument(library + "/Ann_Smith/Ann_Smith.zeq4athlete", handle);
+        ASSERT_TRUE(ann) << handle;
+        while (!app.stopDocumentThreads())
+            app.sleepSeconds(0.001f);
+        PKAthleteCacheItem bea = *home.findAthleteByPath("Bea_Jones");
+        bea.metricsDay = PKDate::today() + -1;
+        ASSERT_TRUE(home.setAthlete(bea));
+        fs::rename(library, library + " unplugged");
+        dynamic_cast<PKAthleteDocument&>(*ann).editFields(
+            [](auto& fields) { fields.birthDate = PKDate::today(); });
+        ann->closeDocument(handle);
+        while (app.hasPendingSaves())
+            app.sleepSeconds(0.001f);
+        fs::rename(library + " unplugged", library);
+    }
+    EXPECT_THAT(app.openDocuments(), IsEmpty());
+}
+
 // Where library and data folder share one full disk, there is no place for a copy either.
 TEST_F(Start, AsksForRoomBeforeItLetsAnEditGo)
 {

@@ -54,8 +54,10 @@ void TestLibrary::close()
     _opened.clear();
     EXPECT_TRUE(waitUntil([&] { return app.stopDocumentThreads(); }));
     app.finishSaves();
-    // A chart that was cancelled lets go of its document a moment later. The home and the settings are left.
+    // A chart that was cancelled lets go of its document a moment later. The home and the settings are left,
+    // and no update that those saves started may need them.
     waitUntil([&] { return app.openDocuments().size() <= 2; });
+    EXPECT_TRUE(waitUntil([&] { return app.stopDocumentThreads(); }));
     app.finishSaves();
     app.closeHomeDocument();
     app.finishSaves();

@@ -145,12 +145,17 @@ void PASession::closeDocuments()
     while (!stopThreads())
         app.waitSeconds(pause);
 
-    // A document whose last save failed is still open: this is its last chance.
+    // A document whose last save failed is still open: this is its last chance. Once it is saved, its parents
+    // bring themselves up to date in new threads, and none of those may find home or settings gone.
     app.finishSaves();
+    const auto isAtWork = [&] {
+        const bool isOneOpen = hasOtherDocuments(); // asked first: it may start an update as it closes
+        return !stopThreads() || isOneOpen;
+    };
     constexpr float longestWait = 10;
-    for (float waited = 0; hasOtherDocuments() && waited < longestWait; waited += pause)
+    for (float waited = 0; isAtWork() && waited < longestWait; waited += pause)
         app.waitSeconds(pause);
-    if (hasOtherDocuments()) {
+    if (isAtWork()) {
         logOpenDocuments();
         return;
     }

@@ -79,7 +79,7 @@ protected:
         app.closeWindows();
         EXPECT_TRUE(runUntil([&] { return app.quitBackgroundThreads() && app.stopDocumentThreads(); }));
         app.finishSaves();
-        EXPECT_TRUE(runUntil([&] { return app.openDocuments().size() <= 2; }));
+        EXPECT_TRUE(runUntil([&] { return app.openDocuments().size() <= 2 && app.stopDocumentThreads(); }));
         app.closeHomeDocument();
         app.finishSaves();
         app.closeSettingsDocument();

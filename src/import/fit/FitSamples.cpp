@@ -369,8 +369,14 @@ static void fillDistances(PKDataFrame& frame)
             metres[row] *= 1000;
             hasValues[row] = true;
         }
+    // Times and distances are those at the end of a row. The way begins where the first row does, at 0 s.
+    auto times = frame.findVector(Channel::elapsedtime)->values();
+    times.insert(times.begin(), 0);
+    hasValues.insert(hasValues.begin(), true);
+    metres.insert(metres.begin(), missingValue);
     constexpr double forever = std::numeric_limits<double>::infinity();
-    fillDistances(frame.findVector(Channel::elapsedtime)->values(), hasValues, metres, { forever, 0 });
+    fillDistances(times, hasValues, metres, { forever, 0 });
+    metres.erase(metres.begin());
     double last = 0;
     for (size_t row = 0; row < distances.size(); ++row) {
         if (isMissingValue(distances[row]))

@@ -282,18 +282,18 @@ TEST(FitRecords, TheWayGoesOnBetweenTwoDistances)
     };
     run.timer(0, start);
     run.heartRates(1, 2);
-    distance(3, 20);
+    distance(3, 30);
     run.heartRates(4, 4);
-    distance(5, 40);
+    distance(5, 50);
     run.timer(5, stopAll);
     run.timer(90, start);
     run.heartRates(91, 91);
-    distance(92, 60);
+    distance(92, 70);
     PKWorkoutDocument workout;
     ASSERT_TRUE(loadFit(workout, run.finish()));
     EXPECT_THAT(valuesOf(workout, Channel::elapsedtime), ElementsAre(1, 2, 3, 4, 5, 90, 91, 92));
     EXPECT_THAT(valuesOf(workout, Channel::elapseddistance),
-        Pointwise(DoubleNear(1e-9), { 0.0, 0.01, 0.02, 0.03, 0.04, 0.04, 0.05, 0.06 }));
+        Pointwise(DoubleNear(1e-9), { 0.01, 0.02, 0.03, 0.04, 0.05, 0.05, 0.06, 0.07 }));
 }
 
 TEST(FitRecords, RecordsOfOneMomentAreOneRow)

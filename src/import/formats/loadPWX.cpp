@@ -10,6 +10,7 @@
 #include "workout/document/PKWorkoutDocument.h"
 
 #include <algorithm>
+#include <optional>
 #include <set>
 
 #include <tinyxml2.h>
@@ -45,6 +46,66 @@ bool readStart(const XMLElement& element, PKDateTime& start)
     return text.size() >= shortest && start.parseISO8601(text, false);
 }
 
+bool isOurs(const XMLElement& element)
+{
+    return element.GetDocument()->RootElement()->Attribute("creator", pwxCreator);
+}
+
+// An element of a workout, in the order of times and distances.
+struct Entry {
+    const XMLElement* element;
+    double time; // -1 where it has none
+    double distance; // m
+};
+
+// Some programs write how far she was when a sample begins, others, as ours, how far when it ends. Where
+// steps differ in length, her speeds are more even in the right reading. A single sample does not decide it:
+// between the equal lengths of a swim, only the first and the last step make a difference.
+bool areCountedAtBeginnings(const std::vector<double>& times, const std::vector<double>& distances)
+{
+    double beginnings = 0, ends = 0; // squares of her speed, by time, in either reading
+    double most = 0; // of one sample
+    std::optional<size_t> last; // the last sample with a distance
+    for (size_t i = 0; i + 1 < times.size(); ++i) {
+        if (isMissingValue(distances[i]) || times[i] == times[i + 1])
+            continue;
+        if (last) {
+            const double way = std::max(distances[i] - distances[*last], 0.0); // the count may begin anew
+            const double square = way * way / (times[i] - times[*last]);
+            beginnings += square;
+            most = std::max(most, square);
+            ends += way * way / (times[i + 1] - times[*last + 1]);
+        }
+        last = i;
+    }
+    return beginnings + most < ends;
+}
+
+// Gives each sample the distance at its end, which may be told at the beginning of the next one.
+void moveDistancesToEnds(std::vector<Entry>& entries, const PauseRule& pauseRule)
+{
+    std::vector<Entry*> samples;
+    std::vector<double> times, distances;
+    std::vector<bool> hasValues;
+    for (Entry& entry : entries) {
+        if (entry.time < 0 || !isNamed(*entry.element, "sample"))
+            continue;
+        samples.push_back(&entry);
+        times.push_back(entry.time);
+        distances.push_back(entry.distance);
+        hasValues.push_back(entry.element->FirstChildElement() != entry.element->LastChildElement());
+    }
+    if (!areCountedAtBeginnings(times, distances))
+        return;
+    fillDistances(times, hasValues, distances, pauseRule);
+    double end = missingValue; // that of all samples of one instant
+    for (size_t i = samples.size(); i-- > 0;) {
+        if (i + 1 < samples.size() && times[i] < times[i + 1])
+            end = distances[i + 1];
+        samples[i]->distance = end;
+    }
+}
+
 // One "workout" of the file on its way into the document. A sample holds its values until the next one
 // begins, so each is written when the one after it is known.
 class PwxWorkout {
@@ -58,11 +119,6 @@ public:
     void addSegments();
 
 private:
-    struct Entry {
-        const XMLElement* element;
-        double time;
-        double distance;
-    };
     struct Segment {
         std::string name;
         double start;
@@ -73,18 +129,18 @@ private:
     std::vector<Entry> sortedElements(const XMLElement&) const;
     void survey(const std::vector<Entry>&);
     void createColumns(size_t sampleCount);
-    bool dispatch(const XMLElement&);
+    bool dispatch(const Entry&);
     void readSegment(const XMLElement&);
-    void addSample(const XMLElement& next);
+    void addSample(const Entry& next);
     void finishSamples();
-    void writeSample(const XMLElement& sample, double following);
-    void shareRow(const XMLElement& sample);
+    void writeSample(const Entry& sample, double following);
+    void shareRow(const Entry& sample);
     void writePause(double end);
-    void writeValues(const XMLElement& sample, double end);
+    void writeValues(const Entry& sample, double end);
     double valueOf(std::string_view name, double number);
-    double timeOf(const XMLElement& sample) const
+    double timeOf(const Entry& sample) const
     {
-        return toMilliseconds(childNumber(sample, "timeoffset") + _timeShift);
+        return toMilliseconds(childNumber(*sample.element, "timeoffset") + _timeShift);
     }
 
     PKWorkoutDocument& _document;
@@ -98,7 +154,7 @@ private:
     SampleColumns _columns;
     SampleColumns::Column* _time = nullptr;
     SampleColumns::Column* _distance = nullptr;
-    const XMLElement* _pending = nullptr;
+    const Entry* _pending = nullptr;
     double _lastTime = 0;
     double _timeShift = 0;
     DistanceCounter _counter;
@@ -113,15 +169,14 @@ void PwxWorkout::readSummary(const XMLElement& summary)
         _timeShift = -beginning;
     _totals.duration = totalBelow(longestShift, toMilliseconds(childNumber(summary, "duration")));
     const double stopped = childNumber(summary, "durationstopped");
-    const bool isOurs = summary.GetDocument()->RootElement()->Attribute("creator", pwxCreator);
-    if (isOurs && !isMissingValue(_totals.duration) && !isMissingValue(stopped))
+    if (isOurs(summary) && !isMissingValue(_totals.duration) && !isMissingValue(stopped))
         _riddenTime = _totals.duration - stopped;
     if (const double metres = totalBelow(largest, childNumber(summary, "dist")); !isMissingValue(metres))
         _totals.distance = metres / 1000;
     _totals.work = totalBelow(largest, childNumber(summary, "work"));
 }
 
-std::vector<PwxWorkout::Entry> PwxWorkout::sortedElements(const XMLElement& workout) const
+std::vector<Entry> PwxWorkout::sortedElements(const XMLElement& workout) const
 {
     const auto orFirst = [](double value) { return isMissingValue(value) ? -1 : value; };
     std::vector<Entry> entries;
@@ -130,10 +185,10 @@ std::vector<PwxWorkout::Entry> PwxWorkout::sortedElements(const XMLElement& work
         const bool hasTime = element->FirstChildElement("timeoffset");
         const double time = childNumber(*element, "timeoffset");
         if (!isNamed(*element, "sample") || !hasTime || time <= latestSample)
-            entries.push_back({ element, orFirst(time), orFirst(childNumber(*element, "dist")) });
+            entries.push_back({ element, orFirst(time), childNumber(*element, "dist") });
     }
     std::ranges::stable_sort(
-        entries, {}, [](const Entry& entry) { return std::pair(entry.time, entry.distance); });
+        entries, {}, [&](const Entry& entry) { return std::pair(entry.time, orFirst(entry.distance)); });
     return entries;
 }
 
@@ -192,8 +247,6 @@ double PwxWorkout::valueOf(std::string_view name, double number)
 {
     if (isMissingValue(number))
         return number;
-    if (name == "dist")
-        return _counter.next(number);
     const PwxValue& value = *pwxValueForElement(name);
     const double stored = number * value.stored;
     constexpr double noTemperature = 100;
@@ -202,13 +255,14 @@ double PwxWorkout::valueOf(std::string_view name, double number)
     return clampChannelValue(value.channel, stored);
 }
 
-void PwxWorkout::writeValues(const XMLElement& sample, double end)
+void PwxWorkout::writeValues(const Entry& sample, double end)
 {
     double power = missingValue, rightPower = missingValue;
-    for (const XMLElement* child = sample.FirstChildElement(); child; child = child->NextSiblingElement()) {
+    for (const XMLElement* child = sample.element->FirstChildElement(); child;
+         child = child->NextSiblingElement()) {
         const std::string_view name = child->Name();
         SampleColumns::Column* column = _columns.find(name);
-        if (!column)
+        if (!column || column == _distance)
             continue;
         if (column == _time) {
             if (!isMissingValue(end))
@@ -225,16 +279,18 @@ void PwxWorkout::writeValues(const XMLElement& sample, double end)
         if (isMissingValue(column->back()))
             column->back() = valueOf(name, number);
     }
+    if (_distance && isMissingValue(_distance->back()) && !isMissingValue(sample.distance))
+        _distance->back() = _counter.next(sample.distance);
     if (!isMissingValue(rightPower) && !isMissingValue(power) && power != 0)
         SampleColumns::setLast(
             _columns.find("pwrright"), clampChannelValue(Channel::balance, rightPower / power));
 }
 
-void PwxWorkout::addSample(const XMLElement& next)
+void PwxWorkout::addSample(const Entry& next)
 {
-    if (!hasSamples() || isMissingValue(childNumber(next, "timeoffset")))
+    if (!hasSamples() || isMissingValue(childNumber(*next.element, "timeoffset")))
         return;
-    if (const XMLElement* sample = std::exchange(_pending, &next))
+    if (const Entry* sample = std::exchange(_pending, &next))
         writeSample(*sample, timeOf(next));
 }
 
@@ -248,7 +304,7 @@ void PwxWorkout::finishSamples()
 }
 
 // Nobody measured anything during a pause: the sample before it ends where it would end without one.
-void PwxWorkout::writeSample(const XMLElement& sample, double following)
+void PwxWorkout::writeSample(const Entry& sample, double following)
 {
     const double start = timeOf(sample);
     if (start < 0 || start >= _totals.duration)
@@ -274,7 +330,7 @@ void PwxWorkout::writeSample(const XMLElement& sample, double following)
 
 // Two samples of one instant share the row that ends there. At the very start that row has no time yet: it
 // will end with the second one.
-void PwxWorkout::shareRow(const XMLElement& sample)
+void PwxWorkout::shareRow(const Entry& sample)
 {
     if (_isGapRow)
         return;
@@ -313,10 +369,11 @@ void PwxWorkout::readSegment(const XMLElement& element)
 }
 
 // False only for a start that is none.
-bool PwxWorkout::dispatch(const XMLElement& element)
+bool PwxWorkout::dispatch(const Entry& entry)
 {
+    const XMLElement& element = *entry.element;
     if (isNamed(element, "sample")) {
-        addSample(element);
+        addSample(entry);
     } else if (isNamed(element, "sporttype")) {
         _document.setSportType(pwxSportFromText(elementText(&element)));
     } else if (isNamed(element, "cmt")) {
@@ -348,12 +405,14 @@ bool PwxWorkout::read(const XMLElement& workout)
 {
     if (const XMLElement* summary = workout.FirstChildElement("summarydata"))
         readSummary(*summary);
-    const std::vector<Entry> entries = sortedElements(workout);
+    std::vector<Entry> entries = sortedElements(workout);
     survey(entries);
+    if (isMissingValue(_interval) && !isOurs(workout))
+        moveDistancesToEnds(entries, _pauseRule);
     if (!hasSamples())
         setTotalsWithoutSamples(_document, _totals);
     for (const Entry& entry : entries)
-        if (!dispatch(*entry.element))
+        if (!dispatch(entry))
             return false;
     finishSamples();
     if (_columns.rowCount())

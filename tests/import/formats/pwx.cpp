@@ -3,6 +3,7 @@
 #include "core/encoding/PKWriter.h"
 #include "core/text/text.h"
 
+#include <functional>
 #include <gmock/gmock.h>
 
 namespace {
@@ -158,6 +159,45 @@ TEST(PWX, DistancesNeverFall)
     const Loaded ride(workout(samples));
     EXPECT_EQ(ride.channel("elapseddistance"), (std::vector<double> { 1, 2, 2, 3 }));
     EXPECT_TRUE(isMissingValue(ride.channel("temperature")[0]));
+}
+
+// 3 m a second, in steps of different lengths. Some programs write how far she was when a sample begins,
+// others how far when it ends, and some write each distance in a sample of its own.
+TEST(PWX, ADistanceStandsWhereItWasCounted)
+{
+    std::vector<double> times;
+    for (double time = 0; times.size() < 31; time += times.size() % 3 ? 1 : 10)
+        times.push_back(time);
+    const size_t rows = times.size() - 2; // and the last one, whose end no sample tells
+    const std::string pulse = "<hr>120</hr>";
+    const auto distance = [&](size_t row) { return formatStringLocale("<dist>%g</dist>", 3 * times[row]); };
+    const std::pair<const char*, std::function<std::string(size_t)>> cases[] = {
+        { "at the beginning", [&](size_t row) { return pulse + distance(row); } },
+        { "at the end", [&](size_t row) { return pulse + distance(row + 1); } },
+        { "alone", [&](size_t row) { return row % 2 ? distance(row) : pulse; } },
+    };
+    for (const auto& [what, valuesOf] : cases) {
+        std::string samples = sample(0, pulse); // shares its row with the next one
+        for (size_t row = 0; row + 1 < times.size(); ++row)
+            samples += sample(times[row], valuesOf(row));
+        const Loaded run(workout(samples));
+        const auto ends = run.channel("elapsedtime"), distances = run.channel("elapseddistance");
+        ASSERT_GE(ends.size(), rows) << what;
+        for (size_t row = 0; row < rows; ++row)
+            EXPECT_DOUBLE_EQ(distances[row], 0.003 * ends[row]) << what << " in row " << row;
+        EXPECT_EQ(run.channel("heartrate")[rows - 1], 120) << what;
+    }
+}
+
+// Equal lengths do not say at which end of a sample they were counted.
+TEST(PWX, EqualLengthsOfASwimStayWhereTheyAre)
+{
+    std::string lengths;
+    int metres = 0;
+    for (const int start : { 0, 28, 46, 75, 96 })
+        lengths += sample(start, formatString("<cad>30</cad><dist>%d</dist>", metres += 25));
+    EXPECT_EQ(Loaded(workout(lengths)).channel("elapseddistance"),
+        (std::vector<double> { 0.025, 0.05, 0.075, 0.1 }));
 }
 
 TEST(PWX, WithoutSamplesTheTotalsCount)

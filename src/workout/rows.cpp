@@ -197,15 +197,20 @@ void LandRows::mendFalseStops()
     }
 }
 
-// A way that stands and then jumps was counted late, and belongs to all that time.
-static void spreadJumps(std::vector<double>& speeds, const std::vector<double>& durations, double fastest)
+constexpr double standing = 1; // km/h
+
+// A way that stands and then jumps was counted late, and belongs to all that time but the rows in which the
+// device told that she stood.
+static void spreadJumps(std::vector<double>& speeds, const std::vector<double>& told,
+    const std::vector<double>& durations, double fastest)
 {
     double seconds = 0;
     for (size_t row = 0, first = 0; row < speeds.size(); ++row) {
-        seconds += durations[row];
+        if (told[row] > standing)
+            seconds += durations[row];
         if (speeds[row] == 0)
             continue;
-        if (!isMissingValue(speeds[row]) && speeds[row] > fastest)
+        if (!isMissingValue(speeds[row]) && speeds[row] > fastest && seconds > 0)
             std::fill(
                 speeds.begin() + first, speeds.begin() + row + 1, speeds[row] * durations[row] / seconds);
         first = row + 1;
@@ -219,7 +224,6 @@ static void spreadJumps(std::vector<double>& speeds, const std::vector<double>& 
 void LandRows::mendLongRows()
 {
     constexpr double longestStep = 7; // s, between two samples on the way
-    constexpr double standing = 1; // km/h
     const PKVector& way = *_frame.findVector(Channel::elapseddistance);
     std::vector<size_t> longRows;
     for (size_t row = 0; row < _speeds.size(); ++row)
@@ -233,7 +237,7 @@ void LandRows::mendLongRows()
     double fastest = 0;
     for (const double speed : _speeds)
         fastest = isMissingValue(speed) ? fastest : std::max(fastest, speed);
-    spreadJumps(_ofDistance, _durations, fastest);
+    spreadJumps(_ofDistance, _speeds, _durations, fastest);
     for (const size_t row : longRows) {
         const double speed = _ofDistance[row];
         const bool isSame = !isMissingValue(_speeds[row])

@@ -267,6 +267,27 @@ TEST(Recordings, ARestWithoutSamplesHasTheSpeedOfItsDistance)
     }
 }
 
+// A sample each 10 s at 10.8 km/h, with a sprint at 12.6. She stands for 50 s in a tunnel.
+TEST(Recordings, TheWayOfATunnelIsNotRunInARest)
+{
+    std::vector<double> distance, speed(20, 10.8);
+    speed[2] = 12.6;
+    std::fill_n(speed.begin() + 7, 5, 0);
+    double way = 0;
+    for (size_t row = 0; row < 20; ++row) {
+        way += speed[row] / 360;
+        distance.push_back(row >= 5 && row < 15 ? distance[4] : way);
+    }
+    auto frame = makeFrame({ { Channel::speed, speed }, { Channel::elapseddistance, distance } }, 10);
+    PKDataFrameList frames;
+    ASSERT_TRUE(frames.addFrame(frame));
+    expectNear(withSpeed(frames, SportGroup::run)
+                   .findFrameWithChannel(Channel::speed)
+                   ->findVector(Channel::speed)
+                   ->values(),
+        speed, "speed");
+}
+
 // A sample each 5 s at 9 km/h, and every four minutes a rest of one without any.
 TEST(Recordings, HeightsThatDriftInRestsAreNoHills)
 {

@@ -142,20 +142,20 @@ void PASession::closeDocuments()
         const bool areJobsDone = app.quitBackgroundThreads();
         return app.stopDocumentThreads() && areJobsDone;
     };
-    while (!stopThreads())
-        app.waitSeconds(pause);
-
-    // A document whose last save failed is still open: this is its last chance. Once it is saved, its parents
-    // bring themselves up to date in new threads, and none of those may find home or settings gone.
-    app.finishSaves();
-    const auto isAtWork = [&] {
-        const bool isOneOpen = hasOtherDocuments(); // asked first: it may start an update as it closes
-        return !stopThreads() || isOneOpen;
+    const auto waitForThreads = [&] {
+        while (!stopThreads())
+            app.waitSeconds(pause);
     };
+    waitForThreads();
+
+    // A document whose last save failed is still open: this is its last chance.
+    app.finishSaves();
     constexpr float longestWait = 10;
-    for (float waited = 0; isAtWork() && waited < longestWait; waited += pause)
+    for (float waited = 0; hasOtherDocuments() && waited < longestWait; waited += pause)
         app.waitSeconds(pause);
-    if (isAtWork()) {
+    // Once it is saved, its parents bring themselves up to date, and none may be closed under such a thread.
+    waitForThreads();
+    if (hasOtherDocuments()) {
         logOpenDocuments();
         return;
     }

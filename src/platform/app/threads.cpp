@@ -73,6 +73,7 @@ void PACoreApp::endWork()
     releaseThreads();
     joinThreads();
     finishSaves();
+    joinThreads(); // of the updates that these saves started
     destroyDocuments();
     joinThreads();
 }

@@ -114,7 +114,8 @@ struct KeptResults : AthleteTest {
     }
     static PKDateTime dayBefore(unsigned daysAgo)
     {
-        return PKDateTime(PKDate::today() - daysAgo, PKTime(8, 0, 0));
+        static const PKDate today = PKDate::today(); // the test may go on past midnight
+        return PKDateTime(today - daysAgo, PKTime(8, 0, 0));
     }
     void edit(unsigned daysAgo, const std::function<void(PKWorkoutDocument&)>& change)
     {

@@ -98,7 +98,8 @@ protected:
 
     static PKDateTime at(int daysFromToday, uint32_t hour = 0)
     {
-        return { PKDate::today() + daysFromToday, PKTime(hour, 0, 0) };
+        static const PKDate today = PKDate::today(); // the long tests may go on past midnight
+        return { today + daysFromToday, PKTime(hour, 0, 0) };
     }
     static std::string quoted(const std::string& text)
     {

@@ -407,7 +407,7 @@ bool PwxWorkout::read(const XMLElement& workout)
         readSummary(*summary);
     std::vector<Entry> entries = sortedElements(workout);
     survey(entries);
-    if (isMissingValue(_interval) && !isOurs(workout))
+    if (isMissingValue(_interval) && !isOurs(workout)) // with equal steps, no speed would tell
         moveDistancesToEnds(entries, _pauseRule);
     if (!hasSamples())
         setTotalsWithoutSamples(_document, _totals);

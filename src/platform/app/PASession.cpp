@@ -139,14 +139,14 @@ void PASession::closeDocuments()
     auto& app = *PKApp::current();
     constexpr float pause = 0.01f;
     const auto stopThreads = [&] {
-        const bool areJobsDone = app.quitBackgroundThreads();
-        return app.stopDocumentThreads() && areJobsDone;
-    };
-    const auto waitForThreads = [&] {
-        while (!stopThreads())
+        while (true) {
+            const bool areJobsDone = app.quitBackgroundThreads();
+            if (app.stopDocumentThreads() && areJobsDone)
+                return;
             app.waitSeconds(pause);
+        }
     };
-    waitForThreads();
+    stopThreads();
 
     // A document whose last save failed is still open: this is its last chance.
     app.finishSaves();
@@ -154,7 +154,7 @@ void PASession::closeDocuments()
     for (float waited = 0; hasOtherDocuments() && waited < longestWait; waited += pause)
         app.waitSeconds(pause);
     // Once it is saved, its parents bring themselves up to date, and none may be closed under such a thread.
-    waitForThreads();
+    stopThreads();
     if (hasOtherDocuments()) {
         logOpenDocuments();
         return;

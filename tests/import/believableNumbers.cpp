@@ -1,5 +1,6 @@
 #include "import/FitRecording.h"
 
+#include "import/formats/fillWorkout.h"
 #include "workout/PKWorkoutExpressionParser.h"
 #include "workout/rangeMetrics.h"
 
@@ -142,15 +143,16 @@ TEST_F(ShownNumbers, AStretchWithoutPowerHasNoNormalizedPower)
 
 TEST_F(ShownNumbers, PowerThatNobodyHasIsMissing)
 {
-    std::string points, samples;
+    std::string points, samples, lines = "seconds,watts\n";
     int second = 0;
-    for (const int watts : { 300, 47140, 2350, 200 }) {
-        fit.record(++second, { { FitRecord::power, UInt16, double(watts) } });
+    for (const int watts : { 300, 47140, -53523, 2350, 200 }) {
+        fit.record(++second, { { FitRecord::power, Int32, double(watts) } });
         points += formatString("<Trackpoint><Time>2021-09-08T03:10:0%dZ</Time><Extensions><TPX><Watts>%d"
                                "</Watts></TPX></Extensions></Trackpoint>",
             second, watts);
         samples
             += formatString("<sample><timeoffset>%d</timeoffset><pwr>%d</pwr></sample>", second - 1, watts);
+        lines += formatString("%d,%d\n", second, watts);
     }
     const std::pair<std::string, std::string_view> files[] = {
         { fit.finish(), "ride.fit" },
@@ -158,12 +160,15 @@ TEST_F(ShownNumbers, PowerThatNobodyHasIsMissing)
                 + "</Track></Lap></Activity></Activities></TrainingCenterDatabase>",
             "ride.tcx" },
         { "<pwx><workout><time>2021-09-08T03:10:00</time>" + samples + "</workout></pwx>", "ride.pwx" },
+        { lines, "ride.csv" },
     };
     for (const auto& [bytes, name] : files) {
         load(bytes, name);
-        EXPECT_EQ(valuesOf(workout, Channel::power), (std::vector<double> { 300, missingValue, 2350, 200 }))
+        EXPECT_EQ(valuesOf(workout, Channel::power),
+            (std::vector<double> { 300, missingValue, missingValue, 2350, 200 }))
             << name;
     }
+    EXPECT_TRUE(isMeasured(Channel::power, -99)) << "by a meter that is not calibrated";
 }
 
 // A watch that measures power on foot only says nothing of the swim and the ride.

@@ -29,10 +29,11 @@ double outsideNumber(std::string_view text)
 bool isMeasured(std::string_view channel, double stored)
 {
     constexpr int noTorque = 4627; // tenths of Nm, written by a hub without a reading
+    constexpr double noPower = -100; // W; a little below 0 a meter is only not calibrated
     if (channel == Channel::torque)
         return roundToInt(stored * 10) != noTorque;
-    if (channel == Channel::power) // below 0 the meter is only not calibrated
-        return stored <= clampChannelValue(channel, stored);
+    if (channel == Channel::power)
+        return stored > noPower && stored <= clampChannelValue(channel, stored);
     return channel != Channel::speed || nearlyEqual(stored, clampChannelValue(channel, stored));
 }
 

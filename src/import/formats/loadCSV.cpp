@@ -40,11 +40,13 @@ struct Column {
     bool isKept() const { return !channel.empty(); }
     void append(std::string_view cell)
     {
-        if (isText)
+        if (isText) {
             texts.push_back(
                 cell.empty() ? std::string(missingText) : PKApp::current()->textFromLegacyBytes(cell));
-        else
-            numbers.push_back(outsideNumber(outsideNumber(cell) * factor));
+            return;
+        }
+        const double stored = outsideNumber(outsideNumber(cell) * factor);
+        numbers.push_back(isMeasured(channel, stored) ? stored : missingValue);
     }
     void appendMissing()
     {

@@ -86,6 +86,8 @@ TEST(FitCodec, KeepsToTheFraming)
         return file;
     };
     const std::string otherKind = "\x41\0\0\0\0\1\3\4\x8C"s;
+    const std::string activity = "\x41\0\0\x22\0\1\0\1\2\1\7"s;
+    const std::string undefined = "\2\x64"s;
     const std::string unknownType = "\x40\0\0\x14\0\2\3\1\x55\3\1\2\0\x11\x22"s;
 
     struct Case {
@@ -106,6 +108,14 @@ TEST(FitCodec, KeepsToTheFraming)
         { "unfinished in a block of zeros",
             unfinished("\x40\0\0\0\0\1\3\4\x8C\x41\0\0\x14\0\1\3\1\2\1\x64"s + std::string(23, '\0')), false,
             { 100, NAN, NAN, NAN, NAN } },
+        { "the rest of an older ride behind it", unfinished(twoRecords + activity + undefined), true,
+            { 100, 101, 7 } },
+        { "a cut definition behind the ride", unfinished(twoRecords + activity + "\x40\0\0\x14"s), true,
+            { 100, 101, 7 } },
+        { "a wrong byte in the ride", unfinished(twoRecords + activity), false, { 100, 101, 7 } },
+        { "damage in a ride that begins with its activity", unfinished(activity + twoRecords + undefined),
+            false, { 7, 100, 101 } },
+        { "damage before its first record", unfinished(activity + undefined), false, { 7 } },
         { "cut off", good.substr(0, good.size() - 3), true, { 100 } },
         { "no size", noSize, true, { 100, 101 } },
         { "without its checksum's last byte", good.substr(0, good.size() - 1), true, { 100, 101 } },

@@ -223,8 +223,6 @@ bool FitDecoder::decode(const std::function<bool(const FitMessage&)>& receive)
         const Ending ending = decodeRecords(records, isSealed, receive);
         if (ending == Ending::Stopped || !hasSize)
             return true;
-        // A device that wrote the size ahead of its messages, and then went out, left the last of them
-        // unfinished.
         if (isWhole && !isSealed && ending != Ending::Unfinished)
             _error = "The checksum does not match.";
         else if (ending == Ending::Damaged)
@@ -250,6 +248,9 @@ FitDecoder::Ending FitDecoder::decodeRecords(
     ByteCursor cursor(records);
     constexpr int mostBetween = 3; // messages of other kinds between the records of a watch
     int behindRecord = mostBetween + 1;
+    enum { BeforeRecords, Recording, Over } part = BeforeRecords; // some files begin with "activity"
+    const auto damaged = [&] { return part == Over ? Ending::Unfinished : Ending::Damaged; };
+    bool isCut = false; // within a message
     while (cursor.remaining()) {
         const auto head = cursor.readNumber<uint8_t>();
         const bool hasTimeOffset = head & 0x80;
@@ -257,19 +258,22 @@ FitDecoder::Ending FitDecoder::decodeRecords(
         // No device sets these bits.
         const int reservedBits = hasTimeOffset ? 0 : isDefinition ? 0x10 : 0x30;
         if (!isSealed && (head & reservedBits || (isDefinition && !mayBeDefinition(cursor))))
-            return Ending::Damaged;
+            return damaged();
         if (isDefinition) {
             const FitDefinition* definition = readDefinition(cursor, head & 0x20);
-            if (!definition)
+            if (!definition) {
+                isCut = true;
                 break;
+            }
             slots[head & 0x0F] = definition;
             continue;
         }
         const FitDefinition* definition = slots[hasTimeOffset ? head >> 5 & 3 : head & 0x0F];
         if (!definition)
-            return Ending::Damaged;
+            return damaged();
         const std::string_view bytes = cursor.readBytes(definition->size);
-        if (cursor.hasFailed())
+        isCut = cursor.hasFailed();
+        if (isCut)
             break;
 
         FitMessage message { definition, bytes.data() };
@@ -280,17 +284,22 @@ FitDecoder::Ending FitDecoder::decodeRecords(
             message.timestamp = message.number(field->number, noFitTime);
         }
         if (!isSealed && !course.goesOnWith(message))
-            return Ending::Damaged;
+            return damaged();
         if (message.timestamp != noFitTime)
             lastTime = message.timestamp;
         if (definition->message == FitMessageNumber::fieldDescription
             || definition->message == FitMessageNumber::developerDataId)
             describeField(message);
-        behindRecord = definition->message == FitMessageNumber::record ? 0 : behindRecord + 1;
+        const bool isRecord = definition->message == FitMessageNumber::record;
+        behindRecord = isRecord ? 0 : behindRecord + 1;
+        if (isRecord)
+            part = Recording;
+        else if (definition->message == FitMessageNumber::activity && part == Recording)
+            part = Over;
         if (!receive(message))
             return Ending::Stopped;
     }
-    return cursor.hasFailed() && behindRecord <= mostBetween ? Ending::Unfinished : Ending::Complete;
+    return isCut && (part == Over || behindRecord <= mostBetween) ? Ending::Unfinished : Ending::Complete;
 }
 
 const FitDefinition* FitDecoder::readDefinition(ByteCursor& cursor, bool hasDeveloperFields)

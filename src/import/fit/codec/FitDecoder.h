@@ -78,9 +78,13 @@ public:
     const std::string& error() const { return _error; }
 
 private:
+    // Unfinished says that nothing of the ride is missing although the messages break off. Either the device
+    // wrote the size ahead of them and went out, so that the last one ends soon behind a record. Or they
+    // break off behind the message "activity", which ends a ride: some devices write a file over an older and
+    // longer one, whose rest remains.
     enum class Ending {
         Complete,
-        Unfinished, // within a message soon behind a record
+        Unfinished,
         Stopped, // by the receiver
         Damaged, // what follows is no recording
     };

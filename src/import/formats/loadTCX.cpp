@@ -176,9 +176,34 @@ private:
     DistanceCounter _counter;
 };
 
+std::optional<int64_t> timeOf(const XMLElement& trackpoint)
+{
+    return parseTime(trimmedElementText(child(trackpoint, "Time")));
+}
+
+// Whether the laps behind a lap hold its samples once more: some programs write the whole recording into a
+// lap of 0 s first. Its length must be looked at, too, as the clocks of other devices begin anew in each lap.
+bool isRepeatedBehind(const XMLElement& lap)
+{
+    const auto firstTime = [](const XMLElement& lap) {
+        std::optional<int64_t> first;
+        forEachChild(&lap, "Track", [&](const XMLElement& track) {
+            if (const XMLElement* point = first ? nullptr : child(track, "Trackpoint"))
+                first = timeOf(*point);
+        });
+        return first;
+    };
+    const XMLElement* totalTime = child(lap, "TotalTimeSeconds");
+    const auto first = totalTime && numberOf(totalTime) == 0 ? firstTime(lap) : std::nullopt;
+    for (const XMLElement* next = &lap; first && (next = next->NextSiblingElement("Lap"));)
+        if (const auto time = firstTime(*next))
+            return time == first;
+    return false;
+}
+
 void readTrackpoint(const XMLElement& element, TcxLap& lap, TcxActivity& activity)
 {
-    const auto time = parseTime(trimmedElementText(child(element, "Time")));
+    const auto time = timeOf(element);
     if (!time)
         return;
     TcxTrackpoint& point = lap.trackpoints.emplace_back(TcxTrackpoint { &element, *time });
@@ -433,7 +458,7 @@ void Session::read(const XMLElement& element)
             if (!description.empty())
                 description += '\n';
             _document.setDescription(description.append(elementText(&part)));
-        } else if (name == "Lap") {
+        } else if (name == "Lap" && !isRepeatedBehind(part)) {
             readLap(part, activity);
         }
     });

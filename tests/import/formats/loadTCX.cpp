@@ -404,6 +404,26 @@ TEST(LoadTCX, AClockThatIsSetNeitherStretchesNorCutsTheRide)
     }
 }
 
+// The first copy stands in a lap of 0 s. Laps of which each has a clock that begins anew hold no copies.
+TEST(LoadTCX, SamplesThatAreThereTwiceCountOnce)
+{
+    const auto lap = [](int length, int firstMetres, int lastMetres) {
+        std::string track;
+        for (int metres = firstMetres; metres <= lastMetres; metres += 10)
+            track += point(3000 + (metres - firstMetres) / 10,
+                formatString("<DistanceMeters>%d</DistanceMeters>", metres));
+        return formatString("<Lap StartTime=\"2021-10-31T00:50:00Z\"><TotalTimeSeconds>%d"
+                            "</TotalTimeSeconds><Track>%s</Track></Lap>",
+            length, track);
+    };
+    for (const std::string& laps :
+        { lap(0, 0, 590) + lap(60, 0, 590), lap(30, 0, 290) + lap(30, 300, 590) }) {
+        const Loaded ride(activity(laps));
+        EXPECT_EQ(ride.channel("elapsedtime"), wholeSeconds(0, 59));
+        EXPECT_DOUBLE_EQ(ride.channel("elapseddistance").back(), 0.59);
+    }
+}
+
 TEST(LoadTCX, TotalsTellWhatSamplesDoNot)
 {
     const std::string pulse = "<HeartRateBpm><Value>120</Value></HeartRateBpm>";

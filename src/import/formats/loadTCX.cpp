@@ -164,7 +164,7 @@ private:
 
     std::set<std::string, std::less<>> _names; // of the values in trackpoints
     size_t _trackpointCount = 0;
-    bool _hasTrack = false; // whether any lap has more than one of them
+    bool _hasTrack = false; // whether some lap has two of them that hold more than a time
     SampleSteps _steps;
     PauseRule _pauseRule;
 
@@ -477,7 +477,7 @@ void Session::read(const XMLElement& element)
         if (lap.start)
             beginWith(*lap.start);
         _trackpointCount += lap.trackpoints.size();
-        _hasTrack |= lap.trackpoints.size() > 1;
+        _hasTrack |= std::ranges::count_if(lap.trackpoints, &TcxTrackpoint::hasValues) > 1;
     }
     const auto recorded
         = std::ranges::find_if(activity.laps, [](const TcxLap& lap) { return !lap.trackpoints.empty(); });
@@ -493,7 +493,7 @@ void Session::write()
     _document.setRecordingInterval(interval);
     _pauseRule = _steps.pauseRule(interval, _riddenTime, SampleSteps::longest);
 
-    // A single sample in each lap tells less than the laps' totals, and so do samples that hold but times.
+    // A single sample with a value in each lap tells less than the laps' totals.
     if (!_steps.count() || _names.empty() || (!_hasTrack && _totalTime > 0)) {
         _document.setCompletedTotals(totals());
     } else {

@@ -444,6 +444,7 @@ TEST(LoadTCX, TotalsTellWhatSamplesDoNot)
         { "no sample", "", "", 1200, 3 },
         { "one in each lap", point(3000, pulse), point(3003, pulse), 1200, 3 },
         { "nothing but times", times, "", 1200, 3 },
+        { "a single pulse", times + point(3040, pulse), times, 1200, 3 },
         { "a pulse", twice(pulse), "", missingValue, 3 },
         { "a distance", twice("<DistanceMeters>5</DistanceMeters>"), "", missingValue, missingValue },
         { "a speed", twice("<Extensions><TPX><Speed>5</Speed></TPX></Extensions>"), "", missingValue,

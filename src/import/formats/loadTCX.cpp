@@ -1,6 +1,7 @@
 #include "core/app/PKApp.h"
 #include "core/encoding/PKReader.h"
 #include "core/text/isAmong.h"
+#include "core/text/text.h"
 #include "import/formats/dateSniffers.h"
 #include "import/formats/deviceClock.h"
 #include "import/formats/fillWorkout.h"
@@ -423,21 +424,47 @@ bool Session::writeLaps()
     return true;
 }
 
-// Empty where the file does not say.
+// The sport that the words of a name tell, as watches and apps write it in their user's language. Empty where
+// no word is known.
+std::string_view sportNamedBy(std::string_view name)
+{
+    // The first of these words that stands in the name decides, so that a walk on a treadmill is no run. A
+    // blank is the beginning or the end of a word. toLowerCase changes A to Z only, so words of other
+    // alphabets stand here as a name begins with them.
+    constexpr std::pair<std::string_view, std::string_view> words[] = {
+        { Sport::roadBike,
+            " bike, biking, cycl, ride,radfahr, cicl, bici, vélo, rowerz,骑行,单车,自行车,Вело" },
+        { Sport::walk,
+            " walk , walking, hik, gehen, wander, camin, senderis, cammin, escurs, marche , randonn, spacer,"
+            "步行,徒步,Ходьба" },
+        { Sport::run,
+            " run, treadmill, tapis, lauf,-lauf, corr, carrera, corsa, course à pied, course en, bieg ,"
+            " bieganie, hardlopen, koşu, lari, berlari,跑,ランニング,Бег" },
+        { Sport::swim, " swim,schwimm, nata, nuoto,泳" },
+        { Sport::row, " rowing" },
+    };
+    const std::string searched = ' ' + toLowerCase(name) + ' ';
+    for (const auto& [sport, ofSport] : words)
+        for (const std::string& word : splitString(ofSport, ','))
+            if (searched.find(word) != searched.npos)
+                return sport;
+    return {};
+}
+
+// Empty where the samples are to tell the sport: the file names none, or one that is not known here while it
+// tells steps. Without steps a slow ride would pass for a fast run.
 std::string_view sportOfActivity(const XMLElement& activity)
 {
-    constexpr std::pair<std::string_view, std::string_view> sports[] = {
-        { "Biking", Sport::roadBike },
-        { "Cycling", Sport::roadBike },
-        { "Running", Sport::run },
-        { "Rowing", Sport::row },
-    };
     const char* name = activity.Attribute("Sport");
     if (!name)
         return {};
-    const auto* known = std::ranges::find_if(
-        sports, [&](const auto& sport) { return equalsIgnoreCase(sport.first, name); });
-    return known == std::end(sports) ? Sport::other : known->second;
+    const std::string_view sport = sportNamedBy(name);
+    if (!sport.empty())
+        return sport;
+    // Steps in the lap's extensions do not count: swims have them, too.
+    const XMLElement* firstLap = child(activity, "Lap");
+    const bool hasSteps = firstLap && numberOf(child(*firstLap, "Steps")) > 0;
+    return hasSteps ? std::string_view() : Sport::other;
 }
 
 void Session::read(const XMLElement& element)

@@ -218,21 +218,54 @@ TEST(LoadTCX, PowerMayStandOutsideTheExtensions)
 // At 12 km/h nobody would guess a ride.
 TEST(LoadTCX, OnlyWhatNamesNoSportIsGuessed)
 {
-    const std::pair<std::string_view, std::string_view> cases[] = {
-        { "Sport=\"cycling\"", Sport::roadBike },
-        { "Sport=\"Rowing\"", Sport::row },
-        { "Sport=\"Other\"", Sport::other },
-        { "Sport=\"Sailing\"", Sport::other },
-        { "", Sport::run },
+    const std::string steps = "<Steps>9000</Steps>";
+    const std::tuple<std::string_view, std::string, std::string_view> cases[] = {
+        { "", "", Sport::run },
+        { "Sport=\"\"", "", Sport::other },
+        { "Sport=\"\"", steps, Sport::run },
+        { "Sport=\"Other\"", "", Sport::other },
+        { "Sport=\"Sailing\"", "<Steps>0</Steps>", Sport::other },
+        { "Sport=\"Sailing\"", "<Extensions>" + steps + "</Extensions>", Sport::other },
+        { "Sport=\"Jooksmine\"", steps, Sport::run },
+        { "Sport=\"Cycling\"", steps, Sport::roadBike },
     };
-    for (const auto& [attribute, sport] : cases)
-        EXPECT_EQ(Loaded(formatString("<TrainingCenterDatabase><Activities><Activity %s><Lap><Track>%s%s"
+    for (const auto& [attribute, ofLap, sport] : cases)
+        EXPECT_EQ(Loaded(formatString("<TrainingCenterDatabase><Activities><Activity %s><Lap>%s<Track>%s%s"
                                       "</Track></Lap></Activity></Activities></TrainingCenterDatabase>",
-                             attribute, point(0, "<DistanceMeters>0</DistanceMeters>"),
+                             attribute, ofLap, point(0, "<DistanceMeters>0</DistanceMeters>"),
                              point(3600, "<DistanceMeters>12000</DistanceMeters>")))
                       .document.sportType(),
             sport)
-            << attribute;
+            << attribute << ofLap;
+}
+
+TEST(LoadTCX, SportsAreNamedInTheLanguageOfTheirUser)
+{
+    const std::pair<std::string_view, std::vector<const char*>> cases[] = {
+        { Sport::roadBike,
+            { "Biking", "cycling", "Outdoor cycle", "Mountain Biking", "Bike ride", "Radfahren",
+                "Indoor-Radfahren", "Cyclisme", "Vélo d'intérieur", "Ciclismo", "Bicicletta", "Corsa in bici",
+                "Jazda na rowerze", "户外骑行", "动感单车", "自行车", "Велосипед" } },
+        { Sport::walk,
+            { "Walk", "Outdoor walk", "Treadmill walk", "Nordic Walking", "Hiking", "Gehen", "Wandern",
+                "Wanderung", "Marche", "Marche nordique", "Randonnée", "Caminata", "Caminhada", "Senderismo",
+                "Camminata", "Escursionismo", "Spacer", "步行", "户外徒步", "Ходьба" } },
+        { Sport::run,
+            { "Running", "Outdoor run", "RUNNING", "Trail run", "Treadmill", "Laufen", "Laufband",
+                "Trail-Lauf", "Course à pied", "Course en salle", "Tapis de course", "Correr", "Carrera",
+                "Corrida", "Corsa all'aperto", "Bieg", "Bieg w terenie", "Bieganie", "Hardlopen", "Koşu",
+                "Lari", "户外跑步", "ランニング", "Бег на улице" } },
+        { Sport::swim,
+            { "Swimming", "Pool swim", "Freiwasserschwimmen", "Natation", "Natación", "Nuoto", "泳池游泳",
+                "水泳" } },
+        { Sport::row, { "Rowing", "Indoor rowing" } },
+        { Sport::other,
+            { "Other", "Yoga", "Sztuki walki", "Crunches", "Horse riding", "Motorcycling", "Skilanglauf",
+                "Biegi narciarskie", "Narciarstwo", "瑜伽" } },
+    };
+    for (const auto& [sport, names] : cases)
+        for (const char* name : names)
+            EXPECT_EQ(Loaded(activity("", name)).document.sportType(), sport) << name;
 }
 
 TEST(LoadTCX, TimesMayStandOnLinesOfTheirOwn)

@@ -287,6 +287,24 @@ TEST_F(ShownNumbers, ARunWithoutSpeedHasOneFromItsDistance)
     EXPECT_FALSE(workout.findDataFrame(Channel::speed)) << "nothing to store or to export";
 }
 
+// 45 minutes at the threshold of 5:00 min/km are 75 TSS. The app tells the speed in each eighth sample only,
+// and in the others she would seem to rest.
+TEST_F(ShownNumbers, ARunWhoseSpeedIsSeldomToldHasOneFromItsDistance)
+{
+    std::string track;
+    for (int second = 0; second <= 2700; ++second)
+        track += formatStringLocale(
+            "<Trackpoint><Time>2021-09-08T03:%02d:%02dZ</Time><DistanceMeters>%.3f</DistanceMeters>"
+            "<HeartRateBpm><Value>%d</Value></HeartRateBpm>%s</Trackpoint>",
+            second / 60, second % 60, second * 10 / 3., 150 + second % 3,
+            second % 8 ? "" : "<Extensions><TPX><Speed>3.333</Speed></TPX></Extensions>");
+    load("<TrainingCenterDatabase><Activities><Activity Sport=\"Running\"><Lap><Track>" + track
+            + "</Track></Lap></Activity></Activities></TrainingCenterDatabase>",
+        "run.tcx");
+    EXPECT_NEAR(shown("movingduration"), 2700, 1);
+    EXPECT_NEAR(shown("tss"), 75, 0.5);
+}
+
 // Ten times 100 m in 1:46, and 40 s at the wall. Of a drill a watch tells no speed and no stroke, or 0.
 TEST_F(ShownNumbers, NeitherRestsNorDrillsChangeTheSpeedOfASwim)
 {

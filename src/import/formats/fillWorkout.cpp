@@ -268,12 +268,25 @@ static void holdValuesOnTheWay(PKDataFrame& frame)
             *frame.findVector(name) = vector.pick(sources);
 }
 
+// Some apps tell the speed in every eighth sample only, and the others would pass for a rest. Without it the
+// program takes the speeds from the distance.
+static void dropRareSpeeds(PKDataFrame& frame)
+{
+    const auto rowsWith = [&](std::string_view channel) {
+        const PKVector* vector = frame.findVector(channel);
+        return vector ? vector->countValid().valueAt(0) : 0;
+    };
+    if (rowsWith(Channel::speed) < rowsWith(Channel::elapseddistance) / 2)
+        frame.deleteVector(Channel::speed);
+}
+
 void addRecording(PKWorkoutDocument& document, std::unique_ptr<PKDataFrame> recording, double totalDistance)
 {
     dropIdleHeartRates(*recording);
     holdValuesOnTheWay(*recording);
     if (!document.findDataFrame(Channel::elapseddistance)) // else another frame has counted it
         mendDistance(*recording, totalDistance);
+    dropRareSpeeds(*recording);
     document.editFrames([&](PKDataFrameList& frames) { (void)frames.addFrame(recording); });
     // On the screen a completed distance hides a measured one.
     const auto frames = document.frames();

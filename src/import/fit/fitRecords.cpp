@@ -32,7 +32,7 @@ double secondsOr(double value, double otherwise)
 
 // Head units that do not do what the others do.
 namespace Maker {
-constexpr uint16_t saris = 9, quarq = 7, timex = 16;
+constexpr uint16_t quarq = 7, saris = 9, timex = 16, hammerhead = 289;
 }
 
 bool isRecord(const FitMessage& message)
@@ -69,6 +69,7 @@ private:
     void findPauses();
     bool beginsPause(size_t message) const { return std::ranges::binary_search(_pauses, message); }
     bool survey();
+    std::optional<FitLapEntry> lapAt(size_t message) const;
     void collectLaps();
     void closeLapGaps();
     void convertSamples();
@@ -203,36 +204,39 @@ bool FitConversion::survey()
     return true;
 }
 
+// Reads when a lap began and how long it lasted, its pauses included. Empty where the device does not tell.
+std::optional<FitLapEntry> FitConversion::lapAt(size_t index) const
+{
+    const FitMessage& lap = _data.messages[index];
+    const uint32_t start = lap.time(FitLap::startTime);
+    const bool hasStart = start != noFitTime, hasEnd = lap.timestamp != noFitTime;
+    // Below 0 where the clock was set back meanwhile
+    const double span = hasStart && hasEnd ? double(lap.timestamp) - start : NAN;
+    double duration = std::fmax(lap.value(FitLap::totalElapsedTime), lap.value(FitLap::totalTimerTime));
+    if (std::isnan(duration) && span >= 0)
+        duration = span;
+    // A watch that ends a rest in hindsight writes less than nothing, which reads as a day and a half.
+    if (duration >= secondsPerDay && span < secondsPerDay)
+        duration = std::max(span, 0.0);
+    // Devices of this maker leave the pauses out of the elapsed time, too. Their timestamps tell the end of a
+    // lap; those of some others are the start of the ride.
+    if (_data.manufacturer == Maker::hammerhead && span > duration)
+        duration = span;
+    if (std::isnan(duration) || (!hasStart && !hasEnd))
+        return {};
+    duration = toMilliseconds(duration);
+    // Some bike computers tell only the end of a lap.
+    return FitLapEntry { hasStart ? start : lap.timestamp - duration, duration, index, !(span < 0) };
+}
+
 void FitConversion::collectLaps()
 {
-    double total = 0;
-    for (size_t i = 0; i < _data.messages.size(); ++i) {
-        const FitMessage& lap = _data.messages[i];
-        if (lap.definition->message != FitMessageNumber::lap)
-            continue;
-        const uint32_t start = lap.time(FitLap::startTime);
-        const double elapsed = toMilliseconds(secondsOr(lap.value(FitLap::totalElapsedTime), notSet));
-        const double timer = toMilliseconds(secondsOr(lap.value(FitLap::totalTimerTime), notSet));
-        const bool isInOrder = start == noFitTime || lap.timestamp == noFitTime || start <= lap.timestamp;
-        double duration = notSet;
-        if (isSet(elapsed) && (!isSet(timer) || elapsed >= timer))
-            duration = elapsed;
-        else if (isSet(timer))
-            duration = timer;
-        else if (start != noFitTime && lap.timestamp != noFitTime && isInOrder)
-            duration = lap.timestamp - start;
-        if (!isSet(duration))
-            continue;
-        // A watch that ends a rest in hindsight writes less than nothing, which reads as a day and a half.
-        if (const double span = double(lap.timestamp) - start;
-            duration >= secondsPerDay && span < secondsPerDay)
-            duration = std::max(span, 0.0);
-        total += duration;
-        if (start != noFitTime && _laps.size() < mostLaps)
-            _laps.push_back({ double(start), duration, i, isInOrder });
-    }
+    for (size_t i = 0; i < _data.messages.size() && _laps.size() < mostLaps; ++i)
+        if (_data.messages[i].definition->message == FitMessageNumber::lap)
+            if (const auto lap = lapAt(i))
+                _laps.push_back(*lap);
     // One lap that is the whole workout says nothing new.
-    if (_laps.size() == 1 && std::fabs(total - _data.sessionElapsedTime) <= 1)
+    if (_laps.size() == 1 && std::fabs(_laps.front().duration - _data.sessionElapsedTime) <= 1)
         _laps.clear();
     if (!_laps.empty())
         closeLapGaps();

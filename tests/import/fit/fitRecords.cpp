@@ -176,6 +176,52 @@ TEST(FitRecords, LapsMeetAndCoverTheSession)
     }
 }
 
+// From 40 to 60 she had a coffee.
+TEST(FitRecords, LapsHoldTheirPausesWhateverTheirMakerTells)
+{
+    constexpr int karoo = 289, another = 1;
+    constexpr double untold = missingValue;
+    struct Lap {
+        double start, elapsed, timestamp;
+    };
+    struct Case {
+        const char* what;
+        int maker;
+        std::vector<Lap> laps;
+        std::vector<NamedRange> ranges;
+    };
+    const Case cases[] = {
+        { "nobody pressed a button", karoo, { { 0, 80, 100 } }, {} },
+        { "she did", karoo, { { 0, 50, 70 }, { 70, 30, 100 } }, { { "Lap 1", 0, 70 }, { "Lap 2", 70, 30 } } },
+        { "the timestamp is the start of the ride", karoo, { { 0, 70, 0 }, { 70, 30, 0 } },
+            { { "Lap 1", 0, 70 }, { "Lap 2", 70, 30 } } },
+        { "the timestamp came late", another, { { 0, 70, 75 }, { 70, 30, 100 } },
+            { { "Lap 1", 0, 70 }, { "Lap 2", 70, 30 } } },
+        { "only the ends are told", another, { { untold, 70, 70 }, { untold, 30, 100 } },
+            { { "Lap 1", 0, 70 }, { "Lap 2", 70, 30 } } },
+        { "neither start nor end", another, { { untold, 70, untold }, { untold, 30, untold } }, {} },
+    };
+    for (const auto& [what, maker, laps, ranges] : cases) {
+        FitRecording ride;
+        ride.fileId(maker, 1, 1);
+        ride.timer(0, 0);
+        ride.heartRates(1, 40);
+        ride.heartRates(61, 100);
+        for (const auto& [start, elapsed, timestamp] : laps) {
+            std::vector<FitStoredField> fields { { FitLap::totalElapsedTime, UInt32, elapsed * 1000 } };
+            for (const auto& [field, second] :
+                { std::pair(FitLap::startTime, start), { fitTimestamp, timestamp } })
+                if (!isMissingValue(second))
+                    fields.emplace_back(field, UInt32, ride.start + second);
+            ride.add(FitMessageNumber::lap, fields);
+        }
+        ride.session(100);
+        PKWorkoutDocument workout;
+        ASSERT_TRUE(loadFit(workout, ride.finish()));
+        EXPECT_EQ(lapsOf(workout), ranges) << what;
+    }
+}
+
 // Less than nothing reads as a day and a half.
 TEST(FitRecords, ARestThatEndedBeforeItBeganIsNoLap)
 {

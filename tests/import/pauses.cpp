@@ -134,35 +134,37 @@ TEST(Pauses, ShortStopsAreNotRiddenWhereTheFileSaysSo)
         EXPECT_NEAR(measuredTime(LoadedWorkout(bytes, type).document), ridden, stops) << type;
 }
 
-// Nearly every second has a sample, so only the file's own sum tells one that was lost from a short stop.
+// Nearly every second has a sample, so only the file's own sum tells some that were lost from a short stop.
 TEST(Pauses, LostSamplesAreRiddenAndStopsAreNot)
 {
-    std::vector<double> times;
-    for (int second = 0; second <= 1200; ++second)
-        if (second % 30 > 1)
-            times.push_back(second <= 600 ? second : second + stop);
-    const double ridden = times.back() - times.front() - stop, sampled = double(times.size());
-    struct Case {
-        const char* what;
-        std::string bytes;
-        std::string_view type;
-        double measured;
-    };
-    const Case cases[] = {
-        { "FIT", fitFile(times, ridden), "fit", ridden },
-        { "FIT that does not say", fitFile(times, 0), "fit", ridden },
-        { "FIT with short stops", fitFile(times, sampled), "fit", sampled },
-        { "TCX", tcxFile(times, ridden), "tcx", ridden },
-        { "TCX with short stops", tcxFile(times, sampled), "tcx", sampled },
-        { "PWX", pwxFile("ZEQ", times, ridden), "pwx", ridden },
-        { "PWX with short stops", pwxFile("ZEQ", times, sampled), "pwx", sampled },
-        { "PWX that always says 0", pwxFile("Another", times, times.back()), "pwx", ridden },
-        { "JSON", jsonFile(times), "json", ridden },
-    };
-    for (const auto& [what, bytes, type, measured] : cases) {
-        const LoadedWorkout ride(bytes, type);
-        ASSERT_TRUE(ride.succeeded) << what << ": " << ride.error;
-        EXPECT_NEAR(measuredTime(ride.document), measured, 2) << what;
+    for (const int lost : { 2, 9 }) {
+        std::vector<double> times;
+        for (int second = 0; second <= 1230; ++second)
+            if (second % 60 < 60 - lost)
+                times.push_back(second < 630 ? second : second + stop);
+        const double ridden = times.back() - times.front() - stop, sampled = double(times.size());
+        struct Case {
+            const char* what;
+            std::string bytes;
+            std::string_view type;
+            double measured;
+        };
+        const Case cases[] = {
+            { "FIT", fitFile(times, ridden), "fit", ridden },
+            { "FIT that does not say", fitFile(times, 0), "fit", ridden },
+            { "FIT with short stops", fitFile(times, sampled), "fit", sampled },
+            { "TCX", tcxFile(times, ridden), "tcx", ridden },
+            { "TCX with short stops", tcxFile(times, sampled), "tcx", sampled },
+            { "PWX", pwxFile("ZEQ", times, ridden), "pwx", ridden },
+            { "PWX with short stops", pwxFile("ZEQ", times, sampled), "pwx", sampled },
+            { "PWX that always says 0", pwxFile("Another", times, times.back()), "pwx", ridden },
+            { "JSON", jsonFile(times), "json", ridden },
+        };
+        for (const auto& [what, bytes, type, measured] : cases) {
+            const LoadedWorkout ride(bytes, type);
+            ASSERT_TRUE(ride.succeeded) << what << ": " << ride.error;
+            EXPECT_NEAR(measuredTime(ride.document), measured, 2) << what << " that loses " << lost;
+        }
     }
 }
 

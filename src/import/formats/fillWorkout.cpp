@@ -151,7 +151,9 @@ PauseRule SampleSteps::pauseRule(double commonStep, double riddenTime, double ac
         const double longestStep = riddenTime > 0 ? ridden : accepted;
         return { longestStep, longestStep };
     }
-    constexpr double longestLoss = 5; // s, for which a device may lose its samples
+    // Samples that are missing for longer, in s, were lost in a stop: some bike computers write none at
+    // lights while their timer runs.
+    constexpr double longestLoss = 10;
     return { std::max(commonStep, riddenTime > 0 ? std::min(longestLoss, ridden) : longestLoss), commonStep };
 }
 

@@ -10,6 +10,8 @@
 
 namespace {
 
+constexpr double standingOnLand = 1; // km/h
+
 bool isNear0(double value)
 {
     return std::fabs(value) < 1e-9;
@@ -136,6 +138,36 @@ double recordedDuration(const PKDataFrameList& frames, const Stretch& stretch)
     const bool exists
         = forEachRecordedRow(frames, stretch, [&](double, double seconds) { total += seconds; });
     return exists ? total : missingValue;
+}
+
+// The time of a ride that counts for its stress. Where the power meter says nothing, only time in which she
+// moved does: a watch that is stopped long after the trainer was switched off has recorded her pulse until
+// then. But power meters also die on the way, so all of it counts where no speed is known.
+double ridingTime(
+    const PKDataFrameList& frames, const PKDataFrameList& moving, const Stretch& stretch, double duration)
+{
+    const PKDataFrame* speeds = findRecorded(moving, Channel::speed);
+    if (!findRecorded(moving, Channel::power) || !speeds
+        || speeds->maximumOfChannel(Channel::speed).valueAt(0) <= standingOnLand)
+        return duration;
+    std::vector<double> ends, seconds;
+    forEachRecordedRow(frames, stretch, [&](double end, double length) {
+        ends.push_back(end);
+        seconds.push_back(length);
+    });
+    PKDataFrame rows;
+    rows.addVector(Channel::elapsedtime, PKVector(ends));
+    const auto valuesOf = [&](std::string_view channel) {
+        auto values = valuesAtRows(moving, rows, channel);
+        values.resize(seconds.size(), missingValue);
+        return values;
+    };
+    const auto power = valuesOf(Channel::power), speed = valuesOf(Channel::speed);
+    double total = 0;
+    for (size_t row = 0; row < seconds.size(); ++row)
+        if (!isMissingValue(power[row]) || (!isMissingValue(speed[row]) && speed[row] > standingOnLand))
+            total += seconds[row];
+    return total;
 }
 
 // Rests at the wall are no swimming.
@@ -272,11 +304,13 @@ PKMetricMap computeRangeMetrics(const PKDataFrameList& frames, double start, dou
     metrics.put(Metric::begintime, start);
     metrics.put(Metric::endtime, start + length);
     const double duration = metrics.put(Metric::duration, recordedDuration(frames, stretch));
-    const double standing = sportGroup == SportGroup::swim ? 0 : 1; // km/h
+    const double standing = sportGroup == SportGroup::swim ? 0 : standingOnLand;
     const double movingDuration
         = metrics.put(Metric::movingduration, stretch.timeAbove(Channel::speed, standing));
     metrics.put(Metric::tssduration,
-        sportGroup == SportGroup::swim ? swimmingTime(movingDuration, duration) : duration);
+        sportGroup == SportGroup::swim       ? swimmingTime(movingDuration, duration)
+            : sportGroup == SportGroup::bike ? ridingTime(frames, moving, stretch, duration)
+                                             : duration);
     const double turning = stretch.timeAbove(Channel::cadence, 0);
     metrics.put(
         Metric::pedalingduration, isMissingValue(turning) ? stretch.timeAbove(Channel::power, 0) : turning);

@@ -23,7 +23,7 @@ PKDataFrameList withSpeed(
     const PKDataFrameList&, std::string_view sportGroup, LongRows = LongRows::ByDistance);
 
 // Goes up when the same samples come to give other metrics. Stored workouts are then measured again.
-inline constexpr uint32_t metricRulesVersion = 7;
+inline constexpr uint32_t metricRulesVersion = 8;
 
 // Another one after every change of a recorded sample, and for another sport.
 std::string recordingStamp(const PKDataFrameList&, std::string_view sport);

@@ -70,3 +70,39 @@ TEST(WorkoutMetrics, ARideGoesOnWhenThePowerMeterDies)
     EXPECT_NEAR(workout.entireRange()->metricValue(Metric::np), 250, 1e-6);
     EXPECT_NEAR(workout.entireRange()->metricValue(Metric::tss), 100, 1e-6);
 }
+
+// 39 minutes at 210 W, and 22 more until she stopped her watch.
+TEST(WorkoutMetrics, WhatFollowsARideIsNoRiding)
+{
+    constexpr size_t ridden = 39 * 60, recorded = 61 * 60;
+    constexpr double wholeTime = 71.7, ride = 45.9;
+    struct Case {
+        const char* what;
+        std::string_view sport;
+        double speed, speedBehind, stress;
+    };
+    const Case cases[] = {
+        { "the trainer says 0", Sport::roadBike, 30, 0, ride },
+        { "the trainer says nothing", Sport::roadBike, 30, missingValue, ride },
+        { "only the power meter died", Sport::roadBike, 30, 30, wholeTime },
+        { "no sensor of speed", Sport::roadBike, missingValue, missingValue, wholeTime },
+        { "one that is not there", Sport::roadBike, 0, 0, wholeTime },
+        { "another sport", Sport::row, 15, 0, wholeTime },
+    };
+    DatedAthlete athlete;
+    athlete.values["sftp"] = 250;
+    for (const auto& [what, sport, speed, speedBehind, stress] : cases) {
+        PKWorkoutDocument workout;
+        athlete.addChildDocument(workout);
+        workout.setSportType(sport);
+        std::vector<double> power(recorded, 210), speeds(recorded, speed);
+        std::fill(power.begin() + ridden, power.end(), missingValue);
+        std::fill(speeds.begin() + ridden, speeds.end(), speedBehind);
+        ASSERT_TRUE(workout.addDataFrame(makeFrame({ { Channel::power, power }, { Channel::speed, speeds },
+            { Channel::heartrate, std::vector<double>(recorded, 100) } })));
+        workout.updateDocument(nullptr);
+        EXPECT_NEAR(workout.entireRange()->metricValue(Metric::tss), stress, 0.1) << what;
+        EXPECT_EQ(workout.entireRange()->metricValue(Metric::duration), recorded) << what;
+        athlete.removeChildDocument(workout);
+    }
+}

@@ -224,12 +224,11 @@ static double valueOf(const PKMetricMap& metrics, std::string_view name)
 }
 
 // The metrics of the run or swim itself. Who stops her watch long after the finish types less time than it
-// recorded, and the difference at the end was no sport. But many leave out their stops on the way instead.
-// The distance tells: when it is farther from the typed one without the end, all of the recording counts.
+// recorded, and what follows the finish was no sport. But many leave out their stops on the way instead. The
+// distance tells: when it is farther from the typed one without the end, all of the recording counts.
 static PKMetricMap measureUntilFinish(const PKMetricMap& recorded, const PKDataFrameList& frames,
     std::string_view sportGroup, const PKWorkoutTotals& typed)
 {
-    constexpr double rounding = 0.02; // of the distance
     if (isMissingValue(typed.duration) || typed.duration <= 0
         || typed.duration >= valueOf(recorded, Metric::duration))
         return recorded;
@@ -240,14 +239,20 @@ static PKMetricMap measureUntilFinish(const PKMetricMap& recorded, const PKDataF
     const auto offBy = [&](const PKMetricMap& metrics) {
         return std::fabs(valueOf(metrics, Metric::distance) / typed.distance - 1);
     };
-    return offBy(untilFinish) > offBy(recorded) + rounding ? recorded : untilFinish;
+    // A small difference may be a stroll behind the finish. It counts only where she stood for all of the
+    // time that the typed one lacks: then it shows a short stop on the way.
+    const bool mayHaveStrolled = typed.duration < valueOf(recorded, Metric::movingduration);
+    const double tolerance = mayHaveStrolled ? 0.02 : 0; // of the distance
+    return offBy(untilFinish) > offBy(recorded) + tolerance ? recorded : untilFinish;
 }
 
 // A treadmill shows another distance than the watch on her wrist, or the watch dies on the way, and she types
-// what is right. The samples then stand for the whole run or swim, which took as much longer as she says, and
-// each kilometre as much longer as there were fewer. A watch that saw less than half of the way, or went on
-// in the car, says nothing of her pace: she went evenly, as far as anybody knows. The recorded duration and
-// distance stay beside the typed ones.
+// what is right. The samples then stand for the whole run or swim, and each kilometre took as much longer as
+// there were fewer. Where she types more time than was recorded, all of it took longer. Where she types less,
+// she left out her stops first; only below the time in which she moved was she faster.
+//
+// A watch that saw less than half of the way, or went on in the car, says nothing of her pace: she went
+// evenly, as far as anybody knows. The recorded duration and distance stay beside the typed ones.
 static void correctPace(PKMetricMap& metrics, const PKDataFrameList& frames, std::string_view sportGroup,
     const PKWorkoutTotals& typed)
 {
@@ -258,18 +263,23 @@ static void correctPace(PKMetricMap& metrics, const PKDataFrameList& frames, std
         return;
     const PKMetricMap measured = measureUntilFinish(metrics, frames, sportGroup, typed);
     const double recorded = valueOf(measured, Metric::duration);
+    const double moving = std::min(valueOf(measured, Metric::movingduration), recorded);
     const double duration = isPositive(typed.duration) ? typed.duration : recorded;
-    const double longer = duration / recorded;
+    const double kept = std::clamp(duration, moving, recorded); // without the stops that she left out
+    const double longer = duration / kept;
     const double seen = valueOf(measured, Metric::distance) / typed.distance;
     // Half, less a length that was missed: a pool of 50 m is easily taken for one of 25.
     constexpr double leastSeen = 0.45;
     const bool isPaceKnown = seen >= leastSeen && seen <= 1 / leastSeen;
     for (const auto metric : { Metric::tssduration, Metric::movingduration })
-        if (const double seconds = valueOf(measured, metric); seconds > 0)
+        if (const double seconds = std::min(valueOf(measured, metric), kept); seconds > 0)
             metrics[std::string(metric)] = isPaceKnown ? seconds * longer : duration;
     if (!isRun)
         return;
-    double pace = isPaceKnown ? valueOf(measured, Metric::ngp) * seen * longer : 0;
+    // The pace follows from a mean of fourth powers over all of the recorded time, to which stops add
+    // nothing.
+    const double paceWithoutStops = valueOf(measured, Metric::ngp) * std::pow(kept / recorded, 0.25);
+    double pace = isPaceKnown ? paceWithoutStops * seen * longer : 0;
     if (pace <= 0)
         pace = duration / 60 / typed.distance;
     metrics[std::string(Metric::ngp)] = pace;

@@ -296,7 +296,7 @@ TEST(WorkoutRanges, ARecordingOfAPartStandsForTheWhole)
         { "it lost the way before that", 0, 12, 3600, 81 },
         { "it came along in the car", 60, 4, 1200, 27 },
         { "it went on after the finish", 0, 4, 1200, 27 },
-        { "it went on through her stops, which she left out", 12, 8, 1800, 72 },
+        { "she was faster than it says", 12, 8, 1800, 72 },
     };
     for (const auto sport : { Sport::run, Sport::swim })
         for (const Case& test : cases) {
@@ -313,6 +313,40 @@ TEST(WorkoutRanges, ARecordingOfAPartStandsForTheWhole)
             const auto all = workout.entireRange();
             EXPECT_NEAR(all->metricValue(Metric::tss), test.stress, 0.1) << sport << ": " << test.what;
             EXPECT_EQ(all->metricValue(Metric::duration), 2400) << "what was recorded";
+            athlete.removeChildDocument(workout);
+        }
+}
+
+// 10 km in 50 minutes, which is her threshold on foot as well as in the water, with a stop after half of
+// them. The pace of a run is a mean over 30 s, which make the stop a little longer.
+TEST(WorkoutRanges, ATypedTimeLeavesOutTheStopsFirst)
+{
+    DatedAthlete athlete;
+    athlete.values = { { "tpace", 5 }, { "tswimpace", 0.5 } };
+    struct Case {
+        const char* what;
+        size_t stop; // s
+        double typedMinutes, run, swim;
+    };
+    const Case cases[] = {
+        { "without it", 300, 50, 83.1, 83.3 },
+        { "without a short one", 50, 50, 83.1, 83.3 },
+        { "without half of it", 300, 52.5, 85.1, 83.3 },
+        { "she was faster, too", 300, 45, 92.3, 92.6 },
+    };
+    for (const auto sport : { Sport::run, Sport::swim })
+        for (const Case& test : cases) {
+            PKWorkoutDocument workout;
+            athlete.addChildDocument(workout);
+            workout.setSportType(sport);
+            std::vector<double> speed(3000, 12);
+            speed.insert(speed.begin() + 1500, test.stop, 0);
+            ASSERT_TRUE(workout.addDataFrame(makeFrame({ { Channel::speed, speed } })));
+            workout.setCompletedTotals({ .duration = test.typedMinutes * 60, .distance = 10 });
+            workout.updateDocument(nullptr);
+            EXPECT_NEAR(workout.entireRange()->metricValue(Metric::tss),
+                sport == Sport::run ? test.run : test.swim, 0.1)
+                << sport << ": " << test.what;
             athlete.removeChildDocument(workout);
         }
 }

@@ -129,6 +129,25 @@ TEST_F(ShownNumbers, AStrapThatIsPutOnLateLowersNoHeartRate)
     }
 }
 
+// The strap hangs at home, or is felt for a single second.
+TEST_F(ShownNumbers, AStrapThatIsNotWornMakesNoPause)
+{
+    for (const int worn : { 0, 1 }) {
+        fit = {};
+        std::string samples;
+        for (int second = 1; second <= 600; ++second) {
+            const bool isWorn = second <= 300 && second > 300 - worn;
+            fit.record(second, { { FitRecord::heartRate, UInt8, isWorn ? 120. : 255. } });
+            samples += formatString("<sample><timeoffset>%d</timeoffset><hr>%s</hr></sample>", second - 1,
+                isWorn ? "120" : "NaN");
+        }
+        load(fit.finish());
+        EXPECT_EQ(shown("duration"), 600) << worn;
+        load("<pwx><workout><time>2021-09-08T03:10:00</time>" + samples + "</workout></pwx>", "yoga.pwx");
+        EXPECT_EQ(shown("duration"), 600) << worn;
+    }
+}
+
 TEST_F(ShownNumbers, AStretchWithoutPowerHasNoNormalizedPower)
 {
     for (int second = 1; second <= 600; ++second)

@@ -282,6 +282,22 @@ static void dropRareSpeeds(PKDataFrame& frame)
         frame.deleteVector(Channel::speed);
 }
 
+// Drops the channels of a recording in which at most one row has a value, as of a strap that nobody wore. The
+// other rows would pass for a pause, but all rows count where there is no sensor at all.
+static void dropIdleSensors(PKDataFrame& frame)
+{
+    constexpr size_t fewestRows = 10; // of less, one may tell enough
+    const auto recorded = recordedRows(frame);
+    if (recorded.size() < fewestRows || std::ranges::count(recorded, true) > 1)
+        return;
+    std::vector<std::string> idle;
+    for (const auto& [name, vector] : frame.channels())
+        if (isSensorChannel(name))
+            idle.push_back(name);
+    for (const std::string& name : idle)
+        frame.deleteVector(name);
+}
+
 void addRecording(PKWorkoutDocument& document, std::unique_ptr<PKDataFrame> recording, double totalDistance)
 {
     dropIdleHeartRates(*recording);
@@ -289,6 +305,7 @@ void addRecording(PKWorkoutDocument& document, std::unique_ptr<PKDataFrame> reco
     if (!document.findDataFrame(Channel::elapseddistance)) // else another frame has counted it
         mendDistance(*recording, totalDistance);
     dropRareSpeeds(*recording);
+    dropIdleSensors(*recording);
     document.editFrames([&](PKDataFrameList& frames) { (void)frames.addFrame(recording); });
     // On the screen a completed distance hides a measured one.
     const auto frames = document.frames();

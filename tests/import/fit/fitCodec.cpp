@@ -112,6 +112,8 @@ TEST(FitCodec, KeepsToTheFraming)
             { 100, 101, 7 } },
         { "a cut definition behind the ride", unfinished(twoRecords + activity + "\x40\0\0\x14"s), true,
             { 100, 101, 7 } },
+        { "records of an older ride behind it", unfinished(twoRecords + activity + "\0\x66\1\7"s + undefined),
+            false, { 100, 101, 7, 102, 7 } },
         { "a wrong byte in the ride", unfinished(twoRecords + activity), false, { 100, 101, 7 } },
         { "damage in a ride that begins with its activity", unfinished(activity + twoRecords + undefined),
             false, { 7, 100, 101 } },

@@ -134,6 +134,34 @@ private:
     double _distance = noValue, _distanceTime = noValue; // m, s
 };
 
+// Tells by the kinds of the messages so far whether the device is still recording.
+class RideProgress {
+public:
+    void add(uint16_t message)
+    {
+        ++_behindRecord;
+        if (message == FitMessageNumber::record) {
+            ++_records;
+            _behindRecord = 0;
+        } else if (message == FitMessageNumber::activity && !_recordsOfRide) {
+            _recordsOfRide = _records;
+        }
+    }
+    // The message "activity" ends a ride, unless the file begins with it. Records behind it may be those of
+    // an older ride.
+    bool isOver() const { return _recordsOfRide && _records == _recordsOfRide; }
+    bool isRecording() const
+    {
+        constexpr int mostBetween = 3; // messages of other kinds between the records of a watch
+        return _records && _behindRecord <= mostBetween;
+    }
+
+private:
+    size_t _records = 0;
+    size_t _recordsOfRide = 0; // 0 until its end
+    int _behindRecord = 0; // messages
+};
+
 } // namespace
 
 bool hasFitHeader(std::string_view bytes)
@@ -246,10 +274,8 @@ FitDecoder::Ending FitDecoder::decodeRecords(
     uint32_t lastTime = 0;
     Course course;
     ByteCursor cursor(records);
-    constexpr int mostBetween = 3; // messages of other kinds between the records of a watch
-    int behindRecord = mostBetween + 1;
-    enum { BeforeRecords, Recording, Over } part = BeforeRecords; // some files begin with "activity"
-    const auto damaged = [&] { return part == Over ? Ending::Unfinished : Ending::Damaged; };
+    RideProgress progress;
+    const auto damaged = [&] { return progress.isOver() ? Ending::Unfinished : Ending::Damaged; };
     bool isCut = false; // within a message
     while (cursor.remaining()) {
         const auto head = cursor.readNumber<uint8_t>();
@@ -290,16 +316,11 @@ FitDecoder::Ending FitDecoder::decodeRecords(
         if (definition->message == FitMessageNumber::fieldDescription
             || definition->message == FitMessageNumber::developerDataId)
             describeField(message);
-        const bool isRecord = definition->message == FitMessageNumber::record;
-        behindRecord = isRecord ? 0 : behindRecord + 1;
-        if (isRecord)
-            part = Recording;
-        else if (definition->message == FitMessageNumber::activity && part == Recording)
-            part = Over;
+        progress.add(definition->message);
         if (!receive(message))
             return Ending::Stopped;
     }
-    return isCut && (part == Over || behindRecord <= mostBetween) ? Ending::Unfinished : Ending::Complete;
+    return isCut && (progress.isOver() || progress.isRecording()) ? Ending::Unfinished : Ending::Complete;
 }
 
 const FitDefinition* FitDecoder::readDefinition(ByteCursor& cursor, bool hasDeveloperFields)

@@ -244,21 +244,23 @@ bool FitDecoder::decode(const std::function<bool(const FitMessage&)>& receive)
         // A device that ran out of battery never wrote the size and the checksum.
         const bool hasSize = header.dataSize;
         const size_t end = header.size + header.dataSize;
-        const bool isWhole = hasSize && end + checksumSize <= rest.size();
-        const bool isSealed
-            = isWhole && fitChecksum(rest.substr(0, end)) == numberFromBytes<uint16_t>(rest.data() + end);
+        Seal seal = Seal::Missing;
+        if (hasSize && end + checksumSize <= rest.size())
+            seal = fitChecksum(rest.substr(0, end)) == numberFromBytes<uint16_t>(rest.data() + end)
+                ? Seal::Good
+                : Seal::Broken;
         const std::string_view records = rest.substr(header.size, hasSize ? header.dataSize : rest.npos);
-        const Ending ending = decodeRecords(records, isSealed, receive);
+        const Ending ending = decodeRecords(records, seal, receive);
         if (ending == Ending::Stopped || !hasSize)
             return true;
-        if (isWhole && !isSealed && ending != Ending::Unfinished)
+        if (seal == Seal::Broken && ending != Ending::Unfinished)
             _error = "The checksum does not match.";
         else if (ending == Ending::Damaged)
-            _error
-                = isSealed ? "A message has no definition." : "Bytes are missing in the middle of the file.";
+            _error = seal == Seal::Good ? "A message has no definition."
+                                        : "Bytes are missing in the middle of the file.";
         if (!_error.empty())
             return false;
-        if (!isSealed)
+        if (seal != Seal::Good)
             return true;
         rest.remove_prefix(end + checksumSize);
     }
@@ -266,8 +268,9 @@ bool FitDecoder::decode(const std::function<bool(const FitMessage&)>& receive)
 }
 
 FitDecoder::Ending FitDecoder::decodeRecords(
-    std::string_view records, bool isSealed, const std::function<bool(const FitMessage&)>& receive)
+    std::string_view records, Seal seal, const std::function<bool(const FitMessage&)>& receive)
 {
+    const bool isSealed = seal == Seal::Good;
     std::array<const FitDefinition*, 16> slots {};
     _knownDefinitions.clear();
     _developerFields.clear();
@@ -316,7 +319,10 @@ FitDecoder::Ending FitDecoder::decodeRecords(
         if (definition->message == FitMessageNumber::fieldDescription
             || definition->message == FitMessageNumber::developerDataId)
             describeField(message);
+        const bool wasOver = progress.isOver();
         progress.add(definition->message);
+        if (seal == Seal::Broken && wasOver && progress.isOver())
+            continue; // bytes of an older ride, which only look like a message
         if (!receive(message))
             return Ending::Stopped;
     }

@@ -89,9 +89,10 @@ private:
         Damaged, // what follows is no recording
     };
 
-    // A checksum that fits speaks for the bytes. Without one the messages themselves must.
+    // A checksum that fits speaks for the bytes. Else the messages themselves must.
+    enum class Seal { Good, Broken, Missing };
     Ending decodeRecords(
-        std::string_view records, bool isSealed, const std::function<bool(const FitMessage&)>& receive);
+        std::string_view records, Seal, const std::function<bool(const FitMessage&)>& receive);
     const FitDefinition* readDefinition(class ByteCursor&, bool hasDeveloperFields);
     void describeField(const FitMessage&);
 

@@ -1,5 +1,6 @@
 #include "core/app/PKNotices.h"
 #include "platform/shell/commandLine.h"
+#include "platform/shell/PAProgram.h"
 #include "platform/shell/secondStart.h"
 #include "platform/shell/updateCheck.h"
 #include "platform/window/PAWindowState.h"
@@ -80,6 +81,17 @@ TEST(SecondStart, WaitsForAWholeMessageAndHangsUpOnAHugeOne)
     socket.write("\x74\x19\0\0\x01\0\x10\0", 8);
     EXPECT_TRUE(runUntil([&] { return socket.state() == QLocalSocket::UnconnectedState; }));
     EXPECT_THAT(received, ElementsAre("6514 /a|/b"));
+}
+
+TEST(Program, HasABlueIconInAllSizes)
+{
+    PAProgram program(*PAApp::current());
+    for (const int size : { 16, 32, 48, 64, 128, 256 }) {
+        const QImage icon = QApplication::windowIcon().pixmap(size).toImage();
+        ASSERT_EQ(icon.size(), QSize(size, size));
+        const QColor leftOfTheLetter = icon.pixelColor(size / 8, size / 2);
+        EXPECT_GT(leftOfTheLetter.blue(), 200) << size << ": " << leftOfTheLetter.name().toStdString();
+    }
 }
 
 TEST(WindowState, ComesBackOnTheScreen)

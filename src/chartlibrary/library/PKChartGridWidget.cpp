@@ -2,6 +2,7 @@
 
 #include "chartlibrary/library/libraryRules.h"
 #include "core/app/PKApp.h"
+#include "core/graphics/colorConstants.h"
 #include "core/objects/PKClassRegistry.h"
 #include "widgets/contents/PKDrawingContext.h"
 #include "widgets/contents/PKFont.h"
@@ -69,9 +70,8 @@ PKChartGridWidget::PKChartGridWidget(PKCustomWidget* parent)
     , _updatedRibbon(createByName<PKImage>("PAImage"))
 {
     if (_newRibbon && _updatedRibbon) {
-        const PKColor untinted(0, 0, 0, 0);
-        _newRibbon->loadNamedImage("NewChart", untinted);
-        _updatedRibbon->loadNamedImage("ChartUpdated", untinted);
+        _newRibbon->loadNamedImage("NewChart", Colors::clear);
+        _updatedRibbon->loadNamedImage("ChartUpdated", Colors::clear);
     }
     if (auto* peer = nativeWidget()) {
         peer->setRowHeight(2 * rowFont().lineHeight() + pictureSize.height);

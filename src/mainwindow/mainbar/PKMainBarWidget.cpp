@@ -2,6 +2,7 @@
 
 #include "athlete/document/PKAthleteDocument.h"
 #include "core/app/PKNotices.h"
+#include "core/graphics/colorConstants.h"
 #include "mainwindow/lineHeights.h"
 #include "mainwindow/mainbar/PKAthleteInfoWidget.h"
 #include "widgets/contents/PKBevelContent.h"
@@ -44,7 +45,7 @@ PKMainBarWidget::PKMainBarWidget(PKCustomWidget* parent)
     , _splitLeftButton(makeButton("splitleft", "SplitLeft", ButtonStyle::Toggle))
 {
     setRootContent(std::make_unique<PKBevelContent>());
-    _productButton.setImageNamed("branding", PKColor(0, 0, 0, 0));
+    _productButton.setImageNamed("branding", Colors::clear);
     _backButton.setVisible(false);
 }
 

@@ -1,5 +1,6 @@
 #include "online/dialogs/PKAboutDialog.h"
 
+#include "core/graphics/colorConstants.h"
 #include "online/dialogs/dialogParent.h"
 #include "widgets/dialogs/PKDialogFrameBase.h"
 #include "widgets/PKStaticWidget.h"
@@ -39,8 +40,7 @@ const PKActionMap& PKAboutDialog::actionMap() const
 
 void PKAboutDialog::onInitialUpdate(std::string_view)
 {
-    const PKColor noTint { 0, 0, 0, 0 };
-    dynamic_cast<PKStaticWidget&>(*childNamed("icon")).setImageNamed("icon_256x256", noTint);
+    dynamic_cast<PKStaticWidget&>(*childNamed("icon")).setImageNamed("icon_256x256", Colors::clear);
     setTextForName("credits", credits);
 }
 

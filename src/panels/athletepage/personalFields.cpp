@@ -1,6 +1,7 @@
 #include "athlete/library/PKHomeDocument.h"
 #include "charts/PKChartPane.h"
 #include "core/app/PKNotices.h"
+#include "core/graphics/colorConstants.h"
 #include "panels/athletepage/PKAthleteSettingsPage.h"
 #include "panels/athletepage/serviceLinkText.h"
 #include "widgets/dialogs/PKDialogHooks.h"
@@ -42,7 +43,7 @@ void PKAthleteSettingsPage::showPhoto(const std::string& fileName)
         return;
     auto& photo = widgetNamed<PKStaticWidget>("photo");
     if (!exists || !photo.loadImage(path))
-        photo.setImageNamed("zeq4default", { 0, 0, 0, 0 });
+        photo.setImageNamed("zeq4default", Colors::clear);
     photo.cropImageToEllipse(photo.size());
 }
 

@@ -1,5 +1,6 @@
 #include "platform/shell/PAProgram.h"
 
+#include "core/graphics/colorConstants.h"
 #include "mainwindow/import/PKDeviceAgentPage.h"
 #include "online/upgrade/PKUpgradeZEQ3Thread.h"
 #include "platform/app/PAApp.h"
@@ -27,7 +28,7 @@ void endWithoutDisplay(QtMsgType type, const QMessageLogContext&, const QString&
 QIcon programIcon()
 {
     PAImage drawing;
-    drawing.loadNamedImage("icon_256x256", {});
+    drawing.loadNamedImage("icon_256x256", Colors::clear);
     QIcon icon;
     for (const int size : { 16, 32, 48, 64, 128, 256 })
         icon.addPixmap(QPixmap::fromImage(drawing.pixels({ size, size })));

@@ -12,7 +12,8 @@ public:
     virtual float width() const = 0; // pixels
     virtual float height() const = 0;
     virtual std::unique_ptr<PKImage> clone() const = 0;
-    // Every pixel takes the tint and keeps its own alpha; the clear colour leaves the picture as it is.
+    // Every pixel takes the tint and keeps its own alpha. Colors::clear leaves the picture as it is; a colour
+    // that nobody has set is black.
     virtual bool loadNamedImage(std::string_view name, const PKColor& tint) = 0;
     virtual bool load(std::string_view path) = 0;
     virtual void renderContent(PKContent&) = 0;

@@ -21,10 +21,11 @@ bool isElevation(std::string_view channel)
     return channel == "elevation" || channel == "_elevation" || channel == "elevation3";
 }
 
-// Head units write channels for sensors that are not there.
-bool hasAnyValue(const PKVector& channel)
+// Whether a chart can draw anything of the channel. Some hold texts, as that of the strokes does, and head
+// units write channels for sensors that are not there.
+bool hasAnyNumber(const PKVector& channel)
 {
-    return channel.isText() || !channel.firstValid().isMissing(0);
+    return !channel.isText() && !channel.firstValid().isMissing(0);
 }
 
 void setUpChannelAxis(PKYAxisConfig& axis, std::string_view expression)
@@ -72,7 +73,7 @@ PKTagSet PKRideGraphConfig::expressionsFor(const PKDataFrame& frame, std::string
 {
     PKTagSet expressions;
     for (const auto& [name, channel] : frame.channels())
-        if (hasAnyValue(channel))
+        if (hasAnyNumber(channel))
             expressions.insert(expressionFor(name, sportGroup));
     expressions.erase("");
     return expressions;

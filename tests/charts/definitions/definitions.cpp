@@ -279,6 +279,20 @@ TEST(WorkoutLayouts, HaveTheChannelsOfTheWorkoutAndRememberTheOthers)
     EXPECT_TRUE(stacked.isStacked);
 }
 
+TEST(WorkoutLayouts, HaveNoSeriesForTexts)
+{
+    TestLibrary library;
+    PKWorkoutDocument swim;
+    auto frame = std::make_unique<PKDataFrame>();
+    frame->addVector(Channel::elapsedtime, PKVector::makeRange(1, 3, 1));
+    frame->addVector(Channel::strokecount, PKVector::makeFilled(3, 12));
+    frame->addVector(Channel::stroketype, PKVector::makeFilledText(3, "Freestyle"));
+    ASSERT_TRUE(swim.addDataFrame(std::move(frame)));
+    PKWorkoutLanesPanelConfig lanes;
+    lanes.updateFromDocument(&swim);
+    EXPECT_THAT(enabledSeries(lanes), ElementsAre("strokecount HHMMSS NONE"));
+}
+
 TEST(WorkoutLayouts, AnActivityHasFewChannels)
 {
     TestLibrary library;

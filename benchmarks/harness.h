@@ -32,8 +32,10 @@ template <class Data, class... Arguments> Data& makeLasting(Arguments&&... argum
     return *std::make_unique<Data>(std::forward<Arguments>(arguments)...).release();
 }
 
-// Keeps the compiler from dropping work whose result nobody uses.
+// Keeps the compiler from dropping work whose result nobody uses: for all that it knows, somebody reads it
+// through this address. Newer versions of the library warn of a constant value itself.
 template <class Value> void keep(const Value& value)
 {
-    benchmark::DoNotOptimize(value);
+    const void* address = &value;
+    benchmark::DoNotOptimize(address);
 }

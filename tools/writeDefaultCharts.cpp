@@ -27,9 +27,9 @@ std::vector<ChartRow> athleteCharts()
                      "after every two or three. The first bar counts only the days inside the range.",
       .xUnitsKey = "WEEK", .series = {
         { "Bike",  "sum(bikeduration,$W)", "HHMMSS", amber, StackedBars },
-        { "Run",   "sum(runduration,$W)",  "",       green, StackedBars },
+        { "Run",   "sum(if(sport=\"Run\",duration),$W)", "", green, StackedBars },
         { "Swim",  "sum(swimduration,$W)", "",       blue, StackedBars },
-        { "Other", "sum(if(isvalid(bikeduration)+isvalid(runduration)+isvalid(swimduration)=0,duration),$W)",
+        { "Other", "sum(if(isvalid(bikeduration)+isvalid(swimduration)+(sport=\"Run\")=0,duration),$W)",
                                            "",       grey, StackedBars } },
       .rangeMode = RangeMode::Facet },
 
@@ -50,8 +50,8 @@ std::vector<ChartRow> athleteCharts()
       .description = "The fastest running pace for every duration; higher is faster. Where it meets the grey line, the "
                      "range holds the best of the last year. Walks do not count.",
       .xUnitsKey = "HMSSHORT", .series = {
-        { "Best",     "@p:=60/meanmax(if(sport=\"Run\" and $R,runspeed)),if(metric(@p)<12,@p)", "PACEKM", green },
-        { "365 days", "@p:=athleterange(today-364,today,60/meanmax(if(sport=\"Run\" and $R,runspeed))),if(metric(@p)<12,@p)",
+        { "Best",     "@p:=60/meanmax(if(sport=\"Run\" and $D,runspeed)),if(metric(@p)<12,@p)", "PACEKM", green },
+        { "365 days", "@p:=athleterange(today-364,today,60/meanmax(if(sport=\"Run\" and $D,runspeed))),if(metric(@p)<12,@p)",
                                                                                             "",       grey, Thin } } },
 
     { .title = "Swim Pace Curve", .set = Beginner, .tags = {},
@@ -139,7 +139,7 @@ std::vector<ChartRow> athleteCharts()
         { "Time",     "sum(duration,$M)",          "HHMMSS" },
         { "Load",     "sum(tss,$M)",               "TSS" },
         { "Bike",     "sum(bikedistance,$M)",      "KM" },
-        { "Run",      "sum(rundistance,$M)",       "" },
+        { "Run",      "sum(if(sport=\"Run\",distance),$M)", "" },
         { "Swim",     "sum(swimdistance,$M)",      "" },
         { "Climbing", "sum(climbing,$M)",          "METERS" } },
       .type = GraphType::Report, .rangeMode = RangeMode::Facet, .picture = "report" },
@@ -236,7 +236,7 @@ std::vector<ChartRow> workoutCharts()
                      "faster, and where the two lines meet, the run set that best.",
       .xUnitsKey = "HMSSHORT", .series = {
         { "This run",  "60/meanmax(if($R,runspeed))",      "PACEKM", green },
-        { "90 days",   "@sport:=sport,if(meanmax(speed)>0,athleterange(date-89,date,60/meanmax(if(sport=@sport and $R,runspeed))))",
+        { "90 days",   "@sport:=sport,if(meanmax(speed)>0,athleterange(date-89,date,60/meanmax(if(sport=@sport and $D,runspeed))))",
                                                            "",       grey, Thin },
         { "Threshold", "if(isvalid(max(runspeed)),tpace)", "",       blue, Level } } },
 

@@ -335,25 +335,35 @@ TEST_F(DefaultCharts, ThePowerCurveKeepsToTheSportFilter)
     EXPECT_EQ(BuiltChart(*chart, *athlete, { .sports = { "Run" } }).facet().title(), noDataMessage);
 }
 
-// An hour at 12 km/h, three of walking at 3 km/h, and a drive home at 40 km/h.
+// Two hours at 12 km/h, three of walking at 3 km/h, and a drive home at 30 and 60 km/h. The satellites jumped
+// once during the run.
 TEST_F(DefaultCharts, NeitherAWalkNorADrivePassesForARun)
 {
-    const auto add = [&](std::string_view sport, uint32_t minutes, double speed) -> PKWorkoutDocument& {
+    struct Stretch {
+        uint32_t seconds;
+        double speed;
+    };
+    const auto add
+        = [&](std::string_view sport, const std::vector<Stretch>& stretches) -> PKWorkoutDocument& {
         return addWorkout([&](PKWorkoutDocument& workout) {
+            std::vector<double> speeds;
+            for (const Stretch& stretch : stretches)
+                speeds.insert(speeds.end(), stretch.seconds, stretch.speed);
+            const auto count = uint32_t(speeds.size());
             auto frame = std::make_unique<PKDataFrame>();
-            frame->addVector(Channel::elapsedtime, PKVector::makeRange(60, 60 * minutes, 60));
-            frame->addVector(Channel::speed, PKVector::makeFilled(minutes, speed));
-            frame->addVector(Channel::heartrate, PKVector::makeFilled(minutes, 120));
+            frame->addVector(Channel::elapsedtime, PKVector::makeRange(1, count, 1));
+            frame->addVector(Channel::speed, PKVector(std::move(speeds)));
+            frame->addVector(Channel::heartrate, PKVector::makeFilled(count, 120));
             EXPECT_TRUE(workout.addDataFrame(std::move(frame)));
             workout.setSportType(sport);
         });
     };
-    PKWorkoutDocument& run = add(Sport::run, 60, 12);
-    PKWorkoutDocument& walk = add(Sport::walk, 180, 3);
+    PKWorkoutDocument& run = add(Sport::run, { { 10, 50 }, { 7200, 12 } });
+    PKWorkoutDocument& walk = add(Sport::walk, { { 10'800, 3 } });
     const BuiltChart efficiency(*defaultChart("Athlete/Aerobic Efficiency"), *athlete);
     EXPECT_EQ(efficiency.plots().at(2)->samples()->y.minimum, efficiency.plots().at(2)->samples()->y.maximum);
-    for (const auto& [minutes, speed] : { std::pair(180, 3), { 30, 40 } })
-        add(Sport::run, minutes, speed); // as the watch had it
+    add(Sport::run, { { 10'800, 3 } }); // as the watch had it
+    add(Sport::run, { { 1200, 30 }, { 600, 60 } });
     const std::tuple<const char*, PKDocumentBase*, double> cases[]
         = { { "Athlete/Run Pace Curve", athlete, 5 }, { "Workout/Best Pace", &run, 5 },
               { "Workout/Best Pace", &walk, 20 } };
@@ -370,6 +380,30 @@ TEST_F(DefaultCharts, NeitherAWalkNorADrivePassesForARun)
             }
         }
     }
+
+    add(Sport::run, { { 12, 33 } }); // a sprint that was recorded alone
+    const BuiltChart curve(*defaultChart("Athlete/Run Pace Curve"), *athlete);
+    EXPECT_NEAR(curve.plots().at(0)->samples()->y.minimum, 60. / 33, 0.01);
+}
+
+TEST_F(DefaultCharts, OnlyRunsCountAsRunning)
+{
+    const struct {
+        std::string_view sport;
+        double hours, distance;
+    } workouts[] = { { Sport::run, 1, 11 }, { Sport::walk, 2, 8 }, { Sport::roadBike, 3, 90 },
+        { Sport::strength, 0.5, missingValue } };
+    for (const auto& [sport, hours, distance] : workouts)
+        addWorkout([&](PKWorkoutDocument& workout) {
+            workout.setSportType(sport);
+            workout.setCompletedTotals({ .duration = 3600 * hours, .distance = distance });
+        });
+    std::vector<double> tops; // of the bars that stand on each other
+    for (const PKPlotContent* plot : BuiltChart(*defaultChart("Athlete/Weekly Hours"), *athlete).plots())
+        tops.push_back(plot->samples()->y.maximum);
+    EXPECT_THAT(tops, ElementsAre(3 * 3600, 4 * 3600, missingValue, 6.5 * 3600));
+    EXPECT_THAT(BuiltChart(*defaultChart("Athlete/Monthly Totals"), *athlete).report.at(0).text,
+        HasSubstr("\t90.0\t11.0\n"));
 }
 
 // Ten minutes of what the chart is about, and one of what is recorded beside it.

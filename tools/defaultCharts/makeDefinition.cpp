@@ -15,9 +15,14 @@ constexpr std::pair<std::string_view, std::string_view> abbreviations[] = {
     { "$M", "floor(monthval(date))" },
     { "$F", "tl(tss,ctlconstant)" },
     { "$P", "meanmax(bikepower)" },
-    // Drives are recorded as runs. But who runs 100 m in 12 s reaches 33 km/h, and what is left out counts as
-    // a stop. Without metric(...) the limits would be miles an hour for some.
-    { "$R", "metric(runspeed)<36" },
+    // A watch that goes on in the car records a drive as running. $R leaves out the seconds in which nobody
+    // runs, which then count as a stop; $D leaves out the whole drive, whose slow minutes would pass for
+    // running. It is known by its best 20 s, as jumps of the satellites are shorter, and a sprint that was
+    // recorded alone has none. Who runs 100 m in 12 s reaches 33 km/h. Without metric(...) the limit would be
+    // miles an hour for some.
+    { "$D", "$R and count(metric(meanmax(runspeed,20))>$L)=0" },
+    { "$R", "metric(runspeed)<$L" },
+    { "$L", "36" },
     // Watches count lengths that nobody swam.
     { "$S", "(6/metric(meanmax(if(metric(swimspeed)<9,swimspeed))))\"/100m\"" },
     // While she runs, and does not wait at the lights

@@ -236,7 +236,8 @@ void FitConversion::collectLaps()
             if (const auto lap = lapAt(i))
                 _laps.push_back(*lap);
     // One lap that is the whole workout says nothing new.
-    if (_laps.size() == 1 && std::fabs(_laps.front().duration - _data.sessionElapsedTime) <= 1)
+    const double session = _data.sessionElapsedTime;
+    if (_laps.size() == 1 && session > 0 && _laps.front().duration >= session - 1)
         _laps.clear();
     if (!_laps.empty())
         closeLapGaps();

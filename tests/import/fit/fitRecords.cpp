@@ -189,9 +189,11 @@ TEST(FitRecords, LapsHoldTheirPausesWhateverTheirMakerTells)
         int maker;
         std::vector<Lap> laps;
         std::vector<NamedRange> ranges;
+        double session = 100;
     };
     const Case cases[] = {
         { "nobody pressed a button", karoo, { { 0, 80, 100 } }, {} },
+        { "nor does the session count the pause", karoo, { { 0, 80, 100 } }, {}, 80 },
         { "she did", karoo, { { 0, 50, 70 }, { 70, 30, 100 } }, { { "Lap 1", 0, 70 }, { "Lap 2", 70, 30 } } },
         { "the timestamp is the start of the ride", karoo, { { 0, 70, 0 }, { 70, 30, 0 } },
             { { "Lap 1", 0, 70 }, { "Lap 2", 70, 30 } } },
@@ -201,7 +203,7 @@ TEST(FitRecords, LapsHoldTheirPausesWhateverTheirMakerTells)
             { { "Lap 1", 0, 70 }, { "Lap 2", 70, 30 } } },
         { "neither start nor end", another, { { untold, 70, untold }, { untold, 30, untold } }, {} },
     };
-    for (const auto& [what, maker, laps, ranges] : cases) {
+    for (const auto& [what, maker, laps, ranges, session] : cases) {
         FitRecording ride;
         ride.fileId(maker, 1, 1);
         ride.timer(0, 0);
@@ -215,7 +217,7 @@ TEST(FitRecords, LapsHoldTheirPausesWhateverTheirMakerTells)
                     fields.emplace_back(field, UInt32, ride.start + second);
             ride.add(FitMessageNumber::lap, fields);
         }
-        ride.session(100);
+        ride.session(session);
         PKWorkoutDocument workout;
         ASSERT_TRUE(loadFit(workout, ride.finish()));
         EXPECT_EQ(lapsOf(workout), ranges) << what;

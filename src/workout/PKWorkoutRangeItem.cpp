@@ -239,8 +239,9 @@ static PKMetricMap measureUntilFinish(const PKMetricMap& recorded, const PKDataF
     const auto offBy = [&](const PKMetricMap& metrics) {
         return std::fabs(valueOf(metrics, Metric::distance) / typed.distance - 1);
     };
-    // A small difference may be a stroll behind the finish. It counts only where she stood for all of the
-    // time that the typed one lacks: then it shows a short stop on the way.
+    // Where she may have strolled behind the finish, only a clear difference tells, as watches measure a
+    // little too much or too little. Where she stood for all of the time that the typed one lacks, any does:
+    // she went on after that stop.
     const bool mayHaveStrolled = typed.duration < valueOf(recorded, Metric::movingduration);
     const double tolerance = mayHaveStrolled ? 0.02 : 0; // of the distance
     return offBy(untilFinish) > offBy(recorded) + tolerance ? recorded : untilFinish;

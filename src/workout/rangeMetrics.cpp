@@ -10,8 +10,6 @@
 
 namespace {
 
-constexpr double standingOnLand = 1; // km/h
-
 bool isNear0(double value)
 {
     return std::fabs(value) < 1e-9;
@@ -140,15 +138,20 @@ double recordedDuration(const PKDataFrameList& frames, const Stretch& stretch)
     return exists ? total : missingValue;
 }
 
+// Whether a recording tells when she moved. A speed that stays 0 comes from a sensor that is not there.
+bool knowsMovement(const PKDataFrameList& recording)
+{
+    const PKDataFrame* speeds = findRecorded(recording, Channel::speed);
+    return speeds && speeds->maximumOfChannel(Channel::speed).valueAt(0) > standingOnLand;
+}
+
 // The time of a ride that counts for its stress. Where the power meter says nothing, only time in which she
 // moved does: a watch that is stopped long after the trainer was switched off has recorded her pulse until
-// then. But power meters also die on the way, so all of it counts where no speed is known.
+// then. But power meters also die on the way, so all of it counts where nothing tells when she moved.
 double ridingTime(
     const PKDataFrameList& frames, const PKDataFrameList& moving, const Stretch& stretch, double duration)
 {
-    const PKDataFrame* speeds = findRecorded(moving, Channel::speed);
-    if (!findRecorded(moving, Channel::power) || !speeds
-        || speeds->maximumOfChannel(Channel::speed).valueAt(0) <= standingOnLand)
+    if (!findRecorded(moving, Channel::power) || !knowsMovement(moving))
         return duration;
     std::vector<double> ends, seconds;
     forEachRecordedRow(frames, stretch, [&](double end, double length) {
@@ -163,10 +166,18 @@ double ridingTime(
         return values;
     };
     const auto power = valuesOf(Channel::power), speed = valuesOf(Channel::speed);
-    double total = 0;
-    for (size_t row = 0; row < seconds.size(); ++row)
-        if (!isMissingValue(power[row]) || (!isMissingValue(speed[row]) && speed[row] > standingOnLand))
-            total += seconds[row];
+    // Some apps write power and speed in every few samples only, and a trainer may lose its connection. Where
+    // neither is told for less than a minute, she rode on.
+    constexpr double longestSilence = 60; // s
+    double total = 0, sinceLastValue = 0;
+    for (size_t row = 0; row < seconds.size(); ++row) {
+        const bool hasPower = !isMissingValue(power[row]), hasSpeed = !isMissingValue(speed[row]);
+        sinceLastValue += seconds[row];
+        if (hasPower || (hasSpeed && speed[row] > standingOnLand))
+            total += sinceLastValue <= longestSilence ? sinceLastValue : seconds[row];
+        if (hasPower || hasSpeed)
+            sinceLastValue = 0;
+    }
     return total;
 }
 

@@ -197,8 +197,6 @@ void LandRows::mendFalseStops()
     }
 }
 
-constexpr double standing = 1; // km/h
-
 // A way that stands and then jumps was counted late, and belongs to all that time but the rows in which the
 // device told that she stood.
 static void spreadJumps(std::vector<double>& speeds, const std::vector<double>& told,
@@ -206,7 +204,7 @@ static void spreadJumps(std::vector<double>& speeds, const std::vector<double>& 
 {
     double seconds = 0;
     for (size_t row = 0, first = 0; row < speeds.size(); ++row) {
-        if (told[row] > standing)
+        if (told[row] > standingOnLand)
             seconds += durations[row];
         if (speeds[row] == 0)
             continue;
@@ -229,7 +227,8 @@ void LandRows::mendLongRows()
     for (size_t row = 0; row < _speeds.size(); ++row)
         // Most long rows without a speed are pauses, which leave no way behind.
         if (_durations[row] > longestStep
-            && (isMissingValue(_speeds[row]) ? way.deltaAt(uint32_t(row)) > 0 : _speeds[row] > standing))
+            && (isMissingValue(_speeds[row]) ? way.deltaAt(uint32_t(row)) > 0
+                                             : _speeds[row] > standingOnLand))
             longRows.push_back(row);
     if (longRows.empty())
         return;

@@ -106,3 +106,23 @@ TEST(WorkoutMetrics, WhatFollowsARideIsNoRiding)
         athlete.removeChildDocument(workout);
     }
 }
+
+// An hour at 250 W, of which only the last seconds of each minute tell power and speed.
+TEST(WorkoutMetrics, ARideGoesOnWhileTheTrainerIsSilent)
+{
+    std::vector<double> power(3600, missingValue), speed = power;
+    for (size_t row = 0; row < power.size(); ++row)
+        if (row % 60 >= 50) {
+            power[row] = 250;
+            speed[row] = 30;
+        }
+    DatedAthlete athlete;
+    athlete.values["sftp"] = 250;
+    PKWorkoutDocument workout;
+    athlete.addChildDocument(workout);
+    workout.setSportType(Sport::roadBike);
+    ASSERT_TRUE(workout.addDataFrame(makeFrame({ { Channel::power, power }, { Channel::speed, speed },
+        { Channel::heartrate, std::vector<double>(3600, 140) } })));
+    workout.updateDocument(nullptr);
+    EXPECT_NEAR(workout.entireRange()->metricValue(Metric::tss), 100, 1e-6);
+}

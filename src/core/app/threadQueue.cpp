@@ -1,26 +1,32 @@
 #include "core/app/PKApp.h"
+#include "core/objects/PKClassRegistry.h"
 
 #include <algorithm>
+#include <ranges>
 
 namespace {
 struct JobKind {
     std::string_view className;
     int priority; // the highest of those waiting runs next
+    bool waitsOnce = false; // one that waits does the work of all
+    bool isResumable = false; // another one goes on where it was asked to quit
 };
+// A ride that somebody brings in shows at once, and is not forgotten if she quits soon afterwards. So the
+// scan, which may measure a library for minutes, comes behind copies and imports, and a copy does not wait
+// for the end of a scan or an import: it asks for it, and another of that kind goes on later.
 constexpr JobKind jobKinds[] = {
     { "PKUpgradeZEQ3Thread", 5 },
     { "PKCopyFilesThread", 4 },
-    { "PAScanFilesThread", 3 },
-    { "PAImportFilesThread", 2 },
-    { "PACobaltMeadowsThread", 1 },
+    { "PAImportFilesThread", 3, true, true },
+    { "PAScanFilesThread", 2, true, true },
+    { "PACobaltMeadowsThread", 1, true },
 };
+constexpr JobKind otherKind { {}, 0 };
 
-int priority(const PKThread& thread)
+const JobKind& kindOf(const PKThread& thread)
 {
-    const auto name = objectClassName(thread);
-    auto kind = std::find_if(std::begin(jobKinds), std::end(jobKinds),
-        [&](const JobKind& candidate) { return candidate.className == name; });
-    return kind != std::end(jobKinds) ? kind->priority : 0;
+    const auto* kind = std::ranges::find(jobKinds, objectClassName(thread), &JobKind::className);
+    return kind != std::end(jobKinds) ? *kind : otherKind;
 }
 
 class Errand final : public PKThread {
@@ -41,28 +47,28 @@ void PKApp::queueThread(std::unique_ptr<PKThread> thread)
 {
     if (!thread)
         return;
-    const auto className = objectClassName(*thread);
-    const bool replacesRunning = className == "PAScanFilesThread" || className == "PAImportFilesThread";
-    const bool waitsOnce = replacesRunning || className == "PACobaltMeadowsThread";
-
     PKUniqueLock lock("PKApp::queueThread", &_threadMutex);
     if (_threadsReleased)
         return;
-    auto isSameKind = [&](const auto& other) { return objectClassName(*other) == className; };
-    auto firstWaiting = _threadQueue.begin();
-    if (waitsOnce && firstWaiting != _threadQueue.end() && isSameKind(*firstWaiting)) {
-        // The job that runs has passed some folders or athletes already; the new one looks at everything
-        // again.
-        if (replacesRunning)
-            (*firstWaiting)->requestQuit();
-        ++firstWaiting;
+    const auto append = [this](std::unique_ptr<PKThread> job) {
+        const JobKind& kind = kindOf(*job);
+        const auto isSameKind = [&](const auto& other) { return &kindOf(*other) == &kind; };
+        // The one that runs has passed some folders or athletes already.
+        if (!kind.waitsOnce || std::ranges::none_of(_threadQueue | std::views::drop(1), isSameKind))
+            _threadQueue.emplace_back(job.release());
+    };
+    if (!_threadQueue.empty()) {
+        PKThread& running = *_threadQueue.front();
+        const JobKind &kind = kindOf(*thread), &runningKind = kindOf(running);
+        const bool isCopy = kind.className == "PKCopyFilesThread";
+        // One that has been asked to quit has its successor, or shall have none.
+        if (runningKind.isResumable && (isCopy || &kind == &runningKind) && !running.shouldQuit()) {
+            running.requestQuit();
+            if (auto successor = isCopy ? createByName<PKThread>(runningKind.className) : nullptr)
+                append(std::move(successor));
+        }
     }
-    if (waitsOnce && std::any_of(firstWaiting, _threadQueue.end(), isSameKind))
-        return;
-    if (className == "PKCopyFilesThread" && !_threadQueue.empty()
-        && objectClassName(*_threadQueue.front()) == "PAImportFilesThread")
-        _threadQueue.front()->requestQuit();
-    _threadQueue.emplace_back(thread.release());
+    append(std::move(thread));
     if (_threadQueue.size() == 1)
         _threadQueue.front()->start();
 }
@@ -83,7 +89,7 @@ void PKApp::startFrontThread()
     if (_threadQueue.empty())
         return;
     auto next = std::max_element(_threadQueue.begin(), _threadQueue.end(),
-        [](const auto& a, const auto& b) { return priority(*a) < priority(*b); });
+        [](const auto& a, const auto& b) { return kindOf(*a).priority < kindOf(*b).priority; });
     std::rotate(_threadQueue.begin(), next, next + 1);
     _threadQueue.front()->start();
 }

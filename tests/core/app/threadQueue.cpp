@@ -1,4 +1,5 @@
 #include "core/app/PKApp.h"
+#include "core/objects/PKClassRegistry.h"
 #include "support/waitUntil.h"
 
 #include <gtest/gtest.h>
@@ -12,59 +13,47 @@ struct Record {
     std::atomic<bool> firstAskedToQuit { false };
 };
 
+Record* record = nullptr; // of the test that runs
+
 class Job : public PKThread {
 public:
-    explicit Job(Record& record)
+    Job()
         : PKThread("job")
-        , _record(record)
     {
     }
     void run() override
     {
-        std::unique_lock lock(_record.mutex);
-        _record.started.push_back(objectClassName(*this));
-        const bool isFirst = _record.started.size() == 1;
+        std::unique_lock lock(record->mutex);
+        record->started.push_back(objectClassName(*this));
+        const bool isFirst = record->started.size() == 1;
         lock.unlock();
         if (isFirst) {
-            waitUntil([&] { return _record.open.load(); });
-            _record.firstAskedToQuit = shouldQuit();
+            waitUntil([] { return record->open.load(); });
+            record->firstAskedToQuit = shouldQuit();
         }
     }
-
-private:
-    Record& _record;
 };
 
 // The queue tells jobs by the names of their classes.
-struct PKUpgradeZEQ3Thread : Job {
-    using Job::Job;
-};
-struct PKCopyFilesThread : Job {
-    using Job::Job;
-};
-struct PAScanFilesThread : Job {
-    using Job::Job;
-};
-struct PAImportFilesThread : Job {
-    using Job::Job;
-};
-struct PACobaltMeadowsThread : Job {
-    using Job::Job;
-};
+struct PKUpgradeZEQ3Thread : Job { };
+struct PKCopyFilesThread : Job { };
+struct PAScanFilesThread : Job { };
+struct PAImportFilesThread : Job { };
+struct PACobaltMeadowsThread : Job { };
 
-std::unique_ptr<PKThread> makeJob(std::string_view kind, Record& record)
+std::unique_ptr<PKThread> makeJob(std::string_view kind)
 {
     if (kind == "upgrade")
-        return std::make_unique<PKUpgradeZEQ3Thread>(record);
+        return std::make_unique<PKUpgradeZEQ3Thread>();
     if (kind == "copy")
-        return std::make_unique<PKCopyFilesThread>(record);
+        return std::make_unique<PKCopyFilesThread>();
     if (kind == "scan")
-        return std::make_unique<PAScanFilesThread>(record);
+        return std::make_unique<PAScanFilesThread>();
     if (kind == "import")
-        return std::make_unique<PAImportFilesThread>(record);
+        return std::make_unique<PAImportFilesThread>();
     if (kind == "sync")
-        return std::make_unique<PACobaltMeadowsThread>(record);
-    return std::make_unique<Job>(record);
+        return std::make_unique<PACobaltMeadowsThread>();
+    return std::make_unique<Job>();
 }
 
 bool queueIsEmpty()
@@ -80,27 +69,47 @@ TEST(ThreadQueue, OrderDuplicatesAndEarlyEnds)
         Names started;
         bool firstAskedToQuit;
     };
-    const Names upgrade { "PKUpgradeZEQ3Thread" };
+    registerClass<PAScanFilesThread>("PAScanFilesThread");
+    registerClass<PAImportFilesThread>("PAImportFilesThread");
     const Case cases[] = {
         { { "import", "import", "copy" },
             { "PAImportFilesThread", "PKCopyFilesThread", "PAImportFilesThread" }, true },
+        { { "import", "copy" }, { "PAImportFilesThread", "PKCopyFilesThread", "PAImportFilesThread" }, true },
+        { { "scan", "import", "copy", "copy" },
+            { "PAScanFilesThread", "PKCopyFilesThread", "PKCopyFilesThread", "PAImportFilesThread",
+                "PAScanFilesThread" },
+            true },
         { { "scan", "scan", "scan" }, { "PAScanFilesThread", "PAScanFilesThread" }, true },
         { { "copy", "scan", "scan" }, { "PKCopyFilesThread", "PAScanFilesThread" }, false },
         { { "sync", "sync", "sync" }, { "PACobaltMeadowsThread", "PACobaltMeadowsThread" }, false },
         { { "copy", "other", "sync", "import", "scan", "copy", "upgrade" },
-            { "PKCopyFilesThread", "PKUpgradeZEQ3Thread", "PKCopyFilesThread", "PAScanFilesThread",
-                "PAImportFilesThread", "PACobaltMeadowsThread", "Job" },
+            { "PKCopyFilesThread", "PKUpgradeZEQ3Thread", "PKCopyFilesThread", "PAImportFilesThread",
+                "PAScanFilesThread", "PACobaltMeadowsThread", "Job" },
             false },
     };
     for (const auto& [queued, started, firstAskedToQuit] : cases) {
-        Record record;
+        Record ofThis;
+        record = &ofThis;
         for (const auto& kind : queued)
-            PKApp::current()->queueThread(makeJob(kind, record));
-        record.open = true;
+            PKApp::current()->queueThread(makeJob(kind));
+        record->open = true;
         ASSERT_TRUE(queueIsEmpty());
-        EXPECT_EQ(record.started, started);
-        EXPECT_EQ(record.firstAskedToQuit, firstAskedToQuit) << queued[0] << ' ' << queued[1];
+        EXPECT_EQ(record->started, started);
+        EXPECT_EQ(record->firstAskedToQuit, firstAskedToQuit) << queued[0] << ' ' << queued[1];
     }
+}
+
+TEST(ThreadQueue, NoCopyBringsBackAScanThatWasStopped)
+{
+    registerClass<PAScanFilesThread>("PAScanFilesThread");
+    Record ofThis;
+    record = &ofThis;
+    PKApp::current()->queueThread(makeJob("scan"));
+    PKApp::current()->quitBackgroundThreads();
+    PKApp::current()->queueThread(makeJob("copy"));
+    record->open = true;
+    ASSERT_TRUE(queueIsEmpty());
+    EXPECT_EQ(record->started, (std::vector<std::string> { "PAScanFilesThread", "PKCopyFilesThread" }));
 }
 
 TEST(ThreadQueue, AJobThatFailsDoesNotHoldUpTheNext)
@@ -108,12 +117,13 @@ TEST(ThreadQueue, AJobThatFailsDoesNotHoldUpTheNext)
     struct Failing : PKThread {
         void run() override { throw 1; }
     };
-    Record record;
-    record.open = true;
+    Record ofThis;
+    record = &ofThis;
+    record->open = true;
     PKApp::current()->queueThread(std::make_unique<Failing>());
-    PKApp::current()->queueThread(makeJob("scan", record));
+    PKApp::current()->queueThread(makeJob("scan"));
     ASSERT_TRUE(queueIsEmpty());
-    EXPECT_EQ(record.started.size(), 1u);
+    EXPECT_EQ(record->started.size(), 1u);
 }
 
 } // namespace

@@ -1,6 +1,7 @@
 #include "core/objects/PAMutex.h"
 
 #include "core/app/PKApp.h"
+#include "core/objects/sanitizedLocks.h"
 
 #include <algorithm>
 
@@ -52,8 +53,11 @@ bool isThreadOfWindow()
 PAMutex::~PAMutex()
 {
     // Readers wake those who wait only when a writer does.
-    if (_state.load(std::memory_order_acquire) & readers)
+    if (_state.load(std::memory_order_acquire) & readers) {
         lockExclusive({});
+        unlock({});
+    }
+    tellDestruction(this);
 }
 
 bool PAMutex::lockExclusive(const char*)
@@ -63,6 +67,7 @@ bool PAMutex::lockExclusive(const char*)
         ++_depth;
         return true;
     }
+    const TellTaking taking(this, LockMode::Exclusive);
     uint32_t state = 0;
     if (!_state.compare_exchange_strong(state, writerHolds, std::memory_order_acquire)) {
         // From here on new readers wait; those present finish.
@@ -91,11 +96,12 @@ bool PAMutex::lockShared(const char*)
         ++_depth;
         return true;
     }
+    const bool entersAgain = sharedHolds.mayContain(this);
+    const TellTaking taking(this, entersAgain ? LockMode::SharedAgain : LockMode::Shared);
     bool isWaitingWindow = false; // as the state tells the writers
     uint32_t state = _state.load(std::memory_order_relaxed);
     while (true) {
-        const bool passesWriters
-            = sharedHolds.mayContain(this) || (isWaitingWindow && (state & windowIsNext));
+        const bool passesWriters = entersAgain || (isWaitingWindow && (state & windowIsNext));
         if (!(state & writerHolds) && (!(state & waitingWriters) || passesWriters)) {
             const uint32_t others = isWaitingWindow ? state & ~(windowLetsOneWriterGo | windowIsNext) : state;
             if (_state.compare_exchange_weak(state, others + oneReader, std::memory_order_acquire)) {
@@ -119,11 +125,13 @@ void PAMutex::unlock(const char*)
     if (_owner.load(std::memory_order_relaxed) == std::this_thread::get_id()) {
         if (--_depth)
             return;
+        const TellRelease release(this, LockMode::Exclusive);
         _owner.store({}, std::memory_order_relaxed);
         _state.fetch_sub(writerHolds, std::memory_order_release);
         _state.notify_all();
         return;
     }
+    const TellRelease release(this, LockMode::Shared);
     sharedHolds.remove(this);
     const uint32_t state = _state.fetch_sub(oneReader, std::memory_order_release);
     if ((state & waitingWriters) && (state & readers) == oneReader)

@@ -4,6 +4,7 @@
 
 #include <deque>
 #include <future>
+#include <optional>
 
 using namespace std::chrono_literals;
 
@@ -148,5 +149,62 @@ TEST(Mutex, ManyReadersAndWritersSeeWholeStates)
     EXPECT_EQ(first, 10000);
     EXPECT_EQ(torn, 0);
 }
+
+#ifdef __SANITIZE_THREAD__
+
+void takeBoth(PAMutex& outer, PAMutex& inner)
+{
+    PKUniqueLock outerLock("test", &outer);
+    PKSharedLock innerLock("test", &inner);
+}
+
+TEST(MutexDeathTest, TheSanitizerReportsTwoThatAreTakenInBothOrders)
+{
+    // It no longer watches a process that was forked while several threads ran.
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    const auto takeInBothOrders = [] {
+        PAMutex first("first"), second("second");
+        takeBoth(first, second);
+        takeBoth(second, first);
+        std::exit(0);
+    };
+    EXPECT_EXIT(takeInBothOrders(), testing::ExitedWithCode(66), "lock-order-inversion");
+}
+
+// A report would end the test.
+TEST(Mutex, TheSanitizerReportsNoOrderThatCannotBlock)
+{
+    PAMutex first("first"), second("second"), third("third");
+    {
+        PKSharedLock firstLock("test", &first);
+        PKSharedLock secondLock("test", &second);
+        PKSharedLock firstAgain("test", &first);
+    }
+    takeBoth(first, third);
+    takeBoth(third, second);
+
+    std::optional<PAMutex> mutex(std::in_place, "old");
+    takeBoth(*mutex, first);
+    mutex.emplace("new, at the same address");
+    takeBoth(first, *mutex);
+}
+
+// Only the mutex itself puts the reader before the destruction.
+TEST(Mutex, TheSanitizerSeesThatDestructionFollowsTheReaders)
+{
+    std::optional<PAMutex> mutex(std::in_place, "test");
+    std::atomic<bool> hasRead { false };
+    Attempt reader([&, held = &*mutex] {
+        {
+            PKSharedLock lock("test", held);
+        }
+        hasRead.store(true, std::memory_order_relaxed);
+    });
+    while (!hasRead.load(std::memory_order_relaxed))
+        std::this_thread::yield();
+    mutex.reset();
+}
+
+#endif
 
 } // namespace

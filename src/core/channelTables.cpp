@@ -147,7 +147,7 @@ struct ValidRange {
     double maximum;
 };
 
-// What the sensors can mean; anything beyond is a fault of the recording.
+// What sensors can measure; anything beyond is a fault of the recording.
 constexpr ValidRange validRanges[] = {
     { Channel::power, 0, 4094 },
     { Channel::heartrate, 0, 254 },
@@ -255,7 +255,7 @@ std::string channelDisplayName(std::string_view channel)
     return std::string(row == std::end(displayNames) ? channel : row->displayName);
 }
 
-// Every look-up in a frame asks for kinds, mostly for "x", "y" and "unitsy": their first letter says enough.
+// The first letters of ranked channels. They settle most look-ups in a frame: for "x", "y" and "unitsy".
 constexpr auto rankedInitials = [] {
     std::array<bool, 256> initials {};
     for (const auto& [prefix, rank] : channelRanks)

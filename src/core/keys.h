@@ -303,7 +303,7 @@ inline constexpr std::string_view transient = "\ttransient";
 
 inline constexpr std::string_view entireWorkoutName = "Entire Workout";
 
-// They begin with a tab, so that no tag of a user's can be one of them.
+// The program's own tags begin with a tab, so that no user's tag equals one.
 namespace RangeTag {
 inline constexpr std::string_view transient = "\ttransient";
 inline constexpr std::string_view user = "\tuser";

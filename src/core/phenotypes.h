@@ -3,7 +3,7 @@
 #include <iterator>
 #include <string_view>
 
-// What a rider's power curve makes him; the numbers are the values of the "PHENOTYPE" units.
+// The kind of rider, by the power curve; the numbers are the values of the "PHENOTYPE" units.
 enum class Phenotype : unsigned { None = 0, AllRounder = 1, Sprinter = 2, TTer = 3, Pursuiter = 4 };
 
 constexpr std::string_view phenotypeName(unsigned phenotype)

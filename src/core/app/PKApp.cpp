@@ -57,7 +57,8 @@ void PKApp::openServiceHelp(std::string_view)
     openUrl("file://" + joinPath(programDataFolder(), "Documentation/CobaltMeadows.html"));
 }
 
-// An athlete's file is named after her folder. A file in the import folder says in its own name whose it is.
+// The document of the athlete whose file this is. It is named after her folder; a file in the import folder
+// has her name in its own.
 std::string PKApp::athleteDocumentPath(std::string_view path) const
 {
     if (!_settingsDocument || !_settingsDocument->isInDataStore(path))
@@ -94,5 +95,5 @@ void PKApp::showError(std::string_view text)
 int PKApp::alert(std::string_view title, std::string_view text, std::string_view buttons)
 {
     std::fprintf(stderr, "%.*s: %.*s\n", int(title.size()), title.data(), int(text.size()), text.data());
-    return int(std::ranges::count(buttons, '|')); // the last one changes least
+    return int(std::ranges::count(buttons, '|')); // the last button changes least
 }

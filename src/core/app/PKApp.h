@@ -56,7 +56,7 @@ class PKApp : public PKActionTarget {
 public:
     PKApp();
     ~PKApp() override;
-    // Null before the first one has initialised and after it has gone.
+    // Null before an application is initialised, and after it has gone.
     static PKApp* current();
     virtual void initialize();
 
@@ -72,13 +72,13 @@ public:
     void closeSettingsDocument();
     PKSettingsDocumentBase* settingsBase() const { return _settingsDocument; }
     PKHomeDocumentBase* homeBase() const { return _homeDocument; }
-    // The same two with their own classes; defined in the athlete room, which knows these.
+    // The same documents, defined in the athlete room, which knows their classes.
     PKSettingsDocument* settingsDocument() const;
     PKHomeDocument* homeDocument() const;
 
     // The queue of long jobs: one runs at a time (threadQueue.cpp)
     void queueThread(std::unique_ptr<PKThread>);
-    void threadFinished(PKThread*); // starts the next one; a body may leave the call to its thread
+    void threadFinished(PKThread*); // starts the next job; bodies need not call it, their threads do
     bool hasQueuedThreads() const;
     // A short errand beside the queue, a download for instance. The exit asks it to quit and waits for it.
     void runInBackground(std::string_view name, std::function<void(PKThread&)> body);
@@ -112,8 +112,8 @@ public:
     const PKFont* standardFont() const { return font(100, false, false, false); }
     virtual void showNativeColors() { }
 
-    // Documents, by path and handle (documents.cpp; the store is the platform's)
-    // On failure the handle holds the reason, if there is one to tell.
+    // Documents, by path and handle (the store is in src/platform/documents)
+    // On failure the handle holds the reason, if there is one.
     virtual PKDocumentBase* openDocument(std::string_view path, std::string& handle, const PKOpener& = {})
         = 0;
     virtual PKDocumentBase* newDocument(std::string_view extension)
@@ -122,8 +122,8 @@ public:
     virtual PKDocumentBase* findOpenDocument(std::string_view path) const = 0;
     virtual std::vector<PKDocumentBase*> openDocuments() const = 0; // settings, home, athletes, workouts
     virtual bool hasPendingSaves() const = 0; // of documents of every kind
-    // For the exit: waits for the saves that run, tries again what failed, and keeps copies in the data
-    // folder of what still fails. Afterwards every change is on the disk or reported lost.
+    // For the exit: waits for running saves, tries failed ones again, and keeps copies in the data folder of
+    // what still fails. Afterwards every change is on the disk or reported lost.
     virtual void finishSaves() = 0;
     std::string athleteDocumentPath(std::string_view path) const;
     std::string homeFilePath(const PKSettingsDocumentBase&) const;
@@ -152,7 +152,7 @@ public:
     virtual bool isMissing(std::string_view path) const = 0;
     virtual std::vector<PKFileAttributes> listFolder(std::string_view folder, std::string_view extension,
         unsigned depth, ListKinds, const PKThread* = nullptr) const = 0;
-    // False for a folder that lets nobody in, which lists as an empty one.
+    // False for an unreadable folder, which listFolder takes for an empty one.
     virtual bool canListFolder(std::string_view folder, std::string& error) const = 0;
     [[nodiscard]] virtual bool makeFolder(std::string_view path, std::string& error) const = 0;
     [[nodiscard]] virtual bool copyFile(
@@ -189,7 +189,7 @@ public:
     virtual std::string shortTimeText(const PKTime&) const = 0;
     virtual std::string dayName(const PKDate&, bool abbreviated) const = 0;
     virtual std::string monthName(const PKDate&, bool abbreviated) const = 0;
-    virtual PKDate parseDate(std::string_view text) const = 0; // 1901-01-01 when it is none
+    virtual PKDate parseDate(std::string_view text) const = 0; // 1901-01-01 for other texts
     std::string formatDateTime(const PKDateTime&) const;
     virtual double parseLocalDouble(std::string_view text) const = 0;
     virtual std::string formatNumber(
@@ -232,7 +232,7 @@ public:
     virtual void startThread(void (*entry)(void*), void* argument) = 0;
     virtual bool isMainThread() const = 0;
     virtual void sleepSeconds(float seconds) const = 0;
-    // On the main thread timers and posted calls go on meanwhile; what the user does waits.
+    // On the main thread timers and posted calls go on meanwhile; clicks and keys wait.
     virtual void waitSeconds(float seconds) const = 0;
     // Queues a call for the main thread, from any thread. Calls still waiting when the application goes are
     // dropped.
@@ -294,7 +294,7 @@ public:
     virtual void newMainWindow() { }
     virtual void refreshAllViews() { }
     virtual void wakeMainWindow() { }
-    virtual bool isDialogOpen() const { return false; } // one that the rest of the program waits for
+    virtual bool isDialogOpen() const { return false; } // a modal one
     virtual void checkForUpdatesWithUI() { }
     virtual void quitApplication() {
     } // commits what is being typed; the program ends when the caller returns
@@ -307,8 +307,8 @@ public:
     const PKActionMap& actionMap() const override;
 
 protected:
-    // Asks every background thread to quit and takes no new job. The subclass calls this first of all, then
-    // waits for the threads while everything they use is still there.
+    // Asks every background thread to quit and takes no new job. The subclass calls this first, then waits
+    // for the threads while everything they use is still there.
     void releaseThreads();
 
 private:

@@ -24,7 +24,7 @@ struct PKPowerZones {
 
 // What the core asks of higher rooms. Each fills in its part at start-up; what nobody filled in is skipped.
 struct PKCoreHooks {
-    // By lower-case file extension: the start of the workout in a file.
+    // Find out when the workout in a file began; by lower-case file extension.
     std::map<std::string, std::function<bool(PKReader&, PKDateTime&)>, std::less<>> workoutDateSniffers;
     // "Ann_Smith_2018_04_27_10_30" gives the name and the moment.
     std::function<bool(std::string_view fileName, std::string& name, PKDateTime&)> parseWorkoutFileName;
@@ -34,11 +34,11 @@ struct PKCoreHooks {
         runDeviceImportPage;
     // Writes an athlete's training levels to her device.
     std::function<std::unique_ptr<PKThread>(std::string_view athleteUniqueName)> makeDeviceLevelsThread;
-    // Writes them where the device looks for new settings. False with the reason.
+    // Writes the levels where the device looks for new settings. False with the reason.
     std::function<bool(std::string_view mountPath, const PKPowerZones&, std::string& error)>
         writeDeviceLevels;
 
-    // On a worker, whose quit flag it hears.
+    // For worker threads; ends early when the thread should quit.
     std::function<bool(std::string_view address, PKThread&, std::string& bytes, std::string& error)>
         downloadFile;
     std::function<bool(std::string_view fileName, std::string_view bytes, std::string& importedName)>
@@ -46,21 +46,22 @@ struct PKCoreHooks {
     std::function<void(std::string_view zipPath, std::string_view mainChart)> openChartZip;
     std::function<void(std::string_view importedName, std::string_view chartFileName)> openChartFile;
 
-    // Files of the older product, read into a cleared document.
+    // Read a file of the older product into a cleared document.
     std::function<bool(PKDocumentBase& athlete, PKReader&, std::string& error)> loadOlderAthlete;
     std::function<bool(PKDocumentBase& home, PKReader&, std::string& error)> loadOlderHome;
 
     // Whether the online service lacks something that a workout linked to it has.
     std::function<bool(const PKDocumentBase& workout)> hasServiceNews;
 
-    // Writes what the user takes out of the library: a new file there is as readable as those of other
-    // programs.
+    // Writes what the user takes out of the library. New files get the permissions that other programs give
+    // theirs.
     std::function<bool(std::string_view path, std::string_view bytes, std::string& error)> exportFile;
 
-    // Panes of the main window that show something in the folder go back to the library.
+    // Sends main window panes that show something in the folder back to the library.
     std::function<void(std::string_view folder)> leaveFolder;
 
-    // One program at a time works in a library. False when another one does, with the name of its computer.
+    // Reserves the library for this program. False when another one works in it, with the name of its
+    // computer.
     std::function<bool(std::string_view folder, std::string& computer)> lockLibrary;
     std::function<void()> unlockLibrary;
     // Opens the library that the settings name. Where it is in use or does not open, the user is asked; when

@@ -6,7 +6,7 @@
 
 class PKThread;
 
-// A sport device that was seen as a drive.
+// A sport device that was connected as a drive.
 class PKDevice : public PKObject {
 public:
     PKDevice() = default;

@@ -7,7 +7,7 @@ struct PKThreadControl;
 
 // What a notice to the user interface is about; bits, because widgets test for several at once.
 namespace Notice { // bits without a name are free
-inline constexpr int documentShown = 0x1; // to a view or a new panel: build everything
+inline constexpr int documentShown = 0x1; // tells a view or a new panel to build everything
 inline constexpr int rangeSelectionChanged = 0x2;
 inline constexpr int sportOrDayChanged = 0x4; // the sport filter, or a new day began
 inline constexpr int rangesChanged = 0x8;
@@ -23,7 +23,7 @@ inline constexpr int progress = 0x400000; // with a PKProgressHint
 inline constexpr int cursorChanged = 0x800000;
 inline constexpr int tilesChanged = 0x1000000; // the thresholds of the main bar's tiles
 inline constexpr int linkedChartsChanged = 0x2000000; // with a PKStringObject: the chart's file name
-inline constexpr int selectedChartChanged = 0x4000000; // of the upper view; with the same
+inline constexpr int selectedChartChanged = 0x4000000; // of the upper view; with a PKStringObject, as above
 inline constexpr int chartTabsChanged = 0x10000000;
 inline constexpr int sportsChanged = 0x20000000;
 inline constexpr int newChartCountChanged = 0x40000000; // of the cloud's charts
@@ -38,7 +38,7 @@ public:
     std::string value;
 };
 
-// With the notices that a chart has a new title or file name: the chart's (old) file name and the new text.
+// Comes with chartTitleChanged and chartRenamed: the chart's (old) file name, and its new title or file name.
 class PKStringPair : public PKObject {
 public:
     PKStringPair(std::string_view key, std::string_view value)

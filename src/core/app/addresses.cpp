@@ -8,7 +8,7 @@
 namespace {
 
 enum class AddressForm { Whole, Base, BaseWithSlash };
-// What carries secrets or personal data, or brings what the program acts on, must not cross a network openly.
+// Private is for secrets, personal data and what the program acts on: none may cross a network unencrypted.
 enum class Transport { Any, Private };
 
 struct AddressRule {
@@ -54,7 +54,7 @@ std::string acceptedAddress(PKApp& app, const AddressRule& rule, std::string add
     return rule.form == AddressForm::BaseWithSlash ? address + '/' : address;
 }
 
-// Null where there is no file to read, or none that can be understood.
+// Null where there is no file, or none that can be understood.
 PKJson readAddressesFile(PKApp& app)
 {
     const char* named = std::getenv("ZEQ_ADDRESSES");
@@ -76,7 +76,7 @@ PKJson readAddressesFile(PKApp& app)
     return {};
 }
 
-// Two lines on the desktop point the program at another installation of the service.
+// Two lines in a file on the desktop point the program at another installation of the service.
 void applyHostsFile(PKApp& app, PKAddresses& addresses)
 {
     const std::string path = app.joinPath(app.desktopFolder(), "zeq4hosts.txt");

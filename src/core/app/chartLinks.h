@@ -5,7 +5,7 @@
 
 bool isChartLink(std::string_view address);
 
-// A name from outside as one that stays in the folder it is put in, or empty.
+// The file name in a path from outside, if it is sure to stay in the folder it is put in; else empty.
 std::string safeFileName(std::string_view name);
 
 // The file name that a chart from outside may have, or empty. Names come from links, archives, lists and

@@ -8,7 +8,7 @@
 
 namespace {
 
-// Every log file of the logger begins with a header that names it.
+// Stands in the header of every log file of the logger.
 std::string factorSerialNumber(const PKApp& app, std::string_view folder)
 {
     for (const auto& file : app.listFolder(folder, "log", 0, ListKinds::Files)) {
@@ -82,7 +82,7 @@ void PKApp::connectDevice(std::string_view mountPath, const PKDevice& device)
 void PKApp::startLevelsThread(const PKDevice& device)
 {
     PKUniqueLock lock("PKApp::volumeMounted", &_devicesMutex);
-    // The import page was open for as long as the user liked; the device may be gone.
+    // The device may be gone: the import page was open for as long as the user liked.
     auto* mounted = findMountedDevice(device.manufacturer, device.model, device.serialNumber);
     if (!mounted)
         return;

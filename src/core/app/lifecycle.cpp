@@ -6,7 +6,7 @@
 
 namespace {
 
-// What opened as another kind than wanted is closed again.
+// Opens a document; one of another kind is closed again.
 template <class Document> Document* openAs(PKApp& app, std::string_view path, std::string& handle)
 {
     auto* opened = app.openDocument(path, handle);
@@ -105,7 +105,7 @@ void PKApp::programReady()
     queueThread(createByName<PKThread>("PAImportFilesThread"));
 
     log("Crash detect is %u on program ready (1 is normal).\n", _settingsDocument->crashCounter());
-    // The chart that was restored is not built yet. Should it bring the program down, that crash must count.
+    // Resets the crash counter later: the restored chart is not built yet, and a crash of it must count.
     constexpr float probation = 10;
     startTimer("crashtimer", *this, probation, false);
     startChartExchange();

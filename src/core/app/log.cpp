@@ -12,8 +12,8 @@ std::string archivePath(std::string_view logPath, int generation)
     return formatStringLocale("%s.%d.zip", logPath, generation);
 }
 
-// Makes room for a new first archive. Only the archives below a gap move, so that one that was interrupted
-// costs no old log.
+// Makes room for a new first archive. Only the archives before a gap move, so that an interrupted shift costs
+// no old log.
 void shiftArchives(PKApp& app, std::string_view logPath)
 {
     std::string error;
@@ -27,11 +27,11 @@ void shiftArchives(PKApp& app, std::string_view logPath)
     }
 }
 
-// Zips the log that was moved aside. It becomes the first archive, and its source goes, only when every byte
-// of it is safe.
+// Zips the log that was moved aside. The zip becomes the first archive, and its source is deleted, only when
+// every byte is safe.
 class PKZipAndDelete : public PKThread {
 public:
-    // What cannot be zipped now is left to a later run: trying again at every message would cost too much.
+    // Leaves the log to a later run: trying again at every message would cost too much.
     static inline std::atomic<bool> failed { false };
 
     PKZipAndDelete(std::string_view logPath, std::string_view source)
@@ -90,7 +90,7 @@ void PKApp::logText(std::string_view message)
         return;
     auto* file = openFile(path, "a");
     std::string error;
-    if (!file && makeFolder(dataFolder(), error)) // the first words of the first run
+    if (!file && makeFolder(dataFolder(), error)) // the first run has no folder yet
         file = openFile(path, "a");
     if (file) {
         std::fwrite(text.data(), 1, text.size(), file);
@@ -102,7 +102,7 @@ void PKApp::archiveLog(const std::string& logPath)
 {
     if (_logArchiver && !_logArchiver->isFinished())
         return;
-    // An earlier run may have left a log that it moved aside.
+    // A log that an earlier run moved aside is zipped first.
     const auto previous = logPath + ".1";
     std::string error;
     if (!moveFile(logPath, previous, error) && (PKZipAndDelete::failed || !fileExists(previous)))

@@ -32,7 +32,7 @@ int PKApp::comparePaths(std::string_view a, std::string_view b) const
 
 bool PKApp::isSameExistingPath(std::string_view a, std::string_view b) const
 {
-    std::error_code ignored; // a link is another spelling too
+    std::error_code ignored; // a link may lead to the same file
     return (comparePaths(a, b) == 0 && fileExists(a)) || std::filesystem::equivalent(a, b, ignored);
 }
 

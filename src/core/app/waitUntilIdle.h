@@ -1,6 +1,5 @@
 #pragma once
 
-// Until no job of the application's queue is left, and every document that they changed is up to date and
-// saved.
+// Waits until no queued job is left, and every document that jobs changed is up to date and saved.
 void waitUntilIdle();
-bool isProgramIdle(); // whether that is so now
+bool isProgramIdle(); // whether there is nothing to wait for

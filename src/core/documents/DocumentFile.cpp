@@ -22,7 +22,7 @@ uint32_t checksumFromBytes(std::string_view bytes)
     return checksum;
 }
 
-// Adds up what passes through it.
+// Adds what passes through it to a checksum.
 class ChecksumWriter final : public PKWriter {
 public:
     explicit ChecksumWriter(PKWriter& target)
@@ -65,7 +65,7 @@ std::string recordWithout(const std::vector<uint32_t>& fields, std::string_view 
             value = std::to_string(decoder.unsignedValue());
         else
             value = decoder.valueSpan();
-        // An entry that has a key but no value says nothing.
+        // A map's entry without a value counts as empty.
         const bool isEmpty = value.empty()
             || (decoder.fieldNumber() == Field::mapEntry && std::ranges::count(value, endOfField) == 1);
         if (!isEmpty)
@@ -93,7 +93,7 @@ DocumentFile::DocumentFile(PKReader& reader, std::string_view word, uint32_t roo
         return;
     const std::string_view record = file.valueSpan();
     PKDecoder root(record);
-    // The damage may have hit the very field that announces the checksum, so bytes behind the record do too.
+    // Bytes behind the record announce a checksum, too: damage may have hit the field that does.
     const bool hasChecksum = (root.readNext() && root.fieldNumber() == Field::hasChecksum)
         || record.data() + record.size() != bytes.data() + bytes.size();
     if (!hasChecksum || checksumOf(bytes))

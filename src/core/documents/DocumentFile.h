@@ -23,9 +23,9 @@ public:
     // Equal for files that differ in nothing but these fields, at any depth.
     static std::string contentsWithout(const std::vector<uint32_t>& fields, std::string_view bytes);
 
-    // The checksum that ends these bytes; nothing when it is not theirs.
+    // The checksum at the end of these bytes; nothing when it is wrong.
     static std::optional<uint32_t> checksumOf(std::string_view bytes);
-    // The one that a file claims, without reading the rest of it; 0 when it cannot be read.
+    // The checksum at the end of a file, without reading the rest; 0 when unreadable.
     static uint32_t claimedChecksum(std::string_view path);
 
 private:
@@ -33,5 +33,5 @@ private:
     std::optional<std::string_view> _rootRecord;
 };
 
-// What the file of every document begins with: the kind's word and the byte 1A.
+// What every document file begins with: the kind's word and the byte 1A.
 std::string documentMagic(std::string_view word);

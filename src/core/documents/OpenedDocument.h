@@ -4,7 +4,7 @@
 
 #include <utility>
 
-// A document of one kind that is open as long as this object lives.
+// A document of one kind, open as long as this object lives.
 template <class Document> class OpenedDocument {
 public:
     OpenedDocument() = default;
@@ -43,7 +43,7 @@ private:
     std::string _error;
 };
 
-// However much of a document changes meanwhile, it is updated and saved once, at the end.
+// Updates and saves a document once, at the end, however much of it changes meanwhile.
 class HeldUpdates {
 public:
     explicit HeldUpdates(PKDocumentBase& document)

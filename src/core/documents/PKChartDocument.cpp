@@ -12,7 +12,7 @@
 
 namespace {
 
-// Old files name the common class of all charts; which one is meant shows in the folder, or else in the kind
+// Old files name only the base class of all charts: the folder shows which class is meant, or else the kind
 // of document that the chart is for.
 std::string classNameFor(std::string_view stored, std::string_view filePath, std::string_view documentType)
 {
@@ -179,7 +179,7 @@ bool PKChartDocument::writeDocument(PKWriter& writer)
     return true;
 }
 
-// The home document finds charts by their tags without opening them.
+// Lets the home document find charts by their tags without opening them.
 void PKChartDocument::indexTags() const
 {
     auto& app = *PKApp::current();

@@ -19,8 +19,8 @@ public:
     // Remembers a state; from then on the chart counts as modified when it differs.
     void takeSnapshot(const PKPanelConfig&);
     bool isChartModified() const;
-    // Gives a layout a series for each channel of the workout. The remembered state gets them, too, so that a
-    // look is no change.
+    // Gives a layout a series for each channel of the workout. The remembered state gets them, too: showing a
+    // chart is no change.
     void adaptTo(PKDocumentBase* shown);
 
     // The charts that the chart links to, whatever the arguments.

@@ -102,7 +102,8 @@ static void restoreContents(PKDocumentBase& document, const std::string& content
         document.setModified(true);
 }
 
-// The message box comes later, as the code that closes a document is not ready for one.
+// Brings back a document that could not be trashed. The message box comes later, as code that closes a
+// document is not ready for one.
 static void takeBackFromTrash(
     PKDocumentBase* parent, const std::string& file, const std::string& contents, const std::string& reason)
 {
@@ -139,8 +140,8 @@ void PKDocumentBase::closeDocument(std::string_view handleToClose, const PKOpene
     auto* parent = _parent;
     if (_handles.empty()) {
         if (isModified() && !_readOnly && _host->reasonAgainstWriting().empty()) {
-            // The save takes a handle of its own, here under the lock, so that nobody destroys the document
-            // first; closing that one ends the document.
+            // The save takes its own handle, here under the lock, so that nobody destroys the document first;
+            // closing that handle does.
             std::string error;
             if (!saveDocument(error))
                 app.log("Error saving %s: %s", path(), error);
@@ -172,8 +173,7 @@ void PKDocumentBase::closeDocument(std::string_view handleToClose, const PKOpene
 void PKDocumentBase::trashDocument(std::string_view handle, const PKOpener& opener)
 {
     setDisposition("trash");
-    // What lies in the trash holds the last changes. Should they not reach the disk, the file goes all the
-    // same.
+    // Saves the last changes for the trash. If that fails, the file goes there all the same.
     std::string error;
     if (isModified())
         saveDocument(error);

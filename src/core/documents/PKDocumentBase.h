@@ -35,17 +35,18 @@ public:
     PKDocumentBase();
     ~PKDocumentBase() override;
 
-    // Handles. Every handle of a child is held on each of its ancestors as well.
+    // Handles. Every ancestor of a document holds its handles, too.
     std::string addHandle(std::string_view handle, const PKOpener& = {}); // empty: a new UUID
     bool removeHandle(std::string_view handle); // without closing
     size_t handleCount() const { return _handles.size(); }
     const std::map<std::string, PKOpener, std::less<>>& handles() const { return _handles; }
-    // Also on every ancestor, which stays open with its descendants. This is how documents are opened.
+    // Adds the handle to every ancestor, too, which stays open with its descendants. Documents are opened
+    // this way.
     std::string addHandleToTree(std::string_view handle, const PKOpener& = {});
     virtual void closeDocument(std::string_view handle, const PKOpener& = {});
     void trashDocument(std::string_view handle, const PKOpener& = {});
 
-    // The tree. Nobody owns anybody here: parents list, children point.
+    // The tree. Parents and children point to each other without owning.
     PKDocumentBase* parentDocument() const { return _parent; }
     void addChildDocument(PKDocumentBase&);
     void removeChildDocument(PKDocumentBase&);
@@ -55,9 +56,9 @@ public:
     std::string path() const;
     virtual void setPath(std::string_view path);
     bool isModified() const;
-    virtual void setModified(bool); // after the change: a save may run at the same time
-    // Modified, too, but only by what the program has worked out from the contents: when that cannot be
-    // saved, nobody misses it, and it does not keep the document open.
+    virtual void setModified(bool); // after the change: a save may run meanwhile
+    // Marks the document modified by what the program worked out from its contents: nobody misses that when
+    // it cannot be saved, and it does not keep the document open.
     void noteRecomputed();
     bool isReadOnly() const { return _readOnly; }
     void setReadOnly(bool readOnly) { _readOnly = readOnly; }
@@ -69,8 +70,8 @@ public:
     std::string relativeDirectory() const; // the folder's own name: an athlete's unique name
     virtual std::string relativePath() const;
 
-    // Starts a save and answers whether it could start. Who next deletes, copies or reopens the file calls
-    // saveDocumentNow, which writes on this thread and answers what became of it.
+    // Starts a save and answers whether it could. Before deleting, copying or reopening the file, call
+    // saveDocumentNow: it writes on this thread and answers whether that succeeded.
     virtual bool saveDocument(std::string& error);
     [[nodiscard]] virtual bool saveDocumentNow(std::string& error);
     [[nodiscard]] bool saveDocumentAs(std::string_view path, std::string& error);
@@ -121,7 +122,7 @@ public:
     // Path, change counter and saves of the file; the platform's document store attaches it.
     PKDocumentHost* host() const { return _host.get(); }
     void attachHost(std::unique_ptr<PKDocumentHost>);
-    // The file is whole, but of a program that this one cannot follow: no backup would help.
+    // The file is whole, but of a build that this program cannot read: no backup would help.
     bool isRefusedForBuild() const { return _refusedForBuild; }
 
 protected:

@@ -13,19 +13,19 @@ public:
     virtual ~PKDocumentHost() = default;
     virtual std::string path() const = 0;
     virtual void setPath(std::string_view path) = 0;
-    // The next save makes the file of this path, and fails when somebody else has made one by then.
+    // Lets the next save make the file, and fail when somebody else has made one by then.
     virtual void expectNewFile() = 0;
     virtual bool isModified() const = 0;
     virtual void setModified(bool) = 0;
     virtual void noteRecomputed() = 0;
-    // Why the document has no file that it may write, or nothing when it has one.
+    // Why the document cannot be written to its file; empty when it can.
     virtual std::string reasonAgainstWriting() const = 0;
     virtual bool startSave(std::string& error) = 0;
     [[nodiscard]] virtual bool saveNow(std::string& error) = 0;
-    // Takes the document off the list of open ones; who gets it destroys it. While it lives on, a file that
-    // is about to go cannot be opened again.
+    // Takes the document off the list of open ones; the caller destroys it. Until then, a file that is about
+    // to go cannot be opened again.
     [[nodiscard]] virtual std::unique_ptr<PKDocumentBase> disconnect(bool fileGoes) = 0;
-    // For a folder beside the document that is about to go: true once nothing below it is open. Until then
-    // threads of its documents are asked to quit, and changes that could not be saved get one last try.
+    // Prepares the removal of a folder beside the document: true once nothing below it is open. Until then
+    // its documents' threads are asked to quit, and failed saves get one last try.
     virtual bool releaseFolder(std::string_view folder) = 0;
 };

@@ -12,7 +12,7 @@
 namespace {
 
 struct Kinds {
-    std::deque<PKDocumentKind> rows; // stay where they are
+    std::deque<PKDocumentKind> rows; // never move: the list points to them
     std::vector<const PKDocumentKind*> list;
 };
 

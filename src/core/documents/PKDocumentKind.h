@@ -12,12 +12,12 @@ struct PKDocumentKind {
     bool onlyInDataStore = true;
     enum class Backups { Never, InDataStore, Always };
     Backups backups = Backups::Never;
-    // Of settings and home the application holds one document each: this tells whether it has it.
+    // Whether the application has its one document of this kind already; for settings and home.
     bool (*isTaken)() = nullptr;
     // The open document that a file belongs to, or null.
     PKDocumentBase* (*findParent)(std::string_view path) = nullptr;
     bool isListed = false; // among PKApp::openDocuments
-    bool parentFollowsSaves = false; // it is handed its child after every save
+    bool parentFollowsSaves = false; // the parent gets the document after every save
     bool isRecomputable = false; // nobody misses a file that could not be written
     // Fields that nobody misses, wherever they stand in a file: the program notes them for itself, or finds
     // them out again.
@@ -26,7 +26,7 @@ struct PKDocumentKind {
 
 // The first registration of an extension stays.
 void registerDocumentKind(const PKDocumentKind&);
-// Null when nobody registered the extension, and no workouts either.
+// Null when neither the extension nor workouts are registered.
 const PKDocumentKind* findDocumentKind(std::string_view extension);
 // In the order of registration.
 const std::vector<const PKDocumentKind*>& documentKinds();

@@ -57,7 +57,7 @@ void PKDocumentUpdates::startNext()
     _thread.reset(new PKUpdateThread(_threadName, *this, handle));
     ++runningUpdates;
     _thread->start();
-    // The thread needs the lock that is held here to end, so one that has finished already never began.
+    // To end, the thread needs the lock held here: if it has finished already, it never began.
     _isRunning = !_thread->isFinished();
     if (!_isRunning)
         --runningUpdates;
@@ -97,8 +97,8 @@ bool PKDocumentUpdates::isIdle() const
 bool isProgramIdle()
 {
     auto& app = *PKApp::current();
-    // Jobs change documents. Updates start saves and saves start updates, both under the document mutex, each
-    // before it ends itself.
+    // Jobs come first, as they change documents. Updates and saves start each other before they end, under
+    // the document mutex: its holder misses neither.
     if (app.hasQueuedThreads())
         return false;
     PKUniqueLock lock("isProgramIdle", app.documentMutex());

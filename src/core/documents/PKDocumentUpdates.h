@@ -16,7 +16,7 @@ public:
     }
     // Nothing happens to a document that nobody has open. The caller holds no update mutex.
     void start(std::string_view threadName);
-    bool quitNoWait(); // asks both to quit; true when none is left
+    bool quitNoWait(); // drops the waiting update, asks the running one to quit; true when none runs
     bool isIdle() const;
 
 private:
@@ -27,7 +27,7 @@ private:
     PKDocumentBase& _document;
     mutable std::mutex _mutex; // taken after the application's document mutex
     std::string _threadName;
-    PKRunningThread _thread; // also the one that has run, until the next
+    PKRunningThread _thread; // the last one stays until the next starts
     bool _isRunning = false;
     bool _isWaiting = false;
 };

@@ -4,8 +4,8 @@
 #include "core/samples/PKDataFrame.h"
 #include "core/time/PKDateTime.h"
 
-// A frame in the bytes that a file has of it, which take a third of its memory. Of ten years' results a chart
-// mostly reads a few months, so loading and saving a cache leaves them packed. Copies share the bytes.
+// A frame packed as in a file, in a third of the memory. Charts mostly read a few months of ten years'
+// results, so loading and saving a cache leaves frames packed. Copies share the bytes.
 class PackedFrame {
 public:
     PackedFrame() = default;
@@ -91,5 +91,5 @@ private:
 
 // Texts that mean the same expression share a file, whatever their blanks and letter case.
 std::string exprCacheFileName(std::string_view expression);
-// The name that older programs gave it.
+// The file's name in older programs.
 std::string exprCacheFileNameBase32(std::string_view expression);

@@ -55,7 +55,8 @@ public:
     std::vector<std::string>& linkedCharts() { return _linkedCharts; }
     const std::vector<std::string>& linkedCharts() const { return _linkedCharts; }
     std::vector<std::string>::iterator findLinkedChart(std::string_view name);
-    // Goes last when the other is not there; a chart that is there already stays where it is.
+    // Inserts a chart after another one, or last when that is not there. A chart linked already stays where
+    // it is.
     std::vector<std::string>::iterator insertLinkedChart(std::string_view name, std::string_view after);
     void removeLinkedChart(std::string_view name);
     int indexOfLinkedChart(std::string_view name) const; // byte for byte; -1 when absent
@@ -74,8 +75,8 @@ private:
     std::string _previewRecord;
 };
 
-// A chart file may come from anywhere and names the class of what it holds, so only the classes registered
-// here are ever made from one. The first registration of a name stays.
+// Only classes registered here are ever made from a chart file: it names the class of what it holds, and may
+// come from anywhere. The first registration of a name stays.
 using PKPanelConfigCreator = std::unique_ptr<PKPanelConfig> (*)();
 void registerPanelConfig(std::string_view className, PKPanelConfigCreator);
 template <class Config> void registerPanelConfig(std::string_view className)
@@ -83,11 +84,11 @@ template <class Config> void registerPanelConfig(std::string_view className)
     registerPanelConfig(
         className, []() -> std::unique_ptr<PKPanelConfig> { return std::make_unique<Config>(); });
 }
-// Null for any other name.
+// Null for an unregistered name.
 std::unique_ptr<PKPanelConfig> createPanelConfig(std::string_view className);
 
-// The room that owns a kind's widget says how it is made: as a child of the parent, and handed the
-// definition with setPanelConfig. For most that is registerPanel of panelKinds.h.
+// Makes a kind's widget as a child of the parent, and hands it the definition with setPanelConfig. The room
+// that owns the widget registers this, mostly by registerPanel of panelKinds.h.
 using PKPanelCreator = PKCustomWidget& (*)(PKCustomWidget& parent, const PKPanelConfig&);
 void registerPanelCreator(const std::type_info& kind, PKPanelCreator);
 template <class Config> void registerPanelCreator(PKPanelCreator creator)

@@ -16,7 +16,7 @@ public:
     PKRangeItemBase(std::string_view displayName, std::string_view identifier);
 
     virtual std::unique_ptr<PKRangeItemBase> clone() const = 0;
-    virtual double start() const = 0; // missing when unset, as the length
+    virtual double start() const = 0; // missing when unset, like the length
     virtual double length() const = 0;
     virtual double metricValue(std::string_view metric) const = 0; // missing when it has none
     virtual std::string_view unitsKey() const = 0; // "HHMMSS" or "DATE"
@@ -40,13 +40,13 @@ protected:
     bool decodeNameField(const PKDecoder&); // false when the field is none of these
 
     // Charts and saves read a range while the user edits it. Guards everything but the identifier, and is
-    // taken last of all but the vectors' own locks.
+    // taken after all other locks but those of vectors.
     mutable std::mutex _mutex;
     std::string _displayName;
     std::set<std::string, std::less<>> _tags;
     int32_t _identityNumber; // drawn by chance; copies and files keep it
 };
 
-// By start and then by length, upwards and downwards.
+// For sorting by start, then by length: ascending and descending.
 bool rangeStartsBefore(const PKRangeItemBase& a, const PKRangeItemBase& b);
 bool rangeStartsAfter(const PKRangeItemBase& a, const PKRangeItemBase& b);

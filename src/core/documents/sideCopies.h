@@ -16,5 +16,5 @@ bool holdsLibrary(std::string_view folder);
 std::string freeFilePath(const std::string& start, const std::string& end);
 std::string damagedFilePath(const std::string& file); // a free one
 
-// Renames it to that, so that another file can take its place, and tells the user what is lost with it.
+// Renames the file to its damagedFilePath, to make room for another, and tells the user what is lost.
 [[nodiscard]] bool putDamagedFileAside(const std::string& file, std::string_view loss, std::string& error);

@@ -86,7 +86,7 @@ bool PKDecoder::readNext()
 
 bool PKDecoder::readField()
 {
-    // A field of another type than its reader expects is nothing, not its predecessor once more.
+    // A field of another type than its reader expects must read as nothing, not as its predecessor.
     _value = {};
     _integer = 0;
     _double = 0;
@@ -106,7 +106,7 @@ bool PKDecoder::readField()
     }
     case WireType::Double:
         return readRawDouble(_double);
-    default: // types yet to come are sure to carry their length as well
+    default: // types of later versions carry their length, too
         return readLengthDelimited();
     }
 }

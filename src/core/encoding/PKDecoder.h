@@ -27,7 +27,7 @@ public:
     bool readVarint(uint32_t& value);
     bool readZigzag(int32_t& value);
     bool readRawDouble(double& value);
-    bool readLengthDelimited(); // then valueSpan
+    bool readLengthDelimited(); // then call valueSpan
 
 private:
     bool take(void* out, uint32_t count);

@@ -14,7 +14,7 @@
 
 using rapidjson::Value;
 
-// Copying and writing a tree go down it level by level, so the depth of what comes from outside has a limit.
+// Limits the depth of a tree from outside, as copying and writing one call themselves for every level.
 struct PKJsonTree : rapidjson::Document {
     static constexpr unsigned deepestLevel = 256;
     unsigned level = 0;
@@ -44,7 +44,7 @@ static Value* valueOf(void* value)
     return static_cast<Value*>(value);
 }
 
-// An empty view may lie nowhere in memory, which the library takes for a mistake.
+// An empty view's data may be null, which the library takes for a mistake.
 static rapidjson::Value::StringRefType textOf(std::string_view text)
 {
     return { text.empty() ? "" : text.data(), rapidjson::SizeType(text.size()) };
@@ -161,7 +161,7 @@ void PKJsonMember::setString(std::string_view text)
 void PKJsonMember::setDouble(double number)
 {
     if (_value)
-        valueOf(_value)->SetDouble(finiteOrMissing(number)); // JSON has no word for the others
+        valueOf(_value)->SetDouble(finiteOrMissing(number)); // JSON has only finite numbers
 }
 
 void PKJsonMember::setInt(int number)

@@ -7,8 +7,8 @@
 struct PKJsonTree;
 
 // One value inside a PKJson, which must outlive it. A view also ends when its object or array grows: take a
-// new one after adding to a container. Reading a view of nothing gives what a missing value gives; changing
-// one does nothing.
+// new one after adding to a container. A view of nothing reads like a missing value; changing it does
+// nothing.
 class PKJsonMember {
 public:
     PKJsonMember() = default;
@@ -20,15 +20,15 @@ public:
     double numberValue() const; // either form, for data from outside
     bool boolValue() const; // false unless it is true
 
-    bool exists() const { return _value != nullptr; } // null does
+    bool exists() const { return _value != nullptr; } // true for null, too
     bool isArray() const;
     bool isObject() const;
-    // Numbers by their value, members in any order, and a member that is null like one that is absent.
+    // Compares numbers by value and members in any order; a null member equals an absent one.
     bool equals(const PKJsonMember&) const;
 
     unsigned size() const; // members of an object or elements of an array
     PKJsonMember at(unsigned index) const;
-    bool hasMember(std::string_view name) const; // and it is not null
+    bool hasMember(std::string_view name) const; // false when it is null
     PKJsonMember lookupMember(std::string_view name) const;
 
     // These make the value what they need, whatever it was before.

@@ -9,7 +9,7 @@
 class PKReader : public PKObject {
 public:
     using PKObject::PKObject;
-    // How many bytes arrived; peeking leaves the position where it is and works in memory only.
+    // How many bytes arrived. Peeking keeps the position, and works with a PKMemoryReader only.
     virtual uint32_t readBytes(void* buffer, uint32_t count, bool peek = false) = 0;
     virtual uint32_t readAll(std::string& out) = 0;
     // CR, LF, CR LF and LF CR each end one line; false when nothing is left.
@@ -55,7 +55,7 @@ public:
     uint32_t size() const override { return uint32_t(_bytes.size()); }
     uint32_t remaining() const override { return uint32_t(_bytes.size()) - _position; }
     void rewind() override { _position = 0; }
-    // The whole of it, for readers that walk the bytes themselves.
+    // All the bytes, for readers that walk them themselves.
     std::string_view bytes() const { return _bytes; }
 
 private:

@@ -67,7 +67,7 @@ bool PKZipFile::readEntry(std::string_view name, std::string& bytes, uint64_t la
     if (!file)
         return false;
 
-    // Up to the end of the data, not just to the size that the archive claims: only there is the checksum
+    // Reads to the end of the data, not just to the size that the archive claims: only there is the checksum
     // tested.
     std::array<char, 65536> buffer;
     zip_int64_t count;

@@ -22,7 +22,7 @@ public:
     PKZipFile(const PKZipFile&) = delete;
     PKZipFile& operator=(const PKZipFile&) = delete;
 
-    // Both close the archive that was open before.
+    // Opening and creating close the archive that was open before.
     [[nodiscard]] bool openArchive(std::string_view path);
     [[nodiscard]] bool createArchive(std::string_view path); // never over an existing file
     [[nodiscard]] bool closeArchive();

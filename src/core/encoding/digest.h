@@ -6,5 +6,5 @@
 
 // Lowercase hexadecimal digits, two a byte: how digests stand in file names and lists.
 std::string hexDigest(std::string_view digest);
-// Its first eight bytes, for sums of many.
+// The first eight bytes, for sums of many digests.
 uint64_t digestNumber(std::string_view digest);

@@ -74,7 +74,7 @@ enum : uint32_t {
     helpUrl = 431,
     series = 450,
     seriesTitle = 454,
-    xUnitsCode = 456, // of older files, as the next
+    xUnitsCode = 456, // of older files, like the next
     yUnitsCode = 457,
     color = 458,
     chartType = 459,

@@ -2,8 +2,8 @@
 
 std::string scrambleText(std::string_view text)
 {
-    // Blanks and above fall into groups of 16 that exchange their places, so that printable text stays
-    // printable.
+    // From the blank on, characters are exchanged within groups of 16: printable text stays printable, but
+    // for a rare DEL.
     constexpr unsigned offset = ' ';
     std::string result(text);
     for (size_t i = 0; i < result.size(); ++i) {

@@ -9,8 +9,8 @@
 
 using PKNumbersByName = std::map<std::string, double, std::less<>>;
 
-// Tables of the plain members of a struct and their field numbers. One table serves for writing and for
-// reading, so the two cannot part.
+// Tables of a struct's plain members and their field numbers. One table serves for writing and reading, so
+// the two cannot differ.
 template <class Object, class Value> struct StoredMember {
     uint32_t field;
     Value Object::*member;
@@ -87,7 +87,7 @@ inline void decodeMember(const PKDecoder& field, PKNumbersByName& numbers)
             numbers[name] = list.doubleValue();
 }
 
-// The numbers in the table count from the first one, for structs that stand in several places.
+// The table's field numbers count from "first" on, for structs that stand in several places.
 template <class Object, class Value, size_t count>
 void encodeAll(PKEncoder& encoder, const Object& object, const StoredMember<Object, Value> (&members)[count],
     uint32_t first = 0)
@@ -96,7 +96,7 @@ void encodeAll(PKEncoder& encoder, const Object& object, const StoredMember<Obje
         encodeMember(encoder, first + field, object.*member);
 }
 
-// Whether the field was one of these.
+// Reads the field into its member; false for other fields.
 template <class Object, class Value, size_t count>
 bool decodeOne(const PKDecoder& record, Object& object, const StoredMember<Object, Value> (&members)[count],
     uint32_t first = 0)
@@ -109,7 +109,7 @@ bool decodeOne(const PKDecoder& record, Object& object, const StoredMember<Objec
     return false;
 }
 
-// The object as its own record in a file: two with the same bytes are the same to everybody.
+// The object's bytes in a file. Objects with the same bytes are the same to everybody.
 inline std::string encodedPayload(const PKObject& object)
 {
     PKEncoder encoder(Field::value);
@@ -126,7 +126,7 @@ template <class Take> void forEachRecord(std::string_view bytes, Take take)
             take(list.valueSpan());
 }
 
-// Maps from a text to a record. The entry's record is filled by the caller.
+// Adds an entry to a map from texts to records; the caller fills the record.
 inline PKEncoder& addMapEntry(PKEncoder& map, std::string_view key)
 {
     PKEncoder& entry = map.addObject(Field::mapEntry);

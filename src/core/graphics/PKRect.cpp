@@ -77,7 +77,7 @@ bool PKRect::clipLine(PKRect& segment) const
 
     PKPoint a { segment.x, segment.y };
     PKPoint b { segment.width, segment.height };
-    // Each end moves twice at most. Only rounding at a corner could ask for more, and then without end.
+    // Each end moves twice at most. Only rounding at a corner could ask for more, again and again.
     constexpr int mostMoves = 8;
     for (int moves = 0;; ++moves) {
         const unsigned sidesA = sides(a);

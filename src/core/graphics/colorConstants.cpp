@@ -18,6 +18,6 @@ PKColor defaultChannelColor(std::string_view channel)
     for (const auto& [prefix, color] : colors)
         if (channel.starts_with(prefix))
             return color;
-    // Its axis takes this colour too, and has to be read on white as well as on black.
+    // Others are grey: their axis takes this colour, too, and must be legible on white and black.
     return channel == "60/speed" ? Colors::speed : PKColor::fromHex("#949494");
 }

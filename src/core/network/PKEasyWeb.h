@@ -20,7 +20,7 @@ public:
     std::string putJson(std::string_view url, std::string_view body);
     std::string deleteJson(std::string_view url, std::string_view body);
 
-    // Of the last request; 0 when no whole answer came. Only with 200 is its text the server's own.
+    // Of the last request; 0 when no whole answer came. Only with 200 is the answer the server's own.
     int lastStatus() const { return _lastStatus; }
 
     void setBearerToken(std::string_view token) { _authorization = "Bearer " + std::string(token); }

@@ -5,7 +5,7 @@
 
 class PKThread;
 
-// Fetches what anybody may have: no token goes with it. It waits, so it is for that thread's body, and ends
-// early when the thread should quit.
+// Fetches a public file, without a token. Call it in the thread's body: it waits, and ends early when the
+// thread should quit.
 [[nodiscard]] bool downloadFile(
     std::string_view address, const PKThread&, std::string& bytes, std::string& error);

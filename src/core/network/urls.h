@@ -14,7 +14,7 @@ struct UrlOrigin {
     friend bool operator==(const UrlOrigin&, const UrlOrigin&) = default;
 };
 
-// None for all but plain http and https URLs: one with a user's name, too, which only disguises its host.
+// Only plain http and https URLs have one, not those with a user's name, which only disguises the host.
 std::optional<UrlOrigin> urlOrigin(std::string_view url);
 bool isLoopbackHost(std::string_view host);
 

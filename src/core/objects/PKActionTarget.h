@@ -35,7 +35,7 @@ public:
     // True when a handler was found in the class's map or in one of its bases' maps.
     virtual bool sendAction(std::string_view sender, std::string_view action, std::string_view argument);
 
-    // A popup menu passes every action on to the widget that opened it. Not owned.
+    // Passes every action on, as a popup menu does to the widget that opened it. Not owned.
     void setForwardTarget(PKActionTarget* target) { _forwardTarget = target; }
     PKActionTarget* forwardTarget() const { return _forwardTarget; }
 

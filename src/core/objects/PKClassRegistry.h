@@ -15,7 +15,7 @@ template <class Class> void registerClass(std::string_view name)
     registerClass(name, []() -> std::unique_ptr<PKObject> { return std::make_unique<Class>(); });
 }
 
-// Null for a name that nobody registered.
+// Null for an unregistered name.
 std::unique_ptr<PKObject> createObjectByName(std::string_view name);
 
 // The same, but null also when the object is of another class.
@@ -28,7 +28,7 @@ template <class Class> std::unique_ptr<Class> createByName(std::string_view name
     return std::unique_ptr<Class>(wanted);
 }
 
-// From then on every look-up finds nothing.
+// After this call every look-up finds nothing.
 void releaseClassRegistry();
 
 // The classes of this room.

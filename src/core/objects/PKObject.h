@@ -23,7 +23,7 @@ public:
     virtual bool compareObjects(const PKObject& other) const;
 
     virtual void encode(PKEncoder&) const { }
-    // The bytes are the payload of the object's own record; they outlive the call only.
+    // The bytes are the payload of the object's own record, valid during the call only.
     virtual bool decode(std::string_view) { return true; }
 
 protected:

@@ -117,7 +117,7 @@ void PKThread::finish(const Body& body)
     auto& control = *body.control;
     if (control.ownerGone)
         return;
-    // A job that failed before it handed itself back would hold up the queue for good.
+    // Lets the queue go on, also after a job that failed before it handed itself back.
     PKApp::current()->threadFinished(body.thread);
 
     std::unique_lock lock(control.mutex);
@@ -127,7 +127,7 @@ void PKThread::finish(const Body& body)
         delete body.thread;
         return;
     }
-    // Once a thread counts as finished the application may go, so nothing behind this line calls it.
+    // Once a thread counts as finished, the application may go: nothing below may use it.
     control.finished = true;
     control.finishedCondition.notify_all();
 }

@@ -8,7 +8,7 @@
 
 // Shared by the PKThread object and the running body, so that either may end first.
 struct PKThreadControl {
-    void requestQuit(); // nothing once the body has finished
+    void requestQuit(); // does nothing once the body has finished
 
     std::mutex mutex;
     std::condition_variable finishedCondition;
@@ -19,11 +19,11 @@ struct PKThreadControl {
     std::atomic<bool> quitRequested { false }; // bodies poll it, some for every sample
 };
 
-// A background activity. Bodies poll shouldQuit and return early. Who no longer wants a thread that may still
-// run parts with it through quitAndDelete.
+// A background activity. Bodies poll shouldQuit and return early. To part with a thread that may still run,
+// call quitAndDelete.
 class PKThread : public PKObject {
 public:
-    // Without a name the thread is named after the first 8 characters of its identifier.
+    // Without a name the thread takes the first 8 characters of its identifier.
     explicit PKThread(std::string_view name = {});
     ~PKThread() override;
 
@@ -33,9 +33,9 @@ public:
     // Deletes the object: now when no body runs, else as soon as the body has returned.
     virtual void quitAndDelete();
 
-    static const PKThread* current(); // the one whose body calls; null on other threads
+    static const PKThread* current(); // the thread whose body calls; null on others
     void start();
-    void wait() const; // returns at once when the thread was never started
+    void wait() const; // returns at once when never started
     bool isFinished() const;
     bool shouldQuit() const { return _control->quitRequested.load(std::memory_order_relaxed); }
     const std::string& identifier() const { return _identifier; }

@@ -22,7 +22,8 @@ constexpr ChannelStorage scaledBy(double scale)
 }
 constexpr ChannelStorage asText { ElementKind::Text, 1 };
 
-// What the sensors resolve. The first prefix that fits decides, so "torqueleft" stands before "torque".
+// Channels are stored as finely as sensors measure. The first prefix that fits decides, so "torqueleft"
+// stands before "torque".
 constexpr StorageRule storageRules[] = {
     { "power", scaledBy(1) },
     { "heartrate", scaledBy(1) },
@@ -272,7 +273,7 @@ PKVector PKDataFrame::timeWeightedMean(std::string_view name) const
     if (!vector || !time)
         return PKVector::makeFilled(1, missingValue);
 
-    // Nobody pedals at 0: the mean cadence is that of the pedalling.
+    // The mean cadence is that of the pedalling, without zeros.
     const bool skipsZeros = name == Channel::cadence;
     const uint32_t count = std::min(vector->count(), time->count());
     double weight = 0;

@@ -8,7 +8,7 @@ static constexpr double namedDistances[] = { 0.1, 0.2, 0.5, 1, 2, 5, 10, 20, 40,
 
 static constexpr double growth = 1.05;
 
-// A missing length is the largest double, and nothing stops a loop that walks towards it.
+// Gives 0 for a missing length: with that, the largest double, the loop over distances would never end.
 static double usableLength(double length)
 {
     return std::isfinite(length) && !isMissingValue(length) ? length : 0;
@@ -39,7 +39,7 @@ std::vector<PKMeanMaxEntry> buildMeanMaxDistances(double longestDistance)
         double hundredths = std::round(std::pow(growth, step) * 1000) / 1000;
         if (hundredths > longest)
             return entriesFor(spans);
-        // Divided, not multiplied by 0.01: only so do the named distances meet their own kind.
+        // Divided, not multiplied by 0.01: 35 times that is a little more than 0.35.
         spans.insert(std::round(hundredths) / 100);
     }
 }

@@ -120,7 +120,7 @@ void PKVector::readLastUnlocked()
         _last = _storage->valueAtUnlocked(_offset + _count - 1);
 }
 
-// A window may begin within a step: what lies before it is not the stored sample.
+// A window may begin within a step: the value before it is no stored sample.
 double PKVector::valueBeforeUnlocked(uint32_t index) const
 {
     return index ? _storage->valueAtUnlocked(_offset + index - 1) : _previous;

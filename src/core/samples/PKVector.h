@@ -40,8 +40,8 @@ public:
     PKVector clone() const;
     PKVector slice(uint32_t from, uint32_t to) const; // both included
     PKVector sliceInterpolated(double from, double to) const; // fractional positions
-    // The same rows from..to for every channel of a frame; the parts of the first and of the last step that a
-    // range leaves out go into the previous and the last value.
+    // The elements from..to, for slices of a frame. The previous and the last value move, to cut off what the
+    // range leaves out of the first and last step.
     PKVector sliceCut(uint32_t from, uint32_t to, double cutFromFirst, double cutFromLast) const;
     PKVector pick(const std::vector<uint32_t>& indices) const; // a copy of these elements, each below count
     PKVector wholeStorage() const;
@@ -75,7 +75,7 @@ public:
     void setValueAt(uint32_t index, double);
     void setTextAt(uint32_t index, std::string_view);
 
-    // These answer the new element's index.
+    // append and appendText answer the new index.
     uint32_t append(double);
     uint32_t appendText(std::string_view);
     void appendVector(const PKVector&);

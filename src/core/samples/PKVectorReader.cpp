@@ -17,8 +17,8 @@ PK_WIDE_LOOPS static void convertWhole(const int32_t* integers, uint32_t number,
 }
 
 #ifdef PK_TARGET
-// Half the time of a division: the product with the inverse, corrected by what it leaves over. For every
-// integer and every scale of a channel the digits are those of the division.
+// Divides in half the time: multiplies by the inverse, and corrects by the remainder. For every integer and
+// scale of a channel the digits are those of the division.
 PK_TARGET("avx2,fma")
 static void divide(const int32_t* integers, uint32_t number, double scale, double* values)
 {

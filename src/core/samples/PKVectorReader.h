@@ -36,8 +36,8 @@ private:
     PKVectorStorageX* _second;
 };
 
-// The numbers of a vector, without a call or a branch on its kind for each: a block at a time, as plain
-// doubles that stay in the processor's nearest cache. Whoever makes one holds a PKVectorLock for as long.
+// Reads a vector's numbers in blocks of plain doubles, which stay in the processor's nearest cache, without a
+// call or a branch on the vector's kind for each. Hold a PKVectorLock while you use one.
 class PKVectorReader {
 public:
     static constexpr uint32_t blockSize = 1024;
@@ -67,7 +67,7 @@ public:
 
     // Good until the next call.
     const double* block(uint32_t first, uint32_t number);
-    // The same numbers where they lie, if they are kept as they are and none is missing; else null.
+    // The same numbers without a copy; null when one is missing or not stored as a plain integer.
     const int32_t* wholeNumbers(uint32_t first, uint32_t number) const;
 
 private:
@@ -86,7 +86,7 @@ private:
     double _block[blockSize];
 };
 
-// The texts of a text vector; a single one repeats for every index. The same lock holds.
+// The texts of a text vector; a single one repeats for every index. Needs the same lock.
 class PKTextReader {
 public:
     explicit PKTextReader(const PKVector& vector)

@@ -9,7 +9,7 @@
 
 namespace {
 
-// What stands behind a zero byte would be lost on the way through any file.
+// Cuts a text at its first zero byte: the rest would be lost in any file.
 std::string_view untilZero(std::string_view text)
 {
     return text.substr(0, text.find('\0'));
@@ -156,7 +156,7 @@ bool PKVectorStorageX::isMissingUnlocked(uint32_t index) const
     return _kind != ElementKind::Text && isMissingValue(valueAtUnlocked(index));
 }
 
-// Half away from zero; what does not fit is missing, as are the missing value itself and what is not finite.
+// Rounds half away from zero. What does not fit or is not finite becomes missing; missing values stay so.
 int32_t PKVectorStorageX::scaled(double value) const
 {
     const double exact = value * _scale;

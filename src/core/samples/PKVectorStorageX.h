@@ -12,7 +12,8 @@ enum class ElementKind : int32_t { ScaledInteger = 0, Double = 1, Text = 2 };
 inline constexpr int32_t missingInteger = 0x7FFFFFFF;
 
 // The elements of one channel or expression value: a flat array with a lock and a change stamp, shared by
-// every vector that shows a window of it. Only PKVector and PKDataFrame use it; everybody else reads vectors.
+// every vector that shows a window of it. Only PKVector, its readers and its operations use it; everybody
+// else reads vectors.
 class PKVectorStorageX {
 public:
     PKVectorStorageX(double scale, uint32_t count, ElementKind);
@@ -31,7 +32,7 @@ public:
     ElementKind kind() const { return _kind; } // fixed before anybody else sees the storage
     double scale() const { return _scale; }
 
-    // The plain names lock for each call. Loops take the mutex once and use the Unlocked ones.
+    // These lock for each call. Loops take the mutex once and use the Unlocked ones.
     // The version tells whether a channel changed since somebody computed something from it.
     uint32_t count() const;
     int32_t version() const;
@@ -53,8 +54,8 @@ public:
     void fillUnlocked(uint32_t first, uint32_t number, double); // texts become empty
     void moveUnlocked(uint32_t from, uint32_t to, uint32_t number);
 
-    // The arrays themselves, for whole-vector work under the lock; the one of another kind is empty.
-    // After writing through them call touch once.
+    // The arrays themselves, for whole-vector work under the lock; those of other kinds are empty. After
+    // writing through them call touch once.
     const std::vector<int32_t>& integers() const { return _integers; }
     const std::vector<double>& doubles() const { return _doubles; }
     const std::vector<std::string>& texts() const { return _texts; }
@@ -76,7 +77,7 @@ private:
     std::atomic<int32_t> _references { 0 };
     ElementKind _kind = ElementKind::ScaledInteger;
     double _scale = 1;
-    // Drawn when first asked for: most storages are results that nobody ever asks.
+    // Drawn when first asked for: most storages are results whose version nobody needs.
     mutable std::atomic<int32_t> _version { noVersion };
     std::vector<int32_t> _integers;
     std::vector<double> _doubles;

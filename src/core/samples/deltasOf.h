@@ -2,7 +2,7 @@
 
 #include "core/samples/PKVector.h"
 
-// The step that leads to each element; missing where one of the two is.
+// The step to each element from the one before; missing where either is.
 inline std::vector<double> deltasOf(const PKVector& vector)
 {
     std::vector<double> deltas = vector.values();

@@ -6,8 +6,8 @@
 
 namespace {
 
-// Samples as small whole numbers, the same one for those that are nearly equal: many millions of comparisons
-// follow. Each side ends with a mark that the other one does not have.
+// Gives nearly equal samples the same small whole number, as many millions of comparisons follow. Each side
+// ends with a mark that the other lacks.
 struct Marks {
     Marks(const std::vector<double>& samplesOfA, const std::vector<double>& samplesOfB)
         : a(samplesOfA.size() + 1, -1)
@@ -45,7 +45,7 @@ struct Marks {
     int common = 0; // how many samples have a partner on the other side, wherever it is
 };
 
-// One edit more on each diagonal, reached from itself or from those beside it.
+// Allows one edit more: each diagonal is reached from itself or its neighbours.
 PK_WIDE_LOOPS void addEdit(const int* reach, int* next, int count, int rows, int columns)
 {
     for (int d = 0; d < count; ++d) {
@@ -73,7 +73,7 @@ bool withinEdits(const std::vector<double>& a, const std::vector<double>& b, int
     std::vector<int> next(reach);
     const int middle = limit + 1;
     for (int edits = 0; edits <= limit; ++edits) {
-        // A diagonal that is farther from the target than the edits left leads nowhere.
+        // Skips diagonals from which the remaining edits cannot reach the target.
         const int left = limit - edits;
         const int from = std::max({ -edits, -rows, target - left });
         const int to = std::min({ edits, columns, target + left });

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <numeric>
 
-// The rows that rank highest, in their order in the frame. The comparison may only tell what ranks below, so
-// that is all that is asked of it.
+// The rows that rank highest, in their order in the frame. Some comparisons only tell what ranks below, so
+// nothing else is asked of them.
 template <class Key, class Compare>
 static std::vector<uint32_t> bestRows(const std::vector<Key>& keys, uint32_t number, const Compare& compare)
 {
@@ -13,7 +13,7 @@ static std::vector<uint32_t> bestRows(const std::vector<Key>& keys, uint32_t num
     if (best.empty())
         return best;
     const auto ranksBelow = [&](uint32_t a, uint32_t b) { return compare(keys[a], keys[b]) < 0; };
-    // Among equals the first to go is the earliest row, every later time the latest.
+    // Among equals, the earliest row is dropped first, and from then on the latest.
     const auto firstToGo = std::min_element(best.begin(), best.end(), ranksBelow);
     uint32_t row = number;
     while (row < keys.size() && !ranksBelow(*firstToGo, row))
@@ -41,7 +41,7 @@ static PKDataFrame withRows(const PKDataFrame& frame, const std::vector<uint32_t
     for (const auto& [name, vector] : frame.channels())
         if (vector.count() != count)
             result.addVector(name, vector.clone());
-        else // what came before the first row did not come before the best ones
+        else // the previous value stood before the frame's first row, not before these
             result.addVector(name, vector.pick(rows))->setPreviousValue(missingValue);
     return result;
 }

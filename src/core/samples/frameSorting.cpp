@@ -12,7 +12,7 @@ using Rows = std::vector<uint32_t>;
 Rows rowsByNumber(const PKVector& key, bool descending)
 {
     std::vector<double> values = key.values();
-    // Turned round, the largest is the smallest; the missing ones stay last.
+    // Negated, the largest value comes first; missing ones stay last.
     if (descending)
         for (double& value : values)
             value = isMissingValue(value) ? value : -value;
@@ -30,8 +30,8 @@ Rows rowsByNumber(const PKVector& key, bool descending)
     return rows;
 }
 
-// Texts that compare equal end in the order that this way of dividing leaves them in. Lists that users know
-// by heart were sorted by it, so it must not change.
+// Sorts texts. How it divides them decides the order of equal ones, and must not change: users know their
+// lists by heart.
 class TextSorter {
 public:
     TextSorter(std::vector<std::string> texts, int direction)
@@ -92,7 +92,7 @@ private:
             const auto end = divide(low, high);
             if (!end)
                 return;
-            // The shorter part by recursion, the longer one here: the stack stays small.
+            // Sorts the shorter part by recursion and the longer one here, so that the stack stays small.
             if (*end - low < high - *end) {
                 sort(low, *end);
                 low = *end + 1;

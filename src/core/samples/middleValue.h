@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <vector>
 
-// The one that as many lie below as above; of an even number, the upper of the two. There must be one.
+// The median; of two middle values, the upper one. There must be a value.
 template <class Value> Value middleValue(std::vector<Value> values)
 {
     const auto middle = values.begin() + std::ptrdiff_t(values.size() / 2);

@@ -57,7 +57,7 @@ PK_WIDE_LOOPS void combineBlock(const Number* x, const Number* y, uint32_t numbe
         out[i] = finiteOrMissing(rule(x[i], y[i]));
 }
 
-// The first count elements, each by the rule, which gives missing for what has no answer.
+// Combines the first count elements by the rule, which gives missing where there is no answer.
 template <class Rule> PKVector combineFirst(uint32_t count, const PKVector& a, const PKVector& b, Rule rule)
 {
     if (count == 1)
@@ -69,7 +69,7 @@ template <class Rule> PKVector combineFirst(uint32_t count, const PKVector& a, c
     for (uint32_t first = 0; first < count; first += PKVectorReader::blockSize) {
         const uint32_t number = std::min(PKVectorReader::blockSize, count - first);
         double* out = result.data() + first;
-        // Most pairs are watts, heart rates and cadences without a gap.
+        // Most pairs are whole numbers: watts, heart rates and cadences without a gap.
         const int32_t* x = left.wholeNumbers(first, number);
         const int32_t* y = x ? right.wholeNumbers(first, number) : nullptr;
         if (y)
@@ -110,7 +110,7 @@ bool areTexts(const PKVector& a, const PKVector& b)
     return !a.isEmpty() && !b.isEmpty() && a.isText() && b.isText();
 }
 
-// Wraps a rule for numbers that are both there.
+// Makes a rule give missing unless both numbers are there.
 template <class Rule> auto whenPresent(Rule rule)
 {
     return [rule](double x, double y) {
@@ -119,7 +119,7 @@ template <class Rule> auto whenPresent(Rule rule)
     };
 }
 
-// The comparisons follow one table: numbers by their rule, texts by the sign of their comparison.
+// Compares numbers by their rule, and texts by the sign of their comparison.
 template <class Rule, class TextRule>
 PKVector compare(const PKVector& a, const PKVector& b, Rule rule, TextRule textRule)
 {
@@ -145,7 +145,7 @@ PKVector withPairedPrevious(PKVector result, const PKVector& a, const PKVector& 
         : std::move(result);
 }
 
-// For operators by which a single element stands for its own previous value, too.
+// For operators by which a single element pairs with the other side's previous value, too.
 template <class Rule>
 PKVector withRepeatedPrevious(PKVector result, const PKVector& a, const PKVector& b, Rule rule)
 {
@@ -254,7 +254,7 @@ PKVector vectorSubtract(const PKVector& a, const PKVector& b)
     const Pairing pairing(a, b);
     if (!pairing.count || pairing.matches || a.isText() || b.isText())
         return withRepeatedPrevious(combine(a, b, whenPresent(subtract)), a, b, subtract);
-    // Two series of different lengths differ as far as both go.
+    // Series of different lengths are subtracted as far as both go.
     auto result = combineFirst(std::min(a.count(), b.count()), a, b, whenPresent(subtract));
     result.resize(pairing.count);
     return withPrevious(std::move(result), a.previousValue(), b.previousValue(), subtract);
@@ -277,7 +277,7 @@ PKVector vectorPower(const PKVector& a, const PKVector& b)
     if (!a.isText() && !b.isText() && !Pairing(a, b).matches)
         return {};
     const auto power = [](double x, double y) { return std::pow(x, y); };
-    // 1 to whatever power is 1, known or not.
+    // 1 to any power is 1, even a missing one.
     auto result = combine(a, b, [&](double x, double y) {
         return !isMissingValue(x) && !isMissingValue(y) ? power(x, y) : nearlyEqual(x, 1) ? 1 : missingValue;
     });

@@ -31,7 +31,7 @@ uint32_t PKVector::findNearestSorted(double x) const
         return 0;
     if (values[_count - 1] <= x)
         return _count - 1;
-    // The neighbour on the far side of a probe wins a tie.
+    // In a tie the probe's neighbour wins.
     const auto nearer = [&](uint32_t probe, uint32_t neighbour) {
         return std::fabs(x - values[neighbour]) > std::fabs(x - values[probe]) ? probe : neighbour;
     };
@@ -89,7 +89,7 @@ uint32_t PKVector::findFirstAtOrAbove(double x) const
     uint32_t first = 0;
     while (isMissingValue(values[first]))
         ++first;
-    // A range that begins before the first known position takes the rows in front of it along.
+    // A range that begins before the first known position takes in the rows before that position.
     if (isAtOrAbove(values[first]))
         return nearlyEqual(x, values[last]) ? first : 0;
     return firstBetween(values, first, last, isAtOrAbove);

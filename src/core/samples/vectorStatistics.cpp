@@ -150,8 +150,8 @@ PKVector PKVector::lastValid() const
     return single(values[index - 1]);
 }
 
-// Climbs and descents count once they reach the threshold, measured from the last turn that did: the ripple
-// of a barometer adds up to nothing. Direction is 1 for the way up, -1 for the way down.
+// Adds up climbs (direction 1) or descents (-1). Each counts once it reaches the threshold, measured from the
+// last change that did: the ripple of a barometer adds up to nothing.
 static PKVector totalChange(const PKVector& vector, double threshold, double direction)
 {
     if (vector.isEmpty())

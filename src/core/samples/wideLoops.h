@@ -1,9 +1,8 @@
 #pragma once
 
-// In front of a function whose loops do the same to every number of an array: it is compiled twice, and
-// machines with wide registers run the version that takes four numbers at a time. Both give the same digits.
-// The choice is made while the program is loaded, before a sanitizer is ready to watch it. Clang cannot do it
-// for templates.
+// For functions whose loops do the same to every number of an array: each is compiled twice, and machines
+// with wide registers run the version that takes four numbers at a time. Both give the same digits. The
+// choice is made while the program loads, before a sanitizer can watch it. Clang cannot do it for templates.
 #if defined(__x86_64__) && !defined(__clang__) && !defined(__SANITIZE_ADDRESS__)                             \
     && !defined(__SANITIZE_THREAD__)
 #define PK_WIDE_LOOPS __attribute__((target_clones("avx2", "default")))

@@ -6,7 +6,7 @@
 
 enum class KeyComparison { Bytes = 0, Characters = 1, IgnoreCase = 2 };
 
-// Named texts: the settings of documents, panels and windows. A key keeps the letters it first came with.
+// Named texts: the settings of documents, panels and windows. A key keeps its first spelling.
 class PKStringPairs : public PKObject {
 public:
     struct KeyOrder {

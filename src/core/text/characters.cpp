@@ -30,7 +30,7 @@ char32_t nextCharacter(std::string_view text, size_t& position)
 }
 
 namespace {
-// The user's own locale would order stored maps differently on each machine. Null where it is missing.
+// Orders stored maps alike on every machine, unlike the user's own locale. Null where it is missing.
 locale_t unicodeLocale()
 {
     static const locale_t unicode = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);

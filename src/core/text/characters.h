@@ -22,6 +22,6 @@ std::string_view characterRange(std::string_view text, uint32_t start, uint32_t 
 // "e" with a separate accent becomes "é". The buffer is used only by the rare text that needs it.
 std::string_view composedText(std::string_view text, std::string& buffer);
 
-bool startsWithFolded(std::string_view text, std::string_view prefix); // both composed
+bool startsWithFolded(std::string_view text, std::string_view prefix); // needs composed texts
 void trimTextLeft(std::string&);
 void trimTextRight(std::string&);

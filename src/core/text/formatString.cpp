@@ -9,12 +9,12 @@
 #include <cstring>
 
 namespace {
-// Most results are short: they are built here and copied once.
+// Collects a result. Most are short: they are built here and copied once.
 class Output {
 public:
     void add(std::string_view text)
     {
-        if (text.empty()) // and perhaps without a place in memory
+        if (text.empty()) // its data may be null
             return;
         if (_long.empty() && text.size() <= _short.size() - _used) {
             std::memcpy(_short.data() + _used, text.data(), text.size());
@@ -110,7 +110,7 @@ private:
             ++_at;
             directive.precision = parseCount();
         }
-        while (peek() && std::strchr("hljzt", peek())) // the values know their sizes
+        while (peek() && std::strchr("hljzt", peek())) // skips sizes, which the values know
             ++_at;
         directive.conversion = peek();
         ++_at;
@@ -153,7 +153,8 @@ private:
         const std::string_view cut = text.substr(0, precision);
         int width = directive.width;
         if (_userLocale && precision != text.npos) {
-            // The fill is counted from the whole text, and at the end the precision limits it as well.
+            // The fill is counted from the uncut text. Where it follows the text, the precision limits it,
+            // too.
             width -= int(text.size() - cut.size());
             if (directive.justify == Justify::Left)
                 width = std::min(width, directive.precision);

@@ -6,7 +6,8 @@
 #include <string_view>
 #include <type_traits>
 
-// One argument of a format, with its type, so that a wrong directive prints something and never reads astray.
+// One argument of a format, with its type, so that a wrong directive prints something and never reads foreign
+// memory.
 class PKFormatValue {
 public:
     enum class Kind { Signed, Unsigned, Real, Text, Pointer };

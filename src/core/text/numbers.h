@@ -25,7 +25,7 @@ inline bool nearlyEqual(double a, double b)
     return std::fabs(a - b) < std::fabs(a + b) * 2.220446049250313e-15 || std::fabs(a - b) < DBL_MIN;
 }
 
-// Half away from zero. All of these saturate at the ends of their type; a NaN gives 0.
+// Rounds half away from zero. All of these saturate at the ends of their type; a NaN gives 0.
 int roundToInt(double);
 unsigned roundToUnsigned(double);
 int ceilToInt(double);

@@ -9,6 +9,6 @@
 std::string joinParagraphs(std::string_view first, std::string_view second);
 // Those paragraphs of the text that none of the others has.
 std::string paragraphsNotIn(std::initializer_list<std::string_view> others, std::string_view text);
-// What somebody typed while others changed the text that he had begun with: paragraphs that are gone
-// meanwhile stay away, and new ones follow at the end.
+// Merges what somebody typed with others' changes to the same text: paragraphs that they deleted stay away,
+// and their new ones follow at the end.
 std::string mergeTyped(std::string_view typed, std::string_view before, std::string_view now);

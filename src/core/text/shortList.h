@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <vector>
 
-// For a message: the first few of what may be hundreds. The log has to have them all.
+// The first few of perhaps hundreds, for a message. The caller has to log them all.
 inline std::string shortList(
     const std::vector<std::string>& entries, size_t most, std::string_view separator = "\n")
 {

@@ -51,7 +51,7 @@ std::string joinStrings(std::string_view separator, const std::vector<std::strin
 
 void splitAtCommaSpace(std::string_view text, std::string& first, std::string& second)
 {
-    std::string whole(text); // either result may be the text itself
+    std::string whole(text); // the text may lie in either result
     trimText(whole);
     second.clear();
     if (const size_t comma = whole.find(", "); comma != whole.npos) {
@@ -78,7 +78,7 @@ int compareNoCase(std::string_view a, std::string_view b)
     size_t i = 0;
     while (i < shared && uint8_t(a[i]) < 0x80 && (a[i] == b[i] || lowerByte(a[i]) == lowerByte(b[i])))
         ++i;
-    // An accent that follows may still change the letter, so the verdict stands only among plain letters.
+    // An accent that follows may still change the letter, so bytes decide only among plain letters.
     const auto isPlain = [](std::string_view text, size_t at) {
         return at >= text.size()
             || (uint8_t(text[at]) < 0x80 && (at + 1 == text.size() || uint8_t(text[at + 1]) < 0xCC));
@@ -224,7 +224,7 @@ double parseDouble(std::string_view text)
     double value = 0;
     const auto [end, failure] = std::from_chars(text.data(), text.data() + text.size(), value);
     if (failure == std::errc::result_out_of_range) {
-        // Too large is missing, too small is nothing.
+        // Too large is missing, too small is 0.
         value = std::strtod(std::string(text.data(), end).c_str(), nullptr);
         return finiteOrMissing(value);
     }

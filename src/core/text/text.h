@@ -27,7 +27,7 @@ std::string trimmedText(std::string_view);
 void replaceAll(std::string& text, std::string_view searched, std::string_view replacement);
 std::string leftCharacters(std::string_view text, unsigned characters);
 std::string stripNumberSuffix(std::string_view name); // "Chart #2" gives "Chart"
-// On entry length is the longest line wanted; on return the two select the next line.
+// On entry length is the longest line wanted; on return start and length select the next line.
 void nextWrappedLine(std::string_view text, unsigned& start, unsigned& length);
 std::string trimTrailingZeros(std::string_view number); // "C" numbers; the user's go through trimNumberZeros
 

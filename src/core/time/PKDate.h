@@ -31,7 +31,7 @@ public:
     bool setFromText(std::string_view text); // 2018-04-27 or 20180427
     bool setFromLocalText(std::string_view text);
 
-    // Stay where they are at the ends of the calendar.
+    // These stop at the ends of the calendar.
     PKDate& operator++();
     PKDate& operator--();
     PKDate& operator+=(int days);

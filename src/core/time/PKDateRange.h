@@ -6,7 +6,8 @@
 // no moment.
 class PKDateRange {
 public:
-    // Each answers the distance in days. An end at midnight means that day's end.
+    // setRange answers the length in days, setDates the dates' difference. An end at midnight means that
+    // day's end.
     double setRange(const PKDateTime& start, const PKDateTime& end);
     int setDates(const PKDate& first, const PKDate& last);
     void setStartAndLength(const PKDateTime& start, double days);

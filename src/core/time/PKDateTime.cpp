@@ -19,7 +19,7 @@ bool setFromMillisecondsSinceStart(PKDateTime& moment, int64_t milliseconds)
     return true;
 }
 
-// Days with a fraction as whole seconds. False for what lies far outside the calendar, a missing value too.
+// Turns days with a fraction into whole seconds. False far outside the calendar, and for a missing value.
 bool wholeSeconds(double days, int64_t& seconds)
 {
     if (!(std::fabs(days) < 1e6))
@@ -45,7 +45,7 @@ int zoneOffset(std::string_view zone)
     return sign * (digits.size() == 2 ? number * 60 : number / 100 * 60 + number % 100);
 }
 
-// As written, with the zone's text apart. Midnight at the end of a day is the start of the next.
+// Reads a moment as written, and the zone's text apart. 24:00 starts the next day.
 bool parseParts(std::string_view text, PKDateTime& moment, std::string_view& zone)
 {
     const size_t t = text.find('T');

@@ -41,6 +41,6 @@ public:
     // As the user's language writes it: "January 1", "1. Januar"; in short "Jan 1".
     virtual std::string formatDayAndMonth(const PKDate&, bool isShort) = 0;
 
-    // Runs of a length that means nothing and stray bytes outside quotes are left out.
+    // Leaves out runs of letters whose length means nothing, and stray bytes outside quotes.
     static std::vector<Token> parsePattern(std::string_view pattern);
 };

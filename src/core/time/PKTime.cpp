@@ -56,7 +56,7 @@ bool PKTime::setFromText(std::string_view text, bool* carriedDay)
     } units[] = { { 3600000, 24 }, { 60000, 59 }, { 1000, 59 } };
     double exact = 0;
     for (size_t i = 0; i < pieces.size(); ++i) {
-        // A word is no midnight; an empty piece (":30") is nothing.
+        // A word is no midnight, but an empty piece (":30") is 0.
         if (!pieces[i].empty() && pieces[i].find_first_of("0123456789") == std::string::npos)
             return false;
         const double value = parseDouble(pieces[i]);

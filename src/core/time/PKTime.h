@@ -28,8 +28,8 @@ public:
         _milliseconds = uint32_t(milliseconds % millisecondsPerDay);
     }
     void addSecond() { setFromMilliseconds(_milliseconds + 1000u); }
-    // 7:05, 1:30:15.25, 0130, 013015,5, 12.5 (hours). 24:00 and a rounding up to it are the next midnight:
-    // carriedDay tells, for callers that know the date.
+    // 7:05, 1:30:15.25, 0130, 013015,5, 12.5 (hours). 24:00, and what rounds up to it, reads as 0:00;
+    // carriedDay tells that it is the next day's.
     bool setFromText(std::string_view text, bool* carriedDay = nullptr);
 
     friend bool operator==(const PKTime&, const PKTime&) = default;

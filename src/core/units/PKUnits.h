@@ -49,5 +49,5 @@ private:
     std::string _key;
 };
 
-// What every look-up answers that finds nothing: key "NONE", no label.
+// What look-ups answer when they find nothing: key "NONE", no label.
 const PKUnits& unitlessUnits();

@@ -18,7 +18,7 @@ const PKUnits& PKUnitsByVariable::unitsForVariable(std::string_view name) const
     auto found = _units.find(rest);
     if (found == _units.end() && !cutSportPrefix(rest).empty())
         found = _units.find(toLowerCase(rest)); // "BikePower" is how charts write it
-    // "powerleft" is a power: the shortest variable that begins the name.
+    // Takes the shortest variable that begins the name: "powerleft" is a power.
     for (size_t length = 1; found == _units.end() && length < rest.size(); ++length)
         found = _units.find(rest.substr(0, length));
     if (found != _units.end())

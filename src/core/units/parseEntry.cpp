@@ -11,7 +11,7 @@
 #include <cmath>
 
 namespace {
-// Some keyboards write the digits of their own script.
+// Turns digits of other scripts, which some keyboards type, into 0 to 9.
 std::string withPlainDigits(std::string_view text)
 {
     constexpr char32_t zeros[] = { 0x0660, 0x06F0, 0x0966, 0x09E6 }; // Arabic, Persian, Hindi, Bengali
@@ -37,7 +37,7 @@ bool hasOnlyDigits(std::string_view text)
 std::string withPlainMarks(std::string text)
 {
     const std::string separator = PKApp::current()->thousandsSeparator();
-    // Keyboards have one kind of blank and of apostrophe, pasted numbers another.
+    // Typed and pasted numbers have different blanks and apostrophes.
     replaceAll(text, "\u00A0", " ");
     replaceAll(text, "\u202F", " ");
     if (separator == "\u2019")
@@ -50,7 +50,8 @@ std::string withPlainMarks(std::string text)
     return text;
 }
 
-// A separator anywhere else is another language's decimal point: "72,5" is not 725. India has groups of two.
+// Separators must stand between thousands: "72,5" has another language's decimal point, and is not 725. India
+// has groups of two.
 bool isGroupedDigits(std::string_view whole)
 {
     if (hasOnlyDigits(whole))
@@ -108,7 +109,7 @@ std::optional<double> parseEntry(const PKUnits& units, std::string_view text)
         return missingValue;
 
     std::string number = withPlainDigits(trimmed);
-    // A keypad may have another language's decimal mark. In a time that could as well stand for the colon.
+    // A keypad may type another language's decimal mark. In a time it could as well stand for the colon.
     if (!areClock(units) && !isNumberIn(units, number))
         number = withOwnDecimalMark(number);
     double value = missingValue;

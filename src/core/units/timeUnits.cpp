@@ -14,7 +14,7 @@ bool isMissingTime(double value)
     return isMissingValue(value) || !std::isfinite(value);
 }
 
-// Writes the parts of clock texts: always in one language, and each at the precision that was asked for.
+// Writes the parts of clock texts at the precision asked for; in expressions alike in every language.
 struct ClockText {
     int precision;
     bool inExpression = false;
@@ -79,7 +79,7 @@ std::string PKDurationUnits::format(double display, int precision) const
     const double seconds = roundSeconds(precision, std::fabs(display));
     const std::string sign = display < 0 && seconds > 0 ? "-" : "";
     unsigned h = unsigned(floorToInt(seconds / 3600));
-    // Thousands of hours nearly equal the next one while a fraction of a second is still to go.
+    // In thousands of hours, floorToInt gives the next hour a fraction of a second too early.
     const double rest = std::max(seconds - 3600.0 * h, 0.0);
     const unsigned m = unsigned(floorToInt(rest / 60));
     const double s = rest - 60.0 * m;
@@ -143,7 +143,7 @@ double PKDurationUnits::parse(std::string_view text) const
         return h < 10 ? 3600 * h : h <= 300 ? 60 * h : h;
     if (!(m >= 0 && m < 60 && s >= 0 && s < 60) || (pieces.size() == 3 && !(isWhole(h) && isWhole(m))))
         return missingValue;
-    // Few workouts last 18 hours, so "45:00" is 45 minutes. An expression means what it has always meant.
+    // Few workouts last 18 hours, so "45:00" is 45 minutes. In an expression it stays 45 hours, as ever.
     constexpr double fewestMinutes = 18;
     if (pieces.size() == 2 && h >= fewestMinutes && !inExpression)
         return 60 * h + m;
@@ -200,7 +200,7 @@ namespace {
 
 constexpr int monthsOfCalendar = 199 * 12;
 
-// The first day of a month counted from January 1901; the one after the calendar's last month has one too.
+// The first day of a month counted from January 1901; also of the month after the calendar's last.
 double firstDayOfMonth(int month)
 {
     uint32_t day = lastDayNumber + 1;
@@ -277,7 +277,7 @@ std::string PKDateUnits::format(double display, int precision) const
 {
     if (hasKey(UnitsKey::days))
         return PKUnits::format(display, precision);
-    // The nearest day would move the last evening of a month into the next one.
+    // Rounded down: the nearest day would move a month's last evening into the next.
     const double day = isMissingTime(display) || isPlainDay(*this)
         ? display
         : dayOrMissing(std::floor(roundToDecimals(Exponent(-6), dayOfPeriod(*this, display))));

@@ -2,7 +2,7 @@
 
 #include "expression/PKAthleteDocumentBase.h"
 
-// Here because only this room knows what the athlete keeps for it.
+// Here, because only this room knows PKLevelsByDay.
 PKAthleteDocumentBase::PKAthleteDocumentBase()
     : _levelsByDay(std::make_unique<PKLevelsByDay>())
 {

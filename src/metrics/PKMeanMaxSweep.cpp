@@ -8,15 +8,15 @@
 #include <limits>
 #include <numeric>
 
-// Lengths are differences of decimal positions: from 0.3 to 0.5 km must still be 0.2 km.
+// How much rounding may take from a length: 0.3 to 0.5 km is still 0.2 km.
 static constexpr double spanTolerance = 1e-7;
 
-// A stretch with values for this part of its weight is averaged over that part alone. The last digits make up
-// for rounding, so that 49 of 50 are enough whatever the steps.
+// From this share of values on, the gaps of a stretch are left out of its mean. The last digits make up for
+// rounding: 49 of 50 are enough, whatever the steps.
 static constexpr double nearlyComplete = 0.98 - 1e-9;
 
-// How far each position lies from the beginning, and the last one's end. Across a missing position nothing is
-// known, so the steps on both sides of it count as none.
+// How far from the beginning each sample starts, and where the last one ends. The steps beside a missing
+// position have no length, as nothing is known there.
 static std::vector<double> distancesFromStart(const PKMeanMaxSweep::Positions& positions, size_t count)
 {
     std::vector<double> distances(count + 1);
@@ -109,8 +109,8 @@ void PKMeanMaxSweep::findBest(PKMeanMaxEntry& entry, GapMode gaps) const
             consider({ first, end, 0, end && isGap(end - 1) ? std::max(_reach[end] - goal, 0.0) : 0 });
             continue;
         }
-        // Even without its gaps this one is no better, nor is any until the samples have made up for what it
-        // lacks.
+        // This stretch falls short even without its gaps. Skips ahead to where the samples can have made up
+        // for that.
         const uint32_t lower = countLowerAfter(first, end, target, lacking);
         first += lower;
         end += lower;
@@ -118,7 +118,7 @@ void PKMeanMaxSweep::findBest(PKMeanMaxEntry& entry, GapMode gaps) const
     if (std::isinf(highest))
         return;
 
-    // The running sums of a whole ride cost the last digits.
+    // Adds up anew, as running sums of a whole ride cost the last digits.
     Sums sums = addUp(best.first, best.end);
     trim(sums, best);
     entry.bestMean = sums.weighted / divisorOf(sums);
@@ -126,8 +126,8 @@ void PKMeanMaxSweep::findBest(PKMeanMaxEntry& entry, GapMode gaps) const
     entry.bestEnd = positionBefore(best.end) - best.surplus;
 }
 
-// How many samples further on both ends may go, so that the stretch still has the length and no later place
-// is missed.
+// How many samples both ends can skip without missing a better stretch. The stretch must then be long enough,
+// but not with one sample less.
 uint32_t PKMeanMaxSweep::countLowerAfter(uint32_t first, uint32_t end, double length, double lacking) const
 {
     const double left = double(_values.size()) - std::max(first, end);

@@ -51,15 +51,15 @@ private:
 
     Positions _x;
     std::span<const double> _values;
-    // What lies before each sample, so that any stretch is a difference of two elements.
+    // Length and sums before each sample: those of a stretch are the difference of two elements.
     std::vector<double> _reach;
     std::vector<Sums> _sums;
     double _roundingError = 0; // of such a difference
     double _samplesPerLack = 0; // how many samples must change before a weighted sum can grow by 1
 };
 
-// One sweep for all lengths, in whatever order. False when span and value differ in size, or when the thread
-// was asked to quit; the entries then mean nothing.
+// Finds the best stretch for each entry, whatever their order. False when span and value differ in size, or
+// when the thread was asked to quit; the entries then mean nothing.
 [[nodiscard]] bool computeMeanMaxWindows(const PKVector& span, const PKVector& value, const PKVector& weight,
     GapMode, std::vector<PKMeanMaxEntry>&, const PKThread* = nullptr);
 

@@ -60,8 +60,7 @@ double PKPowerDuration::durationForPower(double power) const
 
 bool PKPowerDuration::hasValidParameters() const
 {
-    // A comparison with something that is not a number is false, and a missing value is too large for any
-    // limit.
+    // What is no number fails every comparison, and a missing value exceeds every limit.
     return pmax > 0 && pmax < 3000 && frc > 0 && frc <= 80000 && tau1 > 0 && tau1 < 90 && ftp > 0 && ftp < 600
         && tau2 > 0 && tau2 < 300 && dmax >= 1800 && dmax <= 3600 && std::fabs(s) < missingValue;
 }

@@ -71,7 +71,7 @@ private:
 
 using PKFittedPowerDuration = std::shared_ptr<const PKPowerDuration>;
 
-// The fitted model of these points, null when there is none. The fit is the dear part of every expression
+// The fitted model of these points, null when there is none. The fit is the slow part of every expression
 // that asks for a threshold, so the same points are fitted once, whoever asks, on whatever thread.
 PKFittedPowerDuration fittedPowerDuration(const PKPowerDuration::Points&);
 

@@ -64,8 +64,8 @@ public:
     // The units of the bounds are those in which the document shows such values.
     const PKUnits& units(const PKDocumentBase*) const;
 
-    // Replaces the levels. There are none when a thread was asked to quit, or when the athlete's rides do not
-    // tell.
+    // Replaces the levels. There are none when a thread was asked to quit, or when no model fits the
+    // athlete's rides.
     virtual void buildLevels(PKAthleteDocumentBase&, const PKDate&, PKThread* = nullptr) = 0;
     const std::vector<PKTrainingLevel>& levels() const { return _levels; }
     const PKTrainingLevel* findLevel(double value) const; // null when none contains it

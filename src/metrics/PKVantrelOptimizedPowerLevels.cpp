@@ -7,7 +7,7 @@
 #include "metrics/PKLevelsByDay.h"
 
 namespace {
-// The duration at which a value that falls from one second to the longest duration becomes 0.
+// The duration, from one second to the longest, at which a falling value becomes 0.
 template <class Function> double findZero(double longest, Function value)
 {
     double shorter = 1;

@@ -6,8 +6,8 @@
 
 class PKPowerDuration;
 
-// Power levels from the power-duration model of the last 90 days: around the threshold shares of it, above it
-// the powers at which the athlete's reserve takes over.
+// Power levels from the power-duration model of the last 90 days. Around the threshold they are shares of it;
+// higher ones begin where the athlete's reserve takes over.
 class PKVantrelOptimizedPowerLevels : public PKTrainingLevelCalculatorBase {
 public:
     static constexpr uint32_t daysOfBestEfforts = 90;

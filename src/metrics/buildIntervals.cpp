@@ -22,7 +22,7 @@ bool isWork(double power, const Levels& levels)
     return intensityClass(power, levels) >= Threshold;
 }
 
-// Stretches of work or of rest, as long as they last.
+// Neighbouring stretches of work, or of rest, taken together.
 struct Run {
     double average;
     double duration;
@@ -81,8 +81,8 @@ bool isRecovery(const Run& rest, const Levels& levels)
     return (intensity < Tempo && rest.duration > 60) || (intensity == Recovery && rest.duration > 30);
 }
 
-// Nobody recovers in a few seconds of rest: they join the work before and after them, unless the whole would
-// be no work any more. Answers whether anything was joined, which may let longer runs join.
+// Joins rests too short to recover in with the work on both sides, unless the whole would be no work any
+// more. Answers whether it joined any, which may let longer runs join.
 bool joinAcrossShortRests(std::vector<Run>& runs, const Levels& levels)
 {
     const size_t count = runs.size();

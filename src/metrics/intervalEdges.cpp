@@ -32,7 +32,7 @@ std::vector<int> findInflections(std::span<const double> series)
 
 std::vector<double> findEdges(std::span<const double> smoothed)
 {
-    // Smoothing leaves a constant series constant but for its last digits.
+    // Smaller changes are no edges: smoothing alters the last digits of a constant series.
     double noise = 0;
     for (double value : smoothed)
         noise = std::max(noise, 1e-12 * std::fabs(value));

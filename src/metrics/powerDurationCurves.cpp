@@ -11,7 +11,7 @@ using Value = PKExpressionValue;
 
 using Term = double (PKPowerDuration::*)(double) const;
 
-// Where the decline sets in the model has an edge that no athlete has.
+// Rounds off the model's edge where the decline sets in: no athlete has one.
 void smoothAround(size_t edge, std::vector<double>& curve)
 {
     constexpr size_t reach = 10;
@@ -189,7 +189,7 @@ PKExpressionValue PKExpressionParser::pdprofile(const PKDataFrame& curve)
         standardPowers[i]
             = curveOf(*standardPowerDuration(gender, i + 1), seconds, &PKPowerDuration::modelPower);
 
-    // The athlete may not have ridden for as long as the range's longest workout.
+    // Scores only durations that the athlete has ridden: the range's longest workout may be longer.
     const std::vector<double> ridden = x->values();
     const std::vector<double> powers = curveOf(*model, ridden, &PKPowerDuration::modelPower);
     std::vector<double> scores(seconds.size(), missingValue);

@@ -28,7 +28,7 @@ constexpr double fortyMinutes = 2400;
 constexpr double earliestDecline = 1800;
 constexpr double latestDecline = 3600;
 
-// These three belong to the result: where the iteration stops shows in its digits.
+// Other values would change the results: where the iteration stops shows in their digits.
 constexpr int maximumIterations = 500;
 constexpr double stepFactor = 0.125;
 constexpr double tolerance = 1e-5;

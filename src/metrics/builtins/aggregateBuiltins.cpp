@@ -22,7 +22,7 @@ struct LessNoCase {
     bool operator()(std::string_view a, std::string_view b) const { return compareNoCase(a, b) < 0; }
 };
 
-// One element for a whole series, with its units or those of a plain number.
+// One element for a whole series, in its units; countSeries answers a plain number.
 template <class Compute> Value reduceSeries(P& parser, const PKDataFrame& series, Compute compute)
 {
     if (!parser.requireSeries(series))
@@ -45,8 +45,8 @@ template <PKVector (PKVector::*statistic)() const> Value statisticOf(P& parser, 
     return reduceSeries(parser, series, [](const PKVector& y) { return (y.*statistic)(); });
 }
 
-// A sample stands for the time since the one before it, so that a pause or a change of the recording rate
-// does not shift the mean. Samples that were sorted do not tell how long they lasted.
+// Weighs each sample by the time since the one before, so that a pause or a change of the recording rate does
+// not shift the mean. Sorted samples count alike: they do not tell how long they lasted.
 PKVector timeWeightedMean(const PKVector& y, const PKVector& x)
 {
     const std::vector<double> values = y.values();
@@ -84,7 +84,7 @@ struct Group {
 };
 using Answer = double (*)(const Group&);
 
-// The keys are looked up by a view of them.
+// Looks the keys up by a View, without a copy.
 template <class View, class Less, class Key>
 bool groupValues(P& parser, const std::vector<double>& values, const std::vector<Key>& keys, Answer answer,
     PKDataFrame& result)
@@ -208,7 +208,7 @@ Value takeRows(const P& parser, const PKDataFrame& series, uint32_t from, uint32
     return result;
 }
 
-// The rows that rank highest when direction is 1, lowest when it is -1. Missing numbers rank last either way.
+// The rows that rank highest for direction 1, lowest for -1. Missing numbers rank last either way.
 Value selectBest(P& parser, const PKDataFrame& series, const PKDataFrame& number, int direction)
 {
     const auto count = selectedCount(parser, series, number, wholeBelow);
@@ -403,7 +403,7 @@ PKExpressionValue PKExpressionParser::unique(const PKDataFrame& series)
             for (uint32_t i = 0; i < values.size() && !shouldQuit(); ++i) {
                 const auto isSame
                     = [value = values[i]](double other) { return std::fabs(value - other) < keyTolerance; };
-                // The elements seen keep their distance, so only the two neighbours can be the same.
+                // The elements seen all differ, so only the two neighbours can be the same.
                 const auto above = seen->lower_bound(values[i]);
                 if ((above != seen->end() && isSame(*above))
                     || (above != seen->begin() && isSame(*std::prev(above))))

@@ -13,7 +13,7 @@ struct Bins {
     std::function<size_t(double)> find; // past the last bin for a value that belongs to none
 };
 
-// From the lowest value that the width divides up to the highest value.
+// Bins begin at multiples of the width, from the lowest value to the highest.
 std::optional<Bins> binsOfWidth(
     PKExpressionParser& parser, const std::vector<double>& values, const PKUnits& units, double width)
 {
@@ -33,7 +33,7 @@ std::optional<Bins> binsOfWidth(
         return Bins();
     const bool isEndless = width == 0 || isMissingValue(width); // one bin for everything
     const auto number = [=](double value) {
-        // The quotient of 0.3 and 0.1 is a last digit below 3.
+        // Rounding leaves 0.3 / 0.1 just below 3: it counts as 3.
         const double quotient = isEndless ? 0 : value / width;
         const double nearest = std::round(quotient);
         return nearlyEqual(quotient, nearest) ? nearest : std::floor(quotient);
@@ -105,7 +105,7 @@ std::optional<Bins> binsOfScheme(PKExpressionParser& parser, const PKDataFrame& 
     return bins;
 }
 
-// A sample covers x from the one before it up to itself.
+// How much of x falls into each bin. A sample covers x from the one before.
 std::vector<double> sumSteps(const std::vector<double>& values, const PKVector& positions, const Bins& bins)
 {
     std::vector<double> sums(bins.numbers.size());

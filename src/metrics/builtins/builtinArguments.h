@@ -4,8 +4,8 @@
 #include "core/units/PKUnits.h"
 #include "expression/PKExpressionParser.h"
 
-// A time constant or a window must be one number other than zero. While only units are asked for, a setting
-// of the athlete has no value yet; then it will do.
+// Whether the argument can be a time constant or a window. It may be empty while only units are asked for:
+// the athlete's settings have no value yet.
 inline bool isNonZeroNumber(const PKExpressionParser& parser, const PKDataFrame& argument)
 {
     const PKVector* y = argument.findVector("y");

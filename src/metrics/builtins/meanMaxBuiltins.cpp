@@ -80,7 +80,8 @@ std::vector<PKMeanMaxEntry> windowsFor(const Series& series, const PKDataFrame& 
     return windows;
 }
 
-// Leaves the windows that the data could fill. False after an error or a request to quit.
+// Finds the best stretches, and drops windows that the data cannot fill. False after an error or a request to
+// quit.
 bool sweep(P& parser, const Series& series, GapMode gaps, std::vector<PKMeanMaxEntry>& windows)
 {
     if (series.unitsX == UnitsKey::date) {
@@ -122,8 +123,8 @@ public:
             add(distances[i], seconds[i]);
     }
 
-    // A stretch begins when the athlete leaves its first position, however long he stood there, and ends when
-    // he reaches the last one.
+    // A stretch begins when the athlete leaves its first position, however long she stood there, and ends
+    // when she reaches the last one.
     double leaving(double distance) const
     {
         return before(std::ranges::upper_bound(_distances, distance), distance);

@@ -52,7 +52,7 @@ Value modelValue(P& parser, const PKDataFrame& curve, std::string_view name, Uni
     return makeNumber(value, units);
 }
 
-// Over a window of days only the athlete's parser has values; here come the checks and the units.
+// Checks the arguments and answers the units; only the athlete's parser has values over a window of days.
 Value rollingUnits(
     P& parser, const PKDataFrame& curve, const PKDataFrame& window, std::string_view name, UnitsOf unitsOf)
 {

@@ -92,7 +92,7 @@ Value answerLine(const P& parser, const PKDataFrame& series, std::string_view un
     return canFit(parser, series) ? makeNumber(answer(Line(series)), unitsKey) : makeValue({}, unitsKey);
 }
 
-// Times are shown as clocks, but climbing rates and the like are per second.
+// How slopes name the units: climbing rates are per second, though times are shown as clocks.
 std::string_view labelOf(const std::string& unitsKey)
 {
     const bool isTime
@@ -107,7 +107,7 @@ std::string slopeUnits(const PKDataFrame& series)
     if (x.empty() || y.empty())
         return std::string(UnitsKey::none);
     if (labelOf(x).empty())
-        return y; // by plain numbers, which have no name to stand behind the stroke
+        return y; // plain numbers have no name to stand behind the stroke
     return PKApp::current()->allUnits().unitsForLabel(formatString("%s/%s", labelOf(y), labelOf(x))).name();
 }
 

@@ -13,7 +13,7 @@ void replaceUnits(PKDataFrame& value, std::string_view unitsKey)
     value.addVector("unitsy", unitsVector(unitsKey));
 }
 
-// The sample behind the window comes first when time runs backwards.
+// Backwards, the sample behind the window is the previous one.
 PKVector reversed(const PKVector& vector)
 {
     std::vector<uint32_t> rows(vector.count());
@@ -23,7 +23,7 @@ PKVector reversed(const PKVector& vector)
     return result;
 }
 
-// Elements from any place on, also where there are none.
+// The elements from any place on; missing where there are none.
 template <class Element>
 std::vector<Element> elementsFrom(
     const std::vector<Element>& all, int64_t first, uint32_t count, const Element& missing)
@@ -35,7 +35,7 @@ std::vector<Element> elementsFrom(
     return result;
 }
 
-// The samples in front of a lap and behind it move into it: they are in the storage that its window shows.
+// The samples before and behind a lap move into it: they are in the storage that its window shows.
 PKVector shifted(const PKVector& vector, int amount)
 {
     const PKVector whole = vector.wholeStorage();

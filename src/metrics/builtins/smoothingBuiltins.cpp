@@ -13,7 +13,7 @@ using Value = PKExpressionValue;
 
 // --- Filter
 
-// The taps of a slope add up to nothing, but for what rounding leaves; nobody may divide by that.
+// The least weight to divide by: the taps of a slope add up to no more than what rounding leaves.
 double leastWeight(const std::vector<double>& taps)
 {
     double total = 0;
@@ -27,8 +27,8 @@ double leastWeight(const std::vector<double>& taps)
     return canCancel ? 1e-12 * total : DBL_MIN;
 }
 
-// Adds the products of some taps to some outputs. All outputs take one tap after the other, so that several
-// are computed at once, and each still adds its products in the order of the taps.
+// Adds the products of one tap to many outputs, several at once. Each output still adds its products in the
+// order of the taps.
 PK_WIDE_LOOPS void addTap(
     double tap, const double* values, const double* present, uint32_t number, double* sums, double* weights)
 {
@@ -120,7 +120,7 @@ public:
         while (_filled + length > _step - _sliver) {
             const double part = std::min(_step - _filled, length);
             addToSum(part, value);
-            // Counted from the origin: a third of a second must not lose a second in every thousand.
+            // Counted from the origin, or steps of a third would lose a second in every thousand.
             emit(_step, roundToDecimals(Exponent(-3), _origin + double(x.size() + 1) * _step));
             length -= part;
         }
@@ -156,7 +156,8 @@ private:
 
     double _origin;
     double _step;
-    // What rounding leaves of a sample is none: it would give a step within a pause a value of almost 0.
+    // A shorter rest of a sample is a rounding error: it would give a step within a pause a value of almost
+    // 0.
     double _sliver = 1e-7 * _step;
     double _filled = 0; // of the current step
     double _sum = missingValue;
@@ -297,7 +298,7 @@ PKExpressionValue PKExpressionParser::resample(const PKDataFrame& series, const 
         values.resize(positions.size(), missingValue);
         const double origin = isMissingValue(x.previousValue()) ? 0 : x.previousValue();
 
-        // How far the samples reach, each from the one before it; no way leads to or from a missing place.
+        // How much of x each sample covers, from the one before it; nothing where either position is missing.
         std::vector<double> lengths(positions.size());
         double before = origin;
         for (size_t i = 0; i < positions.size(); before = positions[i++])

@@ -16,8 +16,8 @@ bool hasUnits(const PKDataFrame& series, std::string_view channel)
     return units && units->count() == 1 && units->isText();
 }
 
-// The argument covers the whole history, because every day depends on all days before it. The result is cut
-// back to the range that was asked for.
+// Cuts the result back to the range asked for. It covers the whole history, as every day depends on all days
+// before it.
 PKDataFrame cutToRange(const P& parser, PKDataFrame whole, std::string_view unitsX)
 {
     const PKRangeItemBase* range = parser.rangeItem();
@@ -119,7 +119,7 @@ PKExpressionValue PKExpressionParser::ewma(const PKDataFrame& series, const PKDa
             if (!isMissingValue(average))
                 result.push_back(average);
         }
-        // Samples in front of the first value have no average. The first one that has begins where they end.
+        // Samples in front of the first value have no average, and the first average begins where they end.
         const size_t without = values.size() - result.size();
         const double begin = without ? positions[without - 1] : x->previousValue();
         positions.erase(positions.begin(), positions.begin() + ptrdiff_t(without));

@@ -47,12 +47,12 @@ public:
     // In the order of their start. A null range holds every workout.
     virtual void visitWorkouts(
         const PKRangeItemBase*, const std::function<void(const PKListedWorkout&)>&) const = 0;
-    // Another one whenever the best efforts behind the model-based levels of that day may be others.
+    // Changes whenever the best efforts behind the model-based levels of that day may have changed.
     virtual uint64_t levelsStamp(const PKDate&) const = 0;
     // A range of dates for an evaluation: the first moment as a fractional day number, the length in days.
     virtual std::unique_ptr<PKRangeItemBase> makeRange(double start, double length) const = 0;
 
-    // What the training levels have worked out already; it goes with the athlete.
+    // What the training levels have worked out already; deleted with the athlete.
     PKLevelsByDay& levelsByDay() const { return *_levelsByDay; }
 
 private:

@@ -145,7 +145,7 @@ PKExpressionValue PKExpressionParser::run(std::string_view text, PKDocumentBase*
     _ownWholeChannels.clear();
     _indexes.reset();
     if (shouldQuit()) {
-        // A handler that was told to quit may have left a value with rows missing, or complaints about them.
+        // A handler told to quit may have left a value with rows missing, or complaints about them.
         _errorText.clear();
         return nullptr;
     }
@@ -169,7 +169,8 @@ PKExpressionValue PKExpressionParser::evaluateStatements()
 {
     if (positionAfterBlanks() >= _characters.size())
         return makeValue();
-    // "@a := 3,2 * @a" has two statements, "@a := 0,5, power" a half: alone, its 5 would say nothing.
+    // Refuses decimal commas: "@a := 3,2 * @a" has two statements, but the 5 in "@a := 0,5, power" does
+    // nothing.
     for (bool mayBeDecimals = false;;) {
         const uint32_t start = _position;
         advance();
@@ -217,8 +218,8 @@ PKExpressionValue PKExpressionParser::parseBinary(int minimumPrecedence)
         if (!left)
             break;
         if (currentIs(TokenKind::String)) {
-            // The unit is stored by its name, since a unit of the user's own has the key of the one that it
-            // was made from.
+            // The unit is stored by name, since a unit of the user's own has the key of the one that it was
+            // made from.
             const PKUnits& units = PKApp::current()->allUnits().unitsForLabel(_currentToken->text);
             replaceVector(*left, "unitsy", unitsVector(units.name()));
             advance();

@@ -25,7 +25,7 @@ class PKExpressionParser : public PKTokenizer {
 public:
     using Value = PKExpressionValue;
 
-    // Expressions arrive with other people's charts. These keep one from taking the machine.
+    // Limits for expressions from other people's charts: none may take the machine.
     static constexpr unsigned maximumNesting = 200;
     static constexpr uint32_t maximumElements = 10'000'000;
     static constexpr double maximumBytes = 256 << 20; // of one result's texts or links
@@ -50,7 +50,7 @@ public:
     virtual Value evaluateUnitsUnchecked(std::string_view text, PKDocumentBase*, const PKRangeItemBase*,
         const std::vector<std::string>& selection = {});
 
-    // Over the range of the symbol x; a chart sets it to its axis.
+    // The range of the symbol x, which a chart sets to its axis.
     void setXRange(double minimum, double maximum)
     {
         _xMin = minimum;
@@ -104,7 +104,7 @@ public:
     [[nodiscard]] bool requireSeries(const PKDataFrame&);
 
     // The frame of most one-argument handlers: "y" and "unitsy" must be there, "unitsy", "x" and "unitsx" go
-    // on. The computation sees numbers only; of texts come as many missing numbers. Null after any error.
+    // on. The computation sees numbers only; texts become missing numbers. Null after any error.
     Value transformSeries(const PKDataFrame& series, const std::function<PKVector(const PKVector&)>& compute);
     // The same, number by number; missing numbers stay missing, and the previous value follows.
     Value mapNumbers(const PKDataFrame& series, double (*function)(double));
@@ -320,15 +320,15 @@ protected:
     static SpecialForm specialForm(std::string_view name); // null for a plain function
     std::optional<Call> readCall(std::vector<std::string>& argumentTexts);
 
-    // What documents share in answering their own names (symbols.cpp). Stored values become what the document
-    // shows; only the units of them when nothing else is asked for.
+    // What documents share in answering their own names (symbols.cpp). Turns stored values into those that
+    // the document shows, or only into units when no more is asked for.
     Value displayValue(std::string_view variable, const PKVector& stored) const;
     // "gender", "age" on a day, the constants of the load and the ends of the range; null, without an error,
     // for other names.
     Value athleteAttribute(std::string_view name, const PKDate&) const;
 
-    // A channel that an expression names several times is cut and converted once: computes it at its first
-    // use and answers copies that share it from then on. For symbols without side effects.
+    // Computes a symbol at its first use, then answers copies that share it: a channel that an expression
+    // names several times is cut and converted once. For symbols without side effects.
     Value symbolOnce(std::string_view name, const std::function<Value()>& compute);
     // A whole channel, of which the ranges of workoutrange take their parts: reads it at its first use in the
     // outermost evaluation.
@@ -336,7 +336,7 @@ protected:
 
     // The source is the text that gave the value.
     virtual Value assign(std::string_view name, const PKDataFrame& value, const std::string& source);
-    // What gives the variables of an expression their values over other dates.
+    // Assignments that give the variables of an expression their values over other dates.
     virtual std::string assignmentsForDates(const std::string& /*expression*/) const { return {}; }
 
     void advance();
@@ -370,7 +370,7 @@ private:
     Value run(std::string_view text, PKDocumentBase*, const PKRangeItemBase*,
         const std::vector<std::string>& selection, bool unitsOnly, bool checkEnd);
     bool currentIs(TokenKind) const;
-    // Of the bracket that ends the current token, also that of a function.
+    // Of the bracket that ends the current token, also a function's.
     int bracketPosition() const { return int(_position) - 1; }
     Value applyOperator(std::string_view text, const PKDataFrame& left, const PKDataFrame& right);
     Value parseParentheses();
@@ -386,7 +386,8 @@ private:
     Value parseOverWholeRange();
     Value xGrid() const;
 
-    // Whether the comma after this text is that of "power*0,95": nobody adds nothing, or multiplies by it.
+    // Whether the comma after this text is a decimal one, as in "power*0,95": nobody adds 0, or multiplies by
+    // it.
     bool isShareOf(std::string_view text) const;
     struct SubExpression;
     class RangeResults;

@@ -16,7 +16,7 @@ bool isLetter(char c)
     return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z');
 }
 
-// "2026-11-31" would pass for 1984.
+// Whether a text is meant as a date: "2026-11-31" must not pass for 1984.
 bool hasYear(std::string_view text, char separator)
 {
     const auto groups = splitString(text, separator);
@@ -172,8 +172,8 @@ std::optional<PKToken> PKTokenizer::scanString(uint32_t start)
     return std::nullopt;
 }
 
-// Three groups of digits with one separator between them may be a date or a time. The units decide, so that a
-// date is written here as everywhere else in the program.
+// Three groups of digits with one separator may be a date or a time. The units decide, so that a date is
+// written here as everywhere else.
 std::optional<PKToken> PKTokenizer::scanDigits(uint32_t start)
 {
     unsigned groups = 0;

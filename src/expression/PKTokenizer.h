@@ -60,7 +60,7 @@ protected:
     bool isBlankAt(uint32_t position) const;
     uint32_t positionAfterBlanks() const;
     bool startsAssignment() const; // after a name
-    bool isInNumber() const; // after a comma: in half of the world "0,5" is a half
+    bool isInNumber() const; // after a comma between digits: in half the world "0,5" is a half
 
     std::vector<std::string> _characters; // one UTF-8 character each
     uint32_t _position = 0;

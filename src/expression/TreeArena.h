@@ -3,8 +3,8 @@
 #include <memory_resource>
 #include <type_traits>
 
-// A map or set of plain elements that goes in one piece. Taking millions of nodes apart would outlast a
-// request to quit.
+// A map or set of plain elements, freed in one piece: taking millions of nodes apart would outlast a request
+// to quit.
 template <class Tree> class TreeArena {
 public:
     Tree* operator->() const { return _tree; }

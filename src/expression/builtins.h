@@ -33,8 +33,8 @@ constexpr BuiltinHandler three(BuiltinHandler::Three handler)
 inline constexpr std::string_view argumentUnits = "as given"; // those of the first argument
 inline constexpr std::string_view derivedUnits = "derived"; // from the arguments, case by case
 
-// What a function asks for beside its arguments. Kept results become stale by it, and who holds a lock may
-// not open other workouts.
+// What a function asks for beside its arguments. When that changes, kept results are stale; what opens other
+// workouts must not run under a lock.
 struct BuiltinNeeds {
     bool settings = false; // the athlete's, on the day of the workout
     bool gender = false;
@@ -85,7 +85,7 @@ std::span<const Builtin* const> builtinsNamed(std::string_view name); // in any 
 // avg, count, max, min and sum, which group their first argument by a second one
 bool groupsByValues(std::string_view function);
 
-// Those of a function's rows together: the name alone does not tell which of them a call will take.
+// The needs of a function's rows together: the name alone does not tell which one a call takes.
 BuiltinNeeds needsOf(std::string_view function);
-// Those of the rows that an expression calls.
+// The needs of all calls in an expression.
 BuiltinNeeds needsOfCallsIn(std::string_view expression);

@@ -32,7 +32,7 @@ std::string unitsColumn(std::string_view units, const PKAllUnits& table)
     return label.empty() ? "none" : escaped(label);
 }
 
-// Those of both systems where they differ.
+// A name's units, in both systems where they differ.
 std::string unitsOfName(std::string_view name, const PKAllUnits& table)
 {
     const auto label = [&](unsigned system) {

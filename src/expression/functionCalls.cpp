@@ -43,7 +43,7 @@ std::optional<PKExpressionParser::Call> PKExpressionParser::readCall(std::vector
             fail("Expected ',' or ')'.");
             return std::nullopt;
         }
-        // "max(5,3)" has two numbers, "sum(tss*0,5)" the halves of one.
+        // Refuses decimal commas: "max(5,3)" has two numbers, but "sum(tss*0,5)" only one.
         const bool isNumber = argumentTexts.back().find_first_not_of(" -.0123456789") == std::string::npos;
         const bool hasDecimals
             = isShareOf(argumentTexts.back()) || (groupsByValues(call.name) && isInNumber());

@@ -3,8 +3,8 @@
 #include <algorithm>
 
 namespace {
-// Positions in ascending order, each handed out once: to the first stretch of the data that holds it. That is
-// what lets data go back and forth without being walked once per position.
+// Positions in ascending order, each handed out once, to the first stretch of data that holds it. That lets
+// data go back and forth without a walk for each position.
 class OpenPositions {
 public:
     explicit OpenPositions(const std::vector<double>& positions)

@@ -128,7 +128,7 @@ PKExpressionValue PKExpressionParser::mergeDataFrames(const PKDataFrame& left, c
         add(repeatsLeft ? "y2" : "y1", series.y);
         if (series.x)
             add("x", series.x);
-        // Of channels that both have, neither says what the pair was made of.
+        // Leaves out a channel that both have: neither says what the pair was made of.
         const auto carry = [&](std::string_view name, const PKVector* ofSingle, const PKVector* ofSeries) {
             if (ofSeries && !ofSingle)
                 add(name, ofSeries);

@@ -88,7 +88,8 @@ static double ageOn(const PKDate& day, const PKDate& birthDate)
 PKExpressionValue PKExpressionParser::athleteAttribute(std::string_view name, const PKDate& day) const
 {
     const PKAthleteDocumentBase* athlete = athleteDocument();
-    // Functions look at constants before they work with them, so these have their value at all times.
+    // Functions check constants before they compute, so these have a value even where only units are asked
+    // for.
     const auto number
         = [&](double value) { return makeNumber(value, _document->unitsForVariable(name).key()); };
     if (name == AthleteSetting::gender)

@@ -80,8 +80,7 @@ PKExpressionValue alignThen(PKExpressionParser& parser, const PKDataFrame& condi
     return rows;
 }
 
-// The merge keeps the rows whose x both sides have, in their order: which of them each row became, or
-// noIndex.
+// Where the merge has put each row, or noIndex: it keeps those whose x both sides have, in order.
 template <class X> std::vector<uint32_t> keptRows(const X& x, const X& keptX)
 {
     std::vector<uint32_t> rows(x.size(), noIndex);
@@ -171,7 +170,7 @@ PKExpressionValue PKExpressionParser::ifThenElse(
             if (const PKVector* channel = source->findVector(name);
                 channel && channel->count() == decisions.size() && (name != "link" || wantsLinks()))
                 result->addVector(name, *channel);
-    // A series without rows is still one over x: a chart or "li" would miss the channel, not the rows.
+    // Keeps an empty "x" in a series without rows: a chart or "li" would miss the channel.
     if (decisions.empty() && rowsOf->findVector("x"))
         result->addEmptyVector("x");
     return result;

@@ -21,7 +21,7 @@ double cosine(double value)
 {
     return std::cos(value);
 }
-// The double nearest to a pole has a tangent, but no angle has that one.
+// Missing at a pole: the double nearest to it has a tangent, the angle none.
 double tangent(double value)
 {
     const double halfTurns = value / pi - 0.5;

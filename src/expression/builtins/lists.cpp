@@ -60,8 +60,7 @@ PKExpressionValue PKExpressionParser::parseIndexing(Value value)
     ++_bracketDepth;
     Value list;
     if (const PKVector* y = value->findVector("y")) {
-        // The indexes are kept, as an expression that repeats asks for those of the same series again and
-        // again.
+        // The indexes are kept: an expression that repeats asks for those of the same series again and again.
         if (_indexes.count() != longest)
             _indexes = longest ? PKVector::makeRange(0, longest - 1, 1) : PKVector();
         _indexStack.push_back(_indexes);
@@ -158,7 +157,7 @@ bool PKExpressionParser::appendElement(const PKVector* elementY, const PKVector*
     if (!allowsElements(double(y.weight()) + std::max(countY, countX))
         || (y.isText() && !allowsTexts(double(y.weight()) + countY, 0)))
         return false;
-    if (countX) // behind what has none, like a range
+    if (countX) // earlier elements may have no x
         x.extendTo(y.count());
     if (!elementY || elementY->isText() != y.isText()) {
         y.appendMissing(countX);

@@ -83,7 +83,7 @@ public:
         return weight;
     }
 
-    // Without any evaluation the value is empty, with the units that its expression has.
+    // Without any evaluation the value is empty, with its expression's units.
     Value take(Value units)
     {
         if (isEmpty()) {
@@ -143,9 +143,9 @@ std::unique_ptr<PKExpressionParser> PKExpressionParser::makeSubParser(bool athle
     parser->_nesting = _nesting;
     parser->_indexStack = _indexStack;
     parser->_repeatStack = _repeatStack;
-    // A variable whose values lie along seconds or dates belongs to this range, and is empty for the other
-    // one, unless it is the single value of a date. No variable takes its source along, which may say
-    // something else there.
+    // Hands the variables on. One with values along seconds or dates belongs to this range, and is empty in
+    // the inner one, unless it is the single value of a date. Sources stay behind: they may say something
+    // else there.
     for (const auto& [name, variable] : _variables) {
         const PKVector* y = variable.value.findVector("y");
         const std::string unitsX = unitsText(variable.value, "unitsx");
@@ -206,7 +206,7 @@ std::optional<PKExpressionParser::SubExpression> PKExpressionParser::readSubExpr
     expression.error = parser->errorText();
     const bool isClosed = parser->currentIs(TokenKind::CloseParenthesis);
     if (!isClosed || (!expression.units && _unitsOnly)) {
-        // Where the inner expression has failed, the missing parenthesis is no error of its own: reading has
+        // Where the inner expression has failed, the missing parenthesis is no error of its own: reading
         // stopped at the failure.
         _errorText = isClosed || parser->hasFailed() ? expression.error : "Expected ')'.";
         return std::nullopt;
@@ -219,7 +219,7 @@ std::optional<PKExpressionParser::SubExpression> PKExpressionParser::readSubExpr
     return expression;
 }
 
-// Where every range failed there is no answer, but a reason.
+// Fails with the latest reason where every range has failed.
 PKExpressionValue PKExpressionParser::joinRanges(RangeResults& results, SubExpression& expression)
 {
     if (results.isEmpty() && !expression.error.empty())

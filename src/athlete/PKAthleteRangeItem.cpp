@@ -10,7 +10,7 @@
 
 namespace {
 
-// "today - 6" stands for a date, though its value may have no units.
+// Whether a text without units stands for a date, as "today - 6" does.
 bool isRelative(std::string_view text)
 {
     const std::string lower = toLowerCase(text);
@@ -19,7 +19,8 @@ bool isRelative(std::string_view text)
 
 std::optional<PKDateTime> momentOf(const PKDataFrame& value, std::string_view text)
 {
-    // "2026" is a number, and as a day it would lie in 1906. But a date less a number of days has no units.
+    // Refuses plain numbers: as a day, "2026" would lie in 1906. But a date less a number of days has no
+    // units.
     const std::string units = unitsText(value);
     if (units != UnitsKey::date && !(units == UnitsKey::none && isRelative(text)))
         return {};
@@ -29,7 +30,7 @@ std::optional<PKDateTime> momentOf(const PKDataFrame& value, std::string_view te
     return PKDateTime(day);
 }
 
-// Evaluating changes nothing, but parsers take any document that charts may edit.
+// For parsers, which change nothing, but take a document that charts may edit.
 PKAthleteDocument& editable(const PKAthleteDocument& athlete)
 {
     return const_cast<PKAthleteDocument&>(athlete);

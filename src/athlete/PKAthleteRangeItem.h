@@ -45,10 +45,10 @@ public:
     std::string toText() const;
     void setFromText(std::string_view);
     void setToText(std::string_view);
-    // Whether it is a date. Both may open workouts, so the caller holds no lock.
+    // Whether the text is a date. Both may open workouts, so the caller holds no lock.
     bool evaluateFromText(const PKAthleteDocument&);
     bool evaluateToText(const PKAthleteDocument&);
-    // Follows the texts as far as that opens no workout; whether the dates are others now.
+    // Follows the texts as far as that opens no workout; answers whether the dates changed.
     bool updateDates(const PKAthleteDocument&);
 
     double metricValue(std::string_view metric) const override; // over all sports
@@ -74,7 +74,7 @@ private:
     bool _isUser = false;
     bool _shown = false;
     bool _stale = true;
-    bool _followsTexts = false; // a text says something new
+    bool _followsTexts = false; // a text gives another date than before
     Boundary _from;
     Boundary _to;
     std::map<std::string, PKAthleteRangeMetrics> _metrics; // by sport

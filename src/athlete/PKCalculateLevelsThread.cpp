@@ -12,7 +12,7 @@
 
 namespace {
 
-// The other schemes follow from a threshold, which devices divide themselves.
+// The only scheme for devices: for the others they divide a threshold themselves.
 constexpr std::string_view deviceScheme = "vantreloptimized";
 
 PKPowerZones powerZones(const PKTrainingLevelCalculatorBase& scheme)

@@ -7,11 +7,10 @@
 
 class PKTrainingLevelCalculatorBase;
 
-// Builds a training-level scheme for an athlete, for somebody who shows its text or for her devices.
+// Builds an athlete's training-level scheme, to show its text or for her devices.
 class PKCalculateLevelsThread : public PKThread {
 public:
-    // Called on this thread with the text, which is empty when there are no levels. Not when it was asked to
-    // quit.
+    // Called on this thread with the text, which is empty without levels. Not when asked to quit.
     using Completed = std::function<void(std::string_view text)>;
 
     PKCalculateLevelsThread(Completed, std::string_view athleteUniqueName, std::string_view scheme,

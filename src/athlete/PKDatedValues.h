@@ -14,7 +14,7 @@ public:
     PKAthleteValues valuesOn(const PKDate&) const;
     PKDataFrame steps(std::string_view key) const; // "date" and the setting, by date
 
-    // These answer whether anything changed. A missing value is none.
+    // These answer whether anything changed. A missing value is not stored.
     bool set(std::string_view key, const PKDate&, double value);
     bool remove(std::string_view key, const PKDate&);
     bool fillDefaults(); // for 1980-01-01, before which there are no workouts

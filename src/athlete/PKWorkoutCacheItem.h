@@ -24,7 +24,7 @@ public:
     std::string notes;
     bool isRead = false;
     bool hasWorkoutData = false; // false for a plan
-    bool hasServiceNews = false; // its record on the online service lacks something of it
+    bool hasServiceNews = false; // its record on the online service lacks something
     std::string createdBuild;
     std::vector<std::string> channels;
 
@@ -46,12 +46,12 @@ public:
 
     void updateFromDocument(const PKWorkoutDocument&, const PKFileAttributes&);
 
-    // Another one when the best efforts of a ride may be others; 0 for what has none. No time of the file is
-    // in it: a ride is saved for the intervals that follow from these efforts.
+    // Changes when the best efforts of a ride may have changed; 0 for workouts without any. The file's time
+    // is left out: saving the intervals that follow from these efforts changes it.
     uint64_t effortsFingerprint() const { return _effortsFingerprint; }
 
-    // The athlete file is rewritten after each change: an item that has not changed keeps its bytes. What
-    // follows from the athlete's settings is not in them.
+    // Encodes the item once, as the athlete's file is rewritten after each change. What follows from her
+    // settings is left out.
     void keepEncoded();
     const std::string& encoded() const { return *_encoded; }
     bool decode(std::string_view bytes);

@@ -12,7 +12,7 @@ bool isEarlier(const PKWorkoutList::Item& a, const PKWorkoutList::Item& b)
     return std::tie(a->fields.start, a->path) < std::tie(b->fields.start, b->path);
 }
 
-// Some disks know a file under either case.
+// Ignores letter case, as some disks do.
 std::string pathKey(std::string_view path)
 {
     return PKApp::current()->lower(path);

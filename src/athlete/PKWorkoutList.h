@@ -23,7 +23,7 @@ public:
     const Item& operator[](size_t index) const { return _list->items[index]; }
     bool operator==(const PKWorkouts&) const = default; // the very same list
 
-    // Of the rides behind the model-based levels of that day.
+    // Changes with the rides behind the model-based levels of that day.
     uint64_t levelsStamp(const PKDate&) const;
 
 private:
@@ -42,7 +42,7 @@ public:
 
     const PKWorkouts& items() const { return _items; }
     Item findByPath(std::string_view relativePath) const;
-    // The one of that very moment, else the nearest one less than a second away.
+    // The workout of that very moment, else the nearest less than a second away.
     Item findByStart(const PKDateTime&) const;
 
     void assign(Items); // in any order

@@ -4,9 +4,9 @@ class PKAthleteDocument;
 class PKWorkoutDocument;
 struct PKAthleteFields;
 
-// "Do not sync": afterwards nobody at the online service is this athlete.
+// Forgets who the athlete is at the online service, as "Do not sync" asks.
 void unlinkAthlete(PKAthleteFields&);
 
-// Afterwards the workout is new to the service, unless its record is still to be deleted there: then the next
-// sync knows what has become of that.
+// Makes the workout new to the service. The link stays while its record is still to be deleted there, so that
+// the next sync learns the outcome.
 void unlinkWorkout(PKWorkoutDocument&, const PKAthleteDocument&);

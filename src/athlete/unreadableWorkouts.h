@@ -3,8 +3,8 @@
 #include <string>
 #include <vector>
 
-// Work in the background meets workouts that do not open, again and again. The user hears of each once a run,
-// and of several in one message. Files that are gone are passed over. On any thread.
+// Tells the user of workouts that do not open, which background work meets again and again: of each once a
+// run, and of several in one message. Files that are gone are passed over. On any thread.
 void tellOfUnreadableWorkouts(const std::vector<std::string>& paths);
 
 // Whether the file can be read, but holds no workout any more.

@@ -20,7 +20,7 @@ void registerAthleteDocumentKind()
         .isListed = true,
         .parentFollowsSaves = true,
         .notes = { Field::writtenBuild, Field::workoutCache, Field::athleteMetrics, Field::athleteMetricsDay,
-            Field::rangeStart, Field::rangeLength } }); // of ranges whose texts say the same
+            Field::rangeStart, Field::rangeLength } }); // the texts of a range say the same
 }
 
 PKAthleteDocument::PKAthleteDocument()
@@ -58,8 +58,8 @@ void PKAthleteDocument::keepOpen(PKDocumentBase& document, std::string_view hand
 
 void PKAthleteDocument::closeDocument(std::string_view handle, const PKOpener& opener)
 {
-    // Threads may open and close her while this one closes what she has kept open. So each handle says first
-    // that it will go, and the one that says so last takes along what is left.
+    // Threads may open and close her while this one closes what she has kept open. So each handle is first
+    // marked as closing, and the last to be marked closes what is left.
     PKUniqueLock lock("PKAthleteDocument::closeDocument", PKApp::current()->documentMutex());
     auto& kept = _contents->keptDocuments;
     auto& closing = _contents->closingHandles;

@@ -107,7 +107,7 @@ public:
     uint64_t contentStamp() const;
     uint64_t levelsStamp(const PKDate&) const override;
     void safeRemoveWorkoutFromCache(std::string_view relativePath);
-    uint32_t setWorkoutRead(std::string_view relativePath); // empty: all; how many changed
+    uint32_t setWorkoutRead(std::string_view relativePath); // all when empty; how many changed
     std::vector<std::string> sportTypesInUse() const;
     bool isSportTypeInUse(std::string_view) const;
     PKTagSet workoutTags() const;
@@ -187,7 +187,7 @@ private:
     void refreshLoads();
     void refreshSports();
     void refreshRanges();
-    bool refreshMetrics(PKThread*); // whether they are others now
+    bool refreshMetrics(PKThread*); // whether they have changed
     // Metrics of the power-duration model and of the best powers, over her sampled workouts
     // (powerMetrics.cpp). Without an answer the old ones stay.
     void computePowerMetrics(PKThread*, Metrics&);

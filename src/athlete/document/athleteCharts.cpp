@@ -29,7 +29,7 @@ bool isSameName(std::string_view a, std::string_view b)
     return PKApp::current()->comparePaths(a, b) == 0;
 }
 
-// By name: in other letter case a chart that has no file yet is not found on the disk.
+// Ignores letter case itself: the disk cannot, for a chart without a file.
 auto findChart(auto& openDocuments, const std::string& path)
 {
     return std::ranges::find_if(
@@ -72,8 +72,8 @@ void copyWhileOpen(const std::string& source, const std::string& path)
     });
 }
 
-// Deletes the file of a chart that is closed, or has another name by now. It waits for a copy that is being
-// written, which would bring the file back.
+// Deletes the file of a chart that was closed or renamed. Waits for a copy that is being written, which would
+// bring the file back.
 bool deleteChartFile(const std::string& path, std::string& error)
 {
     std::lock_guard turn(copyTurn);
@@ -169,7 +169,7 @@ bool PKAthleteDocument::checkoutChartTop(
     std::vector<std::string> charts { safeChartName(file) };
     if (charts.front().empty() || listKey(kind, sportGroup).empty())
         return false;
-    // Charts link each other in circles.
+    // Each chart once: they may link in circles.
     for (size_t next = 0; next < charts.size(); ++next) {
         auto* chart = openChartDocument(kind, sportGroup, charts[next]);
         if (!chart)
@@ -239,7 +239,7 @@ bool PKAthleteDocument::deleteChartDocument(
         }
     }
     if (chart) {
-        // A save that still waits would bring the file back; this one takes its place.
+        // Saves now: a save that still waits would bring the deleted file back.
         if (!chart->saveDocumentNow(error))
             chart->setModified(false);
         chart->closeDocument(handle);
@@ -288,8 +288,8 @@ bool PKAthleteDocument::renameChart(
     for (const std::string& other : allCharts(*this, kind, sportGroup))
         if (auto* linking = isSameName(other, oldFile) ? nullptr : openChartDocument(kind, sportGroup, other))
             listOwners.push_back(linking);
-    // The old file goes last: after a crash, a list on the disk that still has its name would bring the
-    // library's chart in its place.
+    // Deletes the old file last: after a crash, a list that still names it would get the library's chart in
+    // its place.
     bool areListsSaved = true;
     for (PKDocumentBase* const listOwner : listOwners) {
         if (!follow(*listOwner))

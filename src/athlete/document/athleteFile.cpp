@@ -183,7 +183,7 @@ bool PKAthleteDocument::loadDocument(PKReader& reader, std::string_view, std::st
 
 bool PKAthleteDocument::decodeRecord(std::string_view bytes)
 {
-    // Nobody else knows the document yet.
+    // No lock: nobody else knows the document yet.
     Contents& contents = *_contents;
     contents.createdBuild.clear();
     std::vector<std::shared_ptr<PKWorkoutCacheItem>> workouts;
@@ -241,7 +241,7 @@ bool PKAthleteDocument::decodeRecord(std::string_view bytes)
         contents.announcedSports.insert(workout->fields.sport);
     }
     contents.workouts.assign({ workouts.begin(), workouts.end() });
-    // Lists show the ranges at once, and hear nothing of an update that leaves her as she was.
+    // Lists show these metrics at once, and hear only of updates that change the athlete.
     for (const auto& range : contents.ranges)
         calculateRangeMetrics(*range);
     return !root.isDamaged();

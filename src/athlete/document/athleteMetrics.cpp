@@ -103,7 +103,7 @@ bool PKAthleteDocument::refreshMetrics(PKThread* thread)
     Metrics metrics = this->metrics();
     computePowerMetrics(thread, metrics);
     if (thread && thread->shouldQuit())
-        return false; // yesterday's stay yesterday's
+        return false; // the metrics keep their old day
     constexpr std::pair<std::string_view, std::string_view> loads[] = {
         { AthleteMetric::ctl, AthleteSeries::ctl },
         { AthleteMetric::atl, AthleteSeries::atl },

@@ -110,7 +110,8 @@ PKWorkoutDocument* PKAthleteDocument::newWorkoutDocument(const PKDateTime& start
     return workout;
 }
 
-// Files tell their time to the second, and a workout is often saved twice within one.
+// A new time for new contents: files tell theirs to the second, and a workout is often saved twice within
+// one.
 static PKDateTime contentTimeAfter(const PKWorkoutCacheItem& known, const PKWorkoutCacheItem& saved)
 {
     if (saved.fileTime == known.fileTime && saved.fileChecksum == known.fileChecksum)
@@ -157,11 +158,11 @@ bool PKAthleteDocument::cacheWorkout(const PKWorkoutDocument& workout, bool isSa
 void PKAthleteDocument::updateFromChildDocument(PKDocumentBase& child)
 {
     auto* workout = dynamic_cast<PKWorkoutDocument*>(&child);
-    // A workout that is on its way into the trash must not be listed again.
+    // A workout on its way into the trash must not be listed again.
     if (!workout || !workout->disposition().empty())
         return;
-    // A threshold that was typed on the workout's page leaves the workout as it was, and still asks for an
-    // update of the athlete.
+    // A threshold typed on the workout's page changes nothing in the workout, but needs an update of the
+    // athlete.
     if (!cacheWorkout(*workout) && !_updateNeeded)
         return;
     keepSampledResults(*workout);
@@ -172,8 +173,8 @@ void PKAthleteDocument::updateFromChildDocument(PKDocumentBase& child)
     startUpdateDocument();
 }
 
-// Puts what change answers in the place of each workout; null drops it. The work is done without the lock,
-// and a workout that another thread has changed meanwhile stays as that one left it.
+// Replaces each workout by what change answers; null drops it. Works without the lock: a workout that another
+// thread has changed meanwhile stays as it is.
 uint32_t PKAthleteDocument::changeWorkouts(
     const std::function<PKWorkouts::Item(const PKWorkouts::Item&)>& change)
 {
@@ -251,7 +252,7 @@ void PKAthleteDocument::refreshLoads()
 
 // The files
 
-// A library that was copied has new times and the same bytes; its workouts need not be opened.
+// Takes the new time of a file with the same bytes: workouts of a copied library need not be opened.
 static PKWorkouts::Item withTimeOfCopy(
     const PKWorkouts::Item& workout, const std::string& path, const PKFileAttributes& file)
 {

@@ -89,7 +89,7 @@ void PKAthleteDocument::keepSampledResults(PKWorkoutDocument& workout, PKThread*
     const auto item = findWorkoutByPath(workout.relativePath());
     if (!item || item->channels.empty())
         return;
-    // What is on the screen will ask for this workout at once.
+    // Fills open caches, too: charts on the screen ask for this workout at once.
     std::vector<std::string> expressions(std::begin(standardCurves), std::end(standardCurves));
     {
         PKSharedLock lock("PKAthleteDocument::keepSampledResults", PKApp::current()->documentMutex());

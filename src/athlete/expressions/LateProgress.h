@@ -2,9 +2,9 @@
 
 #include <chrono>
 
-// Progress of work that is nearly always over at once, but may have to go through years of workouts. It shows
-// only when the work turns out to be long. All such jobs share one status line, which goes with the last: a
-// dashboard has a job for each tile, and a line for each would bury the list.
+// Progress of work that is nearly always over at once, but may have to go through years of workouts: it shows
+// only when that takes long. All such jobs share one status line, which goes with the last: a dashboard has a
+// job for each tile, and a line for each would bury the list.
 class LateProgress {
 public:
     using Clock = std::chrono::steady_clock;

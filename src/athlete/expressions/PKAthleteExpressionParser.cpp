@@ -64,7 +64,7 @@ double firstDayOf(std::string_view period, const PKDate& date)
     return date.dayNumber();
 }
 
-// Always with a storage of its own, by which its copies are known.
+// Always in a storage of its own, by which isSteps knows copies.
 PKVector datesOfBoth(const PKVector& a, const PKVector& b)
 {
     std::vector<double> dates;

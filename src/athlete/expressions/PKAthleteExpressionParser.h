@@ -15,7 +15,7 @@ public:
     std::unique_ptr<PKExpressionParser> clone() const override;
     PKDateTime rangeStartDateTime() const override;
     PKDateTime rangeEndDateTime() const override;
-    // Settings hold from their day on, loads for a whole day.
+    // Joins by date: settings hold from their day on, loads for a whole day.
     Value mergeDataFrames(const PKDataFrame& left, const PKDataFrame& right) override;
 
 protected:

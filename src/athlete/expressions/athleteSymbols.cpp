@@ -41,7 +41,8 @@ bool PKAthleteExpressionParser::needsWholeHistory(const Variable& variable) cons
         && unitsText(variable.value, "unitsx") == UnitsKey::date;
 }
 
-// "@t := tss, tl(@t, 42)" has only seen the workouts of its range.
+// Evaluates a variable once more, over all workouts: "tl(@t, 42)" needs them, but "@t := tss" has only seen
+// those of the range.
 Value PKAthleteExpressionParser::overWholeHistory(const Variable& variable)
 {
     PKAthleteExpressionParser parser(thread());

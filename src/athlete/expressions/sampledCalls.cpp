@@ -119,7 +119,7 @@ void listByDate(
         total.addVector("link", PKVector(std::move(links)));
 }
 
-// An expression that names a variable twice doubles its text, and the next variable doubles it again.
+// Limits: an expression that names a variable twice doubles its text, and the next variable doubles it again.
 constexpr size_t longestSource = 10'000;
 constexpr uint32_t longestList = 100;
 constexpr uint32_t longestListWithoutSource = 10'000;
@@ -202,7 +202,7 @@ std::string PKAthleteExpressionParser::replacementOf(const Variable& variable, C
     const auto& [value, source] = variable;
     const PKVector* y = value.findVector("y");
     const bool isSingle = y && y->count() == 1;
-    // The weight of a workout's day, not today's.
+    // No literal for settings over time: the weight of the workout's day counts.
     if (y && (isSingle || !value.findVector("x")) && !isSteps(value)) {
         const std::string literal
             = literalOf(*y, unitsText(value), source.empty() ? longestListWithoutSource : longestList);
@@ -215,8 +215,8 @@ std::string PKAthleteExpressionParser::replacementOf(const Variable& variable, C
     return isRefused ? std::string() : '(' + source + ')';
 }
 
-// "tss/max(tss)" would be 1 in each workout. That shows where it is least or greatest; of texts the first
-// shows whether they were chosen by their number.
+// Whether the source gives the same for each workout alone; "tss/max(tss)" would be 1. The least and the
+// greatest number tell, or the first text: that shows whether texts were chosen by their number.
 bool PKAthleteExpressionParser::holdsForWorkoutsAlone(const Variable& variable) const
 {
     const PKVector* x = variable.value.findVector("x");

@@ -21,7 +21,7 @@
 
 namespace {
 
-// Recorded samples and the sport say the same whoever rode. Anything else may involve the athlete's settings.
+// Finds names that may depend on the athlete's settings: all but recorded samples and the sport.
 class SettingsFinder : private PKTokenizer {
 public:
     bool findIn(std::string_view expression)
@@ -44,8 +44,8 @@ private:
     }
 };
 
-// Days, and settings that have no dates. No workout keeps them, so a result that came from others is not seen
-// to be stale by looking at its workout.
+// Finds what an expression uses but no workout keeps: days, and settings without dates. When these change,
+// results are stale though their workouts are the same.
 class OutsideValues : private PKTokenizer {
 public:
     std::string findIn(std::string_view expression, const PKAthleteDocument& athlete)
@@ -82,7 +82,7 @@ private:
     }
 };
 
-// Another number for every state of a workout's file, and of the settings when they matter.
+// Changes with the workout's file, and with the settings when they matter.
 uint64_t fingerprintOf(
     const PKWorkoutCacheItem& workout, bool withSettings, std::string_view outsideValues = {})
 {
@@ -98,8 +98,7 @@ uint64_t fingerprintOf(
     return digestNumber(PKApp::current()->digest(text.append(outsideValues)));
 }
 
-// Another number after every change of any workout. Texts, notes and typed totals show in the checksum of the
-// file.
+// Changes with any workout. Texts, notes and typed totals show in the checksum of the file.
 uint64_t stampOfAll(const PKWorkouts& workouts)
 {
     uint64_t sum = 0;
@@ -285,8 +284,8 @@ std::string SampledResults::keep(
     const PackedFrame found = value && !parser.hasFailed() ? PackedFrame(keptResult(*value)) : PackedFrame();
     if (result)
         *result = found;
-    // A setting or another workout has changed during the evaluation, and the result may be of either state.
-    // Kept for the old one, it would pass for right as soon as the user takes the change back.
+    // Keeps no result when a setting or another workout has changed meanwhile: it may be of either state, and
+    // would pass for right once the user takes the change back.
     if (!isInputUnchanged(workout)) {
         _isOvertaken = true;
         forget(workout);
@@ -338,8 +337,7 @@ bool SampledResults::evaluate(const PKWorkouts::Items& workouts, PKThread* threa
         }
     }
     const auto hasFailed = [&results] { return std::ranges::all_of(results, &PackedFrame::isEmpty); };
-    // An expression that failed for every workout is tried on one of them again, so that its reason is told
-    // each time.
+    // An expression that failed for every workout is tried on one again, to tell the reason each time.
     if (missing.empty() && hasFailed() && sampled != workouts.size())
         missing.push_back(sampled);
     if (missing.empty())
@@ -352,7 +350,8 @@ bool SampledResults::evaluate(const PKWorkouts::Items& workouts, PKThread* threa
     std::mutex errorMutex;
     std::vector<std::string> unreadable;
     LateProgress progress(missing.size());
-    // A workout's expression may ask for the other workouts again. Only the outermost one spreads.
+    // Only the outermost evaluation uses threads: a workout's expression may ask for the other workouts
+    // again.
     static thread_local unsigned depth = 0;
     const size_t mostHelpers = depth ? 0 : 3;
     const auto openOneByOne = [&] {
@@ -384,7 +383,7 @@ bool SampledResults::evaluate(const PKWorkouts::Items& workouts, PKThread* threa
         helper.get();
     tellOfUnreadableWorkouts(unreadable);
 
-    // The cache is saved when the athlete closes. Minutes of work are not left to that.
+    // Minutes of work are saved now, not when the athlete closes.
     constexpr size_t manyWorkouts = 100;
     std::string saveError;
     if (missing.size() >= manyWorkouts && !_cache->saveDocument(saveError))

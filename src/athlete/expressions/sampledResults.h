@@ -25,7 +25,7 @@ public:
     void forget(const PKWorkoutCacheItem&); // its result is worked out when somebody asks
     // Whether a result was forgotten because a setting or another workout changed during its evaluation.
     bool isOvertaken() const { return _isOvertaken; }
-    // Another number for every state of what a workout's result follows from.
+    // Changes with all that a workout's result follows from.
     uint64_t fingerprint(const PKWorkoutCacheItem&) const;
 
 private:
@@ -61,5 +61,5 @@ using BestEfforts = std::map<double, BestEffort>;
 EffortCurve readCurve(const PackedFrame& result);
 void addEfforts(BestEfforts&, const EffortCurve&, size_t curve);
 
-// Results keep the links of their elements as numbers; "link" is long and the same but for these.
+// The "link" of an element. Results keep only its numbers: the text is long and otherwise the same.
 std::string resultLink(const PKWorkoutCacheItem&, const PKDataFrame& result, uint32_t element);

@@ -36,7 +36,7 @@ constexpr StoredMember<Item, PKDate> days[] = {
     { Field::athleteMetricsDay, &Item::metricsDay },
 };
 
-// What she did with the plans of the last week is as good as the worst of it.
+// The worst compliance among the workouts of the last seven days.
 std::string worstCompliance(const PKWorkouts& workouts, const PKDate& today)
 {
     constexpr std::string_view fromBestToWorst[] = { Setting::compliancenone, Setting::compliancegood,

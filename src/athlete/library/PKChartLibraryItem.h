@@ -25,7 +25,7 @@ public:
 class PKChartLibraryItems {
 public:
     PKChartLibraryItem item(std::string_view documentKind, std::string_view fileName) const;
-    // Whether it is another one now.
+    // Answers whether the item has changed.
     bool setItem(std::string_view documentKind, std::string_view fileName, const PKChartLibraryItem&);
 
     void encode(PKEncoder&) const;

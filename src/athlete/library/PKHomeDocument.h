@@ -10,8 +10,8 @@
 
 #include <mutex>
 
-// What the windows of one kind remember, kept in the home document. A change is saved with the document: who
-// does not want to wait for its next save marks it modified.
+// What the windows of one kind remember, kept in the home document. A change waits for the next save of the
+// document, unless that is marked modified.
 class PKViewSettings {
 public:
     std::string valueForKey(std::string_view key) const; // empty when there is none
@@ -73,14 +73,14 @@ public:
     // when there is none.
     std::string assignUniqueAthleteDirectory(std::string_view lastName, std::string_view firstName) const;
     std::string athletePathFromUniqueName(std::string_view uniqueName) const; // empty when unknown
-    // Whose folder holds the path, absolute or relative to the library's folder; or null.
+    // The athlete whose folder holds the path, absolute or relative to the library's; or null.
     std::shared_ptr<const PKAthleteCacheItem> findAthleteByPath(std::string_view path) const;
     std::string findAthleteByDevice(
         std::string_view manufacturer, std::string_view model, std::string_view serialNumber) const override;
     PKTagSet athleteTags() const;
     // She leaves the list at once. Until moveAthleteToTrash has moved her folder, no scan brings her back.
     void safeRemoveAthleteFromCache(std::string_view relativePath);
-    // Whether it changed. Showing an athlete sets it, a change of one of her workouts clears it.
+    // Whether the flag changed. Showing an athlete sets it, a change of one of her workouts clears it.
     bool setAthleteCacheFlag(std::string_view path, bool visited);
     // Waits until nothing in her folder is open. When that fails she is back in the list.
     [[nodiscard]] bool moveAthleteToTrash(std::string_view relativePath, std::string& error);
@@ -104,8 +104,8 @@ public:
     std::string importFolder() override; // empty when it cannot be made
     std::string chartLibraryFolder(std::string_view documentKind) override;
     void copyDefaultChartLibrary();
-    // For a library from before there were default charts, or whose copying was cut short: it gets them, and
-    // so does each athlete who has none.
+    // Gives the default charts to a library that is older than these or whose copying was cut short, and to
+    // each athlete who has none.
     void fillEmptyChartLibrary();
     // An empty item when there is none yet.
     PKChartLibraryItem libraryItem(std::string_view documentKind, std::string_view fileName) const;
@@ -146,7 +146,7 @@ private:
     bool isLeaving(std::string_view relativePath) const;
     [[nodiscard]] bool moveFolderToTrash(const std::string& folder, std::string& error) const;
 
-    // Asked for every number that is shown, also under the locks of other documents.
+    // Atomic, as every shown number asks for them, also under the locks of other documents.
     std::atomic<int> _unitSystem;
     std::atomic<int> _weekStart;
     Choices _choices;

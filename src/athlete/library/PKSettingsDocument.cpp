@@ -50,13 +50,13 @@ template <class Value> void PKSettingsDocument::setValue(Value PKSettingsDocumen
     setModified(true);
 }
 
-// Until there was a library, the settings name no place: this is where a new one would go.
+// Where the library is; before there was any, where a new one would go.
 std::string PKSettingsDocument::dataLocation() const
 {
     return value(&PKSettingsDocument::_dataLocation);
 }
 
-// An empty folder names no place, and means the usual one.
+// An empty text means the usual place.
 void PKSettingsDocument::setDataLocation(std::string_view folder)
 {
     setValue(&PKSettingsDocument::_dataLocation,

@@ -11,12 +11,12 @@ class PKThread;
 std::string athleteFilePath(std::string_view library, std::string_view folderName);
 bool holdsWorkouts(std::string_view athleteFolder);
 // The folder of that name whose workouts are there, but neither the athlete's file nor a backup or a damaged
-// one, as in a library that was copied in part. Answers its name in the letters that it has, or nothing.
+// one, as in a library that was copied in part. Answers its name as the disk writes it, or nothing.
 std::string folderWithoutAthlete(const std::string& library, std::string_view name);
 // An athlete whose file is gone gets the newest backup that loads.
 void restoreLostAthletes(const std::string& library, const PKThread*);
-// After a new folder name, as one from the trash has, the file follows. A copy beside its original stays as
-// it is: somebody may keep it as a backup.
+// Lets an athlete's file follow a new folder name, as one from the trash has. A copy beside its original
+// stays as it is: somebody may keep it as a backup.
 void renameFilesAfterFolders(const std::string& library, const PKThread*);
 // Gives a folder and the athlete's file inside another name.
 [[nodiscard]] bool renameAthleteFolder(

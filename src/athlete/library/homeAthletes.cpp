@@ -41,7 +41,7 @@ std::string freeFolderName(const PKHomeDocument& home, const std::string& stem)
         if (isReservedFolderName(name) || !home.athletePathFromUniqueName(name).empty()
             || app.fileExists(app.joinPath(trash, name)))
             return false;
-        // An empty folder is what a program leaves that was killed, or found the disk full, before it had
+        // An empty folder is free: a program that was killed, or found the disk full, left it before it had
         // saved her.
         const std::string folder = app.joinPath(home.folderPath(), name);
         PKFileAttributes attributes;
@@ -73,7 +73,7 @@ void forgetViewsOf(std::string_view athleteFolder, std::map<std::string, PKStrin
     }
 }
 
-// Answers where her file is then; empty when that fails.
+// Answers the new path of her file; empty when that fails.
 std::string renameNamesake(const PKHomeDocument& home, const std::string& relativePath)
 {
     auto& app = *PKApp::current();
@@ -178,7 +178,7 @@ bool PKHomeDocument::setAthlete(PKAthleteCacheItem athlete, const PKAthleteCache
         if (old == _athletes.end())
             old = _athletes.begin() + (findFolder(_athletes, athlete.uniqueName()) - _athletes.cbegin());
         if (old != _athletes.end()) {
-            athlete.visited = (*old)->visited; // who computed the others may have taken a while
+            athlete.visited = (*old)->visited; // may have changed while the other fields were read
             if (encodedPayload(**old) == encodedPayload(athlete))
                 return false;
             _athletes.erase(old);
@@ -449,7 +449,7 @@ void PKHomeDocument::updateDocument(PKThread* thread)
     for (const auto& listed : athletes()) {
         if (shouldQuit())
             return;
-        // A day to come is that of a clock that once ran ahead.
+        // Metrics of a day to come are stale, too: a clock once ran ahead.
         if (listed->metricsDay == PKDate::today())
             continue;
         const OpenedDocument<PKAthleteDocument> athlete(app.joinPath(folderPath(), listed->relativePath));

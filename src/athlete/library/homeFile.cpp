@@ -122,7 +122,7 @@ bool PKHomeDocument::decodeRecord(std::string_view bytes)
         case Field::serviceAccounts:
             forEachRecord(root.valueSpan(), [this](std::string_view record) {
                 PKCobaltMeadowsAccount account;
-                account.decode(record); // which wants a password
+                account.decode(record); // false without a password
                 if (!account.userName.empty())
                     _accounts.insert_or_assign(account.userName, account);
             });

@@ -11,6 +11,6 @@ std::string myChartsPath(std::string_view kind, std::string_view fileName);
 // A copy of its definition. Null when My Charts has none that opens.
 std::unique_ptr<PKPanelConfig> myChartsDefinition(std::string_view kind, std::string_view fileName);
 // The first of "Title", "Title #2" and so on that neither My Charts nor that folder of an athlete has, in
-// whatever capitals. The chart that has one of them keeps it. Empty when the title is no file name.
+// whatever capitals. The chart's own name counts as free. Empty when the title is no file name.
 std::string freeChartName(
     std::string_view kind, std::string_view folder, std::string_view title, std::string_view ownName = {});

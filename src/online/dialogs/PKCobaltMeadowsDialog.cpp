@@ -79,8 +79,8 @@ void PKCobaltMeadowsDialog::onInitialUpdate(std::string_view)
         startAthleteLookup(true);
 }
 
-// The password beside a new name is still that of the last account. The login waits until another one is
-// typed, or for "Close".
+// Forgets the login when another name is typed: the password is still that of the last account. The next
+// login waits for a new one, or for "Close".
 void PKCobaltMeadowsDialog::onUserNameEdited(std::string_view)
 {
     if (_lookup.hasSucceeded() && textForName("user") != _lookup.account().userName)
@@ -184,7 +184,7 @@ PKCobaltMeadowsDialog::Entries PKCobaltMeadowsDialog::currentLink() const
     return { { _selected.athleteId, label } };
 }
 
-// Those to whom nobody else in the library is linked
+// The service's athletes to whom nobody else in the library is linked
 PKCobaltMeadowsDialog::Entries PKCobaltMeadowsDialog::freeAthletes() const
 {
     const auto& app = *PKApp::current();
@@ -230,7 +230,7 @@ void PKCobaltMeadowsDialog::onAthleteChanged(std::string_view)
 void PKCobaltMeadowsDialog::storeLink() const
 {
     _athleteDocument.editFields([&](PKAthleteFields& fields) {
-        unlinkAthlete(fields); // also what says that she was synchronized before: the next one is full
+        unlinkAthlete(fields); // also forgets earlier syncs: the next one is full
         if (_account.userName.empty() || _selected.athleteId == notLinked)
             return;
         fields.serviceLoginName = _account.userName;
@@ -242,8 +242,8 @@ void PKCobaltMeadowsDialog::storeLink() const
     PKHomeDocument& home = *PKApp::current()->homeDocument();
     std::string error;
     _athleteDocument.saveDocument(error);
-    // The next sync, and the next who is linked, look for her link in the library's list: it does not wait
-    // for the disk.
+    // Tells the library's list at once, without waiting for the disk: the next sync, and the next link, look
+    // there.
     home.updateFromChildDocument(_athleteDocument);
     home.saveDocument(error); // the link is of no use without its account
     _athleteDocument.sendDocumentChanged();

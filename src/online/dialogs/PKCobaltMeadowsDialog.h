@@ -10,8 +10,8 @@ class PKCobaltMeadowsDialog : public PKDialogPageBase {
 public:
     PKCobaltMeadowsDialog(PKCustomWidget* frame, PKAthleteDocument&);
     const PKActionMap& actionMap() const override;
-    // Whether "Close" has to wait for the answer to a login that was typed a moment ago. The dialog then ends
-    // by itself, if that answer brings the athlete; a second "Close" waits for nothing.
+    // Whether "Close" has to wait for the answer to a login typed a moment ago. The dialog then ends by
+    // itself if that answer brings the athlete; a second "Close" waits for nothing.
     bool waitsForLogin();
     void storeLink() const; // the entry that the list shows
 
@@ -35,7 +35,7 @@ private:
     PKCobaltMeadowsAthlete _selected;
     bool _hasChosen = false; // the user, in this dialog
     bool _hasTypedLogin = false;
-    bool _isClosing = false; // with the answer
+    bool _isClosing = false; // when the answer comes
     ServiceLogin _lookup;
 };
 

@@ -132,7 +132,7 @@ void PKHomeSettingsDialog::onBrowse(std::string_view)
         = app.folderDialog("ZEQ4 Data Storage Directory", app.parentFolder(textForName("location")));
     if (!alive || folder.empty())
         return;
-    // The dialog does not close on a wrong location, and nobody may remember the right one.
+    // Refuses a wrong location: the dialog would not close on it, and nobody may remember the right one.
     if (judgeExistingLibraryLocation(folder).isValid)
         setTextForName("location", folder);
     else
@@ -145,7 +145,7 @@ bool PKHomeSettingsDialog::validate()
     const std::string location = textForName("location");
     const LocationVerdict verdict = judgeExistingLibraryLocation(location);
     showStatus(*this, verdict.text, verdict.isValid);
-    // A location that was left as it was keeps nobody in the dialog, also while its disk is away.
+    // An unchanged location keeps nobody in the dialog, also while its disk is away.
     _valid |= location == PKApp::current()->settingsDocument()->nextDataLocation();
     return _valid;
 }

@@ -66,7 +66,7 @@ std::string libraryLocationIn(const std::string& folder)
     // An athlete's folder lies in a library.
     if (!app.listFolder(folder, athleteExtension, 0, ListKinds::Files).empty())
         return app.parentFolder(folder);
-    // The name of a new library may end in a number, because Documents has one already.
+    // Looks for "ZEQ4", as the name of a new library ends in a number where Documents has one already.
     for (const std::string& library : { folder, app.joinPath(folder, "ZEQ4") }) {
         if (holdsLibrary(library))
             return library;

@@ -115,7 +115,7 @@ bool CobaltMeadows::wasOutage() const
         || _lastStatus == tooManyRequests || _lastStatus >= firstServerError;
 }
 
-// A single answer may be lost each time, because it is too large for instance.
+// One lost answer proves nothing: it may be too large, for instance, and lost each time.
 bool CobaltMeadows::isCutOff() const
 {
     constexpr unsigned sureSign = 3;
@@ -162,7 +162,7 @@ bool CobaltMeadows::call(Verb verb, const std::string& url, std::string_view bod
             _requestsSinceAnswer = 0;
         if (text.empty() && ifEmpty == IfEmpty::Succeed)
             return true;
-        _isReadable = answer.parse(text) || verb == Verb::Delete; // whose status says enough
+        _isReadable = answer.parse(text) || verb == Verb::Delete; // for a deletion the status says enough
         if (!_isReadable)
             error = noResponseMessage;
         else if (holdsNoError(answer, error))

@@ -49,12 +49,12 @@ public:
     [[nodiscard]] bool getWorkoutFileData(
         int athleteId, int workoutId, std::string_view fileId, std::string& bytes, std::string& error);
 
-    // Any URL that the service names; the token goes only to the service itself. What becomes of it is no
+    // Any URL that the service names; the token goes only to the service itself. A failure counts as no
     // outage.
     std::string get(std::string_view url);
 
-    // An outage is a failure that says nothing about the thing asked for, so the same request is worth making
-    // again another time: no whole answer, one that is no JSON, 401, 408, 429 and 5xx.
+    // An outage is a failure that says nothing about the thing asked for, so the same request is worth
+    // another try: no whole answer, one that is no JSON, 401, 408, 429 and 5xx.
     int lastStatus() const { return _lastStatus; }
     bool wasOutage() const; // the last request
     const std::string& lastOutage() const { return _lastOutage; } // its reason; empty while there was none

@@ -14,7 +14,7 @@ public:
         std::string_view userName, std::string_view password);
     void run() override;
 
-    // Before it starts: without a password of its own it takes the stored one, which the account then holds.
+    // Call this before the start to use the stored password where none was given; the account then holds it.
     void useStoredPassword() { _usesStoredPassword = true; }
 
     const std::string& requestId() const { return identifier(); }

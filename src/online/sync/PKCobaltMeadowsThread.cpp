@@ -98,8 +98,8 @@ std::string PKCobaltMeadowsThread::syncAthletes()
         std::string error;
         const bool isOnline = app.isNetworkAvailable();
         const bool isThrough = isOnline && syncAthlete(client, *athlete, error);
-        // "Connection closed" alone would not say which connection: the user gets a whole sentence, and the
-        // log the reason.
+        // Tells the user which connection failed; the reason, "Connection closed" for instance, is for the
+        // log.
         if (!isOnline || (!isThrough && client.hasLostConnection()))
             error = connectionMessage;
         if (firstError.empty())
@@ -159,7 +159,7 @@ bool PKCobaltMeadowsThread::syncAthlete(
         error = formatString("Unable to open %s\n", path);
         return false;
     }
-    // An athlete who was linked anew while she waited for her turn is no business of this login.
+    // An athlete who was linked anew while she waited is no business of this login.
     if (athlete->fields().serviceLoginName != item.serviceLoginName)
         return true;
 

@@ -68,7 +68,7 @@ void SyncTroubles::passOverOutages()
 std::string SyncTroubles::summary() const
 {
     if (_workouts.empty())
-        return _client.lastOutage(); // of a deletion, which goes next time
+        return _client.lastOutage(); // of a deletion, which the next sync sends
     return _workouts.size() < 2 ? _first
                                 : formatString("%s The log names %u more.", _first, _workouts.size() - 1);
 }

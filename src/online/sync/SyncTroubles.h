@@ -31,7 +31,7 @@ public:
         const TroubledWorkout&, const std::string& error); // unless the last request met an outage
     // Why the workout in hand is left, where no request is to blame.
     void leaveUnfinished(const std::string& reason) { _unfinished = reason; }
-    // Call this after each step for a workout: an outage since the last step has left it, too.
+    // Call this after each step for a workout: an outage since the last step has left it unfinished, too.
     void noteIfLeft(const TroubledWorkout&);
     void passOverOutages(); // until now: they have left no workout
     void leaveDay(const PKDate& day) { _daysLeft.insert(day); }

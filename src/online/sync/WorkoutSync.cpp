@@ -105,7 +105,7 @@ bool WorkoutSync::syncAthleteWorkouts(const SyncWindow& window, std::string& err
     return !_client.isCutOff();
 }
 
-// The athlete's list hears of an edit when it is saved, and the user may ask for a sync before that.
+// Saves open workouts: the athlete's list hears of edits only then, and the user may ask for a sync before.
 void WorkoutSync::listLatestEdits()
 {
     std::vector<PKWorkouts::Item> open;
@@ -132,8 +132,7 @@ bool WorkoutSync::isKnownThere(const PKWorkoutCacheItem& workout) const
     return workout.fields.serviceWorkoutId != 0 && (owner == 0 || owner == _athleteId);
 }
 
-// Besides the window, the days of workouts that were left, and those of long ago with recordings that the
-// service may not have.
+// The days of the window, of workouts that were left, and of older ones that the service may not have.
 std::vector<SyncWindow> WorkoutSync::listsToAskFor(const SyncWindow& window) const
 {
     constexpr uint32_t mostDays = 91; // that the service allows
@@ -175,7 +174,7 @@ bool WorkoutSync::discover(const std::vector<SyncWindow>& lists, std::string& er
         _app.log("[SYNC]        Received list of %u workouts between %s and %s. (%u)",
             _records.size() - before, first.shortDateString(), last.shortDateString(), list.size());
     }
-    // A record that was moved between two of the requests is in both lists, and its later copy is the newer.
+    // A record that was moved between two requests is in both lists, and its later copy is the newer.
     std::ranges::reverse(_records);
     std::ranges::stable_sort(_records, {}, workoutIdOf);
     _records.erase(std::ranges::unique(_records, {}, workoutIdOf).begin(), _records.end());
@@ -183,8 +182,8 @@ bool WorkoutSync::discover(const std::vector<SyncWindow>& lists, std::string& er
     return true;
 }
 
-// The workouts that this run looks at, by id: those of the days asked for, and of any other day those whose
-// record has moved into these days, or lacks something of theirs.
+// The workouts that this run looks at, by id: those of the days asked for, and any whose record has moved
+// into these days or lacks something that is here.
 std::vector<PKWorkouts::Item> WorkoutSync::localWorkouts(const std::vector<SyncWindow>& lists) const
 {
     const auto isOnDayAskedFor = [&](const PKWorkoutCacheItem& workout) {
@@ -276,8 +275,7 @@ void WorkoutSync::stepProgress(size_t toDo)
     _app.postProgressHint(_progress);
 }
 
-// The run also stops when the user links the athlete to somebody else on the service, as soon as that is
-// known.
+// Also stops when the user links the athlete to somebody else on the service, as soon as that is known.
 bool WorkoutSync::shouldStop() const
 {
     return _thread.shouldQuit() || _client.isCutOff() || _athlete.fields().serviceAthleteId != _athleteId;

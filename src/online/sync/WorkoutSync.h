@@ -19,7 +19,8 @@ SyncWindow syncWindow(const PKAthleteFields&, const PKDate& today);
 
 bool hasSensorData(const PKWorkoutDocument&);
 
-// Brings the workouts of one athlete together with those on the service, once. One source file per trade.
+// Brings the workouts of one athlete together with those on the service, once. One source file per kind of
+// work.
 class WorkoutSync {
 public:
     WorkoutSync(const PKThread&, CobaltMeadows&, PKAthleteDocument&, int serviceAthleteId, SyncPermissions,
@@ -30,7 +31,7 @@ public:
 
 private:
     using Workout = OpenedDocument<PKWorkoutDocument>;
-    // What the service's device file makes; no path.
+    // The workout in the service's device file; without a path.
     struct ServiceWorkout : PKWorkoutDocument {
         bool hasUnreadableFile = false; // then it has no samples
         bool hasFile() const { return hasUnreadableFile || hasSensorData(*this); }
@@ -84,7 +85,7 @@ private:
     void reopenPairs();
     bool hasUnsentRecording(const PKWorkoutCacheItem&) const;
     bool isRecordOf(const PKWorkoutCacheItem&, const PKJsonMember& record) const; // as far as we know
-    void skipWhatIsThere(); // so does this
+    void skipWhatIsThere(); // takes them out of the new records
     bool isThereAlready(const PKWorkoutCacheItem&, const PKJsonMember& record) const;
     void noteThereAlready(const PKWorkoutCacheItem&, const PKJsonMember& record);
     bool takeFromService(const PKJsonMember& record, Turn); // false when this is not its turn
@@ -124,7 +125,7 @@ private:
     const int _athleteId;
     const SyncPermissions _permissions;
     PKProgressHint& _progress;
-    std::vector<int> _deletedIds; // when the run began, and so
+    std::vector<int> _deletedIds; // these two as they were when the run began
     std::map<int, std::string> _deletionsToSend;
     std::deque<PKJson> _answers; // as the service sent them
     std::vector<PKJsonMember> _records; // in those answers; by id
@@ -135,7 +136,7 @@ private:
     SyncTroubles _troubles;
 };
 
-// The user may edit a workout at any moment, so whatever depends on its values is decided and written in one
-// step. It counts as modified only when something differs afterwards; that is the answer.
+// Decides and writes in one step what depends on a workout's values: the user may edit it at any moment.
+// Answers whether anything differs afterwards; only then it counts as modified.
 bool editWorkout(
     PKWorkoutDocument&, const std::function<void(PKWorkoutFields&, std::vector<PKWorkoutNote>&)>&);

@@ -7,7 +7,7 @@
 
 #include <algorithm>
 
-// The answer for a workout that the service does not have, or no longer.
+// Whether the service has just answered that it has no such workout, or no longer.
 bool WorkoutSync::isGoneThere() const
 {
     constexpr int badRequest = 400;
@@ -101,8 +101,8 @@ void WorkoutSync::forgetDeletion(int workoutId)
 
 // Deleted there
 
-// The trash is only for what the service has had whole. The rest, and what was taken out of the trash, is new
-// to it from now on.
+// Trashes a workout that is gone there, if the service had it whole. Any other, or one taken out of the
+// trash, is new to it from now on.
 void WorkoutSync::takeDeletion(const PKWorkouts::Item& item)
 {
     const Workout workout = open(*item);
@@ -121,7 +121,7 @@ void WorkoutSync::takeDeletion(const PKWorkouts::Item& item)
         _unpaired.push_back({ unlinked });
 }
 
-// A service in trouble may answer for an hour as if it had nothing.
+// Moves few recordings: a service in trouble may answer for an hour as if it had nothing.
 void WorkoutSync::moveToTrash(const PKWorkoutCacheItem& item)
 {
     constexpr unsigned mostRecordings = 10; // a coach may take back the plans of a whole season
@@ -134,8 +134,8 @@ void WorkoutSync::moveToTrash(const PKWorkoutCacheItem& item)
         item.fields.start.longDateTimeString());
 }
 
-// Saves a workout that has lost its record. Answers its new item in the athlete's list, or null when it could
-// not be saved.
+// Saves a workout that has lost its record. Answers its new item in the athlete's list, or null when that
+// fails.
 PKWorkouts::Item WorkoutSync::saveUnlinked(PKWorkoutDocument& workout)
 {
     std::string error;

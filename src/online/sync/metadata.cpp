@@ -13,12 +13,13 @@ namespace {
 std::string unconfirmedText(const PKJson& body, const PKJson& noteEdits, const PKJsonMember& record)
 {
     PKJson changes = changesOf(body, record);
-    changes.member("workoutId").setInt(workoutIdOf(record)); // no POST
+    changes.member("workoutId").setInt(workoutIdOf(record)); // tells it from a POST
     changes.member("workoutComments").assignValue(noteEdits);
     return changes.stringify();
 }
 
-// A request that failed may have arrived. What it brought there is ours, not a change of the service's.
+// Finds what has reached the service although its request failed: that is ours, not a change of the
+// service's.
 void settleUnconfirmed(PKWorkoutFields& fields, std::vector<PKWorkoutNote>& notes, const PKJsonMember& record)
 {
     const std::string text = std::exchange(fields.serviceSnapshot.unconfirmed, {});
@@ -36,8 +37,8 @@ struct Merged {
     bool hasNews = false; // for the service
 };
 
-// What a login that may only upload has written on the service, on its owner's phone for instance, is not in
-// our text. It stays there, below ours.
+// Keeps paragraphs written on the service, on a phone for instance, below ours: our text never gets them
+// through a login that may only upload.
 void keepTheirParagraphs(PKJson& body, const PKJsonMember& record, const PKServiceSnapshot& snapshot)
 {
     for (const auto& [name, known] : { std::pair("description", &PKServiceSnapshot::description),
@@ -80,7 +81,7 @@ Merged mergeRecord(const ValueMerge& merge, const PKJson* detailData, PKWorkoutF
     merged.hasNews = merge.permissions.upload && !merged.body.equals(merge.record);
     if (merged.hasNews) {
         snapshot.unconfirmed = unconfirmedText(merged.body, merged.noteEdits, merge.record);
-        if (!merge.permissions.download) // behind the line above: the snapshot is to learn only our own text
+        if (!merge.permissions.download) // after the line above: the snapshot is to learn only our own text
             keepTheirParagraphs(merged.body, merge.record, snapshot);
     } else
         merged.log += takeModificationStamp(snapshot, merge.record);
@@ -160,7 +161,7 @@ WorkoutSync::Outcome WorkoutSync::syncWorkoutMetaData(
         : Outcome::Failed;
 }
 
-// A change that somebody made there since the record was fetched would be lost in a PUT.
+// Called before a PUT, which would undo what somebody has changed there meanwhile.
 WorkoutSync::Outcome WorkoutSync::fetchAgain(PKJson& record, std::string& error)
 {
     PKJson now;
@@ -202,7 +203,7 @@ bool WorkoutSync::putWorkout(
     return true;
 }
 
-// Taken for a record, an answer that only acknowledges would be one with everything emptied.
+// Fetches the record when the answer only acknowledges: taken for a record, that would be empty throughout.
 bool WorkoutSync::fetchIfBare(int workoutId, PKJson& answer, std::string& error)
 {
     if (!isBareAnswer(answer))

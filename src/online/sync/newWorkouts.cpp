@@ -67,8 +67,8 @@ bool WorkoutSync::isRecordOf(const PKWorkoutCacheItem& item, const PKJsonMember&
     return isKnownThere(item) && item.fields.serviceWorkoutId == workoutIdOf(record);
 }
 
-// A POST whose answer was lost may have made a record, which needs no download to be ours. The workout may
-// have been moved to any day since, and only its file knows what was sent.
+// Finds, without a download, records of our POSTs whose answers were lost. The workout may have been moved to
+// any day since, and only its file knows what was sent.
 void WorkoutSync::reclaimOwnRecords()
 {
     for (size_t done = 0; done < _unpaired.size() && !_newRecords.empty() && !shouldStop(); ++done) {
@@ -91,7 +91,7 @@ void WorkoutSync::reclaimOwnRecords()
 }
 
 // Passes over records that a login without the right to download has here already. These workouts are taken
-// first: else the file of every other ride of these days would be fetched to compare it, at every run.
+// first: else every run would fetch the file of every other ride of these days to compare it.
 void WorkoutSync::skipWhatIsThere()
 {
     std::erase_if(_newRecords, [&](const PKJsonMember& record) {
@@ -116,8 +116,8 @@ bool WorkoutSync::isThereAlready(const PKWorkoutCacheItem& ours, const PKJsonMem
         && workout->fields().serviceSnapshot.lastModification == stamp;
 }
 
-// Notes the record's stamp in a workout that is the same: their samples need not be compared again while the
-// record stays as it is.
+// Notes the record's stamp in a workout that is the same: their samples need not be compared again until the
+// record changes.
 void WorkoutSync::noteThereAlready(const PKWorkoutCacheItem& ours, const PKJsonMember& record)
 {
     const Workout workout = open(ours);
@@ -314,7 +314,7 @@ void WorkoutSync::sendToService(const PKWorkoutCacheItem& item)
         return;
     }
     const Workout workout = open(item);
-    // The athlete's list is behind a workout that could not be saved.
+    // The athlete's list is out of date where a workout could not be saved.
     if (!workout || workout->serviceWorkoutId() != item.fields.serviceWorkoutId)
         return;
     _app.log("[SYNC]        Found a new ZEQ4 workout to upload (%s)", item.fields.start.longDateTimeString());

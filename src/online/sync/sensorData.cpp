@@ -9,8 +9,8 @@
 
 namespace {
 
-// Why the samples of a record that has not changed can be passed over. Empty when the service's file is worth
-// a look all the same.
+// Why the samples of an unchanged record can be passed over. Empty when the service's file is worth a look
+// all the same.
 std::string_view reasonToSkipSamples(bool hasOurs, bool hasTheirs, SyncPermissions may)
 {
     if (hasOurs == hasTheirs)
@@ -21,8 +21,8 @@ std::string_view reasonToSkipSamples(bool hasOurs, bool hasTheirs, SyncPermissio
     return may.download ? "" : "download not allowed";
 }
 
-// The duration that the record has when our samples and its file first meet is the service's reading of that
-// file, not somebody's edit.
+// Notes that the record has a device file. Its duration at that moment is the service's reading of the file,
+// not somebody's edit.
 void noteDeviceFile(PKWorkoutDocument& workout, const PKJsonMember& record)
 {
     editWorkout(workout, [&, hasOwnSamples = hasSensorData(workout)](PKWorkoutFields& fields, auto&) {
@@ -90,7 +90,7 @@ bool WorkoutSync::syncSensorData(
     if (serviceVersion->hasUnreadableFile) {
         if (known != lastModificationOf(record))
             _troubles.note(record, "Its device file on CobaltMeadows cannot be read.");
-        if (hasOurs) // not beside such a file
+        if (hasOurs) // ours are not sent beside such a file
             noteDeviceFile(workout, record);
         return true;
     }
@@ -204,7 +204,7 @@ WorkoutSync::ServiceVersion WorkoutSync::downloadServiceWorkout(
         }
         workout->hasUnreadableFile = hasFile && !hasSensorData(*workout);
     }
-    // The original file is set behind loading, which clears a document. Most readers have kept the file
+    // The original file is set after loading, which clears a document. Most readers have kept the file
     // themselves.
     if (!type.empty() && workout->originalFileType().empty())
         workout->setOriginalFile(type, bytes);

@@ -96,8 +96,8 @@ private:
     bool _isListed = false;
 };
 
-// Where the name in her file was read in the wrong letters, that of the file has the right ones. Blanks are
-// the same in every code page, and tell where her last name ends.
+// Takes an athlete's name from that of her file, where the one inside was read in the wrong letters. Blanks
+// are the same in every code page, and tell where her last name ends.
 void takeLettersOf(const std::string& fileName, const PKAthleteCacheItem& entry, PKAthleteFields& fields)
 {
     const auto countBlanks = [](const std::string& text) { return std::ranges::count(text, ' '); };
@@ -109,7 +109,7 @@ void takeLettersOf(const std::string& fileName, const PKAthleteCacheItem& entry,
         end = fileName.find(' ', end + 1);
     end = std::min(end, fileName.size());
 
-    // Who is called the same on the service is found there by these letters, too.
+    // An athlete with the same name on the service is found there by these letters, too.
     const bool hasSameName
         = fields.serviceLastName == fields.lastName && fields.serviceFirstName == fields.firstName;
     fields.lastName = trimmedText(fileName.substr(0, end));
@@ -178,7 +178,7 @@ std::string UpgradeFailures::message(std::string_view olderFolder) const
         + formatString("The log has the reasons.\nYour older data folder is unchanged:\n%s", olderFolder);
 }
 
-// The library's file lists athletes without a path from the wizard's save to the one that ends the upgrade.
+// From the wizard's save until the upgrade has ended, the library's file lists athletes without a path.
 std::string interruptedUpgradeMessage(const PKHomeDocument& home)
 {
     if (std::ranges::none_of(home.athletes(), [](const auto& entry) { return entry->relativePath.empty(); }))
@@ -241,7 +241,7 @@ PKUpgradeZEQ3Thread::OlderAthlete PKUpgradeZEQ3Thread::findFiles(
     const std::string name = nameInFolder(entry->lastName, entry->firstName);
     OlderAthlete athlete { std::move(entry), trimmedText(name), name };
     // The older files do not say in which code page their texts are. A name that is not Western European is
-    // read wrongly, but in the same way in each of them.
+    // read wrongly, but alike in each of them.
     if (const auto hers = fileNames.find(athlete.name);
         hers != fileNames.end() && app.isMissing(app.joinPath(_olderFolder, name + ".dat")))
         athlete.fileName = hers->second;

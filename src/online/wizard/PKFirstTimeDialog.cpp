@@ -47,7 +47,7 @@ PKDialogPageBase* PKFirstTimeDialog::pageOfMode() const
 
 void PKFirstTimeDialog::onNext(std::string_view)
 {
-    commitPending(); // a year that is typed as "30" may be none to be born in
+    commitPending(); // a birth year typed as "30" is judged only then
     if (!updateCloseButton()) // a folder may have changed since it was judged
         return;
     if (currentPage() == &_location && holdsLibrary(_location.location()))

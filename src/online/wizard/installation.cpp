@@ -62,7 +62,8 @@ bool PKFirstTimeDialog::install(std::string& error)
     if (makeLibrary(error) && fillLibrary(*app.homeDocument(), error))
         return true;
 
-    // With half a library the next start would skip the wizard, and with a location that is not there refuse.
+    // Takes all back: the next start would skip the wizard for half a library, and refuse a location that is
+    // not there.
     if (PKHomeDocument* const home = app.homeDocument()) {
         home->setDisposition("delete");
         app.closeHomeDocument();

@@ -6,9 +6,9 @@ class PKJsonMember;
 class PKWorkoutNote;
 struct PKWorkoutFields;
 
-// A workout that somebody has written about here takes a record that somebody has written about there. The
-// service's title counts; her title and her text stand above its description.
+// Joins the texts of a workout and its new record, where both sides may have written. The service's title
+// counts; her title and her text stand above its description.
 void joinTexts(PKWorkoutFields&, const PKJsonMember& record);
 
-// A ride that was imported into its plan leaves the plan's record: what it has from there stays behind.
+// Removes what a ride has from the plan that it was imported into: it leaves the plan's record.
 void leavePlan(PKWorkoutFields&, std::vector<PKWorkoutNote>&);

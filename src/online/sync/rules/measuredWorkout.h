@@ -4,7 +4,7 @@
 
 // What the samples of a workout say.
 struct MeasuredWorkout {
-    bool hasRange = false; // one that was never worked out says nothing, not even that a total is missing
+    bool hasRange = false; // a workout never worked out says nothing, not even that a total is missing
     bool hasSamples = false;
     PKWorkoutTotals totals; // but for the stress, which depends on the sport:
     std::function<double(std::string_view sport)> stress;

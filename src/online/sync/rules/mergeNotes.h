@@ -19,7 +19,7 @@ struct NoteMerge {
 NoteMerge mergeNotes(
     std::vector<PKWorkoutNote>&, const PKDateTime& workoutStart, SyncPermissions, PKJson& body);
 
-// The edits that the record shows have arrived: those notes count as unchanged until they are edited again.
+// Notes whose edits have arrived, as the record shows, count as unchanged until they are edited again.
 void confirmNoteEdits(std::vector<PKWorkoutNote>&, const PKJsonMember& edits, const PKJsonMember& record);
 // Notes that were sent as new ones learn the ids of their comments.
 void pairNewNotes(std::vector<PKWorkoutNote>&, const PKJsonMember& record);

@@ -141,8 +141,8 @@ private:
         return _mayUpload && isWorthSending ? Way::Up : Way::Neither;
     }
 
-    // The snapshot follows whenever both sides end up agreeing. Were it left behind, the next edit here would
-    // look like one of the service's.
+    // The snapshot follows whenever both sides end up agreeing, or the next edit here would look like one of
+    // the service's.
     template <class Value> void conclude(Way way, Value PKServiceSnapshot::*member)
     {
         if (way == Way::Same || way == Way::Down)
@@ -274,7 +274,7 @@ private:
 
     static bool isStress(const NumberRow& row) { return &row.quantity == &stressQuantity; }
 
-    // Only what is not the service's own result from the file was typed by somebody.
+    // What somebody has typed there; missing when it is the service's own result from the file.
     double serviceOverride(const NumberRow& row) const
     {
         const double number = _service.*row.snapshot;
@@ -289,7 +289,7 @@ private:
 
     bool hasActualChanged(const NumberRow& row) const
     {
-        // Whole hours would hide nearly every change of a duration.
+        // Compares durations in seconds: whole hours would hide nearly every change.
         const bool isDuration = &row.quantity == &durationQuantity;
         const auto compared
             = [&](double number) { return isDuration ? row.quantity.toLocal(number) : number; };
@@ -321,8 +321,8 @@ private:
         report(way, row.words, numberText(local));
     }
 
-    // In the place of a cleared one goes what the samples say. That is sent once: afterwards it only looks
-    // like an override.
+    // In place of a cleared override, sends what the samples say, but only once: afterwards the service's
+    // number only looks like an override.
     void sendOverride(const NumberRow& row, double local, double service)
     {
         const bool isCleared = isMissingValue(local);
@@ -349,8 +349,8 @@ private:
 
 } // namespace
 
-// A number of the record that is not the file's was typed. The snapshot must not learn it here, or it would
-// never count as a change of the service's.
+// The snapshot learns only those numbers of the record that are the file's: others were typed, and must count
+// as changes of the service's.
 void takeServiceTotals(PKServiceSnapshot& snapshot, const PKJsonMember& totalStats,
     const PKJsonMember& record, double recordedDuration)
 {

@@ -4,7 +4,7 @@
 #include "online/sync/rules/measuredWorkout.h"
 #include "online/sync/rules/SyncPermissions.h"
 
-// Notes what the service has computed from the device file, so that it can be told from what somebody typed.
+// Notes what the service has computed from the device file, to tell it from what somebody typed.
 void takeServiceTotals(
     PKServiceSnapshot&, const PKJsonMember& totalStats, const PKJsonMember& record, double recordedDuration);
 

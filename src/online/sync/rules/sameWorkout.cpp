@@ -66,7 +66,7 @@ bool hasPlanLeft(const PKWorkoutFields& ride, const PKJsonMember& record)
     static constexpr std::string_view type = "workoutTypeValueId";
     const auto sportOf
         = [](const PKJsonMember& plan) { return sportForWorkoutType(plan.lookupMember(type).intValue()); };
-    const PKJson known = recordOf(ride.serviceSnapshot); // with neither of the two in older files
+    const PKJson known = recordOf(ride.serviceSnapshot); // without day and sport in older files
     const PKDateTime start = serviceStartDateTime(record), knownStart = serviceStartDateTime(known);
     const bool hasMoved
         = knownStart.isSet() && start.date != knownStart.date && start.date != ride.start.date;

@@ -29,9 +29,9 @@ bool isEchoOfPost(const PKServiceSnapshot&, const PKJsonMember& record);
 
 PKServiceSnapshot snapshotOf(const PKJsonMember& record); // without totals
 PKJson recordOf(const PKServiceSnapshot&); // as it was when the two sides last agreed
-// After a good answer.
+// Takes a good answer's values.
 void refillSnapshot(PKServiceSnapshot&, const PKJsonMember& answer);
 // Those values of a PUT's body that differ from the record.
 PKJson changesOf(const PKJsonMember& body, const PKJsonMember& record);
-// After none: what was sent and is on the service now has arrived.
+// Without a good answer, takes the values that were sent and are on the service now.
 void confirmValues(PKServiceSnapshot&, const PKJsonMember& sent, const PKJsonMember& record);

@@ -20,7 +20,7 @@
 #include <cmath>
 
 namespace {
-// Small letters leave room for charts. They grow for those who have chosen large ones for their desktop.
+// Small letters leave room for charts, but grow where the desktop's are large.
 double interfacePointSize(const QFont& ofDesktop)
 {
     return std::max(0.75 * ofDesktop.pointSizeF(), 9.0);
@@ -53,14 +53,14 @@ void registerWindowClasses()
 PAApp::PAApp()
 {
     registerWindowClasses();
-    // One look everywhere, and the program's own colours reach all of it.
+    // Fusion looks the same everywhere, and takes the program's own colours.
     QApplication::setStyle(QStyleFactory::create("Fusion"));
-    // Qt made its font before it knew the screens, and each copy would go on measuring at another resolution.
+    // A copy of Qt's own font would measure at another resolution, as Qt made it before it knew the screens.
     const QFont ofDesktop = QApplication::font();
     QFont font(ofDesktop.families());
     font.setPointSizeF(interfacePointSize(ofDesktop));
     QApplication::setFont(font);
-    // The program ends when it says so: between two windows there may be none for a moment.
+    // Runs on without a window: between two there may be none for a moment.
     QApplication::setQuitOnLastWindowClosed(false);
 }
 
@@ -101,7 +101,7 @@ void PAApp::loadColorScheme(int scheme)
     for (const QPalette::ColorRole role : { QPalette::WindowText, QPalette::ButtonText, QPalette::Text })
         palette.setColor(QPalette::Disabled, role, color(disabledText));
     palette.setColor(
-        QPalette::Disabled, QPalette::Light, Qt::transparent); // its shadow blurs a disabled item
+        QPalette::Disabled, QPalette::Light, Qt::transparent); // a light shadow would blur disabled items
     QApplication::setPalette(palette);
     refreshAllViews();
 }

@@ -43,7 +43,7 @@ public:
     void closeWindows(); // after the event loop, while the documents are still open
 
     // dialogs.cpp
-    // Where nobody would click a box away, its text goes to the terminal and the log.
+    // Whether anybody would click a box away. Otherwise its text goes to the terminal and the log.
     void setAttended(bool isAttended) { _isAttended = isAttended; }
     bool isAttended() const override { return _isAttended; }
     void showError(std::string_view text) override;
@@ -70,6 +70,6 @@ private:
     QObject _timerContext;
 };
 
-// Everything that the engine makes by name and that needs a screen. PAApp calls it; a test that records what
-// widgets ask of their windows registers its own classes instead.
+// Registers the classes that the engine makes by name and that need a screen. PAApp calls this; a test that
+// records what widgets ask of their windows registers its own instead.
 void registerWindowClasses();

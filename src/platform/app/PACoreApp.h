@@ -127,8 +127,8 @@ public:
     virtual bool isAttended() const { return false; } // whether anybody is there to answer
 
 protected:
-    // Waits for threads and saves, and destroys the documents. Every subclass begins its destructor with
-    // this, because what runs may still call what the subclass overrides.
+    // Waits for threads and saves, and destroys the documents. Every subclass calls this in its destructor,
+    // as what runs may still call its overrides.
     void endWork();
     // Nothing begins by itself any more: no timer fires, and no volume is reported.
     void stopTimersAndWatchers();

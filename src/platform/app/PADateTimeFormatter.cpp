@@ -15,7 +15,7 @@ std::string PADateTimeFormatter::format(const PKDateTime& moment, std::string_vi
 
     const QLocale& locale = userFormats().locale;
     const auto monthName = [&](QLocale::FormatType length) {
-        // Many languages bend the name of a month that follows a day.
+        // Many languages inflect the name of a month that follows a day.
         const int month = int(moment.date.month());
         return (_hasDay ? locale.monthName(month, length) : locale.standaloneMonthName(month, length))
             .toStdString();

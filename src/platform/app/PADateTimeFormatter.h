@@ -8,7 +8,7 @@ public:
     std::string formatDayAndMonth(const PKDate&, bool isShort) override;
 
 private:
-    // A column of dates is written by one pattern.
+    // The last pattern: all dates of a column share it.
     std::string _pattern;
     std::vector<Token> _tokens;
     bool _hasDay = false;

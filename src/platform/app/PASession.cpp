@@ -17,8 +17,8 @@
 #include <cerrno>
 #include <cstring>
 
-// The system lets go of the lock with the process, however that ends. A file that only its existence makes a
-// lock would keep the user out for good when the program was killed at the wrong moment.
+// A lock that the system frees however the process ends. A file that locks by merely being there would keep
+// the user out for good after a kill at the wrong moment.
 class FileLock {
 public:
     explicit FileLock(const std::string& path)
@@ -118,7 +118,7 @@ bool PASession::start(std::string& error)
     app.loadAddresses();
     sendCrashReport(crashes);
 
-    error.clear(); // the user has been asked, and knows
+    error.clear(); // no text: openLibrary asks the user itself
     return openLibrary();
 }
 
@@ -153,7 +153,8 @@ void PASession::closeDocuments()
     constexpr float longestWait = 10;
     for (float waited = 0; hasOtherDocuments() && waited < longestWait; waited += pause)
         app.waitSeconds(pause);
-    // Once it is saved, its parents bring themselves up to date, and none may be closed under such a thread.
+    // After a save, threads bring the document's parents up to date: home and settings must stay open
+    // meanwhile.
     stopThreads();
     if (hasOtherDocuments()) {
         logOpenDocuments();

@@ -5,8 +5,8 @@
 
 class FileLock;
 
-// One run of the program around whatever it does: has data folder and library for itself, opens both, and at
-// its end waits for everything that still writes, then closes them in order.
+// One run of the program, whatever it does: locks the data folder and the library, opens both, and at its end
+// waits for everything that still writes, then closes them in order.
 class PASession {
 public:
     PASession();
@@ -14,12 +14,12 @@ public:
     PASession(const PASession&) = delete;
     PASession& operator=(const PASession&) = delete;
 
-    enum class Lock { Taken, Busy, Failed }; // busy: another start has it
+    enum class Lock { Taken, Busy, Failed }; // busy: another run has it
     Lock takeLock(std::string& error);
-    // False when the program cannot run, with a text unless the user chose so. Without a library there is no
-    // home document afterwards: it is up to the caller to make one. It takes the lock unless it has it.
+    // Takes the lock, unless takeLock has, and opens settings and library. False when the program cannot run,
+    // with a text unless the user chose so. Without a library the caller has to make a home document.
     [[nodiscard]] bool start(std::string& error);
-    // Whether one is closing its documents. For the main thread.
+    // Whether a session is closing its documents. For the main thread.
     static bool isEnding() { return _isEnding; }
 
 private:

@@ -5,7 +5,7 @@
 namespace {
 PKDateTime fromCalendar(const std::tm& calendar, uint32_t millisecond = 0)
 {
-    // A leap second would be refused.
+    // PKDateTime refuses a leap second.
     return PKDateTime(uint32_t(calendar.tm_year + 1900), uint32_t(calendar.tm_mon + 1),
         uint32_t(calendar.tm_mday), uint32_t(calendar.tm_hour), uint32_t(calendar.tm_min),
         uint32_t(std::min(calendar.tm_sec, 59)), millisecond);
@@ -23,15 +23,15 @@ std::tm toCalendar(const PKDateTime& moment)
     return calendar;
 }
 
-// By how much the local clock is ahead at that moment.
+// By how much the local clock is ahead of UTC at that moment.
 std::time_t localOffset(std::time_t universal)
 {
     std::tm calendar;
     return localtime_r(&universal, &calendar) ? calendar.tm_gmtoff : 0;
 }
 
-// Where a change of the clock repeats an hour, the first of the two; where it skips one, as if it had not
-// been changed yet.
+// Where a change of the clock repeats an hour, the first is meant; where it skips one, the offset from before
+// counts.
 std::time_t universalTime(std::time_t local)
 {
     constexpr std::time_t day = 24 * 60 * 60;
@@ -42,8 +42,7 @@ std::time_t universalTime(std::time_t local)
     return local - before;
 }
 
-// What the other clock shows. No date stays no date, and so does one that the other clock puts outside the
-// calendar.
+// What the other clock shows. Moments that are unset, or would leave the calendar, stay as they are.
 template <class Convert> PKDateTime onOtherClock(const PKDateTime& moment, Convert convert)
 {
     if (!moment.isSet())

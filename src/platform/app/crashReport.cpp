@@ -32,7 +32,7 @@ void report(int signalNumber)
         writeText(file, "\n");
         close(file);
     }
-    // The handler is gone by now, so this ends the program the way it would have ended without us.
+    // The handler is gone by now, so this ends the program as it would have ended without us.
     raise(signalNumber);
 }
 } // namespace
@@ -50,7 +50,7 @@ bool installCrashReport(const std::string& path, const std::string& version)
     std::snprintf(heading, sizeof(heading), "ZEQ4 %s, started %s\n", version.c_str(), started);
 
     void* frame;
-    backtrace(&frame, 1); // loads the library that it needs now, not in the handler
+    backtrace(&frame, 1); // the first call loads a library, which the handler must not do
 
     static const CrashReportStack stack;
     struct sigaction action { };

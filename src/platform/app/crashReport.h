@@ -8,7 +8,8 @@
 // The folder must exist. False when the file's name is too long.
 bool installCrashReport(const std::string& path, const std::string& version);
 
-// An overflowing stack has no room for the report: every thread holds one of these while it runs.
+// The crash handler's own stack, as an overflowing one has no room for the report. Every running thread holds
+// one.
 class CrashReportStack {
 public:
     CrashReportStack();

@@ -22,8 +22,8 @@ namespace {
 constexpr std::string_view deviceAgent = "qmDeviceAgent";
 constexpr size_t mostButtons = 3;
 
-// A box that was just answered still counts as active, and would take the next one with it when it is
-// deleted.
+// Passes over a box that was just answered: it still counts as active, and would take the next one with it
+// when deleted.
 QWidget* windowInFront()
 {
     QWidget* window = QApplication::activeWindow();
@@ -37,7 +37,8 @@ QString dialogTitle(std::string_view title)
     return title.empty() ? QCoreApplication::applicationName() : toQString(title);
 }
 
-// A title bar would cut a question short, and with it the name of what the answer is about.
+// Shows a question inside the box: the title bar would cut it short, with the name of what the answer is
+// about.
 void setAlertTexts(QMessageBox& box, std::string_view title, std::string_view text)
 {
     const bool isQuestion = title.ends_with('?');
@@ -90,7 +91,7 @@ int PAApp::alert(std::string_view title, std::string_view text, std::string_view
     box->setIconPixmap(icon);
     std::vector<QAbstractButton*> choices;
     for (const std::string& button : titles) {
-        // One role for all keeps them in this order on every desktop.
+        // One role for all buttons keeps them in this order on every desktop.
         QPushButton* const choice
             = box->addButton(toQString(button).replace('&', "&&"), QMessageBox::AcceptRole);
         choices.push_back(choice);
@@ -120,8 +121,8 @@ std::string PAApp::folderDialog(std::string_view title, std::string_view path)
         .toStdString();
 }
 
-// Addresses come with charts and workouts that strangers have made. A web page may open, and the program's
-// own documentation, but no file that would run.
+// Opens web pages and the program's own documentation, but no file that would run: addresses come with charts
+// and workouts that strangers have made.
 void PAApp::openUrl(std::string_view address)
 {
     const QUrl url(toQString(address));

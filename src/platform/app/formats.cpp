@@ -11,7 +11,7 @@
 namespace {
 constexpr std::string_view curlyApostrophe = "\u2019";
 
-// Nobody types the blanks that hold a number or a time together, and not every system writes the same ones.
+// Replaces the no-break spaces in numbers and times: nobody types them, and systems write different ones.
 QString withPlainBlanks(QString text)
 {
     constexpr QChar noBreakSpace(0x00A0), narrowNoBreakSpace(0x202F);
@@ -69,7 +69,7 @@ UserFormats::UserFormats()
     marks.decimalPoint = locale.decimalPoint().toStdString();
     marks.thousandsSeparator = withPlainBlanks(locale.groupSeparator()).toStdString();
 
-    // Two digits would turn a birthday in 1948 into one in 2048 when it is read again.
+    // With "yy", a birthday in 1948 would be read again as one in 2048.
     shortDate = withPlainBlanks(locale.dateFormat(QLocale::ShortFormat));
     if (!shortDate.contains("yyyy"))
         shortDate.replace("yy", "yyyy");
@@ -77,14 +77,15 @@ UserFormats::UserFormats()
         if (QString("yMd").contains(letter) && !dateOrder.contains(letter))
             dateOrder += letter;
     longDate = withPlainBlanks(locale.dateFormat(QLocale::LongFormat));
-    // What is left of "dddd, d. MMMM yyyy" or "yyyy年M月d日dddd"
+    // Day and month out of "dddd, d. MMMM yyyy" or "yyyy年M月d日dddd"
     dayAndMonth = QRegularExpression("\\bd{1,2}\\b.*\\bM+|\\bM+\\b.*?\\bd{1,2}\\b[^\\s,d]*")
                       .match(longDate)
                       .captured();
 
-    // A time of day belongs to no zone, and Qt does not know the sign for "in the morning, at noon".
+    // Qt does not know the sign "B", for "in the morning, at noon".
     shortTime = withPlainBlanks(locale.timeFormat(QLocale::ShortFormat)).replace('B', "AP ");
-    // Locales have a longer form, but Korean and French ones write it in words, which no field has room for.
+    // The short form with seconds: long forms name a zone, which no time of day has, and in Korean and French
+    // use words, which no field has room for.
     longTime = QString(shortTime).replace(QRegularExpression("(\\W)(mm?)"), "\\1\\2\\1ss");
 }
 

@@ -49,7 +49,7 @@ void PAApp::newMainWindow()
         return bringToTop(*_mainWindow);
     if (!homeDocument() || !settingsBase())
         return;
-    homeDocument()->chartLibraryFolder({}); // filled before the first view looks for its tabs
+    homeDocument()->chartLibraryFolder({}); // fills a new chart library before views look for tabs
     _mainWindow = std::make_unique<PAMainWindow>();
     _mainWindow->show();
     // The rest comes when the code that asked for the window has finished, the wizard for instance.
@@ -141,7 +141,7 @@ void PAApp::broadcastNotification(int flags, const PKObject* hint)
     std::vector<PKWeakPointer<PKWidgetBase>> roots;
     for (PANativeRootWidget* pane : PANativeRootWidget::all()) {
         roots.emplace_back(pane->owner());
-        if (flags & Notice::documentChanged) // it may have a new name
+        if (flags & Notice::documentChanged) // the document may have a new name
             pane->showDocumentTitle();
     }
     for (const auto& root : roots) {
@@ -159,7 +159,8 @@ void PAApp::postNotification(int flags, std::unique_ptr<PKObject> hint)
         PACoreApp::postNotification(flags, std::move(hint));
 }
 
-// While rides come in, their athlete changes a hundred times a second, and every list and chart would follow.
+// At most four times a second: while rides come in, their athlete changes a hundred times a second, and every
+// list and chart would follow.
 void PAApp::announceChange(const std::string& path)
 {
     if (const auto [entry, isNew] = _changedAgain.try_emplace(path, false); !isNew) {

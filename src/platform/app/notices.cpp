@@ -6,8 +6,8 @@
 
 namespace {
 
-// Lives on the user-interface thread. The event only wakes it; the calls wait here, because what is handed
-// over inside of Qt looks unguarded to the thread sanitizer.
+// Makes calls on the user-interface thread. They wait here, and Qt's event only wakes the thread, as what is
+// handed over inside of Qt looks unguarded to the thread sanitizer.
 class MainThread : public QObject {
 public:
     void post(std::function<void()> call)
@@ -53,5 +53,5 @@ void PACoreApp::postNotification(int flags, std::unique_ptr<PKObject> object)
     });
 }
 
-// Only windows listen, and here is none.
+// Only windows listen to notices, and here is none.
 void PACoreApp::broadcastNotification(int, const PKObject*) { }

@@ -16,7 +16,7 @@ std::string documentsFolder()
     return app.parentFolder(app.newLibraryFolder());
 }
 
-// The newest library in Documents whose name is that of a new one. A user who has lost the settings still has
+// The newest library in Documents with a name that new ones get. A user who has lost the settings still has
 // the library.
 std::string newestLibrary()
 {
@@ -46,7 +46,7 @@ void nameLibrary(const std::string& folder)
         PKApp::current()->log("Error saving %s: %s", settings.path(), error);
 }
 
-// Locks the library. False when another program has it, and the user leaves it there.
+// Locks the library. False when another program has it, and the user chooses to quit.
 bool takeLibrary(const std::string& folder)
 {
     enum Answer { OpenAnyway, Quit };

@@ -2,6 +2,6 @@
 
 #include <string>
 
-// Sends what an earlier run has left in that file, in the background, where an address for it is set. The
-// file goes once it has arrived.
+// Sends the crashes that earlier runs have left in that file, in the background, where an address is set.
+// Deletes the file once they have arrived.
 void sendCrashReport(const std::string& path);

@@ -30,7 +30,7 @@ std::string PACoreApp::digest(std::string_view bytes) const
 
 PKProxySettings PACoreApp::proxySettings() const
 {
-    // The system may exempt single hosts; the user's general choice is the one for a host nobody exempts.
+    // Asks about a host that no system exempts from the proxy: that gives the user's general choice.
     const auto serverFor = [](const char* address) {
         PKProxySettings::Server server;
         for (const QNetworkProxy& proxy :

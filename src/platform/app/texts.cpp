@@ -4,7 +4,7 @@
 #include "platform/qtTexts.h"
 
 namespace {
-// UTF-16 puts the characters above U+FFFF in front of U+E000.
+// Sorts like UTF-16, which puts the characters above U+FFFF in front of U+E000.
 int wideOrder(char byte)
 {
     const auto lead = uint8_t(byte);
@@ -14,7 +14,7 @@ int wideOrder(char byte)
 
 std::string PACoreApp::composed(std::string_view text) const
 {
-    // Bytes that are no UTF-8 would all become the same character, and two names one.
+    // Bytes that are no UTF-8 would all become the same character, and two names the same.
     const QString decoded = toQString(text);
     if (decoded.contains(QChar::ReplacementCharacter))
         return std::string(text);

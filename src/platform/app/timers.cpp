@@ -6,7 +6,7 @@
 #include <mutex>
 
 // The table alone says which timers there are, so that any thread may stop one; an expiry that finds its
-// entry gone or replaced ends there.
+// entry gone or replaced does nothing.
 struct PACoreApp::Timers {
     struct Entry {
         uint64_t id;

@@ -34,7 +34,8 @@ QDBusUnixFileDescriptor askToStayAwake()
 
 } // namespace
 
-// A machine without a login manager only counts: nothing there could send it to sleep, or be asked not to.
+// Without a login manager this only counts requests: nothing could send the machine to sleep, or be asked not
+// to.
 int PACoreApp::keepAwake(bool allowSleep)
 {
     WakeLock& state = *_wakeLock;

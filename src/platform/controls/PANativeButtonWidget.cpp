@@ -50,14 +50,14 @@ void PAButtonWindow::leaveEvent(QEvent* event)
         _peer->owner()->mouseExit();
 }
 
-// Qt would pass the focus of a button that goes to the next field, where an arrow key then edits a date.
+// Drops the focus: Qt would pass it to the next field, where an arrow key then edits a date.
 void PAButtonWindow::hideEvent(QHideEvent* event)
 {
     QAbstractButton::hideEvent(event);
     clearFocus();
 }
 
-// Qt would go on to another field by an arrow key, and the next one would change that field.
+// Ignores arrow keys: Qt would go to another field at the first, and change that field at the next.
 void PAButtonWindow::keyPressEvent(QKeyEvent* event)
 {
     constexpr int arrows[] = { Qt::Key_Left, Qt::Key_Up, Qt::Key_Right, Qt::Key_Down };
@@ -80,8 +80,8 @@ void PAButtonWindow::mousePressEvent(QMouseEvent* event)
     QAbstractButton::mousePressEvent(event);
 }
 
-// Two fast presses are two clicks, as somebody wants who goes back by several steps, unless the widget takes
-// them for one. The first press of a double click may only have closed a menu: then the second is the click.
+// Two fast presses are two clicks, as for going back by several steps, unless the widget takes them for a
+// double click. When the first only closed a menu, the second is the only click.
 void PAButtonWindow::mouseDoubleClickEvent(QMouseEvent* event)
 {
     if (!_peer || !_isPressedBefore || !_peer->owner()->mouseDoubleClick(pointOf(event->position()), 0))

@@ -76,7 +76,7 @@ private:
     std::array<PKColor, PressedBackground + 1> _colors;
     std::string _imageName;
     std::array<PAImage, stateCount> _images;
-    bool _isPicture = false; // without a title, and stays so
+    bool _isPicture = false; // its image came before any title, and hides that
     PKSize _imageSize = unlimitedSize;
     const PKFont* _font = nullptr;
     std::string _text;

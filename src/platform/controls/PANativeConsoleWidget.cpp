@@ -25,8 +25,8 @@ PAConsoleWindow::PAConsoleWindow(PANativeConsoleWidget& peer, QWidget* parent)
     connect(this, &QPlainTextEdit::selectionChanged, this, [this] { protectOutput(); });
 }
 
-// A user who clicks the tab of a console wants to type. A console that appears while he goes through a list
-// must not take the keys.
+// Takes the keys when the user has clicked the console's tab, but not when it appears while he goes through a
+// list.
 void PAConsoleWindow::showEvent(QShowEvent* event)
 {
     QPlainTextEdit::showEvent(event);
@@ -50,7 +50,7 @@ void PAConsoleWindow::goToCommand()
         moveCursor(QTextCursor::End);
 }
 
-// Before the prompt nothing can be typed, so that the line begins after it.
+// The line begins after the prompt: nothing can be typed before it.
 void PAConsoleWindow::goToStartOfCommand(bool select)
 {
     QTextCursor cursor = textCursor();

@@ -7,8 +7,8 @@
 
 class PANativeConsoleWidget;
 
-// Output, and after the last prompt a command. Where the selection reaches into the output, the text cannot
-// be changed, whatever key, menu or mouse tries to.
+// Output, and after the last prompt a command. Where the selection reaches into the output, no key, menu or
+// mouse changes the text.
 class PAConsoleWindow : public QPlainTextEdit {
 public:
     PAConsoleWindow(PANativeConsoleWidget&, QWidget* parent);
@@ -43,7 +43,7 @@ public:
     void showPrompt() override;
     void clear() override;
     void copySelection() override;
-    void copyImageToClipboard(const PKRect&) override; // all its text, as of a report
+    void copyImageToClipboard(const PKRect&) override; // copies all its text, not a picture
     void invalidate(const PKRect&) override;
     bool wake() override { return _waker.wake(); }
 

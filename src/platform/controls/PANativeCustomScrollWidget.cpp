@@ -43,7 +43,7 @@ void PAScrollWindow::updateLayout()
 {
     if (isVisible())
         return;
-    QResizeEvent resized(size(), size()); // a hidden window would hear of it when it is shown
+    QResizeEvent resized(size(), size()); // a hidden window hears of its size only when shown
     QCoreApplication::sendEvent(this, &resized);
 }
 
@@ -56,7 +56,7 @@ void PAScrollWindow::updateBars()
     const QSize content = _canvas->size();
     const int barWidth = verticalScrollBar()->sizeHint().width();
     const int barHeight = horizontalScrollBar()->sizeHint().height();
-    // A bar takes room, for which the other one may be needed as well.
+    // A bar takes room, so the other may be needed as well.
     bool vertical = content.height() > most.height();
     const bool horizontal = content.width() > most.width() - (vertical ? barWidth : 0);
     vertical |= content.height() > most.height() - (horizontal ? barHeight : 0);
@@ -121,7 +121,7 @@ void PAScrollWindow::scrollTo(const QRect& place)
     show(*verticalScrollBar(), place.y(), place.height());
 }
 
-// From the left edge, the page goes no further than it takes to see where the entry begins.
+// Scrolls from the left edge no further than it takes to see where the entry begins.
 void PAScrollWindow::scrollToEntry(QRect entry)
 {
     horizontalScrollBar()->setValue(0);
@@ -156,7 +156,7 @@ void followCaret(QLineEdit& field)
     QObject::connect(&field, &QLineEdit::cursorPositionChanged, &field, [&field] {
         if (!field.hasFocus())
             return;
-        // A text that is longer than its field moves in there only when it is painted.
+        // A text that is longer than its field scrolls only when it is painted.
         QPoint caret = field.inputMethodQuery(Qt::ImCursorRectangle).toRect().center();
         caret.setX(std::clamp(caret.x(), 0, field.width()));
         scrollIntoView(field, { caret, QSize(1, 1) });
@@ -179,7 +179,7 @@ bool PAScrollWindow::viewportEvent(QEvent* event)
     case QEvent::MouseButtonRelease:
     case QEvent::MouseButtonDblClick:
     case QEvent::MouseMove:
-        return true; // beside the canvas there is nothing to click, neither in the widget behind
+        return true; // beside the canvas there is nothing to click, nor in the widget behind
     default:
         return QAbstractScrollArea::viewportEvent(event);
     }

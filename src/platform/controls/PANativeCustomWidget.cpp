@@ -89,7 +89,7 @@ void PACustomWindow::enterEvent(QEnterEvent* event)
     hover(event->position());
 }
 
-// Coming in is told twice, as that and as a move.
+// Qt also reports a move when the mouse comes in.
 void PACustomWindow::hover(const QPointF& position)
 {
     const auto last = std::exchange(_hovered, position);
@@ -114,12 +114,12 @@ void PACustomWindow::keyPressEvent(QKeyEvent* event)
     const std::string character = event->text().toStdString();
     if (character.empty() || !owner())
         return QWidget::keyPressEvent(event);
-    event->setAccepted(owner()->keyDown(character)); // what is not, goes on towards the dialog
+    event->setAccepted(owner()->keyDown(character)); // a refused key goes on to the dialog
     if (owner())
         owner()->keyUp(character);
 }
 
-// The next entry may be scrolled out of sight, also in another pane.
+// Scrolls to the next entry, also in another pane.
 bool PACustomWindow::focusNextPrevChild(bool next)
 {
     const bool moved = QWidget::focusNextPrevChild(next);
@@ -149,7 +149,7 @@ void PANativeCustomWidget::setFrame(const PKRect& frame)
     moveTo({ frame.x, frame.y, frame.width, controlHeight(heightRule(), frame.height) });
 }
 
-// A widget with a canvas apart from its window hears of its size from that.
+// Tells the widget its new size, unless it scrolls: then its window does so.
 void PANativeCustomWidget::moveTo(const PKRect& frame)
 {
     const PKSize before = size();
@@ -200,8 +200,8 @@ void PANativeCustomWidget::paintAncestors(PADrawingContext& context) const
     }
 }
 
-// As it looks on the screen, with what lies behind the widget and its children, also where it is scrolled
-// away.
+// Copies the widget as it looks on the screen, with what lies behind it and its children, also where it is
+// scrolled away.
 void PANativeCustomWidget::copyImageToClipboard(const PKRect& rect)
 {
     if (!canvas())

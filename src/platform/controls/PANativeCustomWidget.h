@@ -63,7 +63,7 @@ public:
 
 protected:
     QWidget* makeWindow(QWidget& parent) override;
-    QRect windowRect(const PKRect&) const override; // sizes are rounded by themselves
+    QRect windowRect(const PKRect&) const override; // rounds the size, not the far edges
     void moveTo(const PKRect&); // and tells the widget when it is resized
 
 private:

@@ -25,7 +25,7 @@ public:
     {
         const auto* escape = new QShortcut(Qt::Key_Escape, this);
         connect(escape, &QShortcut::activated, this, [this] {
-            // The shortcut also works while a field shows what it may be completed to.
+            // The shortcut also works while a field shows its list of completions.
             if (QWidget* const list = QApplication::activePopupWidget())
                 list->close();
             else
@@ -42,10 +42,10 @@ protected:
     bool focusNextPrevChild(bool next) override
     {
         const bool moved = PACustomWindow::focusNextPrevChild(next);
-        // Hidden with its page, a field would go on taking the keys where no other does.
+        // A field hidden with its page would go on taking the keys where no other does.
         if (focusWidget() && !focusWidget()->isVisible())
             setFocus();
-        // The only field of a page is its own next one.
+        // Selects the text of a page's only field, too, which is its own next one.
         if (auto* field = qobject_cast<QLineEdit*>(focusWidget()))
             field->selectAll();
         return moved;
@@ -86,7 +86,8 @@ void PANativeDialogWidget::setFrame(const PKRect& frame)
     const QRect room = roomOnScreen(control()->screen()->availableGeometry());
     QRect wanted = windowRect(frame);
     wanted.setHeight(std::min(wanted.height(), room.height()));
-    // What a larger page adds would lie beyond the edge. Otherwise it stays where the user has put it.
+    // Moves the dialog when a larger page would leave the screen. Otherwise it stays where the user has put
+    // it.
     if (_active && !control()->rect().contains(QRect(QPoint(), wanted.size())))
         wanted = movedInto(room, wanted);
     control()->setFixedSize(wanted.size());
@@ -114,7 +115,7 @@ void PANativeDialogWidget::focusFirstField()
          field = field->nextInFocusChain()) {
         if ((field->focusPolicy() & Qt::TabFocus) && field->isEnabled() && field->isVisibleTo(control())) {
             field->setFocus(Qt::TabFocusReason);
-            // Qt does this only in a window that is active already.
+            // Qt selects the text only in a window that is active already.
             const auto* const box = qobject_cast<QComboBox*>(field);
             if (auto* const line = box ? box->lineEdit() : qobject_cast<QLineEdit*>(field))
                 line->selectAll();
@@ -147,8 +148,8 @@ void PANativeDialogWidget::takeFirstPlace()
         = _parentWindow ? QRect(_parentWindow->mapToGlobal(QPoint()), _parentWindow->size()) : screen;
     QRect place(QPoint(), window->size());
     place.moveCenter(around.center());
-    // The user works with both, so it covers little of the parent: from the middle down, on the side with
-    // more room.
+    // Covers little of the parent, as the user works with both windows: from the middle down, on the side
+    // with more room.
     if (_parentWindow && !window->isModal()) {
         const bool isRightFreer = screen.right() - around.right() > around.left() - screen.left();
         place.moveTopLeft(
@@ -208,8 +209,8 @@ void PANativeModelessDialogWidget::activate()
         show();
 }
 
-// Before there is a main window a dialog may be all there is of the program, which then ends with it. Whoever
-// ended the dialog may open the next window first.
+// Ends the program with its last window, as a dialog may be at the start. Whoever ended the dialog may open
+// the next window first.
 void PANativeModelessDialogWidget::close()
 {
     if (!control())

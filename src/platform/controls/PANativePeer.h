@@ -24,13 +24,13 @@ float controlHeight(HeightRule, float given);
 QWidget* windowOf(const PKNativeWidgetBase*);
 QWidget* windowOf(const PKWidgetBase&);
 
-// Of a control in use; a disabled one keeps the interface's colours.
+// Colours an enabled control; a disabled one keeps the interface's colours.
 void setWindowColor(QWidget*, QPalette::ColorRole, const PKColor&);
 // The wheel scrolls the page that a control lies on, also when the user has been in the control.
 void leaveWheelToPage(QWidget&);
-// Texts are pasted from anywhere. In names and lists of tags a line break or a tabulator would end the entry.
+// Makes blanks of pasted line breaks and tabulators: in names and lists of tags they would end the entry.
 void keepToOneLine(QLineEdit&);
-// The tabulator leads past a text that is only there to be read: what was typed into it would be lost.
+// The tabulator skips a read-only text: what was typed into it would be lost.
 void setTabStop(QWidget&, bool isEntry);
 // Whether a key gives something to write, and is no command.
 bool isWritten(const QString& typed);
@@ -107,7 +107,8 @@ protected:
         this->_owner = &owner;
         _window = make();
     }
-    // May be called twice: a peer whose destructor must outlive its callbacks calls this first of all.
+    // Hides the window, and deletes it later. Its callbacks end first: hiding it moves the focus, which would
+    // complete an edit.
     void releaseWindow()
     {
         _context.reset();

@@ -30,7 +30,7 @@ void PANativeProgressWidget::setRange(double minimum, double maximum)
 {
     if (!control())
         return;
-    // Without a length Qt's bar runs to and fro for ever.
+    // With an empty range Qt's bar runs to and fro for ever.
     const int first = int(std::lround(minimum));
     control()->setRange(first, std::max(int(std::lround(maximum)), first + 1));
     control()->setValue(std::max(control()->value(), first));

@@ -85,7 +85,7 @@ void PANativeRootWidget::attachDocument(std::string_view path)
 
 void PANativeRootWidget::detachDocument()
 {
-    _postedPath.reset(); // it was chosen at the place that the pane leaves
+    _postedPath.reset(); // drops what was chosen at the place that the pane leaves
     if (rootWidget()) {
         rootWidget()->commitPending();
         rootWidget()->closeCurrentDocument();

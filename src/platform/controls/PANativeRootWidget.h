@@ -37,5 +37,5 @@ private:
 
     PKDocumentBase* _document = nullptr;
     std::string _handle;
-    std::optional<std::string> _postedPath; // who runs through the list with a key wants only the last row
+    std::optional<std::string> _postedPath; // the last one only, as a key may run through the list
 };

@@ -4,8 +4,8 @@
 
 #include <functional>
 
-// The browser. It is larger than the whole program, so it lives in a library of its own, which is loaded when
-// the first page is to be shown.
+// The browser. It is larger than the whole program, so it lives in a library of its own, which is loaded for
+// the first page.
 class PAWebView : public QWidget {
 public:
     using QWidget::QWidget;

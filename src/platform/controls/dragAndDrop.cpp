@@ -34,7 +34,7 @@ bool PACustomWindow::beginDrag(
         return false;
     auto contents = std::make_unique<QMimeData>();
     contents->setData(QString::fromUtf8(format), QByteArray(data.data(), qsizetype(data.size())));
-    // The toolkit deletes it. It belongs to the top window, since this one may go while it runs.
+    // The toolkit deletes the drag. It belongs to the top window, as this one may go meanwhile.
     auto* const drag = new QDrag(window());
     drag->setMimeData(contents.release());
     const QSize size(roundToInt(image.width()), roundToInt(image.height()));

@@ -12,7 +12,7 @@
 #include <cerrno>
 #include <filesystem>
 
-// Writes a document in the background. It deletes itself.
+// Writes a document in the background. The thread deletes itself.
 class PASaveThread final : public PKThread {
 public:
     PASaveThread(PADocumentHost& host, std::string_view handle)
@@ -82,7 +82,7 @@ void PADocumentHost::setPath(std::string_view path)
     if (const std::string folder = app.parentFolder(path); !app.makeFolder(folder, error))
         app.log("Error creating %s. %s\n", folder, error);
     std::string file = resolvedPath(path);
-    ++_edits; // nothing of it is there yet: a save that fails must not let it go
+    ++_edits; // nothing is at the new path yet: a failed save must not drop the document
     std::lock_guard lock(_mutex);
     _path = path;
     _file = std::move(file);
@@ -121,14 +121,14 @@ std::string PADocumentHost::reasonAgainstWriting() const
     const std::string path = this->path();
     if (path.empty())
         return "Filename is required.";
-    // A workout may have been read from a device's own file. That is the recording itself.
+    // Recordings are never overwritten: a workout may have been read from a device's own file.
     return equalsIgnoreCase(PKApp::current()->fileExtension(path), _kind.extension)
         ? std::string()
         : formatString("%s is a recording and stays as it is.", path);
 }
 
-// Who asks for a save has something to save. Told now: when an earlier save fails and lets go what was only
-// worked out, this one must not take the document for edited.
+// Marks the document as modified now, not when the save starts: an earlier one may have failed by then and
+// let go what was only worked out, which would count as an edit.
 void PADocumentHost::noteRequest()
 {
     if (!isModified())
@@ -142,7 +142,8 @@ bool PADocumentHost::startSave(std::string&)
     {
         std::lock_guard lock(_mutex);
         ++_requested;
-        // A save that has not begun to write takes this one in; one that writes is followed by another.
+        // A save that has not begun to write serves this request, too; one that writes is followed by
+        // another.
         if (std::exchange(_isSaving, true))
             return true;
     }
@@ -183,7 +184,7 @@ bool PADocumentHost::saveNow(std::string& error)
     }
     _store.retryFailedSaves();
     if (!unsaved.empty())
-        _document.closeDocument(unsaved); // not the last: the caller has one
+        _document.closeDocument(unsaved); // not its last handle: the caller has one
     return true;
 }
 
@@ -250,7 +251,8 @@ void PADocumentHost::runSaves(const std::string& handle)
     while (isSaveDue())
         written = write(error, WhenStillDue);
 
-    // The next save may get through, and end the document, before this one has told of its failure.
+    // Read beforehand: the next save may get through, and end the document, before this one has told of its
+    // failure.
     const std::string path = document.path();
     bool isMissed = hasEdits();
     // What could not be written stays open until it can, unless nobody misses it or another save got through
@@ -279,7 +281,7 @@ void PADocumentHost::runSaves(const std::string& handle)
     store.saveEnds();
 }
 
-// Whether changes that this run could not write may go.
+// Whether changes that this run could not write may be lost.
 bool PADocumentHost::mayForget()
 {
     const bool isThrownAway = !_document.disposition().empty();
@@ -292,8 +294,7 @@ bool PADocumentHost::write(std::string& error, Write when)
     {
         std::lock_guard turn(_turn);
         std::unique_lock lock(_mutex);
-        // Another thread may have saved the document itself and deleted the file since, which must not come
-        // back.
+        // Another thread may have served the request, and deleted the file since, which must not come back.
         if (when == WhenStillDue && _served == _requested)
             return true;
         const uint64_t request = _requested;
@@ -318,8 +319,8 @@ bool PADocumentHost::write(std::string& error, Write when)
                 _mustBeNew = false;
             }
         } else if (edits == _savedEdits) {
-            // A scan of a library on a full disk works out thousands of workouts again: they must not all
-            // stay open.
+            // Lets go what was only worked out: on a full disk, a scan of a library would keep thousands of
+            // workouts open.
             _savedChanges = changes;
         }
     }
@@ -356,14 +357,14 @@ std::string PADocumentHost::writeFile(
             std::lock_guard lock(_mutex);
             _lastContents = std::move(contents);
         }
-        // A blank document was made because nothing was found at the path, or nothing that could be read: a
-        // file there is not to be replaced.
+        // A blank document must not replace a file: it was made because nothing was found at the path, or
+        // nothing that could be read.
         std::error_code ignored;
         if (isBlank && _kind.backups != PKDocumentKind::Backups::Never
             && std::filesystem::exists(std::filesystem::symlink_status(file, ignored)))
             return "There is another file of that name, which could not be read.";
-        // Asked when the new file is on a disk: one that goes before leaves its mount point, which would take
-        // the file.
+        // Checks the place once the new file is open: a disk that went away before leaves its mount point,
+        // which would take the file.
         const FileContents contents = [&](int newFile) {
             const bool isAllowed = _store.reasonAgainstPlace(path, file).empty();
             errno = ENODEV;

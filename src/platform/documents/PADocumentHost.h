@@ -8,7 +8,7 @@
 
 class PADocumentStore;
 
-// The file behind an open document: where it is, whether it is behind the document, and its saves.
+// The file of an open document: where it is, whether it is up to date, and its saves.
 class PADocumentHost final : public PKDocumentHost {
 public:
     // A blank document has no path yet, and must not take the place of a file that is there.
@@ -28,7 +28,7 @@ public:
     bool releaseFolder(std::string_view folder) override;
 
     const PKDocumentKind& kind() const { return _kind; }
-    // The path with all links followed, which is the same however a document is spelled.
+    // The path with all links followed, which is the same however the path is spelled.
     std::string file() const;
     // Whether a place lies in the folder of this document's file. False while the document has never had a
     // file.
@@ -45,7 +45,7 @@ public:
 
 private:
     friend class PASaveThread;
-    // Serves all requests, then closes the handle: after that neither document nor host may be there.
+    // Serves all requests, then closes the handle: after that, document and host may be gone.
     void runSaves(const std::string& handle);
     void noteRequest();
     void saveDidNotStart(const std::string& handle);
@@ -61,15 +61,15 @@ private:
     PKDocumentBase& _document;
     const PKDocumentKind& _kind;
 
-    // Changes count up, and those that somebody would miss count as edits as well; a save takes over the
-    // counts that it found before it read the document.
+    // Counts of all changes, and of edits: those that somebody would miss. A save takes over the counts that
+    // it found before it read the document.
     std::atomic<uint64_t> _edits { 0 };
     std::atomic<uint64_t> _changes { 0 };
     std::atomic<uint64_t> _savedEdits { 0 };
     std::atomic<uint64_t> _savedChanges { 0 };
 
     std::mutex _turn; // held while the file is written; saves of one document go one by one
-    mutable std::mutex _mutex; // guards the rest, and nothing is taken under it
+    mutable std::mutex _mutex; // guards the rest, and no other mutex is taken under it
     std::string _path;
     std::string _file;
     bool _isBlank;

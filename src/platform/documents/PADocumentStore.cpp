@@ -57,7 +57,7 @@ PADocumentStore::PADocumentStore(std::function<void(const std::string&)> tellUse
 
 void PADocumentStore::destroyAll()
 {
-    // Children were opened after their parents.
+    // Children first: they were opened after their parents.
     while (!_entries.empty()) {
         const Entry last = std::move(_entries.back());
         _entries.pop_back();
@@ -81,7 +81,7 @@ PKDocumentBase* PADocumentStore::open(std::string_view path, std::string& handle
             if (!kind || !mayOpen(*kind, path))
                 return nullptr;
         }
-        // The disk works and the contents are read while everybody else goes on.
+        // Reads the file without the document mutex, so that everybody else can go on.
         LoadedDocument loaded = load(*kind, path);
         const bool isLost = !loaded.document && !isGoing(file) && app.isMissing(path);
         if ((loaded.isDamaged || isLost) && hasBackups(*kind, path))
@@ -177,7 +177,7 @@ LoadedDocument PADocumentStore::recover(
     const std::string file = resolvedPath(path);
     std::lock_guard backups(_backups);
     if (writesOf(file) != damaged.writes)
-        return load(kind, path); // another thread has just done it
+        return load(kind, path); // another thread has just recovered it
     for (int generation = 1; generation <= backupGenerations; ++generation) {
         std::string bytes, error;
         if (!PKApp::current()->readFile(backupPath(file, generation), bytes, error))
@@ -188,7 +188,7 @@ LoadedDocument PADocumentStore::recover(
     }
     if (kind.extension != homeExtension)
         return damaged;
-    // The athletes have files of their own, and the next scan lists them.
+    // Makes a new home: the athletes have files of their own, and the next scan lists them.
     PKMemoryWriter blank(path);
     if (!kind.create()->writeDocument(blank))
         return damaged;
@@ -206,7 +206,7 @@ LoadedDocument PADocumentStore::takePlace(
         const std::string reason = formatString("Unable to replace %s. %s", file, error);
         app.log("%s", reason);
         damaged.error += "\n\n" + reason;
-        if (isKept) // in its old place, too: the next try must not find one name more
+        if (isKept) // the file is still in its old place, too: each try would add a name
             app.deleteFile(keptAs, error);
         return damaged;
     }
@@ -320,8 +320,7 @@ std::string PADocumentStore::reasonAgainstPlace(const std::string& path, const s
 
 // Saves
 
-// Counts the writes of a file. Files share a count when their hashes do; then one is read twice, and nothing
-// worse.
+// Counts the writes of a file. Some files share a count, which at worst has one of them read twice.
 std::atomic<unsigned>& PADocumentStore::writesOf(const std::string& file)
 {
     return _writes[std::hash<std::string>()(file) % _writes.size()];
@@ -349,7 +348,7 @@ void PADocumentStore::saveEnds()
         _pendingSaves.notify_all();
 }
 
-// One full disk makes every save fail: that is one message, and a line in the log for each.
+// Tells the user once, as one full disk makes every save fail. The log has a line for each.
 void PADocumentStore::tellFailure(const std::string& path, const std::string& error)
 {
     if (_userKnows.exchange(true))
@@ -358,8 +357,8 @@ void PADocumentStore::tellFailure(const std::string& path, const std::string& er
         = formatString("%s could not be saved. %s\n\nThe changes are kept. ZEQ4 tries again with the next "
                        "save and before it quits.",
             path, error);
-    // Once the program has left its event loop, finishSaves tells what became of them. The exit has loops of
-    // its own: there this would lie over the question that finishSaves asks, with its button over "Quit".
+    // Stays silent at the exit, where finishSaves tells what became of the changes. In the exit's own event
+    // loops the message would lie over the question that finishSaves asks, with its button over "Quit".
     PKApp::current()->callLater([this, text] {
         if (_failedDocuments && QThread::currentThread()->loopLevel() > 0 && !PASession::isEnding())
             PKApp::current()->showError(text);
@@ -382,8 +381,8 @@ std::vector<PADocumentHost*> PADocumentStore::failedHosts() const
     return failed;
 }
 
-// Called after a save that got through: others that have failed may do so now. A full disk may have left
-// thousands, so only a few start, and each that gets through brings the next.
+// Tries failed saves again after one that got through. A full disk may have left thousands, so only a few
+// start, and each that gets through brings the next.
 void PADocumentStore::retryFailedSaves()
 {
     constexpr unsigned mostSaves = 8;
@@ -392,7 +391,7 @@ void PADocumentStore::retryFailedSaves()
     PKUniqueLock tree("PADocumentStore::retryFailedSaves", PKApp::current()->documentMutex());
     const std::vector<PADocumentHost*> failed = failedHosts();
     std::string error;
-    // It goes on where the last call ended: some may never get through, and would keep the others waiting.
+    // Goes on where the last call ended: some saves may never get through, and would keep the others waiting.
     for (size_t tried = 0; tried < failed.size() && _busySaves < mostSaves; ++tried)
         failed[_nextRetry++ % failed.size()]->startSave(error);
 }
@@ -427,7 +426,7 @@ void PADocumentStore::finishSaves()
     std::map<const PKDocumentBase*, int> attempts;
     std::string handle;
     const auto holdNextUnsaved = [&] {
-        // Another thread may close the document at any moment, but none that has a handle of ours.
+        // Takes a handle, as another thread may close the document at any moment.
         PKUniqueLock tree("PADocumentStore::finishSaves", PKApp::current()->documentMutex());
         auto* document = nextUnsaved(attempts);
         if (document)
@@ -465,7 +464,7 @@ PKDocumentBase* PADocumentStore::nextUnsaved(const std::map<const PKDocumentBase
     return nullptr;
 }
 
-// The last resort at exit. Answers a line for the user.
+// The last resort at exit, where a save has failed. Answers a line for the user.
 std::string PADocumentStore::rescue(PKDocumentBase& document, std::string reason)
 {
     auto& app = *PKApp::current();
@@ -478,7 +477,7 @@ std::string PADocumentStore::rescue(PKDocumentBase& document, std::string reason
         std::string error;
         bool isKept = writeRescueCopy(document, copy, error);
         const bool isAsked = !isKept && !_isGivenUp;
-        // Library and data folder often lie on the same full disk.
+        // Often the copy fails, too: library and data folder lie on the same full disk.
         while (!isKept && !_isGivenUp) {
             enum Answer { Quit, TryAgain };
             const int answer = app.alert("ZEQ4",

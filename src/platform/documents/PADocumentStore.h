@@ -9,7 +9,8 @@
 
 struct LoadedDocument;
 
-// All open documents of the program, whatever their kind. It owns them; their last close takes them out.
+// All open documents of the program, whatever their kind. The store owns them; their last close takes them
+// out.
 class PADocumentStore {
 public:
     explicit PADocumentStore(std::function<void(const std::string& text)> tellUser);
@@ -21,8 +22,8 @@ public:
     PKDocumentBase* find(std::string_view path) const;
     bool contains(const PKDocumentBase&) const;
     std::vector<PKDocumentBase*> listed() const;
-    // Why nothing may be made at a place, or nothing: a library or an athlete that is open there has gone,
-    // with its disk or to another name. It must not begin anew, for that would hide it when it is back.
+    // Why no file or folder may be made at a place, or nothing: the folder of an open library or athlete has
+    // gone, with its disk or to another name, and a new one would hide it when it is back.
     std::string reasonAgainstPlace(const std::string& path, const std::string& file) const;
 
     bool hasPendingSaves() const { return _pendingSaves != 0; }
@@ -34,7 +35,7 @@ public:
     void forget(const PADocumentHost&);
     void noteWrite(const std::string& file);
     void saveBegins();
-    void saveIsJudged(); // whether it got through
+    void saveIsJudged(); // it got through, or failed
     void saveEnds();
     void failureBegins() { ++_failedDocuments; }
     void failureEnds();
@@ -79,9 +80,8 @@ private:
     bool _isGivenUp = false; // the user lets go what can be kept nowhere
     size_t _nextRetry = 0; // among the documents whose save has failed
     std::atomic<unsigned> _pendingSaves { 0 };
-    // Those of them that still write, or wait to be judged. Each leaves before it looks for the next to
-    // retry: when eight end at the same moment, the last must not take the others for busy, or nobody starts
-    // one.
+    // The pending saves that still write, or wait to be judged. Each leaves this count before it looks for
+    // others to retry: when eight end at once, the last must not count the others, or none would start one.
     std::atomic<unsigned> _busySaves { 0 };
     std::atomic<unsigned> _failedDocuments { 0 };
     std::atomic<bool> _userKnows { false };

@@ -20,7 +20,7 @@ void keepBackup(const std::string& file, std::string_view bytes)
         && std::fabs(app.utcNow().fractionalDayNumber() - newest.modified.fractionalDayNumber()) < 1)
         return;
 
-    // The older ones move only for a copy that is safely on the disk, and only as far as they must.
+    // The older backups move only for a copy that is safely on the disk, and only as far as they must.
     const std::string copy = file + ".new";
     std::string error;
     if (!replaceFile(copy, bytes, error)) {

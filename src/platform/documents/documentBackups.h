@@ -11,6 +11,6 @@ void keepBackup(const std::string& file, std::string_view bytes);
 // Gives a damaged file a second name, so that a good copy may take the first one.
 [[nodiscard]] bool keepAside(const std::string& file, std::string& keptAs, std::string& error);
 
-// Writes a document that cannot be saved where it belongs into the data folder: under a free name, or in the
-// place of an earlier copy.
+// Writes a document that cannot be saved where it belongs into the data folder: under a free name, or over an
+// earlier copy.
 [[nodiscard]] bool writeRescueCopy(PKDocumentBase&, std::string& copy, std::string& error);

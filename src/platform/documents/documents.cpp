@@ -74,13 +74,13 @@ void PACoreApp::finishSaves()
     _documents->finishSaves();
 }
 
-// Folders are made here, and not beside the other files' operations, because an open document may forbid it.
+// Not beside the other files' operations, because an open document may forbid it.
 bool PACoreApp::makeFolder(std::string_view path, std::string& error) const
 {
     constexpr const PathRules& rules = PathRules::posix;
     // Without a separator at the end, which would count as a folder without a name.
     const std::string folder = existingPath(fullPath(path));
-    // The folder of a library counts as what lies in it.
+    // With a separator, a library's own folder counts as lying in it.
     error = _documents->reasonAgainstPlace(
         rules.withSeparator(folder), rules.withSeparator(resolvedPath(folder)));
     if (!error.empty())

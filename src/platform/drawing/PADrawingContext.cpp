@@ -29,9 +29,9 @@ QString elidedPath(const QFontMetricsF& metrics, const QString& text, double wid
     return folders.isEmpty() ? metrics.elidedText(QChar(0x2026) + end, Qt::ElideRight, width) : folders + end;
 }
 
-// The names of recordings are one long word, and would be cut in a narrow pane. A line ends behind an
-// underscore, and anywhere in a part that is wider than the line. In other scripts than these letters may
-// hang together, and lines end by rules of their own.
+// Lets lines end behind an underscore, and anywhere in a part that is wider than the line: the names of
+// recordings are one long word, and would be cut in a narrow pane. Beyond Latin, Greek and Cyrillic, letters
+// may hang together, and lines end by rules of their own.
 QString wrappable(std::string_view text, const QFontMetricsF& metrics, double width)
 {
     constexpr char16_t spaceWithoutWidth = 0x200B;
@@ -87,8 +87,8 @@ PADrawingContext::PADrawingContext(QPainter& painter, const PKRect& bounds, cons
     this->clip = clip;
     if (_scale == std::floor(_scale))
         return;
-    // A widget may begin in the middle of a pixel of the device, where its pictures would blur and its edges
-    // fall now to one side, now to the other.
+    // Begins on a whole pixel of the device: else the widget's pictures would blur, and its edges fall now to
+    // one side, now to the other.
     const QPointF start = painter.deviceTransform().map(QPointF());
     painter.translate((QPointF(start.toPoint()) - start) / _scale);
     // What lies just outside the clip may have a share in its first or last pixel.
@@ -96,7 +96,7 @@ PADrawingContext::PADrawingContext(QPainter& painter, const PKRect& bounds, cons
         this->clip.inflateCentered({ 2, 2 });
 }
 
-// Rounded down, a straight line stays within the place that it was given at any scale.
+// Rounds down: at any scale a straight line stays within its place.
 int PADrawingContext::straightPen() const
 {
     return std::max(1, floorToInt(std::max(1, roundToInt(_lineWidth)) * _scale));
@@ -182,7 +182,7 @@ void PADrawingContext::drawText(const PKRect& rect, std::string_view text, float
             : elidedPath(typeface.metrics, shown, box.width());
         fits = true;
     }
-    // The dots of an "Ä" reach a little beyond the space that a text takes.
+    // Does not clip a text that fits: the dots of an "Ä" reach a little beyond its space.
     const int clipping = fits && needed.height <= float(box.height()) ? Qt::TextDontClip : 0;
     _painter->setFont(typeface.font);
     _painter->setPen(_textColor);
@@ -194,7 +194,7 @@ void PADrawingContext::drawText(const PKRect& rect, std::string_view text, float
 // Ends on a whole pixel, as the edges of filled rectangles do.
 void PADrawingContext::drawLine(float x1, float y1, float x2, float y2)
 {
-    // A line given half its width inside an edge fills the pixels along it.
+    // A line drawn half its width inside an edge fills the pixels along it.
     const auto pixel = [](float coordinate) { return std::ceil(coordinate - 0.5f); };
     const PKPoint shift = origin;
     origin = {};
@@ -229,7 +229,7 @@ void PADrawingContext::drawLineThrough(std::span<const PKPoint> points, float ba
 {
     if (!_painter || _lineStyle == LineStyle::None)
         return;
-    // Coordinates name pixels, in whose middle the pen moves: how far from their edge it starts.
+    // How far from a pixel's edge the pen starts: coordinates name pixels, and the pen moves in their middle.
     const auto toStart = [this](int width) {
         const double start = (_scale - width) / 2;
         return _scale == std::floor(_scale) ? std::ceil(start - 0.5) : start;
@@ -274,8 +274,8 @@ void PADrawingContext::fillBars(const PixelLine& line, const QColor& color)
     _painter->scale(1 / _scale, 1 / _scale);
     _painter->setPen(Qt::NoPen);
     if (color.alpha() < 255) {
-        // Where the line crosses itself it is not darker. And Qt would wake its threads to blend each tall
-        // bar.
+        // Blended as one picture, the line is no darker where it crosses itself, and Qt wakes no threads for
+        // each tall bar.
         QRect area;
         for (const QRect& bar : line.bars())
             area |= bar;
@@ -304,21 +304,21 @@ void PADrawingContext::fillRect(float x, float y, float width, float height)
     if (!_painter || !(width > 0 && height > 0))
         return;
     QRectF rect(double(origin.x) + x, double(origin.y) + y, width, height);
-    // A thin bar of a chart still shows.
+    // At least one pixel: thin bars of a chart still show.
     const auto reachPixel = [this](double start, double length) {
         const double first = std::round(start * _scale);
         return std::max(std::round((start + length) * _scale) - first, 1.0) / _scale;
     };
     rect = { std::round(rect.x() * _scale) / _scale, std::round(rect.y() * _scale) / _scale,
         reachPixel(rect.x(), width), reachPixel(rect.y(), height) };
-    // The painter drops what does not fit into whole numbers, as a band without an end.
+    // The painter drops what does not fit into whole numbers, such as a band without an end.
     const QRect pixels = visiblePixels();
     const QRectF visible = rect & QRectF(QPointF(pixels.topLeft()) / _scale, QSizeF(pixels.size()) / _scale);
     if (_gradientAngle < 0) {
         _painter->fillRect(visible, _fillColor);
         return;
     }
-    // The two colours lie where lines across the direction touch the corners.
+    // The gradient's ends lie where lines across its direction touch the corners.
     const double angle = double(_gradientAngle) * M_PI / 180;
     const QPointF direction(std::cos(angle), std::sin(angle));
     const double reach
@@ -357,7 +357,7 @@ void PADrawingContext::drawRoundRect(float x, float y, float width, float height
     if (!_painter)
         return;
     const int pen = std::max(1, roundToInt(_lineWidth));
-    // The line lies inside the rectangle; its middle is what the shape follows.
+    // The shape follows the middle of the line, which lies inside the rectangle.
     const double inset = pen / 2.0;
     const QRectF shape
         = QRectF(roundToInt(origin.x + x), roundToInt(origin.y + y), roundToInt(width), roundToInt(height))

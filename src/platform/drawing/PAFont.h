@@ -6,7 +6,7 @@
 #include <QFontMetricsF>
 
 // A size and look of the interface font. Chart threads measure with the same fonts as the screen, but a QFont
-// remembers things while it is used, so each thread gets one of its own.
+// remembers things while it is used, so each thread gets its own.
 class PAFont : public PKFont {
 public:
     explicit PAFont(const QFont&);
@@ -28,11 +28,11 @@ private:
     float _ascent;
 };
 
-// The unit of all layouts: how wide a letter of a label is. The average that a font tells of itself counts
-// the signs of all its scripts, most of which are wider, and twice as wide in a Chinese font.
+// The unit of all layouts: how wide a letter of a label is. A font's own average counts the signs of all its
+// scripts, most of which are wider, and twice as wide in a Chinese font.
 double characterWidth(const QFontMetricsF&);
 
-// The interface font, for null as well.
+// Null stands for the interface font.
 const PAFont& platformFont(const PKFont*);
 QFont qtFont(const PKFont*);
 

@@ -25,7 +25,7 @@ QImage transparentImage(QSize size)
     return image;
 }
 
-// The drawings are masks: only how opaque they are counts, once there is a tint.
+// With a tint, a drawing is a mask: only how opaque it is counts.
 QImage renderDrawing(QSvgRenderer& drawing, QSize size, const QColor& tint)
 {
     QImage image = transparentImage(size);

@@ -6,9 +6,8 @@
 #include <vector>
 
 // The pixels of a line, as one bar per column from its highest to its lowest pixel there. A recording of six
-// hours has twenty points in each column of the screen: stroking every one of them takes a hundred times as
-// long and looks the same. No pixel comes twice in a run from left to right, so that translucent lines keep
-// one colour.
+// hours has twenty points in each column of the screen: stroking each takes a hundred times as long and looks
+// the same. No pixel comes twice in a run from left to right, so that translucent lines keep one colour.
 class PixelLine {
 public:
     struct Point { // the first pixel that the pen covers there
@@ -19,7 +18,7 @@ public:
 
     PixelLine(const QRect& visible, int penWidth);
     void addLine(std::span<const Point>);
-    // Gaps lie along the line; lengths in pixels.
+    // Dashes and gaps are measured along the line, in pixels.
     void addDashes(std::span<const Point>, double dash, double gap);
     // What lies between the line and a level, for a line that runs from left to right or back.
     void addArea(std::span<const Point>, int base);

@@ -104,7 +104,7 @@ std::vector<std::string> PathRules::pathComponents(std::string_view path) const
     return components;
 }
 
-// The last dot of the name; a blank after it means that it ends a word.
+// The dot before the extension, else the end. A blank after the dot means that it ends a word.
 size_t PathRules::extensionStart(std::string_view path) const
 {
     const size_t last = path.find_last_of(isWindows() ? ". \\" : ". /");

@@ -14,7 +14,7 @@ struct FolderCloser {
     void operator()(DIR* folder) const { closedir(folder); }
 };
 
-// Of several the first by its bytes, so that the answer does not depend on the order on the disk.
+// Of several entries with that name the first by its bytes, whatever their order on the disk.
 std::string findInOtherCase(const std::string& folder, const std::string& name)
 {
     std::string found;

@@ -3,7 +3,6 @@
 #include <string>
 #include <string_view>
 
-// Documents, and people, may write a name in another letter case than the disk has it. When there is nothing
-// at the path, but an entry that differs only in case, this is that entry's path; else the path as it came,
-// below folders that exist.
+// Gives a path the letter case that it has on the disk: documents, and people, may write another. An exact
+// match wins. Where nothing has the name in any case, only its folders are corrected.
 std::string existingPath(std::string_view path);

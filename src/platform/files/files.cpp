@@ -72,7 +72,7 @@ template <class Consumer> bool readPieces(int descriptor, Consumer consume)
     return true;
 }
 
-// A copy is there whole or not at all, and on the disk: its source may be a device that goes away.
+// Makes a whole copy or none, and flushes it to the disk: its source may be a device that goes away.
 bool copyToNewFile(const std::string& from, const std::string& to, std::string& error)
 {
     const Descriptor source(openToRead(from));
@@ -94,12 +94,12 @@ bool moveToNewPlace(const std::string& from, const std::string& to, std::string&
 {
     if (renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE) == 0)
         return true;
-    // Many disks cannot promise to replace nothing. A folder replaces at most an empty one anyway.
+    // Many disks cannot rename without replacing, but a folder replaces at most an empty one.
     struct stat source;
     if (lstat(from.c_str(), &source) == 0 && S_ISDIR(source.st_mode))
         return (errno == EINVAL && rename(from.c_str(), to.c_str()) == 0) || failWith(errno, error);
     const bool isLinked = errno == EINVAL && link(from.c_str(), to.c_str()) == 0;
-    // Another disk, or one that knows neither of the two ways to move, takes a copy.
+    // A file is copied to another disk, and on one that knows neither way to move.
     const bool mayCopy = errno == EXDEV || errno == EINVAL || errno == EPERM || errno == ENOTSUP;
     if (!isLinked && !mayCopy)
         return failWith(errno, error);
@@ -107,7 +107,8 @@ bool moveToNewPlace(const std::string& from, const std::string& to, std::string&
         return false;
     if (unlink(from.c_str()) == 0)
         return true;
-    // A file that cannot leave its place, as on a write-protected card, must not be in two: the copy goes.
+    // A file that cannot leave its place, as on a write-protected card, must not be in two places: the copy
+    // goes.
     const int reason = errno;
     unlink(to.c_str());
     return failWith(reason, error);
@@ -142,7 +143,7 @@ bool PACoreApp::isMissing(std::string_view path) const
 
 bool PACoreApp::canListFolder(std::string_view folder, std::string& error) const
 {
-    // Through its own entry: the names of a folder that cannot be entered are of no use.
+    // Reads "folder/.", which also fails when the folder cannot be entered: its names alone are of no use.
     std::error_code reason;
     const fs::directory_iterator entries(existingPath(folder) + "/.", reason);
     return !reason || failWith(reason.value(), error);
@@ -211,8 +212,7 @@ bool PACoreApp::moveFile(std::string_view from, std::string_view to, std::string
     const std::string source = existingPath(from);
     const std::string target = PathRules::posix.joinPath(
         existingPath(PathRules::posix.parentFolder(to)), PathRules::posix.fileName(to));
-    // A name taken in another letter case is taken, unless by the file itself: that is how its case is
-    // changed.
+    // Refuses a name that some file has in another letter case. The file itself may change its case.
     const std::string there = existingPath(target);
     std::error_code ignored;
     if (there != target && !fs::equivalent(there, source, ignored))

@@ -19,7 +19,7 @@ namespace {
 
 constexpr std::string_view lockName = ".ZEQ4.lock";
 
-// A folder under whatever name it has by now.
+// A folder that is found again after it was renamed.
 class OpenFolder {
 public:
     explicit OpenFolder(const std::string& path)
@@ -50,12 +50,12 @@ ino_t fileNumber(const std::string& path)
     return stat(path.c_str(), &status) == 0 ? status.st_ino : 0;
 }
 
-// Whether a program that runs on this computer has the lock. The system frees the lock of one that has ended,
-// but on a share it also reports those of other computers. The file names the run of the system in which its
-// program was started, which is the same in a container, where the computer has another name.
+// Whether a program on this computer has the lock. The system frees the lock of a program that has ended, but
+// on a share it also reports locks of other computers. The boot ID in the file tells them apart, even in a
+// container, where the computer has another name.
 bool isHeldOnThisComputer(const std::string& path)
 {
-    const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC); // it may belong to somebody else
+    const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC); // read-only: it may belong to somebody else
     const bool isHeld = file >= 0 && flock(file, LOCK_SH | LOCK_NB) != 0 && errno == EWOULDBLOCK;
     if (file >= 0)
         close(file);
@@ -65,8 +65,8 @@ bool isHeldOnThisComputer(const std::string& path)
     return isHeld && (owner.empty() || owner.find(QSysInfo::bootUniqueId().toStdString()) != owner.npos);
 }
 
-// The lock of a library. It is found again when the folder is renamed while the library is open, as it would
-// keep others out there for good.
+// The lock of a library. It is removed also when the folder was renamed meanwhile: left there, it would keep
+// others out for good.
 class LibraryLock {
 public:
     explicit LibraryLock(const std::string& folder)
@@ -78,7 +78,7 @@ public:
     }
     ~LibraryLock()
     {
-        // A program that has taken over meanwhile keeps its lock: without the folder no file is removed.
+        // Leaves the lock to a program that took over meanwhile: with the folder closed, no file is removed.
         if (_file.isLocked() && fileNumber(_path) != _number)
             _folder.close();
     }
@@ -86,7 +86,7 @@ public:
     bool take()
     {
         bool isTaken = _file.tryLock();
-        // A program that was killed before it had written its name left an empty one.
+        // Removes the empty lock file of a program that was killed before it had written its name.
         if (!isTaken && QFileInfo(_file.fileName()).size() == 0 && !isHeldOnThisComputer(_path)) {
             unlink(_path.c_str());
             isTaken = _file.tryLock();
@@ -138,7 +138,7 @@ bool lockLibrary(std::string_view folder, std::string& computer)
     unlockLibrary();
     const std::string plainFolder(folder);
     if (access(plainFolder.c_str(), W_OK) != 0)
-        return true; // who cannot write overwrites nothing
+        return true; // this user can overwrite nothing
     auto lock = std::make_unique<LibraryLock>(plainFolder);
     if (lock->take()) {
         heldLock = std::move(lock);
@@ -161,7 +161,7 @@ bool takeOverLibrary(std::string_view folder)
     if (isHeldOnThisComputer(path))
         return false;
     unlink(path.c_str());
-    // A file that cannot go, as in a folder where everybody may remove only his own, keeps nobody out.
+    // A lock file that stays, as in a folder where everybody may remove only his own, keeps nobody out.
     std::string computer;
     return lockLibrary(folder, computer) || !isHeldOnThisComputer(path);
 }

@@ -8,7 +8,7 @@ namespace {
 
 constexpr const PathRules& rules = PathRules::posix;
 
-// A library behind a link is as good as any: when the texts say that a path lies elsewhere, the disk decides.
+// Follows links when the texts alone say that the path lies elsewhere, as a library may lie behind a link.
 std::optional<std::string> pathBelow(std::string_view path, std::string_view folder)
 {
     if (auto rest = rules.pathBelow(path, folder); rest || path.empty() || folder.empty())
@@ -58,7 +58,7 @@ std::string PACoreApp::fileExtension(std::string_view path) const
 
 std::string PACoreApp::relativePath(std::string_view path, std::string_view folder) const
 {
-    // A path that is relative already counts from that folder, and not from where the program was started.
+    // A relative path already counts from that folder, and not from where the program was started.
     if (!path.starts_with('/'))
         return std::string(path);
     const std::string full = fullPath(path);

@@ -20,8 +20,8 @@ namespace {
 
 enum class Existing { Goes, Stays };
 
-// The new contents beside their target. Until it gets its place the file has no name where the file system
-// can do that, so that a killed program leaves no litter behind.
+// A file with the new contents, beside its target. Where the file system can do that, it has no name until
+// complete, so that a killed program leaves no litter.
 class NewFile {
 public:
     enum Naming { Late, AtOnce };
@@ -49,10 +49,11 @@ public:
     bool isOpen() const { return _descriptor >= 0; }
     int descriptor() const { return _descriptor; }
 
-    // Some file systems know no owners and modes, some no syncing: neither is a reason to lose the contents.
+    // The next three accept a file system without owners, modes or syncing: that is no reason to lose the
+    // contents.
     void setMode(mode_t mode) { (void)!fchmod(_descriptor, mode); }
-    // Call this before setMode, as a new owner costs a part of the mode. People who share a library share it
-    // as a group, and only the administrator may give files away.
+    // Call this before setMode, as a new owner costs a part of the mode. Only the administrator may give
+    // files away; others set at least the group, by which people share a library.
     void setOwner(uid_t user, gid_t group)
     {
         if (fchown(_descriptor, user, group) != 0)
@@ -105,13 +106,13 @@ private:
     {
         const std::string self = "/proc/self/fd/" + std::to_string(_descriptor);
         const bool isNamed = linkat(AT_FDCWD, self.c_str(), AT_FDCWD, name.c_str(), AT_SYMLINK_FOLLOW) == 0;
-        // The folder is on another disk when its own has gone meanwhile: that one must not get the file.
+        // EXDEV: the folder's disk has gone, and the one that is now at its path must not get the file.
         _cannotBeNamed = !isNamed && errno != EEXIST && errno != EXDEV;
         return isNamed;
     }
 
-    // A name can be taken over from another file only by a file that has one, too. It is always the same one
-    // for a target: should the program be killed in between, the next save takes that away.
+    // Gives the file a name first, as only a named file can replace another. The name is always the same for
+    // a target: should the program be killed in between, the next save removes that file.
     bool giveNameOf(const fs::path& target)
     {
         static std::mutex mutex;
@@ -153,7 +154,7 @@ int reasonAgainstReplacing(const fs::path& target, struct stat& old, bool& exist
         return errno == ENOENT ? 0 : errno;
     if (!S_ISREG(old.st_mode))
         return S_ISDIR(old.st_mode) ? EISDIR : EINVAL;
-    // Renaming asks only the folder, but a file that its owner protected stays.
+    // Renaming needs only rights to the folder, but a file that its owner protected stays.
     return faccessat(AT_FDCWD, target.c_str(), W_OK, AT_EACCESS) == 0 ? 0 : errno;
 }
 
@@ -180,7 +181,7 @@ std::string resolvedPath(std::string_view path)
     fs::path resolved = fs::weakly_canonical(fs::absolute(existingPath(path), error), error);
     if (error)
         return fs::absolute(path, error).lexically_normal();
-    // A link to what is not there yet, or whose disk is away for a while, means that place.
+    // Follows links whose target is not there yet, or whose disk is away for a while.
     for (int links = 0; links < 40 && !fs::exists(resolved, error); ++links) {
         const fs::path next = withoutDeadLink(resolved);
         if (next == resolved)

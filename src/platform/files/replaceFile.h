@@ -6,7 +6,7 @@
 #include <string>
 #include <string_view>
 
-// The file that a path means, with all links followed. Of a file that is not there yet, the folder's.
+// The file that a path means, with all links followed, also when the file is not there yet.
 std::string resolvedPath(std::string_view path);
 
 // Writes a whole file. Whatever happens meanwhile (a full disk, a crash, a power cut), afterwards the file

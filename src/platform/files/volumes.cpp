@@ -12,7 +12,7 @@
 
 namespace {
 
-// Blanks and backslashes stand there as three octal digits.
+// Mount tables have blanks and backslashes as three octal digits.
 std::string unescaped(std::string_view text)
 {
     std::string result;
@@ -27,8 +27,8 @@ std::string unescaped(std::string_view text)
     return result;
 }
 
-// What the desktop mounts for its user alone, by name: "mtp:host=…" is a watch or a phone, whose memories lie
-// one folder further down.
+// What the desktop mounts for its user alone. "mtp:host=…" is a watch or a phone, whose memories lie one
+// folder further down.
 std::vector<std::string> desktopMounts(const PKApp& app)
 {
     const std::string top = app.joinPath(qgetenv("XDG_RUNTIME_DIR").toStdString(), "gvfs");
@@ -86,7 +86,7 @@ VolumeWatcher::VolumeWatcher(std::vector<std::string> mounted, Report report)
     for (const char* change : { "Mounted", "Unmounted" })
         QDBusConnection::sessionBus().connect(
             {}, "/org/gtk/vfs/mounttracker", "org.gtk.vfs.MountTracker", change, this, SLOT(compare()));
-    compare(); // one may have come or gone since the list was made
+    compare(); // a volume may have come or gone since the list was made
 }
 
 void VolumeWatcher::compare()

@@ -12,7 +12,7 @@
 std::vector<std::string> removableMountPoints(std::string_view mountInfo);
 
 // Tells of each volume that comes or goes, one after the other: what the program does about one may take long
-// and run an event loop of its own.
+// and run its own event loop.
 class VolumeWatcher : public QObject {
     Q_OBJECT
 public:
@@ -25,7 +25,7 @@ public Q_SLOTS:
 private:
     void reportNext();
 
-    std::vector<std::string> _mounted; // as far as it is reported
+    std::vector<std::string> _mounted; // as reported so far
     Report _report;
     bool _isReporting = false;
 };

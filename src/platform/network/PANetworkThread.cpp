@@ -49,8 +49,8 @@ class ProxyByScheme : public QNetworkProxyFactory {
     }
 };
 
-// When a server hangs up without a word, Qt sends the request again if it can read the body again. The first
-// one may have arrived, and two POSTs make two of a thing.
+// A body that Qt can read only once. Otherwise Qt would repeat a POST when the server hangs up without a
+// word: the first may have arrived, and two POSTs make two of a thing.
 class BodyReadOnce : public QIODevice {
 public:
     explicit BodyReadOnce(std::string bytes)
@@ -90,7 +90,7 @@ QNetworkRequest requestFor(const Transfer& transfer)
     };
     setHeader("Content-Type", transfer.contentType);
     setHeader("Accept", "*/*");
-    setHeader("Accept-Encoding", "gzip"); // said by us, Qt leaves the inflating to us
+    setHeader("Accept-Encoding", "gzip"); // as we ask for it, Qt leaves the inflating to us
     setHeader("Authorization", transfer.authorization);
     setHeader("User-Agent", transfer.userAgent);
     request.setAttribute(QNetworkRequest::CookieLoadControlAttribute, QNetworkRequest::Manual);
@@ -107,12 +107,12 @@ QNetworkRequest requestFor(const Transfer& transfer)
 
 std::string failureOf(const QNetworkReply& reply)
 {
-    // Nobody waits for the outcome of a request that was cancelled by the user, so this one was cancelled
-    // after too long a silence.
+    // The request was cancelled after too long a silence: when the user cancels one, nobody waits for its
+    // outcome.
     if (reply.error() == QNetworkReply::OperationCanceledError
         || reply.error() == QNetworkReply::TimeoutError)
         return noResponseMessage;
-    // The server hung up on a body that goes only once. Qt calls that "Unknown error".
+    // The server hung up on a body that can be sent only once. Qt calls that "Unknown error".
     if (reply.error() == QNetworkReply::ContentReSendError)
         return "Connection closed";
     constexpr unsigned longestText = 63;
@@ -130,7 +130,8 @@ PANetworkThread::Outcome outcomeOf(QNetworkReply& reply)
 {
     if (isTooLarge(reply))
         return { 0, {}, "The answer is too large." };
-    // A refusal comes with an error of Qt's beside its status, and so does a 200 whose body was cut.
+    // Qt reports an error for a refusal, too. It counts only without a status, or with a 200 whose body was
+    // cut.
     const int status = reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
     if (status == 0 || (status == 200 && reply.error() != QNetworkReply::NoError))
         return { 0, {}, failureOf(reply) };
@@ -174,7 +175,7 @@ public:
 protected:
     void customEvent(QEvent*) override { _owner.runErrands(*this); }
 
-    // An answer without end must not fill the memory.
+    // Ends an answer that would fill the memory.
     void timerEvent(QTimerEvent*) override
     {
         if (_running.empty())
@@ -216,7 +217,7 @@ private:
     PANetworkThread& _owner;
     std::map<QNetworkReply*, std::shared_ptr<Transfer>> _running;
     QBasicTimer _sizeWatch;
-    QNetworkAccessManager _manager; // last: its replies may speak up as they go
+    QNetworkAccessManager _manager; // last, to go first: its replies may still report as they go
 };
 
 PANetworkThread::~PANetworkThread()

@@ -20,7 +20,7 @@ std::string accountsPath()
     return PKApp::current()->joinPath(PKApp::current()->dataFolder(), "accounts");
 }
 
-// A file that is not there holds none.
+// A missing file holds no passwords.
 bool readAccounts(PasswordsByUser& passwords, std::string& error)
 {
     std::string bytes;
@@ -47,7 +47,7 @@ bool writeAccounts(const PasswordsByUser& passwords, std::string& error)
         account.password = password;
         account.encode(records.addObject(Field::value));
     }
-    // A file that is replaced keeps its mode.
+    // Protects it first: a replaced file keeps its mode.
     if (chmod(path.c_str(), S_IRUSR | S_IWUSR) != 0 && errno != ENOENT) {
         error = std::strerror(errno);
         return false;

@@ -15,7 +15,7 @@ struct PACoreApp::Passwords {
     std::mutex mutex;
     // By user name. Each came from the keyring, or was offered to it.
     std::map<std::string, std::string, std::less<>> ofThisRun;
-    QObject jobs; // those that never answer go with it
+    QObject jobs; // their parent: jobs that never answer go with it
 };
 
 namespace {

@@ -52,7 +52,7 @@ PAExitSignals::PAExitSignals(std::function<void()> end)
         });
 }
 
-// At the end of the desktop's session Qt would ask every window, and a dialog says no.
+// Ends the program with the desktop's session, where Qt would ask every window, and a dialog says no.
 bool PAExitSignals::eventFilter(QObject* receiver, QEvent* event)
 {
     if (event->type() != QEvent::Quit || receiver != qApp)

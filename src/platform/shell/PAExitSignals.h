@@ -4,8 +4,8 @@
 #include <memory>
 #include <QObject>
 
-// From now on SIGTERM, SIGINT and SIGHUP do not end the process, but wait for a PAExitSignals. Before any
-// thread is started.
+// From now on SIGTERM, SIGINT and SIGHUP do not end the process, but wait for a PAExitSignals. Call it before
+// any thread is started.
 void catchExitSignals();
 bool hasExitSignalCome();
 

@@ -9,7 +9,7 @@
 class PAApp;
 class QApplication;
 
-// How much freed memory is kept at hand. Called before there are threads.
+// Sets how much freed memory is kept at hand. Called before there are threads.
 void adjustHeaps();
 
 // Where there is no display, this says so and ends the process with 1.

@@ -8,7 +8,7 @@
 // What the program was started with. Everything stays the bytes that it is: a file's name need not be UTF-8.
 struct CommandLine {
     std::vector<std::string> arguments; // absolute paths and links to charts
-    std::string answer; // not empty: this is all that is to be said, and the program does not run
+    std::string answer; // when not empty, the program only prints this text
     bool isWrong = false; // the answer is a complaint
 };
 CommandLine parseCommandLine(std::span<const char* const> words); // without the program's name

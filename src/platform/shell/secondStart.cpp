@@ -36,7 +36,7 @@ QString firstStartSocketPath()
     const PKApp& app = *PKApp::current();
     std::error_code error;
     const std::string folder = std::filesystem::canonical(app.dataFolder(), error);
-    constexpr size_t hashBytes = 8; // the whole path must fit into some 100
+    constexpr size_t hashBytes = 8; // a socket's whole path must fit into some 100 bytes
     const QByteArray hash = QByteArray::fromStdString(app.digest(folder).substr(0, hashBytes)).toHex();
     return QStandardPaths::writableLocation(QStandardPaths::RuntimeLocation) + "/zeq4-" + hash;
 }
@@ -85,7 +85,7 @@ PAFirstStartServer::PAFirstStartServer(std::function<void(const HandedMessage&)>
         }
     });
     const QString path = firstStartSocketPath();
-    QLocalServer::removeServer(path); // left by one that was killed
+    QLocalServer::removeServer(path); // left by a program that was killed
     _server.setSocketOptions(QLocalServer::UserAccessOption);
     if (!_server.listen(path))
         PKApp::current()->log(
@@ -95,7 +95,7 @@ PAFirstStartServer::PAFirstStartServer(std::function<void(const HandedMessage&)>
 void PAFirstStartServer::readMessages(QLocalSocket& socket)
 {
     MessageHeader header;
-    // An answer to a start that has given up closes the socket.
+    // Answering a start that has given up closes the socket.
     while (socket.isOpen() && socket.peek(reinterpret_cast<char*>(&header), sizeof header) == sizeof header) {
         if (header.length > HandedMessage::longestText) {
             socket.abort();

@@ -8,7 +8,7 @@
 #include <string>
 #include <vector>
 
-// What another process hands to the running program. docs/architecture.md has its form on the socket.
+// What another process hands to the running program. The README has its form on the socket.
 struct HandedMessage {
     static constexpr uint32_t deviceAgentFiles = 0x1972;
     static constexpr uint32_t moreDeviceAgentFiles = 0x1973;
@@ -23,8 +23,8 @@ struct HandedMessage {
 std::deque<HandedMessage> messagesWithArguments(const std::vector<std::string>&);
 std::vector<std::string> argumentsIn(const HandedMessage&);
 
-// Takes the messages that the running program has acknowledged off the list, and answers whether that was
-// all. Returns early when nobody listens, and when an exit signal comes.
+// Hands over the messages, and takes those off the list that the running program has acknowledged. Answers
+// whether that was all. Returns early when nobody listens or an exit signal comes.
 bool handToFirstStart(std::deque<HandedMessage>&, const QDeadlineTimer&);
 
 // Listens for later starts with the same data folder. Only for the process that has the folder's lock.

@@ -13,6 +13,6 @@ struct OfferedBuild {
 // The newest build in an RSS feed. Nothing, and the reason, for a text that is no whole feed.
 std::optional<OfferedBuild> newestBuildInFeed(std::string_view feed, std::string& error);
 
-// Both return at once, and do nothing without the address of a feed.
+// Both checks return at once, and do nothing without the address of a feed.
 void checkForUpdatesWhenDue(); // at most once an hour, and silent unless there is a newer build
 void checkForUpdatesNow(); // always answers

@@ -28,7 +28,7 @@ public:
     }
 
 protected:
-    // Qt turns a text into an address of the scheme "data", which a page must not lead to.
+    // Qt turns the program's own texts into "data" addresses, to which no page must lead.
     bool acceptNavigationRequest(const QUrl& url, NavigationType, bool isMainFrame) override
     {
         if (url.scheme() == "http" || url.scheme() == "https" || (!isMainFrame && url.scheme() == "about"))

@@ -5,8 +5,8 @@
 
 class QWidget;
 
-// While a dialog is open, Qt drops a click on the close box of the window behind it. On X11 this hears the
-// click first, and ends the program all the same.
+// Lets the close box of the main window end the program also while a dialog is open. Qt drops the click then,
+// but on X11 this filter hears it first.
 class PACloseBoxFilter : public QAbstractNativeEventFilter {
 public:
     explicit PACloseBoxFilter(const QWidget& window);

@@ -45,7 +45,7 @@ bool takeFiles(QDropEvent& event)
     return true;
 }
 
-// Text fields claim these two, and would delete their text.
+// Leaves Ctrl+U and Ctrl+K to the menu: text fields would delete their text.
 bool leaveToMenu(QKeyEvent& event)
 {
     if (event.modifiers() != Qt::ControlModifier || (event.key() != Qt::Key_U && event.key() != Qt::Key_K))
@@ -122,8 +122,8 @@ void PAMainWindow::closeEvent(QCloseEvent* event)
     PKApp::current()->quitApplication();
 }
 
-// Qt also asks this when the focused control is hidden or disabled. The next one is mostly the explorer's
-// filter, where the next key would filter the rows away.
+// Qt also calls this when the focused control was hidden or disabled. The rows then get the focus: in the
+// explorer's filter, keys would filter them away.
 bool PAMainWindow::focusNextPrevChild(bool next)
 {
     const QWidget* const focused = focusWidget();
@@ -133,7 +133,7 @@ bool PAMainWindow::focusNextPrevChild(bool next)
     return true;
 }
 
-// When a dialog closes whose button is gone, the next keys go to the list, too, and not to its filter.
+// When a dialog closes whose button is gone, the rows get the focus, too, and not their filter.
 bool PAMainWindow::event(QEvent* event)
 {
     if (event->type() == QEvent::WindowActivate && _root && !focusWidget())
@@ -148,8 +148,7 @@ void PAMainWindow::focusRows()
     (rows && rows->isVisible() ? rows : centralWidget())->setFocus();
 }
 
-// Takes drops and keys that are meant for the window from the control that happens to be under the mouse, or
-// to have the focus.
+// Takes drops and keys that are meant for the window from the control under the mouse, or with the focus.
 bool PAMainWindow::eventFilter(QObject* receiver, QEvent* event)
 {
     const auto isInside

@@ -11,7 +11,7 @@ public:
     PAWindowState() = default;
     PAWindowState(const QRect& normalPlace, bool isMaximized);
 
-    // Moved, and if need be cut, to lie on the screens of today. Nothing when the text names no place.
+    // The place, moved and if need be cut to lie on the screens of today. Nothing when the text names none.
     std::optional<QRect> placeOn(const QRect& screens) const;
 
     void encode(PKEncoder&) const override;

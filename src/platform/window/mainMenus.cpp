@@ -16,7 +16,7 @@
 
 namespace {
 
-// Without a title a separator
+// Without a title: a separator
 struct MenuCommand {
     const char* title = nullptr;
     const char* key = "";
@@ -62,7 +62,7 @@ void saveShownDocument(PKRootWidget& root)
         document->saveDocument(error); // a save that fails tells the user itself
 }
 
-// Every control knows these keys, and what it must not let them do. So the menu only presses them.
+// Presses the key in the focused control: every control knows these keys, and what it must not let them do.
 template <Qt::Key key> void pressWithControl(PKRootWidget&)
 {
     QKeyEvent press(QEvent::KeyPress, key, Qt::ControlModifier);

@@ -22,12 +22,12 @@ PAListWindow::PAListWindow(QWidget* parent)
 
 void PAListWindow::focusInEvent(QFocusEvent* event)
 {
-    if (event->reason() != Qt::PopupFocusReason) // the click on the arrow enters it, too
+    if (event->reason() != Qt::PopupFocusReason) // after a look at the list the next click still selects
         selectAtNextClick(event->reason() == Qt::MouseFocusReason);
     QComboBox::focusInEvent(event);
 }
 
-// Qt closes the list while it asks who wants Escape, and then the dialog takes the key and ends.
+// Keeps Escape from the dialog, which would end: Qt closes the list while it asks who wants the key.
 bool PAListWindow::eventFilter(QObject* watched, QEvent* event)
 {
     // A user who drags has selected a part of the text.
@@ -45,9 +45,9 @@ bool PAListWindow::eventFilter(QObject* watched, QEvent* event)
 
 void PAListWindow::showPopup()
 {
-    // The list of an editable box is only as wide as the box, however long its texts are.
+    // Qt makes the list of an editable box only as wide as the box, however long its texts are.
     if (isEditable()) {
-        view()->setFrameStyle(QFrame::Box | QFrame::Plain); // a filter's has the colour of the rows under it
+        view()->setFrameStyle(QFrame::Box | QFrame::Plain); // a filter's list is coloured like the rows below
         view()->setLineWidth(1);
         const int needed = view()->sizeHintForColumn(0)
             + style()->pixelMetric(QStyle::PM_ScrollBarExtent, nullptr, view());

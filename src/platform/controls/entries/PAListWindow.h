@@ -9,8 +9,8 @@ class PAListWindow : public QComboBox {
 public:
     explicit PAListWindow(QWidget* parent);
     void showPopup() override;
-    // The text of an editable box is mostly meant to be typed over by a user who clicks into the box, or
-    // clicks again after Return or a look at the list.
+    // Whether the next click selects the whole text: a user who clicks into an editable box, or again after
+    // Return or a look at the list, mostly wants to type over it.
     void selectAtNextClick(bool selects) { _selectsAtNextClick = selects; }
 
 protected:

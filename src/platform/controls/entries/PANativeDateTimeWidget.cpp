@@ -62,7 +62,7 @@ std::string lettersOf(const QLocale& locale, const QString& name)
 PADateTimeWindow::PADateTimeWindow(QWidget* parent)
     : QDateTimeEdit(parent)
 {
-    // Local time lacks the hour in which summer begins, and a workout recorded elsewhere may lie in it.
+    // Local time lacks the hour in which summer time begins, and a workout recorded elsewhere may lie in it.
     setTimeSpec(Qt::UTC);
     setLocale(userFormats().locale);
     setDisplayFormat(userFormats().shortDate);
@@ -113,7 +113,7 @@ void PADateTimeWindow::keyPressEvent(QKeyEvent* event)
         return type(character);
     else {
         const bool movesCaret = key >= Qt::Key_Home && key <= Qt::Key_PageDown;
-        if (movesCaret || !character.isNull()) // and not at Shift, which may begin a separator
+        if (movesCaret || !character.isNull()) // Shift alone ends no typing, as it may begin a separator
             finishTyping();
         if (!event->matches(QKeySequence::Paste) || !pasteDate())
             QDateTimeEdit::keyPressEvent(event);
@@ -133,7 +133,7 @@ void PADateTimeWindow::type(QChar character)
     showEdited();
 }
 
-// The first digits of a year change no date yet, but the edit has begun, and the field shows none.
+// Also reports an edit without a new date: from the first digits of a year on, the field has none.
 void PADateTimeWindow::showEdited()
 {
     showTyped();
@@ -159,8 +159,7 @@ void PADateTimeWindow::stepBy(int steps)
     QDateTimeEdit::stepBy(steps);
 }
 
-// Pastes a whole date, whichever part is selected. It may come from a program that writes dates in another
-// way.
+// Pastes a whole date, whichever part is selected. It may come from a program that writes dates differently.
 bool PADateTimeWindow::pasteDate()
 {
     const QString text = QGuiApplication::clipboard()->text().trimmed();
@@ -214,12 +213,12 @@ void PADateTimeWindow::showTyped()
     if (!_typing) // a listener has ended the edit
         return;
     QString shown = text();
-    if (_typing->part() != Part::Day) // which may be the 31st of a month that is still to come
+    if (_typing->part() != Part::Day) // the 31st may belong to a month still to be typed
         putDigits(Part::Day, shown);
     putDigits(_typing->part(), shown);
 
-    // Qt knows nothing of this text until it shows the date anew: it would read another date, or none, and
-    // its validator would make "05" of a 5.
+    // Hides this text from Qt until it shows the date anew: Qt would read another date, or none, and its
+    // validator would make "05" of a 5.
     const QSignalBlocker silence(lineEdit());
     const int start = lineEdit()->selectionStart(), length = lineEdit()->selectionLength();
     const QValidator* const validator = lineEdit()->validator();
@@ -232,8 +231,8 @@ void PADateTimeWindow::showTyped()
         lineEdit()->setSelection(start, length);
 }
 
-// Selects the part, and writes into the text what was typed there, in the digits of the rest: Arabic ones
-// that stand beside others change places with them.
+// Selects the part, and writes into the text what was typed there, in the same digits as the rest: Arabic
+// ones beside others would change places with them.
 void PADateTimeWindow::putDigits(Part part, QString& shown)
 {
     setSelectedSection(sectionOf(part));
@@ -253,7 +252,7 @@ void PADateTimeWindow::finishTyping()
         return;
     const bool wasMoment = typed.isMoment();
     typed.finish();
-    setDateTime(toQDateTime(typed.moment())); // and its text, with a day of its month
+    setDateTime(toQDateTime(typed.moment())); // shows it anew, with a day that its month has
     setSelectedSection(sectionOf(typed.part()));
     if (!wasMoment)
         Q_EMIT lineEdit()->textEdited(text());

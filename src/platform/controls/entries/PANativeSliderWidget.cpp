@@ -22,7 +22,7 @@ void PANativeSliderWidget::setRange(double minimum, double maximum)
         return;
     const QSignalBlocker notByUser(control());
     control()->setRange(roundToInt(minimum), roundToInt(maximum));
-    // A click beside the thumb goes a fifth of the way.
+    // A click beside the thumb moves it by a fifth of the range.
     control()->setPageStep(std::max(1, roundToInt((maximum - minimum) / 5)));
 }
 

@@ -45,7 +45,7 @@ void PANativeTextEditWidget::reportChange()
     owner()->raise("changed");
     if (!alive)
         return;
-    _isEdited = true; // also when somebody has tidied the text up meanwhile
+    _isEdited = true; // also when a handler has tidied the text up meanwhile
     showCaret(); // the text may have grown with its page
 }
 

@@ -68,14 +68,15 @@ void PATextFieldWindow::keyPressEvent(QKeyEvent* event)
         QLineEdit::keyPressEvent(event);
 }
 
-// Qt would write composed characters also into a field that is only there to be read.
+// Qt would write composed characters into a read-only field, too.
 void PATextFieldWindow::inputMethodEvent(QInputMethodEvent* event)
 {
     QInputMethodEvent nothing;
     QLineEdit::inputMethodEvent(!isReadOnly() && accepts(event->commitString()) ? event : &nothing);
 }
 
-// Qt would select a part of "1:05:00", and the new time would be written into the middle of the old one.
+// Selects a whole time: Qt would select a part of "1:05:00", and the new one would be written into its
+// middle.
 void PATextFieldWindow::mouseDoubleClickEvent(QMouseEvent* event)
 {
     QLineEdit::mouseDoubleClickEvent(event);
@@ -99,7 +100,7 @@ void PANativeTextFieldWidget::reportChange()
     const bool isByUser = _isEdited;
     owner()->raise("changed", text());
     if (alive)
-        _isEdited = isByUser; // also when somebody has tidied the text up meanwhile
+        _isEdited = isByUser; // also when a handler has tidied the text up meanwhile
 }
 
 void PANativeTextFieldWidget::reportCompleted()

@@ -26,7 +26,7 @@ using Tab = QTextOption::Tab;
 double columnGap(const std::vector<double>& widths, double characterWidth, double room)
 {
     const double usual = std::ceil(characterWidth * 6);
-    // The last column gets one too: its heading may be bold, and so wider than measured.
+    // The last column gets a gap, too: its heading may be bold, and so wider than measured.
     const double fitting
         = std::floor((room - std::reduce(widths.begin(), widths.end())) / double(widths.size()));
     return fitting >= characterWidth * 2 ? std::min(fitting, usual) : usual;
@@ -104,7 +104,7 @@ template <class Operation> void PATextEditWindow::change(Operation operation)
 {
     const QSignalBlocker notByUser(this);
     const auto before = selection();
-    const QScopedValueRollback byUser(_isChanged); // and perhaps not reported yet
+    const QScopedValueRollback byUser(_isChanged); // keeps an edit that is not reported yet
     operation();
     if (selection() != before)
         _selection = selection();
@@ -181,7 +181,7 @@ void PATextEditWindow::setRangeFormat(int start, int last, const QTextCharFormat
         return old.property == property && span.start <= old.span.start && old.span.end <= span.end;
     });
     _rangeFormats.push_back({ span, property, format });
-    // An expression is coloured in hundreds of steps.
+    // Not at once: an expression is coloured in hundreds of steps.
     if (!std::exchange(_isLookPending, true))
         QMetaObject::invokeMethod(
             this,
@@ -271,7 +271,7 @@ std::optional<QTextCursor> PATextEditWindow::reachOf(const QKeyEvent& key) const
     if (step == QTextCursor::NoMove)
         return std::nullopt;
     QTextCursor reach = textCursor();
-    if (!reach.hasSelection() || step == QTextCursor::EndOfBlock) // which goes on behind a selection
+    if (!reach.hasSelection() || step == QTextCursor::EndOfBlock) // which extends a selection
         reach.movePosition(step, QTextCursor::KeepAnchor);
     return reach;
 }

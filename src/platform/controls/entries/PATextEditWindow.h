@@ -20,7 +20,7 @@ public:
 
     QString text() const;
     const PATextRuns& runs() const { return _runs; }
-    // Whether the user did so since the last call
+    // Whether the user changed the text or moved the caret since the last call
     bool takeChange() { return std::exchange(_isChanged, false); }
     bool takeCaretMove() { return std::exchange(_selection, selection()) != selection(); }
 
@@ -60,7 +60,7 @@ private:
     };
     struct RangeFormat {
         PATextSpan span;
-        int property; // what the format says
+        int property; // which the format sets
         QTextCharFormat format;
     };
 

@@ -4,15 +4,15 @@
 
 #include <QString>
 
-// Some characters at one place went, others came.
+// Characters were removed and added at one place.
 struct PATextChange {
     int position = 0;
     int removed = 0;
     int added = 0;
 };
 
-// Qt also counts characters that only look new, as all of a paragraph into which something was pasted, or the
-// one behind a letter that is being composed. The runs would lose them.
+// What really changed: Qt also counts characters that only look new, as all of a paragraph that was pasted
+// into, or the one behind a letter that is being composed. The runs would lose them.
 PATextChange changeBetween(QStringView before, QStringView after, int position);
 
 // A stretch of a text that stays with its characters while the user edits around and in it.
@@ -39,7 +39,7 @@ struct PATextRun {
     bool isProtected() const { return style == readOnly; }
 };
 
-// In the order of the text, none over another.
+// In the order of the text, without overlaps.
 class PATextRuns {
 public:
     // Reads markup that goes to that place, the end of the text, and gives its characters. Style and tag stay
@@ -48,7 +48,7 @@ public:
     void clear() { *this = {}; } // style and tag too
     void follow(const PATextChange&);
 
-    // The first one that reaches beyond the position.
+    // The first run that reaches beyond the position.
     std::vector<PATextRun>::const_iterator from(int position) const;
     std::vector<PATextRun>::const_iterator end() const { return _runs.end(); }
     // Whether a change there, or with no length a typed character, would touch protected text.

@@ -29,12 +29,12 @@ PATokenFieldWindow::PATokenFieldWindow(PANativeTokenFieldWidget& peer, QWidget* 
     auto* const completer = new QCompleter(&_completions, this);
     completer->setCaseSensitivity(Qt::CaseInsensitive);
     setCompleter(completer);
-    // The line takes the chosen text first.
+    // Queued, as the line takes the chosen text first.
     connect(
         completer, qOverload<const QString&>(&QCompleter::activated), this, [this] { commit(); },
         Qt::QueuedConnection);
     connect(this, &QLineEdit::textEdited, this, [this](const QString& text) {
-        select(-1); // pasting leaves tokens alone, and so does the next key
+        select(-1); // after a paste, too, the next key must not replace selected tokens
         report("changed");
         report("autocomplete", text.toStdString());
     });
@@ -116,7 +116,7 @@ void PATokenFieldWindow::layOut()
     QRect line = place(metrics.horizontalAdvance(text()) + roomForTyping);
     _contentHeight = std::max(line.bottom() + 1 + top, standardHeight);
 
-    // What the user works on is in sight.
+    // Scrolls to what the user works on.
     const QRect focus = _selected >= 0 ? _tokens[_selected].place : line;
     _scrollOffset = std::min(_scrollOffset, focus.top() - top);
     _scrollOffset = std::max(_scrollOffset, focus.bottom() + 1 + top - height());
@@ -261,7 +261,7 @@ void PATokenFieldWindow::keyPressEvent(QKeyEvent* event)
         QLineEdit::keyPressEvent(event);
 }
 
-// Qt would write composed characters also into a field that is only there to be read.
+// Qt would write composed characters into a read-only field, too.
 void PATokenFieldWindow::inputMethodEvent(QInputMethodEvent* event)
 {
     if (isReadOnly())

@@ -95,7 +95,7 @@ public:
         painter->restore();
     }
 
-    // What a double click on the edge of a heading makes the column fit.
+    // The size that a double click on the edge of a heading gives the column.
     QSize sizeHint(const QStyleOptionViewItem& option, const QModelIndex& index) const override
     {
         const QString text = index.data().toString().left(longestCellText);
@@ -148,7 +148,7 @@ public:
             value = std::to_string(
                 PKDate(uint32_t(date.year()), uint32_t(date.month()), uint32_t(date.day())).dayNumber());
         }
-        // The model may lose the row, and its columns, to a handler.
+        // A copy, as a handler may remove the row, and the columns.
         const std::string key = _window.rows().columns()[index.column()].key;
         if (const int row = _window.editedRow(index.row()); row >= 0)
             _peer->grid().setCellValue(row, key, value);
@@ -179,7 +179,7 @@ int PAGridModel::columnNamed(std::string_view key) const
     return found != _columns.end() ? int(found - _columns.begin()) : -1;
 }
 
-// Rows that stay keep their selection and the view its place.
+// Rows that stay keep their selection, and the view keeps its place.
 void PAGridModel::setRowCount(int count)
 {
     count = std::max(count, 0);
@@ -262,7 +262,7 @@ PAGridWindow::PAGridWindow(PANativeGridWidget& peer, QWidget* parent)
     });
 }
 
-// Qt selects cells, and the new column has none of a selected row yet. Keys need a cell that can be seen.
+// Extends the selection to the new column, as Qt selects cells. Keys need a current cell that can be seen.
 void PAGridWindow::addColumn(PAGridModel::Column column)
 {
     _rows.addColumn(std::move(column));
@@ -292,7 +292,7 @@ void PAGridWindow::changeEvent(QEvent* event)
 
 void PAGridWindow::select(const std::set<int>& rows)
 {
-    setAutoScroll(!isVisible()); // the peer knows whether a row is to be shown
+    setAutoScroll(!isVisible()); // the peer decides whether to scroll to a row
     if (!rows.empty())
         selectRow(*rows.begin()); // with Shift, the user goes on from there
     QItemSelection selection;
@@ -374,7 +374,7 @@ void PAGridWindow::paintEvent(QPaintEvent* event)
         Qt::AlignHCenter | Qt::AlignTop | Qt::TextWordWrap, emptyText);
 }
 
-// However many steps the selection takes while the user does one thing, it is told once.
+// Reports one change of the selection, however many steps the user's action takes.
 template <class Handler> void PAGridWindow::reportSelection(Handler handle)
 {
     _selectionChanged = false;
@@ -423,8 +423,8 @@ void PAGridWindow::mouseDoubleClickEvent(QMouseEvent* event)
 {
     if (event->button() != Qt::LeftButton)
         return mousePressEvent(event);
-    // The first press may only have closed a menu. One that selected a row counts, also when the rows have
-    // moved since: a filtered list drops the row that was selected before.
+    // Makes up for a first press that only closed a menu. One that selected a row counts, also when the rows
+    // have moved since: a filtered list drops the row that was selected before.
     if (!_isPressedBefore) {
         mousePressEvent(event);
         _pressed = QModelIndex(); // the release belongs to the double click
@@ -475,7 +475,8 @@ bool PAGridWindow::startEdit(const QModelIndex& index)
     return true;
 }
 
-// The list may have been filled anew while the user typed, with another thing in that row.
+// Finds what is edited: the list may have been filled anew while the user typed, with another thing in that
+// row.
 int PAGridWindow::editedRow(int row) const
 {
     const auto isEdited = [&](int row) { return _peer->grid().cellValue(row, tagColumn) == _editedTag; };
@@ -497,14 +498,14 @@ void PAGridWindow::finishEdit()
     }
 }
 
-// The next cell may not be one to edit.
+// Ignores the hint: the next cell may not be editable.
 void PAGridWindow::closeEditor(QWidget* editor, QAbstractItemDelegate::EndEditHint)
 {
     // Return ends the edit by a posted call, which a click can overtake.
     QCoreApplication::removePostedEvents(itemDelegate(), QEvent::MetaCall);
     if (!editor || editor->isHidden() || !_peer)
         return; // the handler of the edit has selected another row, and so ended it
-    // What was edited may have got another row meanwhile, while the selection kept its place.
+    // What was edited may have got another row meanwhile, and the selection follows it there.
     const int place = currentIndex().row();
     const int row = indexWidget(currentIndex()) == editor ? editedRow(place) : place;
     QTableView::closeEditor(editor, QAbstractItemDelegate::NoHint);

@@ -19,7 +19,7 @@ struct PAGridColors {
     QColor alternateBackground = Qt::white;
 };
 
-// The rows of a grid as numbers. The first column is never seen: it has an empty key, and carries the
+// The rows of a grid, by number. The first column is never seen: it has an empty key, and carries the
 // selection while the others are replaced.
 class PAGridModel : public QAbstractTableModel {
 public:
@@ -32,7 +32,7 @@ public:
     explicit PAGridModel(PANativeGridWidget&, QObject* parent);
     const std::vector<Column>& columns() const { return _columns; }
     int columnNamed(std::string_view key) const; // -1 when there is none
-    // One column that its owner draws: the list is as wide as its rows.
+    // Whether the owner draws the only column, which is then as wide as the list.
     bool isDrawnList() const { return _columns.size() == 2 && _columns[1].kind == ColumnKind::Custom; }
     void setRowCount(int);
     void addColumn(Column);
@@ -68,7 +68,7 @@ public:
     void showRow(int);
     bool isEditing() const { return indexWidget(currentIndex()) != nullptr; }
     void finishEdit();
-    int editedRow(int row) const; // where what was edited there is now, or -1
+    int editedRow(int row) const; // where the thing edited there is now, or -1
     QColor rowBackground(int row) const;
 
     PAGridColors colors;

@@ -25,7 +25,7 @@ PKSize PANativeGridWidget::size() const
         return {};
     const QScrollBar& across = *control()->horizontalScrollBar();
     const QScrollBar& down = *control()->verticalScrollBar();
-    // Drawn rows are laid out before there are enough of them for a scroll bar.
+    // Leaves room for a scroll bar beside drawn rows, which are laid out before there are enough of them.
     const bool hasBar = down.isVisible() || control()->rows().isDrawnList();
     const int barWidth = hasBar ? down.sizeHint().width() : 0;
     const int barHeight = across.isVisible() ? across.height() : 0;
@@ -71,7 +71,7 @@ void PANativeGridWidget::setRowCount(int count)
         return;
     const PAPeerPointer alive(*this);
     if (control()->currentIndex().row() >= count)
-        control()->finishEdit(); // or it would go with its row, though what was edited may have moved up
+        control()->finishEdit(); // the edit must not go with its row: the edited thing may have moved up
     if (!alive)
         return;
     control()->rows().setRowCount(count);

@@ -63,7 +63,7 @@ private:
 
     int _noticeHolds = 0;
     int _redrawHolds = 0;
-    int _drawnListWidth = 0; // asked for, while its column is as wide as the list
+    int _drawnListWidth = 0; // the width asked for, while the column fills the list
     int _clickedRow = -1;
     std::string _clickedColumnKey;
 };

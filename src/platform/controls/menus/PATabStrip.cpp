@@ -123,7 +123,7 @@ int PATabStrip::room() const
     return overflows() ? std::max(width() - 2 * scrollArrowWidth, 0) : width();
 }
 
-// With the last tab at the right end
+// The first tab when the last is at the right end
 int PATabStrip::lastScroll() const
 {
     int first = int(_tabs.size());
@@ -209,7 +209,7 @@ void PATabStrip::mousePressEvent(QMouseEvent* event)
     _pressed = tabAt(_pressPoint);
     if (_pressed < 0)
         return;
-    // Selecting a tab that is half in sight moves it under the mouse.
+    // Looked up first: selecting a tab that is half in sight moves it.
     _isArrowPressed = _pressPoint.x() >= arrowRect(tabRect(_pressed)).left();
     select(_pressed);
 }

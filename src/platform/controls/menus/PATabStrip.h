@@ -34,7 +34,7 @@ public:
     void removeAllTabs();
     void setKey(int index, std::string_view key) { _tabs[index].key = key; }
     void setLabel(int index, std::string_view label);
-    void select(int index); // tells when it is another one
+    void select(int index); // calls "selected" when it is another one
     const Colors& colors() const { return _colors; }
     void setColors(const Colors&);
 

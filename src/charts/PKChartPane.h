@@ -46,7 +46,7 @@ public:
     // These three may delete the widget that calls them.
     virtual void selectChartTab(std::string_view chartFileName) = 0;
     virtual void openLink(std::string_view link) = 0; // path, name, start and end, with tabs between
-    // At once, to onUpdate of every widget of the pane.
+    // Calls onUpdate of all the pane's widgets immediately.
     virtual void sendNotice(int flags, const PKObject* hint = nullptr) = 0;
 
 protected:

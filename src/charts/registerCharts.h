@@ -1,4 +1,4 @@
 #pragma once
 
-// Every kind of chart and panel that a file may hold, and the widgets of the charts among them.
+// Registers every kind of chart and panel that a file may hold, and the charts' widgets.
 void registerCharts();

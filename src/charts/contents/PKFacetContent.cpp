@@ -29,7 +29,7 @@ void takeFromLeft(PKRect& area, float width)
     area.setWidth(area.width - width);
 }
 
-// Among many axes in a narrow chart the last ones go without a width, and so are not drawn. Their plots stay.
+// In a narrow chart the last of many axes get no width and are not drawn. Their plots stay.
 void layoutYAxes(const std::vector<PKYAxisGraphContent*>& axes, const PKRect& area, float gap)
 {
     constexpr float largestShareOfAxes = 0.6f;
@@ -138,7 +138,8 @@ void PKFacetContent::placeLegend(PKRect& area)
     takeFromTop(area, std::round(_legend->frame().height + line * 0.1f));
 }
 
-// The y axes narrow the x axis, whose names may then need a second row, which in turn shortens the y axes.
+// Places the axes twice if needed: the y axes narrow the x axis, whose names may then need a second row,
+// which shortens the y axes.
 void PKFacetContent::placeAxes(PKRect& area)
 {
     const PKRect room = area;

@@ -11,7 +11,7 @@ inline constexpr std::string_view noDataMessage
     = "This chart is blank because there is no data in the selected range.";
 
 // One panel of a chart: a legend on top, a free line for the labels of ranges, the plots between their y
-// axes, the x axis below. Whatever is made with the facet as its parent takes part.
+// axes, the x axis below. All its children take part.
 class PKFacetContent : public PKContent {
 public:
     explicit PKFacetContent(PKContent* parent);

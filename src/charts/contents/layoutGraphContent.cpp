@@ -50,7 +50,7 @@ std::pair<double, double> stretchOf(const PKPlotContent& plot, const PKDocumentB
     return { missingValue, missingValue };
 }
 
-// Limits only ever show less of a range. One that lies outside of them is still wanted, and shown whole.
+// Cuts a range to the limits of its axis. One outside of them is still wanted, and shown whole.
 std::pair<double, double> withinLimits(
     double start, double end, const PKGraphConfig& chart, const PKUnits& units)
 {
@@ -71,7 +71,7 @@ void showWholeRanges(const PKFacetContent& facet, const PKGraphConfig& chart, co
     if (!axis || !axis->unitsOf().hasKey(timeline.rangeUnits) || axis->sizingMode() != SizingMode::Fixed)
         return;
 
-    // A formula of x does not move with its range.
+    // A formula of x is not moved: other plots tell the offset of its range.
     std::map<std::string_view, double> offsets;
     for (const PKPlotContent* plot : facet.plots())
         if (plot->offset().x != 0)
@@ -97,7 +97,7 @@ void showWholeRanges(const PKFacetContent& facet, const PKGraphConfig& chart, co
         if (isWhole(end))
             end = std::round(end) - secondInDays;
     }
-    if (axis->hasBarsOfDays()) // nothing stands in the last afternoon
+    if (axis->hasBarsOfDays()) // the last day's bar ends at noon
         end = std::floor(end);
     const auto [from, to] = withinLimits(start, end, chart, axis->unitsOf());
     axis->setRange(from, to);

@@ -10,7 +10,7 @@
 
 namespace {
 constexpr float distanceFromLevel = 2;
-constexpr float linesBesideNotes = 5; // a lower plot belongs to its curves
+constexpr float linesBesideNotes = 5; // in a lower plot, notes would hide the curves
 
 class AnnotationPlaces {
 public:

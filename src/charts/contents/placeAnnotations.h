@@ -2,6 +2,6 @@
 
 class PKFacetContent;
 
-// Over the plots of a facet that is laid out. Those of a corner stack; one along a level moves sideways until
-// it touches no other.
+// Places annotations over the plots of a laid-out facet. Those of a corner stack; one along a level moves
+// sideways until it touches no other.
 void placeAnnotations(const PKFacetContent&);

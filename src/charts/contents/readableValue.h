@@ -2,6 +2,6 @@
 
 class PKUnits;
 
-// Units without a precision would show seven decimals. Such a value is rounded to four digits of the largest
-// that stands beside it, unless the user has chosen the places.
+// Rounds a value that would show seven decimals, as its units have no precision, to four digits of the
+// largest one beside it, unless the user has chosen the places.
 double readableValue(double value, double largest, const PKUnits&, int places);

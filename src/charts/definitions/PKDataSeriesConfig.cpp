@@ -115,7 +115,7 @@ bool PKDataSeriesConfig::decode(std::string_view bytes)
     }
     if (annotation.empty())
         annotation = "none";
-    // The bar parts the names of a chart's contents.
+    // Renames series of older files: a bar separates the parts of contents' names.
     if (constexpr std::string_view olderPrefix = "series|"; name().starts_with(olderPrefix))
         setName("series" + name().substr(olderPrefix.size()));
     if (roundsAsItsUnits)

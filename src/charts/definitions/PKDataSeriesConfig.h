@@ -9,7 +9,7 @@ public:
     bool compareObjects(const PKObject& other) const override; // all but the name and isEnabled
     void encode(PKEncoder&) const override; // adds a record of its own to the list
     bool decode(std::string_view bytes) override;
-    void reset(); // to what a record without fields means, which is not a new series
+    void reset(); // to what an empty record means, which is not a new series
 
     const std::string& unitsX() const { return _unitsX; }
     void setUnitsX(std::string_view key) { _unitsX = key; }

@@ -25,7 +25,7 @@ public:
     PKXAxisConfig& xAxis(std::string_view unitsKey);
     PKYAxisConfig& yAxis(std::string_view unitsKey);
 
-    // What these answer is good until a series is added or removed.
+    // What these return is good until a series is added or removed.
     PKDataSeriesConfig& addSeries();
     PKDataSeriesConfig* findSeries(std::string_view name);
     const PKDataSeriesConfig* findSeries(std::string_view name) const;

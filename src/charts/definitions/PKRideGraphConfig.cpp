@@ -22,7 +22,7 @@ bool isElevation(std::string_view channel)
 }
 
 // Whether a chart can draw anything of the channel. Some hold texts, as that of the strokes does, and head
-// units write channels for sensors that are not there.
+// units write channels for missing sensors.
 bool hasAnyNumber(const PKVector& channel)
 {
     return !channel.isText() && !channel.firstValid().isMissing(0);
@@ -139,8 +139,8 @@ void PKRideGraphConfig::fillChannel(const std::string& expression, PKDocumentBas
     channel->expression = expression;
     channel->colorsAxis = true;
     channel->setUnitsX(units.x);
-    // A chart that has a system of units of its own keeps it while it is shown in the other one: looking at a
-    // chart must not change its file.
+    // A chart with its own system of units keeps it while it is shown in the other one: looking at a chart
+    // must not change its file.
     channel->setUnitsY(
         unitsSystem.empty() ? units.y : unitsOfChannel(expression, unitsSystem == Setting::metric));
     channel->isEnabled = true;

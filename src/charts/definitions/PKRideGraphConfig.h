@@ -4,11 +4,11 @@
 
 class PKDataFrame;
 
-// How the name of a series begins that a layout made for a channel; the expression follows.
+// Begins the names of series that a layout made for a channel; the channel's expression follows.
 inline constexpr std::string_view channelSeriesPrefix = "series@";
 
-// A workout chart that has a series for each channel of the workout. Those of channels that it lacks stay,
-// switched off, so that they come back as the user left them.
+// A workout chart with a series for each channel of the workout. Those of missing channels stay, switched
+// off, so that they come back as the user left them.
 class PKRideGraphConfig : public PKWorkoutGraphConfig {
 public:
     void updateFromDocument(PKDocumentBase*) override;
@@ -16,7 +16,7 @@ public:
 protected:
     PKRideGraphConfig() = default;
     virtual SeriesLayout forcedLayout() const { return SeriesLayout::Overlap; }
-    // What the chart plots of a channel, in a sport of that group; empty for nothing.
+    // The expression that plots a channel in a sport of that group; empty to leave it out.
     virtual std::string expressionFor(std::string_view channel, std::string_view sportGroup) const;
 
 private:

@@ -4,7 +4,7 @@
 
 class PKImage;
 
-// Gives a kind of definition the clone of its own class.
+// Implements clone() for a kind of definition.
 template <class Kind, class Base = PKPanelConfig> class PKPanelKind : public Base {
 public:
     std::unique_ptr<PKPanelConfig> clone() const override
@@ -81,7 +81,7 @@ private:
 // Null for a definition without one.
 std::unique_ptr<PKImage> previewImage(const PKPanelConfig&);
 
-// For a panel that is made from its parent alone.
+// Registers a panel that is made from its parent alone.
 template <class Config, class Panel> void registerPanel()
 {
     registerPanelCreator<Config>([](auto& parent, const PKPanelConfig& definition) -> PKCustomWidget& {

@@ -14,7 +14,7 @@
 namespace {
 using TableGroup = std::span<PKReportTable>;
 
-// Columns join the last table until a break is due, or until their x is in other units.
+// Puts columns into one table until a break is due or their x has other units.
 class TableCollector {
 public:
     TableCollector(PKDocumentBase& document, const std::vector<std::string>& selection, PKThread& thread)
@@ -167,7 +167,7 @@ public:
     bool hasRangeColumn() const { return _hasRangeColumn; }
 
 private:
-    // What all columns have in common is a line of its own, and no heading of each.
+    // Writes what all columns have in common in a line of its own, not above each.
     void writeLines(TableGroup group)
     {
         const PKReportColumn& first = _first.columns.front();

@@ -93,7 +93,7 @@ public:
     bool hasX() const { return !_x.empty(); }
     bool isAtEnd() const { return _next >= _rows.size(); }
 
-    // The ranks grow by what this column is the first to have.
+    // Gives a rank to each x that no column before had.
     void sortAsFirstSeen(std::map<RowKey, size_t>& ranks)
     {
         if (!hasX())
@@ -205,7 +205,7 @@ private:
             .format(std::get<double>(x), first.series->rounding);
     }
 
-    // Whether any of them holds a value.
+    // Answers whether any cell holds a value.
     template <class Predicate> bool takeCells(Predicate isInRow)
     {
         bool hasValue = false;
@@ -217,7 +217,7 @@ private:
         return hasValue;
     }
 
-    // As many lines as its longest text needs. The labels stand in the table's first line only.
+    // Writes as many lines as the longest text needs. The labels stand in the table's first line only.
     void writeRow(std::string_view x, std::string_view style)
     {
         const bool isFirstRow = _text.empty();

@@ -31,9 +31,9 @@ inline constexpr std::string_view accent = "\x1B"
                                            "A";
 } // namespace ReportStyle
 
-// What would end a cell or a line, or begin a style, becomes a blank.
+// Replaces by blanks what would end a cell or a line, or begin a style.
 std::string reportCellText(std::string text);
 
-// First the values without an x, then a row for each x. The stripe changes with every row, and goes on in the
-// next table of the group.
+// Writes values without an x first, then a row for each x. The stripe changes with every row, and goes on in
+// the next table of the group.
 std::string formatReportTable(const PKReportTable&, bool& stripe, const PKThread&);

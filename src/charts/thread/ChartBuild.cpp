@@ -158,12 +158,12 @@ void PKChartThread::ChartBuild::addPair(const PKDataSeriesConfig& series, int ra
         xAxis.registerPlot(*plot);
         if (values.x.isText())
             xAxis.setCategories(values.x.texts());
-        // Bars that came later would have no place in their stack.
+        // Formulas of x are filled in later, when stacked bars would find no place in their stack.
         if (values.isEmpty() && !type.isStacked)
             _emptyPlots.push_back({ plot, &series, &range });
     }
-    // "Pmax" alone says nothing where there is no model. Without an expression, the title is all that is
-    // meant.
+    // Omits annotations without a value: "Pmax" alone says nothing where there is no model. Without an
+    // expression, only the title is meant.
     if (series.annotation != "none"
         && (series.expression.empty() || hasValue(values.x) || hasValue(values.y)))
         annotate(*plot, series, range, values.y);
@@ -203,7 +203,7 @@ void PKChartThread::ChartBuild::annotate(
             : units.formatWithLabel(readableValue(value, value, units, series.rounding), series.rounding) });
 }
 
-// Ranges that share a plot and have the same value, an athlete's threshold for one, are told it once.
+// Ranges of a facet share an annotation if all have the same value, such as an athlete's threshold.
 void PKChartThread::ChartBuild::addAnnotations()
 {
     const auto add = [](const Note& note, std::string_view rangeName) {
@@ -237,8 +237,8 @@ void PKChartThread::ChartBuild::alignRanges(const PKXAxisGraphContent& axis)
 }
 
 // A formula of x has values only once the axis says which x there are. It stretches no axis that other series
-// have filled: a hyperbola would leave no room for them. Nor is it moved with its range, whose samples the
-// axis shows in their place already.
+// have filled: a hyperbola would leave no room for them. Nor is it moved with its range, as its x come from
+// the axis.
 void PKChartThread::ChartBuild::plotAsFunctionOfX(const EmptyPlot& empty)
 {
     PKXAxisGraphContent& axis = *empty.plot->xAxis();
@@ -253,7 +253,7 @@ void PKChartThread::ChartBuild::plotAsFunctionOfX(const EmptyPlot& empty)
     const auto result
         = parser->evaluate(empty.series->expression, &_thread.document(), empty.range, _thread._selection);
     const SeriesValues values(parser->hasFailed() ? nullptr : result.get());
-    if (values.isEmpty()) // a range without samples, which still lies over the others
+    if (values.isEmpty()) // no formula, but a range without samples, which keeps its offset
         return;
     empty.plot->setOffset({});
     empty.plot->setSamples(values.samples());

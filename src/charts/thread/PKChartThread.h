@@ -48,14 +48,14 @@ protected:
     };
 
     virtual std::unique_ptr<PKExpressionParser> createParser() = 0;
-    // In place of the ordinary build, for a stacked chart. It fills the graph content, which is there.
+    // Fills the graph content of a stacked chart, in place of the ordinary build.
     virtual void buildPanels(const PKChartRanges&) { }
 
     // For both builds (seriesPlots.cpp)
     PKDocumentBase& document() const { return **_document; }
     SeriesValues evaluateSeries(const PKDataSeriesConfig&, const PKRangeItemBase&); // smoothed
     PKFacetContent& newFacet(); // the next of the graph content, named by its number
-    // With its entry in the legend, invisible when the user has hidden the series; null for an unknown type.
+    // A plot and its legend entry, invisible when the user has hidden the series; null for an unknown type.
     PKPlotContent* newPlot(PKFacetContent&, const PKDataSeriesConfig&, const PKRangeItemBase&,
         PKPlotSamples::Shared, int rangeIndex = 0);
     PKYAxisGraphContent& yAxisFor(const PKUnits&, const PKDataSeriesConfig&, PKFacetContent&);
@@ -77,7 +77,7 @@ private:
     const std::vector<std::string> _rangeNames;
     const std::vector<std::string> _selection;
     std::set<std::string> _hiddenSeries;
-    // In each facet: of each range that is moved, and one for all others
+    // In each facet: for each range that is moved, and for all others together
     std::map<std::pair<const PKFacetContent*, std::string>, PKStackTotals> _stacks;
     unsigned _facetCount = 0;
     PKReport _report;

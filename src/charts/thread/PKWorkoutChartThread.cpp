@@ -42,7 +42,7 @@ void PKWorkoutChartThread::buildPanels(const PKChartRanges& ranges)
     if (series.empty() || isMissingValue(length))
         return;
 
-    // What the y axes of the first row leave of the width is what every row shows.
+    // Lays out the first row alone: every row shows the width that its y axes leave.
     _graphContent->setFacetHeight(linesInRow * PKApp::current()->standardFont()->lineHeight());
     PKXAxisGraphContent* axis = &addRow(series, range);
     axis->setRange(0, length);
@@ -50,7 +50,7 @@ void PKWorkoutChartThread::buildPanels(const PKChartRanges& ranges)
     fitYAxes(firstRow);
     layoutGraphContent(*_graphContent, _chart, PKRect({}, _windowSize), nullptr);
     if (firstRow.isBlank())
-        return; // and says so itself
+        return; // the row says so itself
     const double window = firstRow.plotRect().width;
     if (window < narrowestRow) {
         _graphContent = std::make_unique<PKGraphContent>();

@@ -55,7 +55,7 @@ PKChartRanges rangesToChart(
     PKChartRanges ranges = resolveRanges(document, names);
     if (chart.rangeMode == RangeMode::Combine)
         ranges = combineRanges(std::move(ranges));
-    else if (chart.type == GraphType::Chart && names.size() > 1) // what the mouse selects lies on the others
+    else if (chart.type == GraphType::Chart && names.size() > 1) // the mouse's selection is marked instead
         std::erase_if(ranges, [](const auto& range) { return range->name() == RangeId::transient; });
     sortRanges(
         ranges, document.documentType() == DocumentKind::athlete ? rangeStartsAfter : rangeStartsBefore);

@@ -31,7 +31,7 @@ double lowered(double value, double room)
     return value < 0 ? value - room : std::max(0.0, value - room);
 }
 
-// Of a column that has values
+// The column must have values.
 double middleOf(const PKPlotSamples::Column& column)
 {
     std::vector<double> known;
@@ -39,8 +39,8 @@ double middleOf(const PKPlotSamples::Column& column)
     return middleValue(std::move(known));
 }
 
-// Whether this is the axis of a pace, and ends where the layouts end it at the soonest, or beyond. One that
-// ends before was cut by somebody on purpose.
+// Whether the axis shows a pace and is no shorter than layouts have made it. Somebody cut a shorter one on
+// purpose.
 bool hasRoomyEnd(const PKYAxisGraphContent& axis, std::string_view channel)
 {
     constexpr std::pair<std::string_view, double> ends[] // in stored units
@@ -50,8 +50,8 @@ bool hasRoomyEnd(const PKYAxisGraphContent& axis, std::string_view channel)
     });
 }
 
-// A layout sets the axes of its channels before it knows the workout. An axis on which a channel would be out
-// of sight gives way here, and so for this workout alone. That of any other series is as somebody wanted it.
+// Widens an axis on which a channel would be out of sight, as a layout sets the axes before it knows the
+// workout. This counts for this workout alone; axes of other series stay as somebody wanted them.
 void makeRoomForChannels(PKYAxisGraphContent& axis)
 {
     constexpr double farDown = 0.75;
@@ -64,7 +64,8 @@ void makeRoomForChannels(PKYAxisGraphContent& axis)
             axis.setRange(missingValue, axis.maximum());
         if (!hasRoomyEnd(axis, channel))
             continue;
-        // Who walks, or swims slowly. The middle leaves out what she does between two efforts.
+        // Makes room for walking or slow swimming. The middle value leaves out what she does between two
+        // efforts.
         if (const double middle = middleOf(plot->samples()->y); middle > farDown * axis.maximum())
             axis.setRange(axis.minimum(), 2 * middle);
     }

@@ -48,7 +48,7 @@ void RangeAlignment::add(const PKUnits& xUnits, const PKRangeItemBase& range, co
         addDays({ range.name(), range.start(), range.start() + range.length() });
         return;
     }
-    // Of a distance only the samples tell where a range begins.
+    // For a distance, only the samples tell where a range begins.
     const bool isTime = xUnits.hasKey(UnitsKey::hhmmss) || xUnits.hasKey(UnitsKey::seconds);
     const double start = isTime ? xUnits.toDisplay(range.start()) : x.firstValid().valueAt(0);
     if (isMissingValue(start))
@@ -61,7 +61,7 @@ void RangeAlignment::addDays(const Days& days)
 {
     if (std::ranges::any_of(_seasons, [&](const Season& season) { return holds(season, days.rangeName); }))
         return;
-    // A year and the next one may have a few days in common, and are there to be compared.
+    // Ignores a few common days: a year and the next one are there to be compared.
     const auto haveSameDays = [&](const Days& other) {
         const double common = std::min(days.end, other.end) - std::max(days.start, other.start);
         return common > std::min(days.end - days.start, other.end - other.start) / 2;
@@ -84,7 +84,7 @@ double RangeAlignment::offsetOfSeason(const PKUnits& xUnits, std::string_view ra
 {
     double latest = -missingValue, own = missingValue;
     for (const Season& season : _seasons) {
-        // By whole days, weeks or months, so that each lies over one of the other season's.
+        // Counts whole days, weeks or months, so that each lies over one of the other season.
         const double start = floorToInt(xUnits.toDisplay(std::ranges::min(season, {}, &Days::start).start));
         latest = std::max(latest, start);
         if (holds(season, rangeName))

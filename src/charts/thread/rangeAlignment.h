@@ -25,8 +25,8 @@ private:
         std::string rangeName;
         double start, end;
     };
-    // An athlete's ranges of much the same days move as one: the last 30 and the last 90 have one fitness on
-    // each.
+    // An athlete's ranges with many common days move as one: a day's fitness is the same in the last 30 days
+    // and the last 90.
     using Season = std::vector<Days>;
     using Starts = std::map<std::string, double, std::less<>>; // by the range's name
 

@@ -12,12 +12,12 @@ namespace {
 
 constexpr double kernelReach = 6; // sigmas to each side; beyond, its weights are next to nothing
 
-// A pause is one sample without a value, a long step after the one before. The filter closes it like any gap,
-// which suits a sensor that was silent for seconds. Through an hour in a café, she would seem to ride on.
+// A pause is one sample without a value after a long step, and the filter closes it like any gap: right for a
+// sensor that was silent for seconds, but through an hour in a café she would seem to ride on.
 void reopenLongPauses(PKVector& smoothed, const PKVector& recorded, const PKVector& x, double sigma)
 {
     const std::vector<double> steps = deltasOf(x);
-    const double longestClosed = kernelReach * sigma * middleValue(steps); // pauses lengthen the mean
+    const double longestClosed = kernelReach * sigma * middleValue(steps); // pauses would lengthen the mean
     std::vector<double> values = smoothed.values();
     for (size_t i = 0; i < std::min(steps.size(), values.size()); ++i)
         if (steps[i] > longestClosed && recorded.isMissing(uint32_t(i)))
@@ -58,7 +58,8 @@ PKChartThread::SeriesValues::SeriesValues(const PKDataFrame* result)
         return;
     xUnitsKey = unitsText(*result, "unitsx");
     yUnitsKey = unitsText(*result, "unitsy");
-    // Values without any x are levels, a threshold for one. Those whose x has nothing in it have no place.
+    // Values without an x channel are levels, such as a threshold. Those whose x channel is empty have no
+    // place.
     if (const PKVector* places = result->findVector("x"); places && places->isEmpty())
         return;
     for (const auto& [channel, vector] : { std::pair { "x", &x }, { "y", &y }, { "link", &link } })
@@ -88,11 +89,11 @@ PKPlotContent* PKChartThread::newPlot(PKFacetContent& facet, const PKDataSeriesC
     const PKSeriesType* const type = findSeriesType(series.chartType);
     if (!type)
         return nullptr;
-    // In panels of their own, other colours would only be taken for those of other series.
+    // Shades tell overlapping ranges apart; in panels of their own they would be taken for other series.
     const int shade = _chart.rangeMode == RangeMode::Overlap ? rangeIndex : 0;
     const PKPlotSource source { series.name(), range.name(), shadeForRange(series.color, shade),
         std::move(samples) };
-    // On top of a range that is then moved elsewhere, bars would hang in the air.
+    // Moved ranges get their own stacks: bars on top of another range would hang in the air.
     const bool isMoved = _chart.rangeMode == RangeMode::Overlap
         && RangeAlignment(document()).moves(PKApp::current()->unitsByName(series.unitsX()));
     PKPlotContent& plot = type->makePlot(facet, source,

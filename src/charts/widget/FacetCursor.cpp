@@ -140,7 +140,7 @@ double FacetCursor::valueOf(const PKPlotContent& plot) const
 {
     if (!_follows || !plot.yAxis())
         return missingValue;
-    // Among scattered samples many share an x.
+    // The cursor's own sample: scattered ones may share its x.
     if (&plot == _plot)
         return _value.y;
     const uint32_t index = plot.indexForX(

@@ -20,7 +20,7 @@ public:
     const PKPlotContent* plot() const { return _plot; }
     const PKChartCursor& value() const { return _value; }
     double previousX() const;
-    PKPoint point() const; // in the plot, which it needs
+    PKPoint point() const; // in the coordinates of plot(), which must not be null
 
     // In the widget's coordinates
     std::optional<PKRect> verticalLine() const;

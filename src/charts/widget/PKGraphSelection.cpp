@@ -57,7 +57,7 @@ std::optional<PKRect> areaOfRange(const PKFacetContent& facet, const PKRangeItem
 
 void placeLabel(PKContent& label, float x, float width)
 {
-    // Less than that would be the ellipsis alone.
+    // A narrower label would be its ellipsis alone.
     const float narrowest = std::min(label.frame().width, 3 * label.font()->averageCharacterWidth());
     label.setFrame(width < narrowest ? PKRect() : PKRect(x, label.frame().y, width, label.frame().height));
 }

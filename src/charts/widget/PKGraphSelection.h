@@ -13,7 +13,7 @@ public:
     PKGraphSelection(const PKRangeItemBase&, const std::vector<PKFacetContent*>&);
     PKGraphSelection(const PKGraphSelection&) = delete;
     PKGraphSelection& operator=(const PKGraphSelection&) = delete;
-    ~PKGraphSelection(); // takes them out of the facets again
+    ~PKGraphSelection(); // takes tint and name out of the facets again
 
     const std::string& rangeKey() const { return _rangeKey; }
     std::vector<PKContent*> contents() const;

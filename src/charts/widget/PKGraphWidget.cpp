@@ -76,8 +76,8 @@ PKYAxisGraphContent* PKGraphWidget::yAxisForUnits(std::string_view unitsKey) con
     return graphContent() ? graphContent()->masterYAxis(unitsKey) : nullptr;
 }
 
-// When the window shrinks, the canvas of before brings scroll bars that the chart will not need. They go
-// first, so that the chart is laid out once, and for the whole window.
+// Removes needless scroll bars, which the old canvas brings when the window shrinks, so that the chart is
+// laid out once, for the whole window.
 void PKGraphWidget::layoutPasses()
 {
     setContentSize(_overflow);
@@ -112,7 +112,7 @@ void PKGraphWidget::layoutChart()
 {
     if (!chart())
         return;
-    hoverOver(nullptr); // or the axes of the other plots would go
+    hoverOver(nullptr); // shows all plots, or hidden ones would lose their axes
     _selections.clear();
     layoutGraphContent(*graphContent(), *chart(), bounds(), document(), _zoomHistory.current());
     updateSelections();

@@ -49,7 +49,7 @@ public:
     void copyImage() override; // of a report: its text
     void copySelection() override;
     std::unique_ptr<PKImage> renderImage() override;
-    // For their present limits. Null without such an axis, and where the ranges have an x axis each.
+    // The axis with its present limits. Null without one, and where the ranges have an x axis each.
     PKXAxisGraphContent* xAxisForUnits(std::string_view unitsKey) const;
     PKYAxisGraphContent* yAxisForUnits(std::string_view unitsKey) const;
 
@@ -62,7 +62,7 @@ public:
     bool mouseUp(PKPoint, unsigned modifiers) override;
     bool rightMouseDown(PKPoint, unsigned modifiers) override;
     bool rightMouseUp(PKPoint, unsigned modifiers) override;
-    // What a button last went down on, for whoever handles the menus of series and axes: see ChartItem.
+    // The item on which a button last went down, for the handlers of series' and axes' menus: see ChartItem.
     const std::string& pressedItemName() const { return _pressedItemName; }
 
     // The cursor (cursor.cpp). Its lines are named after their facet, with "X" or "Y".
@@ -84,7 +84,7 @@ protected:
     virtual std::unique_ptr<PKChartThread> makeChartThread(const PKGraphConfig&) = 0;
     virtual std::string_view selectionUnitsKey() const = 0; // of the x axes on which a drag selects
     virtual double selectionStart(const SamplePlace& earlier) const { return earlier.x; }
-    // Works out the metrics of the range.
+    // Also works out the range's metrics.
     [[nodiscard]] virtual bool setTransientRange(double start, double length) = 0;
 
     PKChartPane& pane() const { return *_pane; } // without one nothing is ever built
@@ -159,7 +159,7 @@ private:
 
     std::map<std::string, PKCursorContent> _cursorContents;
     SamplePlace _cursor;
-    SamplePlace _anchor; // where the drag began that selects
+    SamplePlace _anchor; // where the selecting drag began
 
     std::optional<PKPoint> _lastMousePoint;
     PKWeakPointer<PKFacetContent> _hoveredFacet;

@@ -11,7 +11,7 @@ using AxisRange = std::pair<double, double>; // minimum and maximum
 class PKZoomHistory {
 public:
     bool isEmpty() const { return _base.empty(); }
-    // After every build. Zoomed levels stay as far as there is still data in them.
+    // Called after every build. Zoomed levels stay as far as they still hold data.
     void setBase(PKZoomLevel);
     PKZoomLevel current() const;
 

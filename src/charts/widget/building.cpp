@@ -53,7 +53,7 @@ void PKGraphWidget::onUpdate(int noticeFlags, const PKObject* hint)
         return;
 
     if (!isVisibleInTree()) {
-        // A layout catches up with all of it, and comes also when only an ancestor is shown.
+        // Leaves the work to the next layout, which also comes when only an ancestor is shown.
         _needsLayout = true;
         _rebuildPending |= !(noticeFlags & markNotices);
     } else if (noticeFlags & Notice::cursorChanged) {

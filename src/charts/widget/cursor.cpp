@@ -14,7 +14,7 @@
 #include <set>
 
 namespace {
-// On an axis of categories the label keeps the last one that there was.
+// Beyond the last category, the label of an axis stays as it was.
 void setXLabel(PKXAxisGraphContent& axis, double x)
 {
     if (axis.categories().empty() || isMissingValue(x) || x < 0)
@@ -28,7 +28,7 @@ template <class Axis> Axis* masterOf(Axis& axis)
     return axis.linkedMaster() ? static_cast<Axis*>(axis.linkedMaster()) : &axis;
 }
 
-// Of the plots that share an item, the first that has a value there tells it.
+// Of plots that share a legend item, the first with a value at the cursor counts.
 std::map<PKLegendItem*, double> legendValues(const PKFacetContent& facet, const FacetCursor& cursor)
 {
     std::map<PKLegendItem*, double> values;
@@ -42,7 +42,7 @@ std::map<PKLegendItem*, double> legendValues(const PKFacetContent& facet, const 
     return values;
 }
 
-// Facets share axes, so one without a cursor must not take the label of another away.
+// The cursor's labels on axes that facets share: a facet without a cursor must not clear them.
 class AxisLabels {
 public:
     void add(const PKFacetContent& facet, const FacetCursor& cursor)

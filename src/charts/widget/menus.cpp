@@ -85,7 +85,7 @@ std::vector<PKMenuItem> rangeMenu(const PKRangeItemBase& range, const PKGraphCon
     return menu.items;
 }
 
-// A choice is stored as its title in small letters, and its key is the prefix and that.
+// A choice is stored as its title in small letters; its key is that word after the prefix.
 void addStyleChoices(MenuBuilder& menu, const PKDataSeriesConfig& series)
 {
     const struct {
@@ -227,7 +227,7 @@ void PKGraphWidget::showMenu(std::string_view name, std::vector<PKMenuItem> item
 {
     if (items.empty())
         return;
-    // All but the ranges' commands are the view's, which does not hear a chart in a tile or on a page.
+    // The view handles all menus but that of ranges, and does not hear a chart in a tile or on a page.
     const bool isUnheard = name != rangeMenuName && (_isTile || dialogFrame());
     PKPopupMenu menu(name);
     for (PKMenuItem& item : items) {

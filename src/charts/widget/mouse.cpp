@@ -12,7 +12,7 @@
 #include "widgets/PKNativeWidgets.h"
 
 namespace {
-// Only where plots lie over each other is there a reason to show some alone.
+// Whether the item's plots are shown alone, which only helps where plots lie over each other.
 bool isolatesPlots(const ChartItem& item, const PKGraphConfig& chart)
 {
     const bool seriesOverlap = chart.seriesLayout == SeriesLayout::Overlap;

@@ -33,7 +33,7 @@ bool hasXUnits(const PKFacetContent* facet, std::string_view unitsKey)
 }
 } // namespace
 
-// Where every range is charted by itself there is nothing to mark but the selection among them.
+// Marks the selected ranges. Where each is charted by itself, only the mouse's selection is marked.
 void PKGraphWidget::updateSelections()
 {
     const auto repaintMarks = [this] {
@@ -148,7 +148,7 @@ void PKGraphWidget::onSaveRange()
     clearTransientRange();
     pane.addRangeToSelection(range->name());
     pane.sendNotice(Notice::cursorChanged);
-    if (isOfWorkout) // another pane may show the same one; an athlete's save tells them all
+    if (isOfWorkout) // another pane may show the same workout; an athlete's save tells them all
         PKApp::current()->broadcastNotification(Notice::rangesChanged, nullptr);
     else
         pane.sendNotice(Notice::rangesChanged);

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-// Between the display values of an axis and its pixels. A plain value, for loops over many samples.
+// Converts between an axis' display values and its pixels. A plain value, for loops over many samples.
 struct AxisScale {
     double minimum = 0;
     double pixelsPerUnit = 1; // for each power of ten when logarithmic

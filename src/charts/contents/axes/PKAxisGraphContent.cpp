@@ -86,7 +86,7 @@ void PKAxisGraphContent::addTitle(const PKRect& frame, float angle)
     title.setTextWrap(TextWrap::Ellipsis);
 }
 
-// Labels reach beyond the frame, which is all that a plain content would look at.
+// Looks at the display rectangle, as labels reach beyond the frame.
 void PKAxisGraphContent::draw(PKDrawingContext& context)
 {
     const PKPoint origin = context.origin;
@@ -103,7 +103,7 @@ void PKAxisGraphContent::draw(PKDrawingContext& context)
     const PKTickContent* const cursor = cursorLabel();
     context.origin = { origin.x + frame().x, origin.y + frame().y };
     for (PKContent* child : master().children() | std::views::reverse) {
-        // Half a number beside the cursor's label would read as a part of it.
+        // Omits numbers that touch the cursor's label: half a number would read as part of it.
         const auto* const tick = dynamic_cast<const PKTickContent*>(child);
         if (tick && cursor && tick != cursor && cursor->isVisible()
             && tick->labelRect().intersectWith(cursor->labelRect()))
@@ -134,7 +134,7 @@ void PKAxisGraphContent::setSelected(bool selected)
 void PKAxisGraphContent::updateColors()
 {
     const PKColor shown = colorForState(color());
-    const PKColor opaque(shown.red(), shown.green(), shown.blue(), 1); // that of an area is not
+    const PKColor opaque(shown.red(), shown.green(), shown.blue(), 1); // areas may be translucent
     setTextColorRecursive(opaque);
     setStrokeColor(opaque);
     if (PKTickContent* const label = cursorLabel())

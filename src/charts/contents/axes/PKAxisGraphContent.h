@@ -7,8 +7,8 @@
 
 class PKPlotContent;
 
-// What both kinds of axis are. All values are display values of the units. A linked copy has the name of its
-// master, reads and changes the master's state, and shows the master's ticks at its own place.
+// What x and y axes have in common. All values are display values of the units. A linked copy has the name of
+// its master, reads and changes the master's state, and shows the master's ticks at its own place.
 class PKAxisGraphContent : public PKSelectableGraphContent {
 public:
     const PKUnits& unitsOf() const { return *state().units; }
@@ -29,8 +29,8 @@ public:
     PKTickContent* cursorLabel() const { return state().cursorLabel.get(); }
     double cursorValue() const { return state().cursorValue; }
 
-    // The display rectangle of an axis holds its labels and every place of the cursor's label: when the
-    // cursor has moved, that of the axis in each facet is all there is to repaint.
+    // The display rectangle of an axis holds its labels and every place of the cursor's label: all there is
+    // to repaint, in each facet, when the cursor has moved.
     PKRect bounds() const override { return frame(); }
     void draw(PKDrawingContext&) override;
     PKContent* hitTest(PKPoint) override;

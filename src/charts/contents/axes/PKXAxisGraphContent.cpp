@@ -183,7 +183,7 @@ void PKXAxisGraphContent::setCursorValue(double value, std::string_view text)
     const float rightmost = frame().width + shown()._roomAfter;
     const float width = std::min(label->boxWidth(), rightmost - leftmost);
     label->setMarkPosition(mark);
-    // The cursor's label stands in the row of the name that it repeats.
+    // Lowers the label into the row of the name that it repeats.
     const auto marked = ticks();
     const auto tick = std::ranges::find(marked, mark, &PKTickContent::markPosition);
     label->lowerLabel(tick != marked.end() ? (*tick)->lowered() : 0);

@@ -12,16 +12,16 @@ public:
 
     void registerPlot(PKPlotContent&);
     bool hasBars() const;
-    // The bar of a day stands around its midnight, so that on such an axis days begin and end at noon.
+    // Whether bars stand for days: each around its midnight, so that days begin and end at noon here.
     bool hasBarsOfDays() const;
 
     // The next layout adds half a unit at each end when there are bars.
     void setRange(double minimum, double maximum) override;
-    // Moves what is shown, the room for bars being part of it already.
+    // Moves the shown stretch, which includes the room for bars already.
     void panTo(double minimum, double maximum) { PKAxisGraphContent::setRange(minimum, maximum); }
     bool isLogarithmic() const { return shown()._logarithmic; }
     void setLogarithmic(bool logarithmic) { shown()._logarithmic = logarithmic; }
-    // Values are then indexes into these.
+    // If there are any, values are indexes into these.
     const std::vector<std::string>& categories() const { return shown()._categories; }
     void setCategories(std::vector<std::string> names) { shown()._categories = std::move(names); }
     void setShowLabels(bool show) { state().showLabels = show; }

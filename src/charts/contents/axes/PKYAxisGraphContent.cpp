@@ -129,7 +129,7 @@ void PKYAxisGraphContent::addTicks(const std::vector<double>& values)
         tick->setFrame(labelAround(tick->markPosition(), x, width, *font()));
 }
 
-// A unit without a precision would show seven decimals, where a pixel tells a thousandth of the range.
+// Rounds to what a pixel tells, a thousandth of the range: units without precision would show seven decimals.
 std::string PKYAxisGraphContent::cursorText(double value) const
 {
     if (unitsOf().precision() != automaticPrecision)

@@ -4,7 +4,7 @@
 #include "core/units/timeUnits.h"
 #include "widgets/contents/textExtent.h"
 
-// Counted, not added up: a small step would vanish in a large value, and the loop never end.
+// Multiplies, since a small step added to a large value would vanish, and the loop never end.
 std::vector<double> multiplesBetween(double minimum, double maximum, double step)
 {
     constexpr double tolerance = 1e-9; // 0.3 / 0.1 is less than 3

@@ -77,7 +77,7 @@ private:
             != ticks.end();
     }
 
-    // A label that had to move gives way to its neighbour, as does the later of two that still touch.
+    // Moves labels within the edges. Of two that touch, the moved one loses its text, or else the later one.
     void keepWithinEdges(Ticks& ticks) const
     {
         XTick* previous = nullptr;
@@ -96,7 +96,7 @@ private:
         }
     }
 
-    // Cut short, "Zone 1" and "Zone 2" would read the same. In two rows each name has twice the room.
+    // Uses two rows where names need twice the room: cut short, "Zone 1" and "Zone 2" would read the same.
     Ticks onEveryCategory() const
     {
         float slot = float(std::min<double>(_axis.scale.pixelsPerUnit, _axis.width));
@@ -119,7 +119,7 @@ private:
         return ticks;
     }
 
-    // Ticks stand on whole numbers: the time of day at the end of a date is no measure for them.
+    // Measures a date without its time of day, as ticks stand on whole numbers.
     float typicalLabelWidth() const
     {
         if (_axis.categories.empty())
@@ -186,7 +186,7 @@ private:
             [&](double candidate) { return candidate * std::max(fit, 1) >= _axis.maximum - _minimum + 1; });
         if (step == std::end(clockSteps))
             return Ticks();
-        // One label alone tells no scale: on a narrow axis the marks stand closer, and some go without one.
+        // One label alone tells no scale, so on a narrow axis the marks stand closer, some without a label.
         if (onMultiples(*step, typicalWidth).size() < 2)
             return onCloserMultiples(step, typicalWidth);
         for (; step != std::end(clockSteps); ++step) {

@@ -16,7 +16,7 @@ struct PKLegendGraphContent::Brevity {
     bool showsUnits = true;
     bool showsOnlyRange = true; // several are always named
     size_t lines = 1; // for the series of one range
-    bool isRangeAbove = false; // of these lines, else beside them
+    bool isRangeAbove = false; // above these lines, else beside them
 
     std::string name(const std::string& whole) const
     {
@@ -97,7 +97,7 @@ void PKLegendGraphContent::shortenToFit(float width)
                 .lines = lines });
     };
     addLines(noLimit);
-    // "Last 30 Days" and "Last 90 Days" would both be cut to "Last…".
+    // Gives the range its own line: "Last 30 Days" and "Last 90 Days" would both be cut to "Last…".
     if (_keepsRangeName && _series.size() > 1)
         fromFullToBrief.push_back({ .gap = gap, .showsUnits = false, .lines = 2, .isRangeAbove = true });
     fromFullToBrief.push_back({ .gap = gap, .letters = stillAName, .showsOnlyRange = false, .lines = 2 });

@@ -15,7 +15,7 @@ public:
     void addItem(PKPlotContent&, const PKUnits&, int places, std::string_view rowName,
         std::string_view rowKey, std::string_view columnText, std::string_view columnKey);
 
-    // Other panels show other ranges, so that even a single one is always named.
+    // Names even a single range, since other panels show other ranges.
     void keepRangeName() { _keepsRangeName = true; }
 
     void layout() override;

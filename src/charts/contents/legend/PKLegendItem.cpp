@@ -86,7 +86,8 @@ float PKLegendItem::widestText() const
     return widest;
 }
 
-// A third beyond the extremes has every decimal that the precision shows. A balance may have no value there.
+// Measures the extremes and a third beyond each, where every decimal shows. A balance may have no value
+// there.
 float PKLegendItem::widestTextOf(const PKPlotContent& plot) const
 {
     constexpr double third = 0.3333333333;

@@ -1,6 +1,6 @@
 #include "charts/contents/plots/PKBarPlotContent.h"
 
-// The levels of a channel that was not recorded are all there, and all empty.
+// Empty levels are no data: a channel that was not recorded has them, too.
 bool PKBarPlotContent::hasData() const
 {
     return PKPlotContent::hasData() && !(samples()->x.isText && minY() == 0 && maxY() == 0);
@@ -30,7 +30,7 @@ float PKBarPlotContent::barWidth() const
     constexpr float narrowestWithGap = 3;
     constexpr float gapShare = 0.05f;
     const double slots = std::max(1.0, std::ceil(xAxis()->maximum() - xAxis()->minimum()));
-    const float slot = std::max(1.0f, float((frame().width - 1) / slots)); // as the axis counts
+    const float slot = std::max(1.0f, float((frame().width - 1) / slots)); // an axis ends on the last pixel
     return slot > narrowestWithGap ? slot - std::ceil(slot * gapShare) : slot;
 }
 
@@ -71,12 +71,12 @@ void PKBarPlotContent::addBar(float left, float right, float fromPixel, float to
     if (highest >= lowest || left >= right)
         return;
     const float top = std::round(highest);
-    // What reaches the last row stands on the x axis. The smallest value still shows.
+    // A bar that reaches the last row stands on the x axis; the smallest is a pixel high.
     const float bottom
         = std::round(lowest) == plot.height - 1 ? plot.height : std::max(std::round(lowest), top + 1);
     const PKRect bar(left, top, right - left, bottom - top);
 
-    // A recording has many bars in each column of pixels.
+    // Joins bars in one column of pixels: recordings have many.
     PKRect* const last = _bars.empty() ? nullptr : &_bars.back();
     if (last && last->x == bar.x && last->width == bar.width && top <= last->bottom() && last->y <= bottom)
         last->unionWith(bar);

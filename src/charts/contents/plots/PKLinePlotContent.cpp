@@ -159,8 +159,8 @@ void PKLinePlotContent::drawLine(PKDrawingContext& context) const
     context.setLineStyle(LineStyle::Solid);
 }
 
-// An area reaches from the line to zero, so that a form below it hangs. A height is ground down to the
-// bottom, also near the coast, where a barometer may tell -5 m.
+// An area ends at zero, so that a negative form hangs from there. Elevation is filled to the bottom, also
+// near the coast, where a barometer may tell -5 m.
 float PKLinePlotContent::areaEnd() const
 {
     const float bottom = frame().height - 1;

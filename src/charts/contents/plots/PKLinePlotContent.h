@@ -4,7 +4,7 @@
 
 class PolylineBuilder;
 
-// In the words of a series' definition.
+// Lines and symbols, in the words of a series' definition.
 struct PKLineLook {
     std::string_view lineStyle = "solid";
     std::string_view lineWeight = "thin";
@@ -25,7 +25,7 @@ public:
     void draw(PKDrawingContext&) override;
 
 protected:
-    // The corners of the line, for each sample in turn; "from" is noPoint where a piece begins.
+    // Adds the corners up to the next sample; "from" is noPoint where a piece begins.
     virtual void addStep(PolylineBuilder&, PKPoint from, PKPoint to) const;
     virtual void addEnd(PolylineBuilder&, PKPoint /*last*/) const { }
     virtual bool breaksAtMissingX() const { return false; }

@@ -4,7 +4,7 @@
 #include "core/keys.h"
 
 namespace {
-// Of the samples that have both values; place(x, y) says where one lies.
+// Looks only at samples with both values; place(x, y) says where one lies.
 template <class Place>
 PKPlotContent::Nearest nearestSample(const PKPlotSamples& samples, double toX, double toY, Place place)
 {
@@ -46,7 +46,7 @@ void PKPlotContent::setOffset(PKPlotOffset offset)
     _maxY = y.isText ? missingValue : shifted(y.maximum, offset.y);
 }
 
-// Head units write channels that have no value at all.
+// Asks for values, as head units write channels without any.
 bool PKPlotContent::hasData() const
 {
     return samples()->y.isEmpty() ? !samples()->x.isEmpty() : !isMissingValue(samples()->y.minimum);
@@ -131,7 +131,7 @@ PKPlotContent::Nearest PKPlotContent::nearestAlongX(PKPoint point, uint32_t hint
     const uint32_t index = samples()->nearestToX(value);
     if (index == noIndex)
         return {};
-    // Of two that are equally near, all plots choose the same.
+    // Of two samples that are equally near, all plots choose the same.
     const double distance = std::fabs(x.at(index) - value);
     return { std::fabs(x.at(hint) - value) <= distance ? hint : index, distance };
 }

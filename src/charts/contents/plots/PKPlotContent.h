@@ -80,8 +80,8 @@ protected:
     {
         return samples()->x.isText ? 0 : _source.offset.x;
     } // categories stay where they are
-    // These two need axes, and x that are numbers and ascend. Each sample of a day, week, month or year tells
-    // of the whole of it, and the first of a recording of the time since the one before.
+    // These two need axes, and ascending numbers as x. A sample of a day, week, month or year stands for all
+    // of it, and the first of a recording for the time since the sample before.
     virtual bool reaches(double x) const;
     virtual uint32_t sampleShownAt(double x) const; // the one whose value the plot shows there
     virtual bool hasLine() const { return false; } // which runs on through days without a sample

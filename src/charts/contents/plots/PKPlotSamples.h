@@ -4,7 +4,7 @@
 
 #include <map>
 
-// Where the stacked bars of a chart have got to at each x, upwards and downwards.
+// Where the next stacked bar of a chart begins at each x, upwards and downwards.
 struct PKStackTotals {
     std::map<double, double> positive;
     std::map<double, double> negative;
@@ -17,7 +17,7 @@ inline double traceAt(double x)
     return 1e-11 * std::max(1.0, std::fabs(x));
 }
 
-// The whole day, week, month or year that holds a moment of an axis of those.
+// The number of the day, week, month or year of x, on an axis of these.
 inline double periodOf(double x)
 {
     return std::floor(x + traceAt(x));

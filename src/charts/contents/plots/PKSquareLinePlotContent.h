@@ -2,8 +2,8 @@
 
 #include "charts/contents/plots/PKLinePlotContent.h"
 
-// A line of steps. A sample of a workout's time tells what was since the one before; any other holds until
-// the next, and the last of a row of dates holds for good.
+// A line of steps. Along a workout's time a sample holds since the one before; elsewhere it holds until the
+// next, and along dates the last one holds for good.
 class PKSquareLinePlotContent : public PKLinePlotContent {
 public:
     PKSquareLinePlotContent(PKContent* parent, PKPlotSource, const PKLineLook&, std::string_view xUnitsKey);

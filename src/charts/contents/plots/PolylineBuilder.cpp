@@ -54,7 +54,7 @@ void PolylineBuilder::flushColumn()
 {
     if (_columnEnd == noPoint || _columnTop == _columnBottom)
         return;
-    // To the nearer end first: dashes are measured along the way.
+    // The nearer end first: dashes are measured along the line.
     const bool downwards = _points.back().y <= _columnEnd.y;
     append({ _columnEnd.x, downwards ? _columnTop : _columnBottom });
     append({ _columnEnd.x, downwards ? _columnBottom : _columnTop });

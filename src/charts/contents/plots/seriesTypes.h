@@ -4,7 +4,7 @@
 
 #include <span>
 
-// One way to draw a series. Whoever has to know more of a series' type than its word asks here.
+// One way to draw a series. All that depends on a series' type is asked here.
 struct PKSeriesType {
     std::string_view word; // in files
     std::string_view caption;

@@ -1,4 +1,4 @@
 #pragma once
 
-// The thread that others make by name, and the dialogs that they open through hooks.
+// Registers the thread that others make by name, and the dialogs that they open through hooks.
 void registerChartLibrary();

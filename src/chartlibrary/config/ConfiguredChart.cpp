@@ -22,7 +22,7 @@ OpenedDocument<Document> heldFromPane(const PKWidgetBase& widget, Document* (PKC
     return document ? OpenedDocument<Document>(document->path()) : OpenedDocument<Document>();
 }
 
-// A dashboard is not busy itself while its tiles are.
+// Asks a dashboard's tiles, too: it is not busy itself while they are.
 bool showsSpinner(const PKWidgetBase& widget)
 {
     const auto* const container = dynamic_cast<const PKCustomWidget*>(&widget);

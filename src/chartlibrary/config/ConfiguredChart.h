@@ -7,8 +7,8 @@
 class PKAthleteDocument;
 class PKGraphConfig;
 
-// The chart that a dialog edits, with all that must stay open meanwhile. Its owner may delete the chart's
-// widget at any time, and the user may close the chart elsewhere.
+// The chart that a dialog edits, with the documents that must stay open meanwhile. Its widget may be deleted
+// at any time, and the user may close the chart elsewhere.
 class ConfiguredChart {
 public:
     // Answers whether it changed anything.
@@ -25,9 +25,9 @@ public:
 
     // A copy as the widget draws it: with the units keys of the user's system.
     std::unique_ptr<PKPanelConfig> definition() const;
-    std::unique_ptr<PKGraphConfig> graph() const; // null for the other kinds
+    std::unique_ptr<PKGraphConfig> graph() const; // null if it is no chart
 
-    // Whether its file is still there. If not, the dialog is about to end, and nothing is stored any more.
+    // Whether the chart's file is still there. If not, the dialog is about to end, and stores nothing.
     [[nodiscard]] bool isStillOpen();
     // Lets the edit change a copy of the definition, which then takes its place and is saved. A widget that
     // hears the notices may end the dialog, and this object with it.

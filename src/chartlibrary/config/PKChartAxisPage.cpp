@@ -124,7 +124,7 @@ double PKChartAxisPage::currentExtent(const Limit& limit) const
     return axis->unitsOf().fromDisplay(&limit == &_maximum ? axis->maximum() : axis->minimum());
 }
 
-// From a copy, so that looking at an axis does not create it.
+// Reads a copy, so that looking at an axis does not create it.
 void PKChartAxisPage::updateFields(std::string_view)
 {
     const auto graph = chart().graph();

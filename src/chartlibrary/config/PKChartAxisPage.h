@@ -4,7 +4,7 @@
 
 class PKAxisConfig;
 
-// The units in which the limits of an axis are shown and typed. Many cannot read their own text.
+// The units for showing and typing an axis' limits: its own, if these can read what they show.
 const PKUnits& unitsForLimits(const PKUnits& ofAxis);
 
 // The settings of the x or y axis for one units key.

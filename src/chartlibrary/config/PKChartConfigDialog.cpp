@@ -55,7 +55,7 @@ void PKChartConfigDialog::endDialog(std::string_view result)
     const std::string ownResult(result);
     const auto alive = life().watch();
     // The picture is taken before the last edit is stored: any edit, even of an author's name, has the chart
-    // built anew, and a chart that is being built gives no picture.
+    // built anew, which gives no picture meanwhile.
     const bool hasNewPicture = _chart.renewPicture();
     commitPending();
     if (!alive)

@@ -3,7 +3,7 @@
 #include "chartlibrary/config/ConfiguredChart.h"
 #include "widgets/dialogs/PKDialogFrameBase.h"
 
-// Edits a chart while that stays on the screen. Every edit counts at once, so there is nothing to cancel.
+// Edits a chart while it stays on the screen. Every edit counts at once, so there is nothing to cancel.
 class PKChartConfigDialog : public PKModelessDialog {
 public:
     // For charts of athletes and of workouts. The tag names the row to select first.

@@ -138,7 +138,7 @@ void PKChartGeneralPage::onTitleCompleted(std::string_view)
 {
     const auto alive = life().watch();
     std::string title = textForName("title");
-    if (title.find('/') != title.npos) // pasted, for the field takes none that is typed
+    if (title.find('/') != title.npos) // pasted: the field refuses typed slashes
         title = plainFileName(title);
     if (!title.empty() && !title.starts_with('.') && title != chart().document().documentTitle())
         renameChart(title);
@@ -163,7 +163,7 @@ void PKChartGeneralPage::renameChart(const std::string& title)
         });
         return;
     }
-    if (document.fileName() == oldName) // other capitals are no other name
+    if (document.fileName() == oldName) // capitals alone do not rename a chart
         return;
 
     // The views must know the new name before they hear of a change under it.

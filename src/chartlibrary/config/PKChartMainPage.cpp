@@ -25,7 +25,7 @@ cancel, PKButtonWidget, 31, 21, 10, 1.5, , "Close"
 constexpr float captionCharacters = 20; // leaves room for a scroll bar
 constexpr float fewestListLines = 10;
 
-// A legend names its series with this before it.
+// Legends put "series|" before the name of a series.
 std::string_view withoutLegendPrefix(std::string_view tag)
 {
     constexpr std::string_view prefix = "series|";
@@ -71,7 +71,7 @@ std::string PKChartMainPage::selectedTag() const
     return _list ? _list->cellValue(_list->selectedRow(), tagColumn) : std::string();
 }
 
-// Where the tag's row is now: an axis is another one in the other system of units.
+// An axis is also found by its tag in the other system of units.
 int PKChartMainPage::rowForTag(const std::string& tag) const
 {
     int row = _list->dataSource()->rowForKey(tag);
@@ -83,7 +83,7 @@ int PKChartMainPage::rowForTag(const std::string& tag) const
     return row;
 }
 
-// The selection stays with its tag, and the page with it.
+// Selects the same tag again, so that its page stays.
 void PKChartMainPage::reloadList()
 {
     const std::string tag = selectedTag();
@@ -159,8 +159,8 @@ void PKChartMainPage::onSelectionChanged(std::string_view)
     fitDialog();
 }
 
-// Pages are made anew after a change of units, as they show and store values in the units of the moment when
-// they were made.
+// Pages are made anew after a change of units, as they show and store values in the units with which they
+// were made.
 void PKChartMainPage::renewPages()
 {
     const auto alive = life().watch();

@@ -13,7 +13,7 @@ PKChartPage::PKChartPage(PKCustomWidget* parent, ConfiguredChart& chart, std::st
 {
 }
 
-// These pages have no margin of their own, and an entry is higher than its row.
+// Fits the height to the widgets: there is no margin, and an entry is higher than its row.
 void PKChartPage::buildWidgets()
 {
     PKDialogPageBase::buildWidgets();

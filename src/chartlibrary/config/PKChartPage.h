@@ -27,9 +27,9 @@ protected:
     // the further notice. The page may be gone afterwards: watch life(). What controls raise while
     // "initialupdate" fills them is no edit.
     bool commitChartChange(const ConfiguredChart::Edit&, int furtherNotice = 0);
-    bool commitGraphChange(const std::function<bool(PKGraphConfig&)>&); // nothing for the other kinds
+    bool commitGraphChange(const std::function<bool(PKGraphConfig&)>&); // does nothing for other panels
 
-    // One that the page's layout table names.
+    // The control of that name in the layout.
     template <class Widget = PKWidgetBase> Widget& control(std::string_view name) const
     {
         return dynamic_cast<Widget&>(*childNamed(name));

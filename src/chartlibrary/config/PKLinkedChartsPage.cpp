@@ -16,8 +16,8 @@ constexpr std::string_view linkedChartsLayout
 grid, PKGridWidget, 1, 2, 48, 10, "", ""
 )x";
 
-// Links a chart in front of another one, or last when the other is not linked. A chart that is linked already
-// stays where it is.
+// Links a chart in front of another one, or last when the other is not linked. A linked chart stays where it
+// is.
 void linkBefore(PKPanelConfig& definition, const std::string& name, std::string_view other)
 {
     std::vector<std::string>& links = definition.linkedCharts();
@@ -107,7 +107,7 @@ void PKLinkedChartsPage::changeLinks(
         reloadLinkedCharts(toSelect);
 }
 
-// A link names a file in the athlete's own folder. A copy that she has already stays as it is.
+// Copies a library chart into the athlete's folder, where links look. A copy that is there stays.
 bool PKLinkedChartsPage::checkOut(const std::string& libraryPath) const
 {
     auto& app = *PKApp::current();
@@ -130,7 +130,8 @@ void PKLinkedChartsPage::onAddLinkedChart(std::string_view selected)
     const auto alive = life().watch();
     const std::string before(selected);
     std::string path;
-    PKWidgetBase* const owner = dialogFrame() ? dialogFrame()->parent() : nullptr; // the dialog stands aside
+    // Centres the library on the owner: this dialog stands aside.
+    PKWidgetBase* const owner = dialogFrame() ? dialogFrame()->parent() : nullptr;
     const std::string result
         = dialogHooks().runChartLibraryDialog(owner, chart().document().documentType(), {}, path);
     if (!alive || result != "checkout" || !checkOut(path))

@@ -11,7 +11,7 @@
 
 namespace {
 
-// News even in a first exchange, so that the badge shows a new user the way to the library.
+// Counts as new even in the first exchange, so that the badge leads a new user to the library.
 constexpr std::string_view welcomeChart = "Athlete Dashboard.zeq4chart";
 
 std::string digestOf(std::string_view bytes)
@@ -118,7 +118,7 @@ void PKChartExchangeThread::countAsNew(const CloudChart& chart)
 void PKChartExchangeThread::addChart(const CloudChart& chart)
 {
     auto& app = *PKApp::current();
-    // However the server spells the folder of a kind, the dialog looks into one.
+    // The dialog looks into one folder for each kind, however the server spells it.
     const std::string folder = chart.documentKind().empty()
         ? app.joinPath(_folder, chart.folder)
         : chartFolderForKind(_folder, chart.documentKind());
@@ -137,7 +137,7 @@ void PKChartExchangeThread::addChart(const CloudChart& chart)
         countAsNew(chart);
 }
 
-// The file keeps the name that it has here, which may differ from the server's in its letter case.
+// The file keeps its name here, which may differ from the server's in letter case.
 void PKChartExchangeThread::checkChart(const CloudChart& chart, const std::string& localPath)
 {
     auto& app = *PKApp::current();

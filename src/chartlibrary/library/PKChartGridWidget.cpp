@@ -20,7 +20,7 @@ const PKFont& rowFont(float percent = 100, bool bold = false)
     return *PKApp::current()->font(percent, bold, false, false);
 }
 
-// A chart with linked charts lies on a stack. Answers where the picture is.
+// Draws the picture, on a stack if charts are linked, and answers its corner.
 PKPoint drawPicture(PKDrawingContext& context, PKPoint corner, const ChartPreview& preview)
 {
     if (preview.hasLinkedCharts) {

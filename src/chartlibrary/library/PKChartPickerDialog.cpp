@@ -44,7 +44,7 @@ std::vector<PKFileAttributes> chartFilesIn(std::string_view folder)
     return PKApp::current()->listFolder(folder, chartExtension, 0, ListKinds::Files);
 }
 
-// The search looks at authors and tags without opening a file, so the items follow files that have changed.
+// Updates the items of changed files, as the search looks at authors and tags without opening a file.
 void refreshMyChartItems(std::string_view kind)
 {
     const auto& app = *PKApp::current();
@@ -94,7 +94,7 @@ void widenForBadge(PKSegmentedWidget& segments)
     segments.relayout(true);
 }
 
-// A dialog is never higher than the screen allows, and the list can do with less.
+// Cuts the page to its dialog, which never outgrows the screen: the list can do with less.
 void shrinkToWindow(PKDialogPageBase& page)
 {
     PKCustomWidget& dialog = *page.parent();

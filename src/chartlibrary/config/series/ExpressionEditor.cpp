@@ -53,7 +53,7 @@ void ExpressionEditor::textChanged()
     color();
 }
 
-// Texts that are pasted from word processors and web pages have curled quotes, which no expression knows.
+// Texts pasted from word processors and web pages have curled quotes, which no expression knows.
 void ExpressionEditor::straightenQuotes()
 {
     const std::string text = _edit.text();

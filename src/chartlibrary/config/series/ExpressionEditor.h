@@ -15,7 +15,7 @@ public:
     ExpressionEditor(PKTextEditWidget&, PKDocumentBase*);
 
     void textChanged();
-    // These two go by the tokens and brackets of the last change.
+    // These two use the tokens and brackets that textChanged found.
     void markBrackets();
     void color();
 

@@ -166,7 +166,7 @@ void PKChartSeriesPage::onInitialUpdate(std::string_view)
     showExpressionError(checkExpression(series->expression, chart().shownDocument()));
 }
 
-// The menu of the chart's legend changes styles too.
+// Follows the legend's menu, which changes styles, too.
 void PKChartSeriesPage::onUpdate(int noticeFlags, const PKObject* hint)
 {
     PKChartPage::onUpdate(noticeFlags, hint);
@@ -180,13 +180,13 @@ void PKChartSeriesPage::showStyles()
     const PKDataSeriesConfig* const stored = graph ? graph->findSeries(name()) : nullptr;
     if (!stored)
         return;
-    const PKDataSeriesConfig series = *stored; // a control that is filled may set off an edit
+    const PKDataSeriesConfig series = *stored; // a copy, as filling a control may set off an edit
     for (const auto& [name, member] : styleChoices)
         setTextForName(name, series.*member);
 }
 
-// Offers the known units together with the labels that the user made up for this chart, as series of the same
-// label share an axis.
+// Offers the known units and the labels that the user made up for this chart, as series of the same label
+// share an axis.
 void PKChartSeriesPage::listUnits(const PKGraphConfig& graph)
 {
     const std::vector<std::string_view> known = builtInUnitsLabels();

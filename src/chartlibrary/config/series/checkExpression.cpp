@@ -51,7 +51,7 @@ std::vector<int> utf16Offsets(std::string_view text)
     constexpr unsigned char firstOfFourBytes = 0xF0;
     const PKApp& app = *PKApp::current();
     std::vector<int> offsets { 0 };
-    // An accent joins the letter before it, but nothing joins what lies before an ASCII character.
+    // Counts from the last ASCII character, which, unlike an accent, never joins the letter before it.
     size_t stretch = 0;
     size_t charactersBefore = 0;
     int end = 0;

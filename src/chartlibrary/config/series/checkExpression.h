@@ -13,13 +13,13 @@ struct ExpressionCheck {
     std::vector<std::pair<int, int>> bracketPairs; // inner ones first
 };
 
-// 0, and where each character of the tokenizer ends in the text as it was typed: a letter and its separate
-// accent are one character and two units.
+// Where the tokenizer's characters begin in the typed text, in UTF-16 units, and where the last ends: a
+// letter with a separate accent is one character of two units.
 std::vector<int> utf16Offsets(std::string_view);
 
-// Over a whole athlete or workout; nothing for any other document.
+// Checks over a whole athlete or workout; answers nothing for other documents.
 std::optional<ExpressionCheck> checkExpression(std::string_view, PKDocumentBase*);
 
-// For a series with a new expression. What the user has chosen stays where the expression has no units, or
+// Gives a series the units of its new expression. The user's choice stays where the expression has none, or
 // the same under another label.
 void takeUnits(PKDataSeriesConfig&, const SeriesUnits& answered);

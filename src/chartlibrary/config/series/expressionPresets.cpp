@@ -66,7 +66,7 @@ constexpr Preset workoutPresets[] = {
     { "Pace", "Maximum pace", "60/max(speed)" },
 };
 
-// The rows of a submenu stand together.
+// The presets of one submenu must stand together.
 std::vector<PKMenuItem> menuOfPresets(std::span<const Preset> presets, int coloringFlags)
 {
     PKMenuItem menu;

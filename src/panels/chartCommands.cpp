@@ -29,7 +29,7 @@ std::string helpArticle(const PKChartDocument* chart)
     return PKApp::current()->isBlank(article) ? std::string() : article;
 }
 
-// A chart may be shown before there is a file of it.
+// Also saves an unchanged chart that has no file yet.
 [[nodiscard]] bool saveChanges(PKChartDocument& chart, std::string& error)
 {
     const bool isSaved = !chart.isModified() && PKApp::current()->fileExists(chart.path());
@@ -155,8 +155,8 @@ void exportChart(PKWidgetBase& owner, PKAthleteDocument& athlete, std::string_vi
     std::string_view groupOfOwner, std::string_view chartFileName)
 {
     auto& app = *PKApp::current();
-    // The texts are copied: while the dialog is open, the pane may go on to another athlete, and the owner of
-    // the texts with it.
+    // The texts are copied: while the dialog is open, the pane may go on to another athlete and delete their
+    // owner.
     const std::string kind(kindOfOwner), sportGroup(groupOfOwner);
     const OpenedDocument<PKAthleteDocument> heldAthlete(athlete.path());
     const PKChartDocument* const listed = athlete.openChartDocument(kind, sportGroup, chartFileName);

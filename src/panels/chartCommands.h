@@ -6,8 +6,8 @@ class PKAthleteDocument;
 class PKChartDocument;
 class PKWidgetBase;
 
-// What the user can do with one of an athlete's charts, be it a tab of a view or a tile of a dashboard.
-// Failures are shown to him.
+// What the user can do with an athlete's chart, be it a tab of a view or a tile of a dashboard. Failures are
+// shown to him.
 
 // The keys of the menu's items
 namespace ChartCommand {

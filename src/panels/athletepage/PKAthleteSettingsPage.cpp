@@ -5,7 +5,7 @@
 #include "widgets/PKGroupBoxWidget.h"
 
 namespace {
-// A group comes after what it holds, so that it lies below and leaves them their clicks.
+// A group comes after its widgets, so that it lies below them and leaves them their clicks.
 constexpr std::string_view athleteLayout = std::string_view(R"(
 photo,         PKStaticWidget,           1,  1,    12, 4.5
 firstlabel,    PKStaticTextFieldWidget, 16,  1,    12, 1,   right|middle, "First name"

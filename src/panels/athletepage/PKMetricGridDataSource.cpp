@@ -41,7 +41,7 @@ std::string PKMetricGridDataSource::cellText(int row, std::string_view column) c
                                  : "";
 }
 
-// The day of the base value means nothing to the user: for him it holds from her first workout on.
+// Shows the base value from her first workout on: its own day means nothing to the user.
 PKDate PKMetricGridDataSource::shownDay(int row) const
 {
     const PKDate day = _rows[row].day;
@@ -50,7 +50,7 @@ PKDate PKMetricGridDataSource::shownDay(int row) const
     const PKDate firstWorkout = _athlete.firstWorkoutDate();
     if (day == baseValueDay() && firstWorkout < day)
         return PKDate::today();
-    // A value that was set before she began has taken over by then.
+    // The next value may be older than her first workout.
     return std::max(day, row > 0 ? std::min(firstWorkout, _rows[row - 1].day - 1) : firstWorkout);
 }
 
@@ -77,8 +77,7 @@ bool PKMetricGridDataSource::setCellValue(int row, std::string_view column, std:
 bool PKMetricGridDataSource::moveValue(const PKDate& from, const PKDate& to)
 {
     const double value = _athlete.datedValue(_metric.key, from, true);
-    // A value that was moved before the base value would take its place as the row that can neither move nor
-    // go.
+    // A value moved before the base value would take its place as the row that cannot be moved or deleted.
     const bool isInRange
         = to > std::max(_athlete.firstWorkoutDate(), baseValueDay()) && to <= PKDate::today();
     if (!isInRange || isMissingValue(value) || !isMissingValue(_athlete.datedValue(_metric.key, to, true)))

@@ -42,7 +42,7 @@ void PKAthleteSettingsPage::showDevices(const std::vector<PKDevice>& devices)
 
 void PKAthleteSettingsPage::onDeleteDevice(std::string_view tag)
 {
-    // The tab at the end makes a part of an empty serial number, too.
+    // With the tab at the end, an empty serial number counts as a part, too.
     const std::vector<std::string> parts = splitString(std::string(tag) + '\t', '\t');
     if (parts.size() != 3)
         return;

@@ -108,7 +108,7 @@ void PKAthleteSettingsPage::onMetricSelectionChanged(const PKAthleteMetric& metr
     grid.enableGridButton("griddelete", mayDeleteValueOf(selectedDay(grid)));
 }
 
-// With another date the value has another row, and what acts on the selected one must find it there.
+// Selects the edited value again: with another date it has another row, and commands act on the selected one.
 void PKAthleteSettingsPage::onMetricEdited(const PKAthleteMetric& metric)
 {
     PKVirtualGridWidget& grid = metricGrid(metric);

@@ -34,7 +34,7 @@ bool PKAthleteSettingsPage::validate()
 void PKAthleteSettingsPage::showPhoto(const std::string& fileName)
 {
     const PKApp& app = *PKApp::current();
-    // A sync writes a new photo under the name of the old one.
+    // A sync's new photo has the old name, but another size or time.
     const std::string path = app.joinPath(_athlete->folderPath(), fileName);
     PKFileAttributes file;
     const bool exists = !fileName.empty() && app.fileAttributes(path, file);
@@ -83,12 +83,12 @@ void PKAthleteSettingsPage::storeGender(std::string_view)
 {
     PKChartPane* const pane = PKChartPane::of(*this);
     if (storeField(&PKAthleteFields::gender, textForName("gender")) && pane)
-        pane->sendNotice(Notice::sportOrDayChanged); // charts compare her with her own kind
+        pane->sendNotice(Notice::sportOrDayChanged); // charts compare her with standards for her gender
 }
 
 void PKAthleteSettingsPage::storeBirthDate(std::string_view)
 {
-    if (const PKDate birth = dateForName("dob"); birth.isSet()) // else a pause in the middle of a year
+    if (const PKDate birth = dateForName("dob"); birth.isSet()) // else the year is half typed
         storeField(&PKAthleteFields::birthDate, birth);
 }
 

@@ -118,7 +118,8 @@ void PKCalendar5Day::draw(PKDrawingContext& context)
     PKContent::draw(context);
     if (!_dropTarget)
         return;
-    // The ends of wide lines would reach beyond the day, where nothing wipes them when the drag goes on.
+    // Fills the sides, as the ends of wide lines would reach beyond the day, where nothing wipes them when
+    // the drag goes on.
     const PKRect& cell = frame();
     context.setFillColor(_strokeColor);
     context.fillRect(cell.x, cell.y, cell.width, dropOutline);

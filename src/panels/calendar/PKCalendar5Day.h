@@ -57,7 +57,7 @@ public:
 private:
     bool _dropTarget = false;
     PKDate _date;
-    std::string _longTitle; // both are empty unless they were told apart
+    std::string _longTitle; // both are empty unless there is a short one
     std::string _shortTitle;
     std::vector<PKCalendar5Workout*> _workouts;
     PKCalendar5AddNew* _addNew = nullptr;

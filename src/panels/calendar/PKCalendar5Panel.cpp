@@ -65,7 +65,7 @@ void PKCalendar5Panel::onUpdate(int noticeFlags, const PKObject* hint)
         return;
     if (isVisibleInTree())
         return reload();
-    // A layout catches up, and comes also when only an ancestor is shown.
+    // Leaves the work to the next layout, which also comes when only an ancestor is shown.
     _reloadPending = _needsLayout = true;
 }
 
@@ -111,7 +111,7 @@ void PKCalendar5Panel::layoutContent()
     const PKSize whole = size();
     const float headingHeight = _heading.heightFor(whole.width);
     _calendar.setFrame({ 0, headingHeight, whole.width, std::max(whole.height - headingHeight, 0.f) });
-    // The names stand over their columns only if the heading leaves out the scroll bar, too.
+    // The heading leaves out the scroll bar, too, so that the names stand over their columns.
     _calendar.relayout();
     _heading.setFrame({ 0, 0, _calendar.size().width, headingHeight });
     if (_reloadPending && isVisibleInTree())

@@ -8,8 +8,8 @@
 
 class PKMailbox;
 
-// From her first workout to a month after today, or after her last one. With nothing in the past, from a
-// month ago.
+// The weeks from her first workout, or a month ago if none is past, to a month after today or her last
+// workout.
 std::unique_ptr<PKCalendar5Content> buildCalendar(PKAthleteDocument&,
     const std::vector<std::string>& sportTypes, const PKDate& today, uint32_t weekStart, PKThread* = nullptr);
 

@@ -24,7 +24,7 @@ OpenedDocument<PKWorkoutDocument> openWorkoutOf(const PKAthleteDocument& athlete
     return OpenedDocument<PKWorkoutDocument>(PKApp::current()->joinPath(athlete.folderPath(), path));
 }
 
-// The workout is gone afterwards, either way.
+// The document is closed afterwards, also when the save fails.
 std::string saveAndClose(PKWorkoutDocument& workout, std::string& error)
 {
     workout.setModified(true);

@@ -5,8 +5,8 @@
 
 class PKMailbox;
 
-// Evaluates one command for each of the ranges, since a first look at an athlete's samples opens every
-// workout. Posts ("consolethread", "completed", what is to be printed).
+// Evaluates a command for each range. This may take long: a first look at an athlete's samples opens every
+// workout. Posts ("consolethread", "completed", what to print).
 class PKConsoleThread : public PKThread {
 public:
     PKConsoleThread(std::shared_ptr<PKMailbox> console, std::string command, const PKDocumentBase&,

@@ -110,13 +110,13 @@ void PKDashboardPanel::onUpdate(int noticeFlags, const PKObject* hint)
     }
     const auto* text = dynamic_cast<const PKStringObject*>(hint);
     const std::string subject = text ? text->value : std::string();
-    // New tiles have nothing to catch up with. Telling them too would double the work at each level of
+    // New tiles have nothing to catch up with, and telling them would double the work at each level of
     // dashboards in dashboards.
     if (needsRebuild(noticeFlags, subject))
         return rebuildTiles();
     if (noticeFlags & Notice::chartChanged)
         redefineTiles(subject);
-    if (noticeFlags & Notice::chartTabsChanged) { // a chart may have gone to My Charts from its tab
+    if (noticeFlags & Notice::chartTabsChanged) { // a tab may have saved its chart to My Charts
         for (const PKGraphWidgetItem& tile : _tiles) {
             if (const PKChartDocument* const chart = openChart(tile.name))
                 showCaption(tile, *chart, chart->configuration()->title());
@@ -154,8 +154,7 @@ void PKDashboardPanel::rebuildTiles()
     }
 }
 
-// Deletes what belongs to the tiles and no other child: the dialog that configures a tile is one, and stays
-// open.
+// Deletes only what belongs to the tiles: the dialog that configures one is another child, and stays open.
 void PKDashboardPanel::deleteTiles()
 {
     commitPending();
@@ -184,7 +183,7 @@ void PKDashboardPanel::addTile(const PKChartDocument& chart)
     showCaption(_tiles.back(), chart, definition.title());
 }
 
-// Whether the chart is this dashboard or one around it: its tile would never end.
+// Whether the chart is this dashboard or one around it: its tile would contain itself.
 bool PKDashboardPanel::isInside(const PKChartDocument& chart) const
 {
     for (const PKDashboardPanel* board = this; board; board = dashboardAround(*board)) {
@@ -272,7 +271,7 @@ void PKDashboardPanel::layoutContent()
 
 void PKDashboardPanel::refresh()
 {
-    // A copy of the picture reaches below the pane, whose ground ends there.
+    // The panel's own ground: the pane's does not reach as far down as a copied picture.
     setBackgroundColor(PKApp::current()->paletteColor(InterfaceColor::view));
     rootContent()->setTextColor(PKApp::current()->paletteColor(InterfaceColor::text));
     for (const PKGraphWidgetItem& tile : _tiles)
@@ -280,7 +279,7 @@ void PKDashboardPanel::refresh()
     PKCustomScrollingWidget::refresh();
 }
 
-// Panels put their work off while they are hidden.
+// Tells the panels, too, which put their work off while hidden.
 void PKDashboardPanel::setVisible(bool visible)
 {
     if (!visible && isVisible()) // first, while its tile can still give a picture

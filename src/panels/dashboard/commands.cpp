@@ -90,7 +90,7 @@ void PKDashboardPanel::performChartCommand(std::string_view key)
         closeChartConfigDialog(configDialogOwner()); // first: what was typed last may rename the chart
         unlinkChart(chart->fileName());
     } else if (command == ChartCommand::save && saveChartToMyCharts(*chart))
-        PKChartPane::of(*this)->sendNotice(Notice::linkedChartsChanged); // a tab may have its bullet too
+        PKChartPane::of(*this)->sendNotice(Notice::linkedChartsChanged); // its tab may have a bullet, too
 }
 
 void PKDashboardPanel::openInTab(const std::string& name)

@@ -11,7 +11,7 @@ struct PKAthleteMetric {
     std::string_view label;
     double lowest; // in stored units
     double highest;
-    bool hasLevels = true; // of training, which divide it
+    bool hasLevels = true; // whether training levels divide it
 
     bool admits(double value) const { return lowest <= value && value <= highest; }
     bool operator==(const PKAthleteMetric&) const = default;

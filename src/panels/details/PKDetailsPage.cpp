@@ -101,8 +101,8 @@ bool PKDetailsPage::sendAction(std::string_view sender, std::string_view action,
     if (!dynamic_cast<PKEntryWidget*>(childNamed(sender)))
         return dispatch(sender, action, argument);
 
-    // An entry completes also after a pause that has stored it already, and at a Return without an edit. Its
-    // text may be a rounded value then, or older than what a sync has brought.
+    // Stores an entry once for each change: it also completes after a pause that has stored it, and at a
+    // Return without an edit. Its text may then be rounded, or older than what a sync brought.
     const std::string entry(sender);
     const bool isCompleted = action == "completed";
     const bool mayHaveEnded = isCompleted || action == "tokenchanged";
@@ -146,7 +146,7 @@ void PKDetailsPage::showTags(const PKTagSet& tags)
     sizeTagsToContent();
 }
 
-// While a tag was half typed the field has missed what others did to the document's.
+// Takes only the user's changes: while a tag was half typed, the field missed those of others.
 std::optional<PKTagSet> PKDetailsPage::takeEditedTags(const PKTagSet& stored)
 {
     const PKTagSet typed = widgetNamed<PKTokenFieldWidget>("tags").tokens();

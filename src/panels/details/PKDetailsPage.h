@@ -47,7 +47,7 @@ protected:
     const std::vector<PKAthleteMetric>& metricRows() const { return _metricRows; }
     static std::string paneDocumentPath(const PKWidgetBase&); // empty outside a pane
     static void setViewSetting(std::string_view group, std::string_view key, std::string_view value);
-    // One of those that the layout has.
+    // The widget of that name in the layout.
     template <class Widget> Widget& widgetNamed(std::string_view name) const
     {
         return dynamic_cast<Widget&>(*childNamed(name));
@@ -97,7 +97,7 @@ private:
         _unstored; // entries that the user has changed since they last completed
     PKTagSet _shownTags;
 
-    std::map<std::string, float, std::less<>> _heights; // of widgets that have left that of the layout
+    std::map<std::string, float, std::less<>> _heights; // of widgets whose height is no longer the layout's
     std::map<std::string, bool, std::less<>> _expanded; // by group
 
     std::string _listedSchemesKey;

@@ -7,8 +7,8 @@
 #include <algorithm>
 #include <cmath>
 
-// Every frame follows anew from the layout, the heights that texts need and the groups that are closed, so
-// that no order of changes can leave a gap or an overlap.
+// Every frame follows anew from the layout, the heights that texts need and the closed groups, so that no
+// order of changes can leave a gap or an overlap.
 
 namespace {
 bool liesBelow(const PKRect& place, const PKRect& other, bool inAnyColumn)
@@ -59,7 +59,7 @@ const PKDialogItem* PKDetailsPage::groupAround(const PKDialogItem& item) const
     return group != _items.end() ? &*group : nullptr;
 }
 
-// How much higher it is than the layout made it.
+// How much higher an item is than in the layout.
 float PKDetailsPage::growthOf(const PKDialogItem& item) const
 {
     if (!isGroup(item)) {
@@ -88,7 +88,7 @@ void PKDetailsPage::placeWidgets()
         frames[i].height += growth;
         if (!item.widget || groupAround(item))
             continue;
-        // What is hidden takes the space above it along.
+        // A hidden item gives up the space above it, too.
         const float shift = item.widget->isVisible() ? growth : -item.frame.height - _rowUnit / 2;
         for (size_t other = 0; shift != 0 && other < _items.size(); ++other) {
             if (liesBelow(_items[other].place, item.place, movesAllColumns(item)))

@@ -14,7 +14,7 @@ namespace {
 constexpr std::string_view levelsSettings = "zonesgroup";
 constexpr std::string_view noLevels = "hidezones";
 
-// Each is offered where the page has the row of the threshold that it divides, and that has levels.
+// A scheme is offered where the page has a row, with levels, for the threshold that it divides.
 constexpr std::pair<std::string_view, std::string_view> levelSchemes[] = {
     { "vantreloptimized", AthleteSetting::sftp },
     { "vantrelclassic", AthleteSetting::sftp },

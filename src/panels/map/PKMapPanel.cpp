@@ -138,7 +138,7 @@ void PKMapPanel::makeContents()
     updateSelectionTrack();
 }
 
-// From the top layer down.
+// Adds the layers from the top down.
 void PKMapPanel::makeMap(std::vector<WorldPoint> wholeTrack)
 {
     PKContent& root = *rootContent();

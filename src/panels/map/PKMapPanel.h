@@ -22,7 +22,7 @@ public:
     void reload(); // a hidden map does so when it is shown
 
     const MapView& view() const { return _view; }
-    const PKMapMosaicContent* mosaic() const { return _mosaic.get(); } // null under the message
+    const PKMapMosaicContent* mosaic() const { return _mosaic.get(); } // null while there is a message
     const PKMapCursorContent& cursorMarker() const { return _cursorMarker; }
 
     // mouse.cpp
@@ -50,7 +50,7 @@ private:
     void onZoomFitAll(std::string_view);
     void onZoomFitSelected(std::string_view);
 
-    // mouse.cpp. What sends a notice answers whether the panel is still there.
+    // mouse.cpp. Those that send a notice answer whether the panel is still there.
     void updateCursorMarker();
     bool notify(int noticeFlags);
     bool setCursorFromPoint(PKPoint);

@@ -20,7 +20,7 @@ public:
 
     static TileQueue& ofProgram();
 
-    // In the place of what that map wanted before. They are asked for only while it can be seen.
+    // Replaces what the map wanted before. Its tiles are asked for only while it can be seen.
     void setWanted(PKWidgetBase& map, std::vector<MapTile>);
 
     bool isIdle() const { return _running.empty(); }

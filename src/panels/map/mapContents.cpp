@@ -131,7 +131,7 @@ bool PKMapCursorContent::isGrabbedAt(PKPoint point) const
         && std::fabs(point.y - frame().y - markerSize / 2) <= reach;
 }
 
-// Its smoothed rim touches the pixels around the frame.
+// The marker's smoothed rim touches the pixels around the frame.
 PKRect PKMapCursorContent::displayRect() const
 {
     return { frame().x - 2, frame().y - 2, markerSize + 4, markerSize + 4 };

@@ -46,7 +46,7 @@ struct MapBox {
     double bottom;
 };
 
-// From the world to the pixels of a panel.
+// Maps the world to the pixels of a panel.
 struct MapView {
     static MapView fittedTo(const MapBox&, PKSize);
 

@@ -117,7 +117,7 @@ void PKSensorDataPanel::followCursor()
     const PKChartCursor cursor = PKChartPane::of(*this)->cursor();
     if (cursor.xUnitsKey != UnitsKey::hhmmss || _grid.hasPendingEdit())
         return;
-    _isFollowingCursor = true; // held notices would keep the row from scrolling into sight
+    _isFollowingCursor = true; // holding notices would keep the row from scrolling into sight
     _grid.selectRow(source().rowForTime(cursor.x), false);
     _isFollowingCursor = false;
 }

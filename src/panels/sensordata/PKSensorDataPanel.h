@@ -4,7 +4,7 @@
 
 class PKSensorDataSource;
 
-// In the colours of a view, and without room for buttons.
+// A grid in the colours of a view, without room for buttons.
 class PKSensorDataGrid : public PKVirtualGridWidget {
 public:
     using PKVirtualGridWidget::PKVirtualGridWidget;

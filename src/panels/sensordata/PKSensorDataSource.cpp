@@ -13,7 +13,7 @@ bool isDisplayable(std::string_view channel, const PKVector& values)
         && !channel.starts_with('_') && !values.isEmpty();
 }
 
-// In a copy of the channel: charts and saves may be reading the one that is there.
+// Changes a copy of the channel, as charts and saves may be reading the old one.
 void storeSample(PKDataFrameList& frames, std::string_view channel, double time, double value)
 {
     PKDataFrame* const frame = frames.findFrameWithChannel(channel);

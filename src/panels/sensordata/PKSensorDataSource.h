@@ -31,7 +31,7 @@ private:
         PKVector times;
         PKVector values;
     };
-    // The first recording that has the channel at the time of the row, and the sample's index there.
+    // The first recording that has the channel at the row's time, and the sample's index there.
     std::pair<const Column*, uint32_t> findSample(int row, std::string_view channel) const;
 
     OpenedDocument<PKWorkoutDocument> _workout;

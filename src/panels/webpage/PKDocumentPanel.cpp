@@ -25,7 +25,7 @@ std::string escapedForHtml(std::string_view plain)
     return text;
 }
 
-// A page that is given as a text may load no file.
+// The mark as data: a page that is given as a text may load no file.
 std::string addressOfMark()
 {
     const PKApp& app = *PKApp::current();

@@ -6,7 +6,7 @@
 #include "widgets/PKStaticWidget.h"
 
 namespace {
-// A group comes after what it holds, so that it lies below and leaves them their clicks.
+// A group comes after its widgets, so that it lies below them and leaves them their clicks.
 constexpr std::string_view workoutLayout = std::string_view(R"(
 sporttype,      PKButtonWidget,          5,    1,     12,  4,   nostandard
 sporttypetext,  PKStaticTextFieldWidget, 1,    5.3,   20,  1,   center|middle
@@ -135,7 +135,7 @@ void PKWorkoutSettingsPage::showEntries()
     if (!hasPendingEdit("desc"))
         _descriptionBefore = fields.description;
     sizeDescriptionToContent();
-    if (!_isDateRefused) // it stays in sight beside its red label
+    if (!_isDateRefused) // a refused date stays beside its red label
         refillDateTime("date", fields.start);
     showTags(fields.tags);
     showNotes();

@@ -82,6 +82,5 @@ private:
     std::string _descriptionBefore; // the text that the user is editing, as it was last shown or stored
     const std::string _ownNoteId = PKApp::current()->newUUID();
     std::vector<ShownNote> _shownNotes;
-    std::vector<std::string>
-        _noteBodies; // of those, as the edit had them when they were last shown or stored
+    std::vector<std::string> _noteBodies; // the notes' texts in the edit, as last shown or stored
 };

@@ -3,7 +3,7 @@
 #include "core/units/parseEntry.h"
 #include "panels/workoutpage/PKWorkoutSettingsPage.h"
 
-// The field is empty unless a value was entered for this very day; its hint is the one that holds.
+// The field is empty unless a value was entered for this very day; its hint is the value that holds.
 void PKWorkoutSettingsPage::showMetricRow(const PKAthleteMetric& metric)
 {
     if (!athlete())

@@ -72,7 +72,7 @@ void PKWorkoutSettingsPage::setDateRefused(bool isRefused)
 void PKWorkoutSettingsPage::storeDate(std::string_view)
 {
     const PKDateTime start = dateTimeForName("date");
-    if (!start.date.isSet()) // a pause in the middle of a year
+    if (!start.date.isSet()) // the year is half typed
         return;
     setDateRefused(start.date < baseValueDay()); // no threshold holds before that
     if (_isDateRefused)
@@ -93,7 +93,7 @@ void PKWorkoutSettingsPage::storeText(std::string_view name, std::string PKWorko
     _workout->startUpdateDocument();
 }
 
-// The title that a new workout has is not the user's: it only fills the empty field, as computed totals do.
+// Shows a new workout's title only as a hint, like computed totals, since it is not the user's.
 void PKWorkoutSettingsPage::showTitle(const std::string& title)
 {
     const bool isNew = title == newWorkoutTitle;
@@ -107,7 +107,7 @@ void PKWorkoutSettingsPage::storeTitle(std::string_view)
         storeText("title", &PKWorkoutFields::title);
 }
 
-// A sync may bring the coach's words, or take some away, while she types.
+// Merges what she typed: a sync may bring the coach's words, or take some away, meanwhile.
 void PKWorkoutSettingsPage::storeDescription(std::string_view)
 {
     const std::string typed = textForName("desc"), before = std::exchange(_descriptionBefore, typed);

@@ -98,8 +98,7 @@ void PKWorkoutSettingsPage::storeNotes(std::string_view)
     _workout->startUpdateDocument();
 }
 
-// Removes notes without a text, but for those that the service has: the sync deletes them there when it finds
-// them empty.
+// Removes empty notes, but for those that the service has: the sync deletes these there.
 void PKWorkoutSettingsPage::removeEmptyNotes()
 {
     for (const PKWorkoutNote& note : _workout->notes()) {

@@ -26,7 +26,7 @@ constexpr TotalRow totalRows[] = {
     { Metric::work, &PKWorkoutTotals::work, 99999000, true },
 };
 
-// What the samples say, whatever the user has typed in its place. The stress is that of the typed distance,
+// A total as recorded, whatever the user has typed in its place. Only the stress follows the typed distance,
 // as in the lists.
 double recordedTotal(const PKWorkoutDocument& workout, std::string_view metric)
 {
@@ -42,8 +42,8 @@ double recordedTotal(const PKWorkoutDocument& workout, std::string_view metric)
         workout.thresholdPace(), workout.thresholdSwimPace(), missingValue);
 }
 
-// Who swims or rows thinks in metres, and the field takes no letters: "2500 m" arrives as 2500. From so many
-// kilometres on they are metres.
+// The typed kilometres from which on metres are meant: swimmers and rowers think in metres, and the field
+// takes no letters, so "2500 m" arrives as 2500.
 double fewestMetres(std::string_view sport)
 {
     return sport == Sport::swim ? 100 : sport == Sport::row ? 500 : missingValue;
@@ -55,7 +55,7 @@ std::optional<double> typedDistance(const PKUnits& units, std::string_view sport
     const std::optional<double> value = parseEntry(units, text);
     if (value && !isMissingValue(*value) && *value >= fewestMetres(sport))
         return units.toDisplay(*value) / 1000;
-    // Who types "42.195" on an Italian keypad means a marathon, not thousands of kilometres.
+    // On an Italian keypad "42.195" means a marathon, not thousands of kilometres.
     return parseEntry(units, withOwnDecimalMark(text));
 }
 

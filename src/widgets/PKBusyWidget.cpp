@@ -61,7 +61,7 @@ void PKBusyWidget::showMessage()
     layoutContent();
 }
 
-// The message is large, but never wider than a narrow pane.
+// Makes the message large, but shrinks it for a narrow pane.
 void PKBusyWidget::layoutContent()
 {
     if (rootContent()) {

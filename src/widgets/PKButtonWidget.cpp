@@ -61,7 +61,8 @@ void PKButtonWidget::refresh()
     peer->applyTheme();
 }
 
-// A second press on "Close" would tell a dialog that waits for something to wait no longer.
+// Counts a double click on "close" as one: the second would tell a dialog that waits for something to stop
+// waiting.
 bool PKButtonWidget::mouseDoubleClick(PKPoint, unsigned)
 {
     return name() == "close";

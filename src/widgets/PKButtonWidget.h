@@ -27,7 +27,7 @@ public:
     PKSize imageSize() const; // unlimitedSize when none was set
     void setColors(const PKButtonColors&);
     void refresh() override;
-    bool mouseDoubleClick(PKPoint, unsigned modifiers) override; // true where it is one click
+    bool mouseDoubleClick(PKPoint, unsigned modifiers) override; // true: counts as one click
     void sizeToFit(float height); // keeps the place
 
 private:

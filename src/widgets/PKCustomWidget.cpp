@@ -91,7 +91,7 @@ PKWidgetBase* PKCustomWidget::descendantNamed(std::string_view name) const
     return nullptr;
 }
 
-// What a child does may delete its siblings, or this widget.
+// Skips deleted children: one may delete its siblings, or this widget.
 template <class Operation> void PKCustomWidget::forEachChild(Operation operation)
 {
     const std::vector<PKWeakPointer<PKWidgetBase>> children(_children.begin(), _children.end());
@@ -183,7 +183,7 @@ void PKCustomWidget::setVisible(bool visible)
         layoutWhatWaits();
 }
 
-// A widget may have been told to lay itself out while one of its ancestors was hidden.
+// Lays out the widgets that had to wait while one of their ancestors was hidden.
 void PKCustomWidget::layoutWhatWaits()
 {
     if (_needsLayout)
@@ -338,8 +338,8 @@ PKSize PKCustomScrollingWidget::contentSize() const
     return nativeWidget() ? nativeWidget()->contentSize() : PKSize();
 }
 
-// Laying out may change the canvas, which shows or hides the scroll bars, which changes what there is to lay
-// out in. Where that never settles, three passes are enough.
+// Lays out again while that changes the bounds: another size of the canvas may show or hide the scroll bars.
+// Where that never settles, three passes are enough.
 void PKCustomScrollingWidget::layoutPasses()
 {
     _lastBounds = PKRect({}, frame().size());

@@ -83,7 +83,7 @@ public:
     void setPanelConfig(const PKPanelConfig*);
 
 protected:
-    // Contents come and go while the pointer rests on them: this forgets a content when it is deleted.
+    // Null once the content is deleted: contents come and go while the pointer rests on them.
     PKContent* hoverContent() const { return _hoverContent.get(); }
     void layoutForImage() override;
     virtual void layoutPasses(); // one layoutContent, or several where it changes the bounds

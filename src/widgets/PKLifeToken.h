@@ -2,8 +2,8 @@
 
 #include <memory>
 
-// A handler may delete the very widget that called it. Code that goes on after a handler or a nested event
-// loop takes a watch first and asks it afterwards. One thread at a time, as its owner.
+// Tells whether its owner still lives: a handler may delete the very widget that called it. Before a handler
+// or a nested event loop, code takes a watch, and asks it afterwards. One thread at a time, like its owner.
 class PKLifeToken {
 public:
     PKLifeToken() = default;
@@ -12,7 +12,7 @@ public:
 
     class Watch {
     public:
-        Watch() = default; // of nothing
+        Watch() = default; // watches nothing
         explicit operator bool() const { return !_token.expired(); }
 
     private:

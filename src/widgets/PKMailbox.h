@@ -7,8 +7,8 @@
 
 class PKNativeWidgetBase;
 
-// Where worker threads leave actions for a widget. It outlives the widget for as long as a worker holds it;
-// what is posted after the widget has gone is dropped.
+// Where worker threads leave actions for a widget. A worker may hold it longer than the widget lives; what is
+// posted then is dropped.
 class PKMailbox {
 public:
     // Arrives as the widget's sendAction on the interface thread, in the order posted.

@@ -23,7 +23,7 @@ void PKNativeButtonWidget::sendClicked()
         setChecked(true);
         break;
     }
-    const bool isStateEnough = buttonStyle() == ButtonStyle::Radio; // for who reads it when the page closes
+    const bool isStateEnough = buttonStyle() == ButtonStyle::Radio; // pages may read the state on closing
     const std::string name = owner()->name(); // the handler may delete the button
     if (!owner()->raise("clicked") && !isStateEnough)
         reportUntakenClick(name);

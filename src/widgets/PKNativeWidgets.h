@@ -15,13 +15,13 @@
 class PKFont;
 class PKWidgetBase;
 
-// What a widget may ask of its window. One interface a kind; the platform registers a class for each by name
-// ("PANativeButtonWidget" ...), and the tests register recording ones. Peers report back by calling their
-// owner.
+// What a widget may ask of its window. Each kind has an interface, for which the platform registers a class
+// by name ("PANativeButtonWidget" ...), and the tests one that records calls. Peers report back by calling
+// their owner.
 
 class PKNativeWidgetBase : public PKObject {
 public:
-    // Makes the window inside the parent peer's; false leaves the widget without a parent. Self-drawn windows
+    // Makes the window inside the parent peer's. False: the widget stays without a parent. Self-drawn windows
     // need a self-drawn parent, except dialogs and the main window's root. The busy overlay of a scrolling
     // widget lies over what is visible, not over the canvas.
     virtual bool createWindow(PKWidgetBase& owner, PKNativeWidgetBase* parentPeer) = 0;
@@ -30,7 +30,7 @@ public:
 
     virtual PKRect frame() const = 0; // answers what was set
     virtual void setFrame(const PKRect&) = 0; // one-line controls take the standard height
-    virtual void setSize(const PKRect& frame) { setFrame(frame); } // buttons: without that rule
+    virtual void setSize(const PKRect& frame) { setFrame(frame); } // buttons take any height here
     virtual PKSize size() const { return frame().size(); }
     virtual void setVisible(bool) = 0;
     virtual bool isVisible() const = 0;
@@ -56,8 +56,8 @@ public:
 
     // Drag and drop, of self-drawn windows
     virtual void registerDragFormat(std::string_view) { }
-    // From the owner's mouseDrag. False while the pointer is still near the press; else it returns when the
-    // drag has ended, and the widget may be gone. The picture begins where the offset is in the widget.
+    // For the owner's mouseDrag. False while the pointer is still near the press; else it returns when the
+    // drag has ended, and the widget may be gone. The offset is that of the picture's corner in the widget.
     virtual bool beginDrag(
         std::string_view /*data*/, std::string_view /*format*/, const PKImage&, PKPoint /*offset*/)
     {
@@ -125,7 +125,7 @@ public:
     virtual void setHoverTextColor(const PKColor&) = 0;
     virtual void setBackgroundColor(const PKColor&) = 0;
     virtual void setPressedBackgroundColor(const PKColor&) = 0;
-    // Flips checks, clears the other radio buttons of the same parent, then raises "clicked".
+    // Flips toggles and checks, clears the other radio buttons of the same parent, then raises "clicked".
     void sendClicked();
 };
 
@@ -185,12 +185,12 @@ public:
     virtual void setEmptyText(std::string_view) = 0;
     virtual void setHeaderVisible(bool) = 0;
     virtual void setRowHeight(float) = 0;
-    virtual void setMultipleSelection(bool) = 0; // the default
-    virtual void holdSelectionNotices(bool) = 0; // nests; selects silently meanwhile
+    virtual void setMultipleSelection(bool) = 0; // on by default
+    virtual void holdSelectionNotices(bool) = 0; // nests; no selection raises "changed" meanwhile
     virtual void holdRedraw(bool) = 0; // nests
     virtual void reloadData() = 0;
     virtual bool selectRow(int) = 0; // raises "changed" with the row's tag
-    virtual bool selectRows(const std::set<int>&) = 0; // raises "changed" with nothing
+    virtual bool selectRows(const std::set<int>&) = 0; // raises "changed" without a tag
     virtual int selectedRow() const = 0; // -1 when none
     virtual std::set<int> selectedRows() const = 0;
     virtual int clickedRow() const = 0;
@@ -354,7 +354,7 @@ public:
 
 class PKNativePopupMenu : public PKObject {
 public:
-    // Runs until the menu has closed; the key of what was chosen, or nothing.
+    // Runs until the menu has closed, and answers the chosen key, or nothing.
     virtual std::optional<std::string> popup(
         PKWidgetBase& widget, PKPoint position, bool rightAligned, const std::vector<PKMenuItem>& items)
         = 0;

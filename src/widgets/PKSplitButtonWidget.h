@@ -4,8 +4,8 @@
 #include "widgets/PKButtonWidget.h"
 #include "widgets/PKCustomWidget.h"
 
-// A button, and beside it, while the pointer is there, an arrow that opens a menu. They raise "clicked" and
-// "altclicked" in the name of the whole.
+// A button, and beside it an arrow that opens a menu and shows only while the pointer is there. They raise
+// "clicked" and "altclicked" under this widget's name.
 class PKSplitButtonWidget : public PKCustomWidget {
 public:
     explicit PKSplitButtonWidget(PKCustomWidget* parent);

@@ -34,7 +34,7 @@ bool PKSplitterWidget::mouseDrag(PKPoint point)
     const PKRect bar = frame();
     const float position
         = bar.width > bar.height ? bar.y + point.y - _dragStart.y : bar.x + point.x - _dragStart.x;
-    // The panes follow the pointer while it moves, not once it rests.
+    // Repaints at once, or the panes would follow only when the pointer rests.
     const PKWeakPointer<PKWidgetBase> panes(parent());
     parent()->splitterMoved(std::round(position));
     if (panes && panes->nativeWidget())

@@ -115,7 +115,7 @@ void PKStaticWidget::showStyle(int textColor, const PKColor& fill)
     rootContent()->setFillColor(fill);
 }
 
-// The picture is as large as fits without changing its shape, in the middle.
+// Centres the picture, as large as fits without changing its shape.
 void PKStaticWidget::layoutContent()
 {
     const PKRect area = bounds();

@@ -42,7 +42,8 @@ private:
     PKWeakPointer<PKImageContent> _image;
 };
 
-// One line, which layout tables set in the font of headings. It keeps for itself whether it is enabled.
+// One line, which layout tables set in the font of headings. Disabling it changes only its colour, not its
+// window.
 class PKStaticTextFieldWidget : public PKStaticWidget {
 public:
     explicit PKStaticTextFieldWidget(PKCustomWidget* parent);

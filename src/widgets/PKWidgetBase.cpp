@@ -164,8 +164,7 @@ void PKWidgetBase::setBusy(bool busy)
     if (busy) {
         auto* container = dynamic_cast<PKCustomWidget*>(this);
         _busyOverlay = std::make_unique<PKBusyWidget>(container);
-        // The overlay lies over the children and is none of them: code that replaces the children leaves it
-        // alone.
+        // The overlay is no child, so that code that replaces the children leaves it alone.
         if (container)
             container->removeChild(*_busyOverlay);
         layoutBusyOverlay();

@@ -48,8 +48,7 @@ public:
 
     virtual std::string text() const { return {}; }
     virtual void setText(std::string_view) { }
-    // Sends what the user typed and no "completed" has reported yet, before the widget is hidden, refilled or
-    // gone.
+    // Reports what the user typed since the last "completed", before the widget is hidden, refilled or gone.
     virtual void commitPending();
 
     virtual void addChild(PKWidgetBase&) { }
@@ -60,7 +59,7 @@ public:
 
     virtual PKRect frame() const;
     virtual void setFrame(const PKRect&); // one-line controls take the standard height
-    virtual void setSize(const PKRect&); // the same without the rule of standard heights for buttons
+    virtual void setSize(const PKRect&); // the same, but buttons take any height
     virtual PKRect bounds() const;
     virtual PKSize size() const;
     virtual void setVisible(bool);
@@ -111,11 +110,11 @@ protected:
     template <class Peer> Peer* peerAs() const { return dynamic_cast<Peer*>(_peer.get()); }
     // For widgets whose peer class is chosen after construction.
     void createPeer(std::string_view peerClass, PKCustomWidget* parent);
-    // The first thing in a destructor that does more than free members: nothing may call back into a
+    // Comes first in a destructor that does more than free members: nothing may call back into a
     // half-destroyed widget.
     void deletePeer();
     void repaint(); // all of it, also what is scrolled out of sight
-    // The parent goes, or makes room for other children. A widget that somebody else holds only leaves it.
+    // Called when the parent goes or drops its children. A widget that somebody else holds only leaves it.
     virtual void deleteWithParent() { delete this; }
     void leaveParent() { _parent = nullptr; }
     virtual void layoutForImage() { }

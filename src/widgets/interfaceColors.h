@@ -1,7 +1,7 @@
 #pragma once
 
-// Places in the table of interface colours, for PKApp::paletteColor. The two appearances fill it, or a file
-// of the user's, line by line: so these numbers stay.
+// Indices into the table of interface colours, for PKApp::paletteColor. These numbers must not change: the
+// two appearances, or a file of the user's, fill the table line by line.
 namespace InterfaceColor {
 inline constexpr int text = 0;
 inline constexpr int selectedText = 1;

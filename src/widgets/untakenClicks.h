@@ -2,5 +2,6 @@
 
 #include <string_view>
 
-// A mistyped key of a button or of a menu's item would do nothing and say nothing, so debug builds log it.
+// Logs a click that nobody takes, in debug builds: a mistyped key of a button or menu item would go
+// unnoticed.
 void reportUntakenClick(std::string_view sender, std::string_view key = {});

@@ -9,7 +9,7 @@
 #include <utility>
 
 namespace {
-// Adds a part to an area. To an empty one the part is all there is: the origin does not belong to it.
+// Adds a part to an area. An empty area becomes the part alone, without the origin.
 void joinArea(PKRect& area, const PKRect& part)
 {
     if (area.width > 0 && area.height > 0)
@@ -45,7 +45,7 @@ void PKContent::addChild(PKContent& child)
 
 void PKContent::removeChild(PKContent& child)
 {
-    // Large trees are taken down from the end.
+    // Large trees are deleted from the end.
     const auto found = std::find(_children.rbegin(), _children.rend(), &child);
     if (found == _children.rend())
         return;

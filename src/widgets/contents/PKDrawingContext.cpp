@@ -7,7 +7,7 @@ void PKDrawingContext::lineTo(PKPoint point)
     currentPoint = point;
 }
 
-// Each line lies half its width inside the edge.
+// Draws each line wholly inside the edge.
 void PKDrawingContext::strokeEdges(const PKRect& rect, float left, float top, float right, float bottom)
 {
     const auto edge = [this](float width, float x1, float y1, float x2, float y2) {

@@ -20,9 +20,9 @@ enum class HorizontalAlignment { Left = 0, Right = 1, Center = 2 };
 enum class VerticalAlignment { Top = 0, Middle = 1, Bottom = 2 };
 enum class TextWrap { Words = 0, SingleLine = 1, Ellipsis = 2, PathEllipsis = 3 };
 
-// All self-drawn output goes through here: one per paint, or "PADrawingContext" by name to measure text.
-// Units are pixels; every coordinate is shifted by the origin, which contents move as they descend into their
-// children.
+// Draws what the program paints itself. Each paint has its own context; one made by the name
+// "PADrawingContext" measures text. Units are pixels; every coordinate is shifted by the origin, which
+// contents move as they descend into their children.
 class PKDrawingContext : public PKObject {
 public:
     PKRect bounds; // the whole device

@@ -14,12 +14,12 @@ public:
     bool loadNamedImage(std::string_view name, const PKColor& tint);
     bool loadImageFile(std::string_view path);
 
-    void layout() override; // fitting the content means the picture's size
+    void layout() override; // FitToContent takes the picture's size
     void draw(PKDrawingContext&) override;
     PKRect bounds() const override;
 
 private:
-    PKImage* ownImage(); // made when it was borrowed
+    PKImage* ownImage(); // makes one unless it owns one
 
     std::unique_ptr<PKImage> _ownImage;
     PKImage* _image = nullptr;

@@ -61,7 +61,7 @@ public:
 
     void removeChild(PKContent&) override;
     void layout() override;
-    // These go to the cells; the table keeps its own.
+    // These change the cells, not the table itself.
     void setInsets(const PKEdges&) override;
     void setTextColor(const PKColor&) override;
     void setFont(const PKFont*) override;

@@ -43,7 +43,7 @@ bool PKDialogFrameBase::sendAction(
 {
     const auto alive = life().watch();
     const bool isChange = action == "changed";
-    // Any page may end the dialog.
+    // Takes "enddialog" for its own: any page may end the dialog.
     const bool handled
         = PKActionTarget::sendAction(action == "enddialog" ? name() : sender, action, argument);
     if (alive && isChange && isVisible())
@@ -51,8 +51,8 @@ bool PKDialogFrameBase::sendAction(
     return handled;
 }
 
-// Tab passes buttons by, so these two keys are the keyboard's way out. Beside "Cancel" the other button says
-// yes, as Return does. Alone it only leaves, as Escape does, and Return just ends the edit in a field.
+// Presses the button that closes the dialog, as Tab passes buttons by. Beside "Cancel" it says yes: Return
+// presses it. Alone it only leaves: Escape presses it, and Return just ends the edit in a field.
 bool PKDialogFrameBase::keyDown(std::string_view character)
 {
     PKButtonWidget* const way = closeButton();
@@ -97,7 +97,7 @@ PKDialogPageBase* PKDialogFrameBase::pageBeside(int step) const
     return current != pages.end() && beside >= 0 && size_t(beside) < pages.size() ? pages[beside] : nullptr;
 }
 
-// The frame's own button below several pages, else the one of the only page, which may be built anew.
+// The frame's own button below several pages, or that of the only page, which may be built anew.
 PKButtonWidget* PKDialogFrameBase::button(std::string_view stepName, std::string_view pageName) const
 {
     PKWidgetBase* button = childNamed(stepName);
@@ -106,7 +106,7 @@ PKButtonWidget* PKDialogFrameBase::button(std::string_view stepName, std::string
     return dynamic_cast<PKButtonWidget*>(button);
 }
 
-// A page may find out at once that there is nothing to ask, and end the dialog.
+// A page may end the dialog at once, when it finds nothing to ask.
 void PKDialogFrameBase::prepare()
 {
     const auto alive = life().watch();
@@ -186,7 +186,7 @@ void PKDialogFrameBase::cancel(std::string_view)
     postEnd("cancel");
 }
 
-// Later, when the click has been dealt with: the dialog may be gone afterwards.
+// Waits until the click has been dealt with: the dialog may be gone afterwards.
 void PKDialogFrameBase::postEnd(std::string_view result)
 {
     postAction(name(), "enddialog", result);
@@ -222,7 +222,7 @@ void PKDialogFrameBase::makeStepControls()
         make<PKButtonWidget>(name);
 }
 
-// The pages have their sizes before the window takes its own.
+// Pages first: the window takes its size from theirs.
 void PKDialogFrameBase::layoutPasses()
 {
     layoutPages();
@@ -329,7 +329,7 @@ PKModelessDialog::PKModelessDialog(std::string_view title, PKCustomWidget* paren
 
 void PKModelessDialog::open(std::unique_ptr<PKModelessDialog> dialog)
 {
-    PKModelessDialog* const opened = dialog.release(); // endDialog deletes it, or its parent
+    PKModelessDialog* const opened = dialog.release(); // deleted by endDialog, or its parent
     const auto alive = opened->life().watch();
     opened->prepare();
     if (alive && opened->nativeWidget())

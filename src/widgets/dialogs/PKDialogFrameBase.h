@@ -4,8 +4,8 @@
 #include "widgets/interfaceColors.h"
 #include "widgets/PKButtonWidget.h"
 
-// Holds pages, made as its children, and shows one at a time. One page brings its own "close" and "cancel"
-// buttons; below several there are buttons to step through them. Actions of the pages end here.
+// Holds pages, made as its children, and shows one at a time. A single page brings its own "close" and
+// "cancel" buttons; below several there are buttons to step through them. Actions of the pages end here.
 class PKDialogFrameBase : public PKCustomWidget {
 public:
     static constexpr std::string_view returnKey = "\r", escapeKey = "\x1B";
@@ -23,10 +23,10 @@ public:
 
     void prepare(); // creates the pages and shows the first one
     void showPage(PKDialogPageBase*);
-    // Enables the button that closes the dialog if the page says that it may be closed, and answers that.
+    // Enables the button that closes the dialog if the page allows it, and answers whether it does.
     bool updateCloseButton();
-    // The dialog ends with "close", "cancel" or whatever the action "enddialog" gives as its argument.
-    // "cancel" drops what was typed last: a dialog whose edits count at once calls commitPending first.
+    // The dialog ends with "close", "cancel" or the argument of the action "enddialog". "cancel" drops what
+    // was typed last: a dialog whose edits count at once calls commitPending first.
     virtual void endDialog(std::string_view /*result*/) { }
     bool isCancelled() const { return _hasEnded && _result == "cancel"; }
     virtual int backgroundColorIndex() const { return InterfaceColor::dialog; }
@@ -35,7 +35,7 @@ public:
     bool keyDown(std::string_view character) override;
     void refresh() override;
     void layoutContent() override;
-    void layoutChildren() override { } // the pages come first
+    void layoutChildren() override { } // layoutPages has done it
 
 protected:
     void layoutPasses() override;
@@ -43,7 +43,7 @@ protected:
     void centerPage(PKDialogPageBase*);
     void showNextPage(std::string_view = {}); // after the last one the dialog closes
     void showPreviousPage(std::string_view = {});
-    // For the dialogs with a window. False when it had ended before, or is gone now.
+    // Ends a dialog that has a window. False when it had ended before, or is gone now.
     bool closeWindow(std::string_view result);
 
     std::string _result;
@@ -64,7 +64,7 @@ private:
 };
 
 // Runs until it is ended, while the rest of the program waits. It belongs to whoever runs it: when its parent
-// goes meanwhile, it is cancelled and stays.
+// goes meanwhile, it is cancelled but not deleted.
 class PKModalDialog : public PKDialogFrameBase {
 public:
     PKModalDialog(std::string_view title, PKCustomWidget* parent);

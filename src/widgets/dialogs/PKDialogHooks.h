@@ -11,7 +11,7 @@ class PKWidgetBase;
 class PKWorkoutRangeItem;
 
 // Dialogs that a higher room owns and a lower one opens. Each room fills in its own at start-up; a command
-// whose hook is empty is disabled. A text as answer is the action that ended the dialog.
+// whose hook is empty is disabled. A returned text is the action that ended the dialog.
 struct PKDialogHooks {
     // The main window's
     std::function<std::string(PKWidgetBase* parent, PKAthleteRangeItem*)> runAthleteRangeDialog;

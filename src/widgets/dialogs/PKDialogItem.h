@@ -22,10 +22,10 @@ struct PKDialogItem {
 };
 
 std::vector<PKDialogItem> parseLayoutTable(std::string_view text);
-// One line of such a table, with its line end. What comes from data goes through here: names may hold quotes,
-// and the user's language may write numbers with a comma.
+// One line of a layout table, with its line end. What comes from data goes through here: names may hold
+// quotes, and the user's language may write numbers with a comma.
 std::string layoutRow(std::string_view name, std::string_view className, const PKRect& place,
     std::string_view flags = {}, std::string_view caption = {});
 
-// The same rules for one line of simple comma-separated values, where only double quotes count.
+// Splits one line of simple comma-separated values by the same rules, but only double quotes count.
 std::vector<std::string> splitQuotedFields(std::string_view line);

@@ -16,11 +16,11 @@
 #include <cmath>
 
 namespace {
-// One for the whole program: the edit that was begun last.
+// One for the whole program: it completes the edit that was begun last.
 constexpr std::string_view pauseTimer = "completetimer";
 constexpr float pauseSeconds = 2.5f;
 
-// How far a span reaches, with the margin after its end that it has before its start.
+// The width or height that the items take, with the same margin after them as before them.
 float extentWithMargin(
     const std::vector<PKDialogItem>& items, float PKRect::*start, float PKRect::*length, float otherwise)
 {
@@ -101,7 +101,7 @@ std::string PKDialogPageBase::textForName(std::string_view name) const
     return widget ? trimmedText(widget->text()) : std::string();
 }
 
-// Nobody has edited what the page fills in: completing that would store a value as it is shown, rounded.
+// Fills a widget without beginning an edit: completing that would store the value as it is shown, rounded.
 template <class Operation> void PKDialogPageBase::fill(const PKWidgetBase& widget, Operation operation)
 {
     if (_edited.get() == &widget)
@@ -152,7 +152,7 @@ void PKDialogPageBase::setDateTimeForName(std::string_view name, const PKDateTim
 void PKDialogPageBase::refillText(std::string_view name, std::string_view text)
 {
     std::string plain = withoutEscapes(std::string(text));
-    replaceAll(plain, "\r\n", "\n"); // as an edit has them
+    replaceAll(plain, "\r\n", "\n"); // as entries write them
     if (!hasPendingEdit(name) && textForName(name) != trimmedText(plain))
         setTextForName(name, plain);
 }
@@ -192,7 +192,7 @@ void PKDialogPageBase::showRow(std::string_view name, bool show)
     if (!widget || widget->isVisible() == show)
         return;
 
-    // The next row takes its place; where the widget has grown since, it leaves that much more.
+    // What lies below moves by the distance to the next row and the widget's growth.
     const float top = row->place.y;
     float next = missingFloat;
     for (const PKDialogItem& item : _items) {
@@ -203,7 +203,7 @@ void PKDialogPageBase::showRow(std::string_view name, bool show)
     if (next != missingFloat)
         shift = _rowUnit * (next - top) + widget->frame().height - row->frame.height;
 
-    // The loss of the keyboard focus may set off anything.
+    // Hiding the widget with the keyboard focus may set off anything.
     const auto alive = life().watch();
     const std::vector<PKDialogItem> items = _items;
     for (const PKDialogItem& item : items) {
@@ -265,7 +265,7 @@ void PKDialogPageBase::setPageHeight(float height)
     setFrame(PKRect(frame().origin(), { bounds().width, height }));
 }
 
-// The entry of that name on this page itself, and not on a page that it holds.
+// The entry of that name on this page itself, not on a page inside it.
 PKEntryWidget* PKDialogPageBase::entryNamed(std::string_view name) const
 {
     auto* const entry = dynamic_cast<PKEntryWidget*>(descendantNamed(name));
@@ -277,16 +277,16 @@ PKEntryWidget* PKDialogPageBase::entryNamed(std::string_view name) const
 
 bool PKDialogPageBase::sendAction(std::string_view sender, std::string_view action, std::string_view argument)
 {
-    // A date that a layout table gives is no edit, and a handler would find half a page.
+    // A date from the layout table is no edit, and handlers expect a whole page.
     if (_isBuilding)
         return false;
     const std::string ownSender(sender);
     const std::string ownAction(action);
-    // With the window of a cancelled dialog goes the keyboard focus, which ends the edit.
+    // Drops an edit that ends only because a cancelled dialog takes the keyboard focus along.
     if (dialogFrame() && dialogFrame()->isCancelled() && entryNamed(ownSender))
         return false;
 
-    // A handler may end the dialog, which completes what is being edited: not this one again.
+    // Forgets the edit first: a handler may end the dialog, which would complete it again.
     const bool isOfEdited = _edited && _edited->name() == ownSender;
     if (isOfEdited && ownAction == "completed")
         forgetEdit();

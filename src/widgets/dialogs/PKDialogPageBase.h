@@ -12,7 +12,7 @@
 // fills the page from another document calls commitPending first.
 class PKDialogPageBase : public PKCustomWidget {
 public:
-    // The number is what the frame counts the page as; -1 is its place among the pages.
+    // The frame counts the page by its number; -1 stands for its place among the pages.
     explicit PKDialogPageBase(PKCustomWidget* parent, std::string_view layoutText = {}, int pageNumber = -1);
 
     // Builds the widgets, anew if there are some, and sends the page "initialupdate".
@@ -31,16 +31,16 @@ public:
     PKDate dateForName(std::string_view name) const { return dateTimeForName(name).date; }
     void setDateTimeForName(std::string_view name, const PKDateTime&);
     void setDateForName(std::string_view name, const PKDate& date) { setDateTimeForName(name, { date, {} }); }
-    // For showing a document that has changed: these leave alone what the user is typing in, so call them
-    // again when that entry has completed. A text that is right but for blanks at its ends keeps its caret
-    // and its undo, and is never taken for markup.
+    // These show a document that has changed. They leave alone what the user is typing in, so call them again
+    // when that entry has completed. Where only blanks at the ends differ, an entry keeps its caret and its
+    // undo. No text is taken for markup.
     void refillText(std::string_view name, std::string_view text);
     void refillTokens(std::string_view name, const PKTagSet&);
     void refillDateTime(std::string_view name, const PKDateTime&);
     bool hasPendingEdit(std::string_view name) const;
     // Shows the label in the colour of errors or not; an error makes the page invalid too.
     void setLabelValid(std::string_view name, bool);
-    // With everything on the same line. What lies below moves.
+    // Shows or hides a widget and all on its line. What lies below moves.
     void showRow(std::string_view name, bool show);
     void setItemHeight(std::string_view name, float height);
 

@@ -23,7 +23,7 @@
 #include <algorithm>
 
 namespace {
-// A row on its way to a widget, which may choose its own size.
+// A row of a layout table, whose widget may choose its own size.
 struct Row {
     PKDialogPageBase& page;
     const PKDialogItem& item;
@@ -48,7 +48,7 @@ template <class Operation> void forEachPair(const std::vector<std::string>& text
         operation(texts[i], texts[i + 1]);
 }
 
-// Buttons lie on the background of their dialog.
+// Gives a button the background of its dialog.
 void matchFrame(const Row& row, PKButtonWidget& button)
 {
     if (const auto* frame = dynamic_cast<PKDialogFrameBase*>(row.page.parent())) {
@@ -58,7 +58,7 @@ void matchFrame(const Row& row, PKButtonWidget& button)
     }
 }
 
-// True when the caption named a picture, which then stands for it.
+// Shows the caption, or the picture that it names; true for a picture.
 bool showCaption(Row& row, PKButtonWidget& button)
 {
     if (row.has("image") && button.setImage(row.caption()))
@@ -71,7 +71,7 @@ bool showCaption(Row& row, PKButtonWidget& button)
     return false;
 }
 
-// Beside its mark a long sentence may not fit.
+// Shrinks a long sentence that does not fit beside its mark.
 void fitCaption(const Row& row, PKButtonWidget& button)
 {
     for (const float percent : { 90.0f, 80.0f }) {
@@ -176,7 +176,7 @@ PKWidgetBase& makeStatic(Row& row)
     return label;
 }
 
-// A text that ends at its field would lose its beginning.
+// Shrinks a long text: aligned to the right, it would lose its beginning.
 void fitCaption(const Row& row, PKStaticTextFieldWidget& label)
 {
     for (const float percent : { 100.0f, 90.0f, 80.0f }) {

@@ -9,7 +9,7 @@ class PKDialogPageBase;
 // nobody knows.
 PKWidgetBase* makeDialogWidget(PKDialogPageBase&, const PKDialogItem&, PKRect frame);
 
-// Higher rooms add widgets of their own, like the athlete's chart. Their flags and captions mean nothing.
+// Higher rooms add widgets of their own, like the athlete's chart. Their flags and captions are ignored.
 using PKDialogWidgetMaker = PKWidgetBase& (*)(PKCustomWidget& page, std::string_view name);
 void registerDialogWidget(std::string_view className, PKDialogWidgetMaker);
 template <class Widget> void registerDialogWidget(std::string_view className)

@@ -114,7 +114,7 @@ void PKSegmentedWidget::layoutSegments(float height)
     setFrame(PKRect(frame().origin(), { right, height }));
 }
 
-// Shares out what the widget is wider or narrower than its titles. What has no room is hidden.
+// Makes all segments equally wider or narrower to fill the widget, and hides those without room.
 void PKSegmentedWidget::layoutContent()
 {
     const std::vector<PKButtonWidget*> segments = this->segments();

@@ -2,8 +2,8 @@
 
 #include "widgets/entries/PKEntryWidget.h"
 
-// What comes from files or the service goes through here before a text edit takes it for markup: an ESC in it
-// could lock text, or tag it as somebody else's.
+// Removes ESC, which begins markup, from texts of files or of the service: in a text edit it could lock text,
+// or tag it as somebody else's.
 std::string withoutEscapes(std::string text);
 
 // Several lines of text, with styles and tagged ranges.

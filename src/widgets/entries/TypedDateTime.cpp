@@ -48,7 +48,8 @@ PKDateTime TypedDateTime::moment() const
     if (const auto typed = typedNumber(); typed && mayCount)
         numbers[part()] = *typed;
     PKDateTime moment;
-    // The 31st may be typed before its month, and the 29th of February before its year.
+    // Falls back to the month's last day: the 31st may be typed before its month, and the 29th of February
+    // before its year.
     uint32_t day = uint32_t(numbers[Part::Day]);
     while (!moment.date.setDate(uint32_t(numbers[Part::Year]), uint32_t(numbers[Part::Month]), day))
         --day;
@@ -93,12 +94,12 @@ void TypedDateTime::typeDigit(int digit)
     if (_isRefused)
         return;
     _digits += std::to_string(digit);
-    // Not earlier, though no other digit may fit behind a 7: "7:75" is no time, and not 7:07:05.
+    // Goes on only after the last digit, even if none fits after a 7: "7:75" is no time, and not 7:07:05.
     if (_digits.size() == rangeOf(part()).digits)
         goOn();
 }
 
-// Where no other digit fits, typing has gone on already: the separator that comes all the same skips no part.
+// Goes on to the next part, unless typing has done so already after the last digit.
 void TypedDateTime::typeSeparator()
 {
     if (!_digits.empty())
@@ -107,8 +108,8 @@ void TypedDateTime::typeSeparator()
         _ended.back().hasSeparator = true;
 }
 
-// One letter is enough where the names of the halves begin differently. It may also follow a time without its
-// seconds: "7:05 p".
+// Chooses the half of the day. One letter is enough where the names of the halves begin differently, also
+// after a time without seconds: "7:05 p".
 void TypedDateTime::typeLetter(std::string_view letter)
 {
     const auto begins = [&](const std::string& name) { return isOnDial() && name.starts_with(_letters); };
@@ -124,7 +125,7 @@ void TypedDateTime::typeLetter(std::string_view letter)
     const bool isEvening = begins(_halfNames.evening);
     if (isEvening == begins(_halfNames.morning))
         return;
-    for (auto* numbers : { &_before, &_numbers }) // an hour that is typed and erased leaves the half
+    for (auto* numbers : { &_before, &_numbers }) // the half stays when an hour is typed and erased
         (*numbers)[Part::Hour] = (*numbers)[Part::Hour] % 12 + (isEvening ? 12 : 0);
 }
 
@@ -184,7 +185,7 @@ void TypedDateTime::goLeft()
 
 void TypedDateTime::finish()
 {
-    if (!endPart()) { // what is no part of a date leaves the old one
+    if (!endPart()) { // invalid digits bring back the old date
         _digits.clear();
         _numbers = _before;
     }
@@ -199,8 +200,8 @@ void TypedDateTime::goOn()
     _place = std::min(_place + 1, _order.size() - 1);
 }
 
-// The number that the digits so far stand for, or nothing when the part cannot be that. On a clock with two
-// halves 7 is an hour of the half that is shown, and 19 is one of the evening.
+// The number that the digits so far stand for, or nothing when the part cannot be that. On a 12-hour clock 7
+// is an hour of the half that is shown, and 19 is one of the evening.
 std::optional<int> TypedDateTime::typedNumber() const
 {
     if (_digits.empty())

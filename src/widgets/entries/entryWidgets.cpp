@@ -11,7 +11,7 @@
 
 #include <algorithm>
 
-// The widgets that keep everything in their peers: what they say without one, and the colours they give it.
+// The widgets that keep everything in their peers: what they answer without a peer, and its colours.
 
 namespace {
 PKColor interfaceColor(int index)

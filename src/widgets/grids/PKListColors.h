@@ -18,7 +18,7 @@ public:
     }
 
 protected:
-    template <class Peer> void showColors(Peer*); // in entryWidgets.cpp, as its only users
+    template <class Peer> void showColors(Peer*); // in entryWidgets.cpp, like its only users
 
 private:
     bool _ofInterface = true;

@@ -6,8 +6,8 @@
 
 #include <algorithm>
 
-// Many people double-click whatever there is, and mean one row. A second one that they delete would be gone
-// for good.
+// Counts a double click as one: many people double-click whatever there is, and a second row deleted would be
+// gone for good.
 bool PKGridButtonWidget::mouseDoubleClick(PKPoint, unsigned)
 {
     return name() == "gridadd" || name() == "griddelete";
@@ -268,8 +268,8 @@ void PKVirtualGridWidget::refresh()
         peer->setSelectedBackgroundColor(color(selectedField));
     }
     setBarColors(color(field), color(fieldText));
-    // The colours for fields are the same in both appearances: in the dark a button would look enabled when
-    // it is not, and vanish under the pointer.
+    // Not the field colours 10 and 11, which are the same in both appearances: in the dark a button would
+    // look enabled when it is not, and vanish under the pointer.
     setButtonColors({ fieldText, selectedFieldText, disabledText, faintFieldText, field, selection });
 }
 

@@ -17,7 +17,7 @@ public:
     explicit PKGridButtonBarWidget(PKCustomWidget* parent);
 };
 
-// Lists and tables. It stores no rows: its peer asks for each text that is to be seen, and it asks its
+// Lists and tables. They store no rows: the peer asks the widget for each visible text, and the widget its
 // source. A grid button raises an action of its own name from the grid, with the tag of the selected row.
 class PKVirtualGridWidget : public PKWidgetBase {
 public:
@@ -52,7 +52,7 @@ public:
     void setSize(const PKRect& frame) override { setFrame(frame); }
     void setVisible(bool) override;
     void refresh() override;
-    void copySelection() override; // all rows, as lines of texts between tabs
+    void copySelection() override; // all rows, a line each, with tabs between the texts
 
     // Called by the peer
     std::string cellText(int row, std::string_view column) const;
@@ -75,7 +75,7 @@ private:
 
     std::unique_ptr<PKGridDataSource> _dataSource;
     PKRect _frame;
-    // Beside the grid in its parent, which may delete them first.
+    // Children of the grid's parent, which may delete them first.
     PKWeakPointer<PKGridButtonBarWidget> _buttonBar;
     std::vector<PKWeakPointer<PKGridButtonWidget>> _buttons;
     const PKFont* _font;

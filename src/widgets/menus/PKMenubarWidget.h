@@ -18,8 +18,8 @@ public:
     int indexOfKey(std::string_view key) const; // -1 when no tab has it
     void refresh() override;
 
-    // The peer asks for the menu of a tab or of the menu button: "tabmenu" and "buttonmenu" go out, and
-    // whoever handles them sets the menu, which stays its own. Null when nobody did.
+    // The menu of a tab or of the menu button, when the peer asks for it. Whoever handles "tabmenu" or
+    // "buttonmenu" sets it and keeps owning it. Null when nobody sets one.
     PKPopupMenu* tabMenu(std::string_view key);
     PKPopupMenu* buttonMenu();
     void setPendingMenu(PKPopupMenu* menu) { _pendingMenu = menu; }

@@ -2,7 +2,8 @@
 
 #include "widgets/dialogs/PKDialogFrameBase.h"
 
-// Its edits count at once, so there is nothing to take back: however it ends, what was typed last counts too.
+// A dialog whose edits count at once and cannot be taken back: however it ends, what was typed last counts
+// too.
 class PKCommittingDialog : public PKModalDialog {
 public:
     using PKModalDialog::PKModalDialog;

@@ -5,7 +5,7 @@
 class PKAthleteDocument;
 class PKAthleteRangeItem;
 
-// Its ends are expressions for the first and the last day, stored as they are typed.
+// Edits a range by expressions for its first and last day, which are stored as they are typed.
 class PKAthleteRangePage : public PKRangePage {
 public:
     PKAthleteRangePage(PKCustomWidget* parent, PKAthleteDocument&, PKAthleteRangeItem&);
@@ -20,5 +20,5 @@ private:
     PKAthleteRangeItem& _days;
 };
 
-// For a range of the pane's athlete, which the caller holds.
+// For a range of the pane's athlete. The caller holds the range.
 std::string runAthleteRangeDialog(PKWidgetBase* parent, PKAthleteRangeItem*);

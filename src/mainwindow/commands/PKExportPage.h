@@ -2,7 +2,7 @@
 
 #include "widgets/dialogs/PKDialogPageBase.h"
 
-// Where an exported file goes, and as which type. The types read "extension|caption|extension|caption".
+// Asks where an exported file goes, and as which type. The types read "extension|caption|extension|caption".
 class PKExportPage : public PKDialogPageBase {
 public:
     PKExportPage(

@@ -16,7 +16,7 @@ std::string rangeFieldRow(std::string_view name, float y, std::string_view flags
         + layoutRow(name, "PKTextFieldWidget", { 10, y, 32, 1 }, flags);
 }
 
-// By itself a disabled field looks like any other.
+// Dims the text, as a disabled field looks like any other.
 void showAsReadOnly(PKTextFieldWidget& field)
 {
     field.setEnabled(false);

@@ -12,7 +12,7 @@ const PKUnits& shownTimeUnits()
     return PKApp::current()->unitsByName(UnitsKey::hhmmss);
 }
 
-// Writes a time in other units. Any other text than a time as the first units write it is an expression, and
+// Writes a time in other units. A text that is not a time as the first units write it is an expression, and
 // stays.
 std::string convertTime(const std::string& text, const PKUnits& from, const PKUnits& to)
 {

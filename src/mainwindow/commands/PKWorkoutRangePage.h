@@ -5,7 +5,7 @@
 class PKWorkoutDocument;
 class PKWorkoutRangeItem;
 
-// Its ends are expressions. One that is a plain time is shown and typed as times are elsewhere.
+// Edits a range whose ends are expressions. A plain time is shown and typed as times are elsewhere.
 class PKWorkoutRangePage : public PKRangePage {
 public:
     PKWorkoutRangePage(PKCustomWidget* parent, PKWorkoutDocument&, PKWorkoutRangeItem&);
@@ -20,5 +20,5 @@ private:
     PKWorkoutRangeItem& _interval;
 };
 
-// For a range of the shown workout, which the caller holds. "cancel" when nothing was changed.
+// For a range of the shown workout. The caller holds the range. "cancel" when nothing was changed.
 std::string runWorkoutRangeDialog(PKWidgetBase* parent, PKWorkoutRangeItem*);

@@ -116,7 +116,7 @@ void PKRootWidget::moveAthleteToTrash(std::string_view path)
         home.setModified(true);
         return;
     }
-    home.sendDocumentChanged(); // she is back
+    home.sendDocumentChanged(); // lists her again
     app.showError(formatString("Unable to move %s to the trash. %s", app.parentFolder(path), error));
 }
 
@@ -143,7 +143,7 @@ void PKRootWidget::onAthletemenuClicked(std::string_view key)
     athlete->sendDocumentChanged();
 }
 
-// An import may have led to her while somebody else was selected in the library.
+// Selects her in the library, where an import may have left somebody else selected.
 void PKRootWidget::onBackButtonClicked(std::string_view)
 {
     const auto& app = *PKApp::current();

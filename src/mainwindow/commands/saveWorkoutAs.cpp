@@ -28,8 +28,7 @@ constexpr std::pair<std::string_view, bool (PKWorkoutDocument::*)(PKWriter&) con
         bytes = writer.takeBytes();
         return isWhole;
     }
-    // The workout is saved even when it is not modified: a save that was started may not have reached the
-    // disk yet.
+    // Saves even an unmodified workout: a save that was started may not have reached the disk yet.
     return workout.saveDocumentNow(error) && PKApp::current()->readFile(workout.path(), bytes, error);
 }
 

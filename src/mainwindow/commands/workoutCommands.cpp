@@ -30,7 +30,7 @@ std::string_view sportOfNewWorkout(const PKAthleteDocument& athlete)
     return roadBike;
 }
 
-// What the selected row stands for, also when its file does not open.
+// The workout of the selected row, also when its file does not open.
 PKWorkouts::Item selectedWorkout(const PKExplorerWidget& explorer)
 {
     const auto* const athlete = dynamic_cast<const PKAthleteDocument*>(explorer.document());

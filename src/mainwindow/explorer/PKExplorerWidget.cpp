@@ -31,7 +31,8 @@ PKExplorerWidget::PKExplorerWidget(PKCustomWidget* parent, Kind kind)
     refresh();
 }
 
-// The box reports what was typed when it loses the focus, and the lists know the document.
+// Ignores the filter box, which reports typed text when it loses the focus, and deletes the lists before
+// their document.
 PKExplorerWidget::~PKExplorerWidget()
 {
     _ignoresFilterBox = true;

@@ -42,7 +42,7 @@ public:
     bool selectRow(int); // -1 selects none
     bool selectKeys(const PKTagSet&); // whether a row matched; relists first for what is not listed yet
     void replaceRememberedSelection(std::string_view key); // the next relist lists it whatever the filter
-    // Under which the view settings hold a document's selection. An empty value is none.
+    // The key of a document's selection in the view settings. An empty value means none.
     static std::string selectionSettingsKey(std::string_view relativePath);
 
     // The filters (filters.cpp)
@@ -98,7 +98,7 @@ private:
     std::optional<OpenedDocument<PKDocumentBase>> _document;
     PKTagSet _rememberedSelection; // listed whatever the filter; of ranges, only what has just been made
     std::string _filterText; // as last applied; the box may hold a newer one
-    bool _ignoresFilterBox = false; // what it reports meanwhile is not the user's doing
+    bool _ignoresFilterBox = false; // true while the program changes the box
     PKComboWidget* _filterBox = nullptr;
     PKSportFilterWidget* _sportFilter = nullptr;
     PKExplorerListWidget* _visibleList = nullptr;

@@ -2,8 +2,8 @@
 
 #include "widgets/entries/PKSegmentedWidget.h"
 
-// A toggle for each of an athlete's sports, after one for all that is checked exactly when they all are.
-// Raises "changed" with the name of the one clicked.
+// A toggle for each of an athlete's sports, and before them "all", which is checked exactly when they all
+// are. Raises "changed" with the name of the one clicked.
 class PKSportFilterWidget : public PKSegmentedWidget {
 public:
     PKSportFilterWidget(PKCustomWidget* parent, PKTagSet sports); // all checked

@@ -61,7 +61,7 @@ FilterChoices filterChoices(PKExplorerWidget::Kind kind, const PKDocumentBase* d
     return athlete ? rangeChoices(athlete->rangeTags(), rangeTagDisplayName) : FilterChoices();
 }
 
-// The user may have the list open, so the same items stay as they are.
+// Leaves a list with the same items alone, as the user may have it open.
 void offerChoices(PKNativeComboWidget& box, const FilterChoices& choices)
 {
     box.setPlaceholder(choices.standard);
@@ -109,7 +109,7 @@ void PKExplorerWidget::updateSportFilter()
     _sportFilter = &make<PKSportFilterWidget>(WidgetName::sportfilterwidget, sports);
     const auto chosen = splitString(storedViewSetting(sportChoices, athlete()->relativeDirectory()), '|');
     const auto isChosen = [&](const std::string& sport) { return std::ranges::count(chosen, sport) > 0; };
-    // A choice of sports that she no longer has any workout of would leave the list empty, and is ignored.
+    // Ignores a choice of sports that have no workouts left, as it would empty the list.
     if (std::ranges::any_of(sports, isChosen)) {
         for (const std::string& sport : sports)
             _sportFilter->setSportChecked(sport, isChosen(sport));
@@ -193,8 +193,8 @@ void PKExplorerWidget::onFilterCompleted(std::string_view text)
     rememberSelection({}); // a filter of the user's shows only what matches it
     const PKTagSet selected = selectedKeys();
     updateLists();
-    // The click that ended the typing may be one on "delete", and was not meant for another row. Which
-    // workouts match may be known only when the button is released.
+    // Disables "delete": the click that ended the typing may be on it, and was not meant for another row.
+    // Which workouts match may be known only when the button is released.
     if (_kind == Kind::Documents || selectedKeys() != selected) {
         _visibleList->enableGridButton(WidgetName::griddelete, false);
         postAction(WidgetName::filterwidget, filterApplied, {});

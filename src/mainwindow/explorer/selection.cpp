@@ -42,7 +42,7 @@ bool PKExplorerWidget::selectKeys(const PKTagSet& keys)
     if (_visibleList->rowsWithKeys(keys).size() == keys.size())
         return _visibleList->selectKeys(keys);
 
-    // A range or workout that has just been made has no row yet, so the list is filled anew.
+    // Fills the list anew: a range or workout that has just been made has no row yet.
     rememberSelection(keys);
     holdListUpdates(true);
     feedList();
@@ -70,7 +70,7 @@ std::string PKExplorerWidget::selectionSettingsKey(std::string_view relativePath
     return formatString("select:%s", PKApp::current()->toUniformPath(relativePath));
 }
 
-// Ranges stand between bars. A path may be followed by what a link has said of it, after a tab.
+// Bars separate ranges. A path may be followed by a tab and the other fields of a link.
 PKTagSet PKExplorerWidget::storedSelection() const
 {
     const std::string stored = storedViewSetting(name(), selectionSettingsKey(document()->relativePath()));
@@ -87,14 +87,13 @@ void PKExplorerWidget::storeSelection(std::string_view value)
     storeViewSetting(name(), selectionSettingsKey(document()->relativePath()), value);
 }
 
-// After several crashes no athlete is shown at the start: one of her charts may have brought the program
-// down.
+// Shows no athlete at the start after several crashes: one of her charts may have caused them.
 void PKExplorerWidget::forgetSelectedAthlete()
 {
     storeViewSetting(name(), selectionSettingsKey(PKApp::current()->homeDocument()->relativePath()), {});
 }
 
-// The list is held, and so falls back on its default row.
+// Where nothing stored is listed, the held list selects its default row.
 void PKExplorerWidget::restoreSelection()
 {
     const PKTagSet stored = storedSelection();
@@ -132,7 +131,7 @@ void PKExplorerWidget::onDocumentSelected(std::string_view)
     const PKTagSet before = storedSelection();
     if (!before.contains(key)) {
         storeSelection(PKApp::current()->toUniformPath(key));
-        // The workout that was selected before may have been listed for no other reason, and goes now.
+        // What was selected before may have been listed only for that, and goes now.
         if (!_visibleList->rowsWithKeys(before).empty() && !matchesFilter(*before.begin()))
             updateLists();
     }
@@ -161,7 +160,7 @@ void PKExplorerWidget::onRangeSelected(std::string_view)
             updateLists();
     }
 
-    // A click in a workout's chart marks a point, which the chart is not to be drawn anew for.
+    // A click in a workout's chart marks a point: the chart need not be drawn anew.
     const auto marked = athlete() ? nullptr : document()->transientRange();
     if (!marked || marked->length() != 0)
         raise(Action::changed);

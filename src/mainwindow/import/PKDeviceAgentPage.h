@@ -5,7 +5,7 @@
 // Asks whose files the tool that reads devices has handed over.
 class PKDeviceAgentPage : public PKDialogPageBase {
 public:
-    // The paths stand between bars. Answers as PKDroppedFilesDialog::run does.
+    // The paths have bars between them. Answers as PKDroppedFilesDialog::run does.
     static std::string run(std::string_view paths);
 
     explicit PKDeviceAgentPage(PKCustomWidget* parent);

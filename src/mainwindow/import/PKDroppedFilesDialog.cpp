@@ -80,7 +80,7 @@ void PKDroppedFilesPage::narrowList(std::string_view)
     const std::string typed = textForName("athlete");
     const AthleteChoice* const named = choiceLabelled(typed);
     if (named)
-        box.setText(named->label); // in her own spelling; an equal text raises nothing, so this ends
+        box.setText(named->label); // in the label's case; an equal text raises nothing, so this does not loop
     box.nativeWidget()->removeAllItems();
     for (const AthleteChoice& choice : _choices) {
         if (named || typed.empty() || PKApp::current()->findNoCase(choice.label, typed) >= 0)

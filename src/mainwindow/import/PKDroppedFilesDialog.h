@@ -23,6 +23,6 @@ private:
 
 struct PKDroppedFilesDialog {
     // Has the files imported for an athlete, and asks for which when there are several. "cancel" when they
-    // are not on their way, else "close" after a question and nothing without one.
+    // are not imported, else "close" after a question and nothing without one.
     static std::string run(const std::vector<std::string>& paths);
 };

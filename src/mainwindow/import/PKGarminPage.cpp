@@ -27,7 +27,7 @@ void assignDevice(PKAthleteDocument& athlete, const PKDevice& device)
                 fields.devices, [&](const PKDevice& hers) { return hers.compareObjects(device); }))
             fields.devices.push_back(device);
     });
-    // The library learns whose device it is from her save, and is asked as soon as this page is done.
+    // Saves at once: the library learns from her save whose device it is, and is asked right after this page.
     std::string error;
     if (!athlete.saveDocumentNow(error))
         PKApp::current()->showError(error);
@@ -73,8 +73,8 @@ void PKGarminPage::fillPage(std::string_view)
             makeAndModel(_device.manufacturer, _device.model), _device.serialNumber));
     fillAthletePullDown(*this);
     dynamic_cast<PKPullDownWidget&>(*childNamed("athlete")).selectValue(lastChosenAthlete());
-    // Only of an athlete's device it is known what was copied from it, so that deleted rides stay away. One
-    // that takes levels would get hers unasked.
+    // Proposes to remember the device: only then is it known what was copied from it, so that deleted rides
+    // stay away. But one that takes training levels would get hers unasked.
     const bool isSurelyHers = PKApp::current()->homeDocument()->athleteCount() == 1;
     dynamic_cast<PKButtonWidget&>(*childNamed("remember"))
         .nativeWidget()

@@ -3,7 +3,7 @@
 #include "core/app/PKDevice.h"
 #include "widgets/dialogs/PKDialogPageBase.h"
 
-// Asks whose the device is that was plugged in, once or for good.
+// Asks, once or for good, whose device was plugged in.
 class PKGarminPage : public PKDialogPageBase {
 public:
     // Has the new recordings in the device's folder imported. Answers the dialog's result, nothing when there

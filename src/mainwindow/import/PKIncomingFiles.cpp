@@ -15,7 +15,7 @@ namespace {
 constexpr std::string_view queueTimer = "incomingfiles";
 constexpr size_t mostFailuresNamed = 3;
 
-// The system's own error texts end without a full stop.
+// Adds the full stop that the system's own error texts lack.
 std::string asSentence(const std::string& reason)
 {
     return reason.ends_with('.') ? reason : reason + '.';
@@ -121,8 +121,8 @@ void PKIncomingFiles::takeLastReport(const PKImportReport& report)
 void PKIncomingFiles::showNewestWorkout()
 {
     const std::string workout = std::exchange(_newestWorkout, {});
-    // A dialog may be about what is shown. A damaged workout shows nothing, and a box tells of its return.
-    // Its row may go meanwhile, and the pane falls back to the athlete.
+    // A dialog may be about what was shown when the files came. The box on a damaged workout's return is not:
+    // nothing was shown then, though the pane may have fallen back to the athlete since.
     const bool isInUse = PKApp::current()->isDialogOpen() && _hadDocument;
     // Going to another workout would cut off what the user is typing.
     const bool isTypedIn = _root.mainView() && isBeingEdited(*_root.mainView()->parent());
@@ -141,7 +141,7 @@ void PKIncomingFiles::lookAtQueue(std::string_view)
     PKApp& app = *PKApp::current();
     if (app.hasQueuedThreads())
         return watchQueue();
-    // The end is handled behind the reports that are still on their way here.
+    // Ends the run after the reports that are still on their way here.
     app.callLater([this, alive = _life.watch(), drops = _dropCount] {
         if (!alive)
             return;
@@ -152,8 +152,8 @@ void PKIncomingFiles::lookAtQueue(std::string_view)
     });
 }
 
-// Names the files of which no report came: a job that was stopped, or that the system did not let begin,
-// reports nothing.
+// Names the files without a report: a job that was stopped, or that the system did not let begin, reports
+// nothing.
 void PKIncomingFiles::endRun()
 {
     for (const std::string& path : std::exchange(_awaited, {}))

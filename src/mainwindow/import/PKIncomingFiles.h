@@ -13,9 +13,8 @@
 struct PKImportReport;
 class PKRootWidget;
 
-// Follows every file on its way into the library, so that none goes without a word: a line in the log for
-// each, a status line for those that failed, and the newest ride of those that the user brought on the
-// screen.
+// Follows every file on its way into the library, so that none is lost silently. Each gets a line in the log,
+// those that failed a status line, and the newest ride that the user brought is shown.
 class PKIncomingFiles : public PKActionTarget {
 public:
     explicit PKIncomingFiles(PKRootWidget&);
@@ -41,7 +40,7 @@ private:
     PKRootWidget& _root;
     std::multiset<std::string> _awaited; // not copied yet
     std::map<std::string, Copy> _copies; // by name in the Import folder
-    std::pair<bool, PKDateTime> _newestRank; // whether it has come in, and its start
+    std::pair<bool, PKDateTime> _newestRank; // whether it is no duplicate, and its start
     std::string _newestWorkout;
     unsigned _dropCount = 0;
     unsigned _movesBefore = 0;

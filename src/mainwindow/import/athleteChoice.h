@@ -5,7 +5,7 @@
 class PKAthleteDocument;
 class PKDialogPageBase;
 
-// What the three dialogs share that ask whose recordings these are.
+// Shared by the three dialogs that ask whose recordings these are.
 
 struct AthleteChoice {
     std::string uniqueName;

@@ -46,7 +46,8 @@ std::string adviceForCsv(std::string_view path, const PKAthleteDocument* shown)
         home.importFolder(), athlete, whenItComesIn);
 }
 
-// What failed or was deleted lies inside, too, and dropping it is how the user tries again or takes it back.
+// False for what failed or was deleted, though it lies inside: by dropping it, the user tries again or takes
+// it back.
 bool isInLibrary(std::string_view path)
 {
     const PKApp& app = *PKApp::current();

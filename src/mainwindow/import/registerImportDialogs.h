@@ -1,4 +1,4 @@
 #pragma once
 
-// Lets devices and links to charts find their way in.
+// Fills the hooks that import from devices and fetch linked charts.
 void registerImportDialogs();

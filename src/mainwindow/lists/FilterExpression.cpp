@@ -33,7 +33,7 @@ private:
         const auto everything = athlete.findRange(RangeId::all);
         if (!everything)
             return;
-        // Asked first, since in the brackets below the decimals would be a value of their own.
+        // Looks for a decimal comma first: in the brackets below, the decimals would be a value of their own.
         const std::string& condition = _inquiry->question.text;
         PKAthleteExpressionParser parser(this);
         const auto units = parser.evaluateUnits(condition, &athlete, everything.get());
@@ -71,8 +71,7 @@ void FilterExpression::update(const PKAthleteDocument& athlete, std::string_view
     if ((_answer && _answer->question.text != text) || (_running && _running->question.text != text))
         clear();
 
-    // A worker that runs is left to finish: while rides come in, one that began anew each time would never
-    // answer.
+    // Lets a running worker finish: while rides come in, one that began anew each time would never answer.
     const PKHomeDocument& home = *PKApp::current()->homeDocument();
     Question question { std::string(text), athlete.contentStamp(), PKDate::today(), home.unitSystem(),
         home.weekStart() };

@@ -8,9 +8,9 @@
 
 class PKAthleteDocument;
 
-// A filter's text read as a condition over an athlete's workouts. It is one if it has a value for each of
-// them and is true for some. To find out may open every one, so a worker does it, and its answer is kept for
-// as long as it holds.
+// Reads a filter's text as a condition over an athlete's workouts. The text is one if it has a value for each
+// workout and is true for some. Finding out may open them all, so a worker does it, and its answer is kept
+// while it holds.
 class FilterExpression {
 public:
     using Paths = std::unordered_set<std::string>;
@@ -18,11 +18,11 @@ public:
     // Called on the worker, perhaps after this object has gone, when update has something new to take.
     explicit FilterExpression(std::function<void()> answered);
 
-    // Takes an answer that has come, and asks again where text or workouts are others than it is about.
+    // Takes an answer that has come, and asks again when the text or the workouts have changed since.
     void update(const PKAthleteDocument&, std::string_view text);
     void clear();
-    // Null until there is an answer for this text; meanwhile it may be about the workouts of before. Empty
-    // for a text that is no condition.
+    // Null until there is an answer for this text, which may be about the workouts before a change. Empty for
+    // a text that is no condition.
     const Paths* paths() const;
     // Whether the text is no condition because a number in it has a decimal comma, as the lists may write it.
     bool hasDecimalComma() const;
@@ -39,7 +39,7 @@ private:
     };
     struct Inquiry {
         Question question;
-        // The worker's, until it is answered
+        // Only the worker uses these until isAnswered
         Paths paths;
         bool hasDecimalComma = false;
         std::atomic<bool> isAnswered { false };

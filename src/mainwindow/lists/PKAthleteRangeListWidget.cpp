@@ -126,7 +126,7 @@ PKExplorerListWidget::Items PKAthleteRangeListWidget::listItems()
     return items;
 }
 
-// The charts that an athlete starts with are made for this range.
+// The last 90 days: the charts that an athlete starts with are made for them.
 int PKAthleteRangeListWidget::defaultRow() const
 {
     const std::set<int> rows = rowsWithKeys({ std::string(RangeId::last90days) });

@@ -26,5 +26,5 @@ private:
 
 // The athlete's ranges that are to be shown: first those that end latest, and of these the shortest.
 PKAthleteDocument::Ranges listedAthleteRanges(const PKAthleteDocument&);
-// "3/1/2018", "to", "3/7/2018"; none for a range that has no extent to speak of.
+// "3/1/2018", "to", "3/7/2018"; none for a range that ends where it starts.
 std::vector<std::string> dateRangeTexts(const PKDateRange&);

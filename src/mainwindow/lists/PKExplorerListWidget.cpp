@@ -99,8 +99,8 @@ void PKExplorerListWidget::applyDeferredSelection()
         nativeWidget()->selectRow(*row);
 }
 
-// Adds the range that the user has marked in a chart, which stays selected for as long as it is there. Only
-// lists of ranges have it.
+// Adds the range that the user has marked in a chart, which stays selected while it is there. Only lists of
+// ranges have it.
 PKTagSet PKExplorerListWidget::withSelectionRange(PKTagSet keys) const
 {
     if (!_items.empty() && _items.front()->key() == RangeId::transient)

@@ -13,7 +13,7 @@
 
 namespace {
 
-// The whole list takes the short form when the longest of dates has no room beside its intensity.
+// Shortens the dates of the whole list when the longest one has no room beside its intensity.
 std::string dateText(const RowCard& card, const PKDate& date)
 {
     const PKDate wednesdayInSeptember(2020, 9, 30);

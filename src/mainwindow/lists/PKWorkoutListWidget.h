@@ -10,7 +10,7 @@ class PKWorkoutCacheItem;
 // with a condition or, where that selects nothing, with a part of the workouts' texts.
 class PKWorkoutListWidget : public PKExplorerListWidget {
 public:
-    // Posted to the parent, which relists: the filter's condition has been worked out.
+    // Tells the parent to relist, as the filter's condition has been worked out.
     static constexpr std::string_view expressionAnswered = "expressionanswered";
 
     explicit PKWorkoutListWidget(PKCustomWidget* parent);

@@ -8,7 +8,7 @@
 #include <algorithm>
 
 namespace {
-constexpr double longestRowInMetres = 10.1; // km: a piece of 10,000 m, and a little more
+constexpr double longestRowInMetres = 10.1; // shown in metres: a piece of 10,000 m, and a little more
 
 bool isPositive(double value)
 {
@@ -58,8 +58,8 @@ PKWorkoutRangeListItem::PKWorkoutRangeListItem(const PKWorkoutRangeItem& range, 
         { std::pair(&_duration, typed.duration), std::pair(&_distance, typed.distance) })
         if (!isMissingValue(total))
             *shown = total;
-    // A time alone says nothing of the way that a dead watch missed. What it saw took neither longer than it
-    // recorded nor longer than she says.
+    // The time for the shown distance. A recorded distance lacks what a dead watch missed, and took neither
+    // longer than recorded nor longer than she says.
     _durationOnTheWay = isMissingValue(typed.distance) ? std::min(_durationOnTheWay, _duration) : _duration;
 }
 
@@ -90,7 +90,7 @@ void PKWorkoutRangeListItem::fillCard(RowCard& card) const
 
 double PKWorkoutRangeListItem::averagePace() const
 {
-    // Over seconds a watch's distance lags behind its speed, by which the peak was found.
+    // A peak takes the speed by which it was found: over seconds a watch's distance lags behind.
     if (_isSpeedPeak && isPositive(_speed.average))
         return 60 / _speed.average;
     return isPositive(_durationOnTheWay) && isPositive(_distance) ? _durationOnTheWay / _distance / 60
@@ -166,8 +166,8 @@ std::vector<PKWorkoutRangeListItem::Texts> PKWorkoutRangeListItem::summaries() c
     return {};
 }
 
-// Boats and machines record very different things: only what is there takes room. Where it is short, the
-// stroke rate stands without its units, as who rows knows what 26 is.
+// Shows only what was recorded: boats and machines record very different things. Where room is short, the
+// stroke rate stands without its units: a rower knows what 26 is.
 std::vector<PKWorkoutRangeListItem::Texts> PKWorkoutRangeListItem::rowingSummaries(
     StrokeRate strokeRate) const
 {

@@ -42,7 +42,7 @@ float textWidth(std::string_view style, std::string_view text)
     return textExtent(styleFont(style), TextWrap::SingleLine, unlimitedSize, text).width;
 }
 
-// A figure that has lost its last digits must not look like a whole one.
+// Cuts with an ellipsis: a cut figure must not look like a whole one.
 void endAt(float end, PKTableContent& table)
 {
     for (const PKTableContent::Row& cells : table.rows()) {
@@ -104,7 +104,7 @@ PKTableContent& RowCard::makeTable(const Columns& columns, const std::vector<Tex
     return table;
 }
 
-// With most of the right margin
+// A line may use most of the right margin.
 float RowCard::widestLine() const
 {
     return _content->frame().width - characterWidth(Setting::default_) / 2 - _left;
@@ -135,7 +135,7 @@ void RowCard::addHeading(const Columns& columns, const Texts& texts, bool emphas
         }
     }
     if (texts.size() > 1)
-        room -= 2 * characterWidth(Setting::default_); // what a table keeps between its left and its right
+        room -= 2 * characterWidth(Setting::default_); // the gap between left and right columns
     else
         room = widestLine();
 

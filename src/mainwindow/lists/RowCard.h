@@ -19,7 +19,7 @@ public:
 
     // The first text stands at the left, and is cut short where it would push the others over the right edge.
     void addHeading(const Columns&, const Texts&, bool emphasized = false);
-    // Moves closer together, and takes smaller figures, rather than run over the edge.
+    // Moves the columns together, and makes the figures smaller, rather than run over the edge.
     PKTableContent& addTable(const Columns&, const std::vector<Texts>& rows);
     void addText(std::string_view style, std::string_view text);
     void addPicture(PKImage*, float side); // what follows stands beside it
@@ -27,7 +27,7 @@ public:
     void setCompliance(std::string_view key) { _compliance = key; }
 
     bool hasRoomFor(std::string_view style, std::string_view text) const;
-    bool hasRoomFor(const Columns&, const std::vector<Texts>& rows) const; // as close together as it takes
+    bool hasRoomFor(const Columns&, const std::vector<Texts>& rows) const; // with the smallest gaps
     float height() const;
     std::unique_ptr<PKContent> finish();
 

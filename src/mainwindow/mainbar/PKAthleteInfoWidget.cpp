@@ -44,7 +44,8 @@ PKContent& makeText(PKContent& parent, float percent, std::string_view name)
     return text;
 }
 
-// Bright yellow cannot be read on a light bar. A dark shade of it can, and still differs from the alert.
+// Darkens the warning colour on a light bar, where bright yellow cannot be read. It still differs from the
+// alert.
 PKColor warningTextColor()
 {
     constexpr float half = 0.5f;
@@ -53,7 +54,7 @@ PKColor warningTextColor()
     return isBarLight ? PKColor::fromHSV(warning.hue(), 1, std::min(warning.value(), half)) : warning;
 }
 
-// Answers where it ends.
+// Answers where the text ends.
 float placeText(PKContent& text, float left, float baseline)
 {
     text.setFrame(PKRect({ left, baseline - text.font()->ascent() }, text.titleSize(unlimitedSize).size()));
@@ -163,7 +164,8 @@ void PKAthleteInfoWidget::layoutContent()
                 std::round((bar.height - font.lineHeight()) / 2), 1, font.lineHeight() });
         right = placeText(*tile.value, right + gap, baseline);
         right = placeText(*tile.caption, right + character / 8, baseline);
-        // A number that is cut would read as another one, and one without its caption as nothing.
+        // Hides a tile that does not fit: a cut number would read as another, and one without its caption as
+        // nothing.
         for (PKContent* part : { tile.separator, tile.value, tile.caption }) {
             if (part)
                 part->setVisible(right <= bar.width);
@@ -185,7 +187,7 @@ void PKAthleteInfoWidget::unhighlightContent(PKContent&)
     refresh();
 }
 
-// Later, for a dialog must not open in the middle of a press.
+// Posts the click, as a dialog must not open in the middle of a press.
 void PKAthleteInfoWidget::contentMouseDown(PKPoint, unsigned, PKContent& content)
 {
     if (!content.name().empty())

@@ -21,7 +21,7 @@ void leaveGap(PKRect& free, BarEnd end, float width)
     free.setWidth(free.width - width);
 }
 
-// A little above the middle, where the eye takes the middle to be. What has no room is hidden.
+// Places a widget a little above the middle, where the eye sees the middle, or hides it for lack of room.
 void placeAtEnd(PKWidgetBase& widget, PKSize size, BarEnd end, PKRect& free)
 {
     const bool fits = size.width <= free.width;
@@ -68,7 +68,7 @@ PKAthleteDocument* PKMainBarWidget::document() const
 
 void PKMainBarWidget::setDocument(PKAthleteDocument* athlete, bool showBack)
 {
-    // First the new one: it may be the same, and held by nobody else.
+    // Opens the new document first: it may be the old one, held by nobody else.
     using Opened = OpenedDocument<PKAthleteDocument>;
     Opened opened = athlete ? Opened(athlete->path()) : Opened();
     releaseDocument();

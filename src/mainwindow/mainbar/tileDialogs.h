@@ -3,7 +3,7 @@
 class PKAthleteDocument;
 class PKCustomWidget;
 
-// What colours a tile, and the constant behind it. Each holds the athlete open while it runs.
+// Each edits the limits that colour a tile and the constant behind it, and holds the athlete open meanwhile.
 void runCtlPreferencesDialog(PKCustomWidget* parent, PKAthleteDocument&);
 void runAtlPreferencesDialog(PKCustomWidget* parent, PKAthleteDocument&);
 void runTsbPreferencesDialog(PKCustomWidget* parent, PKAthleteDocument&);

@@ -30,7 +30,7 @@ inline constexpr TileSettings rampSettings { "RAMP Preferences", "ramppreference
     &PKAthleteFields::rampLimits, -1, { -50, 50 }, { -50, 50 }, { -50, 50 }, { 0, 500 },
     &PKAthleteFields::rampConstant, "Ramp Constant", { 7, 56 } };
 
-// What is stored for a number that was typed. Fitness never fades faster than fatigue.
+// The constant to store for a typed number. Fitness never fades faster than fatigue.
 double acceptedConstant(const TileSettings&, const PKAthleteFields&, double typed);
 // The limits keep their order: alert, warning, warning, alert. One that is not set counts as 0.
 double acceptedLimit(const TileSettings&, const PKAlertLimits&, double PKAlertLimits::*limit, double typed);

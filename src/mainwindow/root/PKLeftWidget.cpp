@@ -21,7 +21,8 @@ std::vector<PKStatusWidget*> PKLeftWidget::statusLines() const
     return lines;
 }
 
-// The newest lines leave the list a third. Older ones that find no room wait until one of these is closed.
+// Shows the newest status lines, but leaves the list a third of the height. Older ones wait until one is
+// closed.
 void PKLeftWidget::layoutContent()
 {
     PKRect rest = bounds();

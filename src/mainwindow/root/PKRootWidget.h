@@ -52,7 +52,8 @@ public:
     void setDocument(PKDocumentBase*) override;
     void showOpenFailure(std::string_view path, std::string_view reason) override;
     void closeCurrentDocument() override;
-    // For a command that asks the user: meanwhile the pane may go elsewhere. Empty for another kind.
+    // Holds the shown document while a command asks the user, as the pane may go elsewhere. Empty for another
+    // kind.
     template <class Document> OpenedDocument<Document> holdShown() const
     {
         return dynamic_cast<Document*>(document()) ? OpenedDocument<Document>(document()->path())
@@ -68,7 +69,7 @@ public:
     void leaveFolder(std::string_view folder);
     void selectInExplorer(std::string_view key);
     void setRememberedSelection(std::string_view key) override;
-    // Goes up when the user himself goes elsewhere, and not when the program takes him there.
+    // Counts how often the user himself went elsewhere, not where the program took him.
     unsigned userMoves() const { return _userMoves; }
 
     // Panes (splits.cpp)
@@ -240,7 +241,7 @@ private:
     PKDate _day; // that the lists and tiles were made for
     PKChartCursor _cursor;
     std::set<std::string> _pinnedCharts;
-    std::string _chartToShow; // with the next document, which it was opened for
+    std::string _chartToShow; // with the next document, for which it was opened
     std::set<std::string> _statusNames; // also of lines that were closed: they do not come back
 
     PKMainBarWidget& _mainBar;

@@ -84,7 +84,7 @@ const PKActionMap& PKStatusWidget::actionMap() const
 
 void PKStatusWidget::showHint(const PKProgressHint& hint)
 {
-    // A line that is on its way out stops nothing: its job may have gone on to something else.
+    // A line that goes soon must not stop its job, which may have gone on to something else.
     _job = hint.removalDelay == missingFloat ? hint.reportingThread : nullptr;
     _isError = !hint.error.empty();
     _title.setText(_isError ? "An error occurred." : hint.title);
@@ -143,7 +143,7 @@ float PKStatusWidget::heightFor(float width, float limit) const
 void PKStatusWidget::layoutContent()
 {
     const Frames frames = arrange(size().width, size().height);
-    // Smaller before it is cut: at the pane's usual width the large one has no room for the sync's title.
+    // Shrinks a title before it is cut: at the pane's usual width the large font has no room for the sync's.
     _title.setFont(statusTitleFont(true));
     if (_title.rootContent()->measureText({ missingFloat, missingFloat }, _title.text()).width
         > frames.title.width)

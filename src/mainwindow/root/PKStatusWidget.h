@@ -10,7 +10,7 @@ struct PKThreadControl;
 class PKStatusProgressWidget : public PKCustomWidget {
 public:
     explicit PKStatusProgressWidget(PKCustomWidget* parent);
-    void setProgress(double minimum, double maximum, double value); // one outside the two changes nothing
+    void setProgress(double minimum, double maximum, double value); // a value outside the two is ignored
     bool hasRange() const { return _maximum > _minimum; }
     void layoutContent() override;
     void refresh() override;
@@ -31,7 +31,7 @@ public:
     bool isError() const { return _isError; }
     bool showsError(std::string_view) const;
     void stopJob();
-    // The message of an error is read whole, as far as the limit lets it.
+    // Room for the whole message of an error, as far as the limit lets it.
     float heightFor(float width, float limit) const;
 
     const PKActionMap& actionMap() const override;

@@ -15,11 +15,11 @@ public:
     PKTwoUpWidget(PKCustomWidget* parent, Orientation, Resizing);
 
     void setName(std::string_view) override;
-    // Null for none. The one before is hidden and stays a child.
+    // Null for none. The view before is hidden and stays a child.
     void setFirstView(PKWidgetBase* view) { setView(first, view); }
-    void setSecondView(PKWidgetBase*); // these hear "hide" and "show"
+    void setSecondView(PKWidgetBase*); // the views hear "hide" and "show"
 
-    // Along the split
+    // Widths, or heights of stacked panes
     float minimumSize() const { return _minimumSize; }
     float firstSize() const { return _panes[first].size; }
     float secondSize() const { return _panes[second].size; }
@@ -27,13 +27,13 @@ public:
     void setSecondSize(float size) { setPaneSize(second, size); }
     void setSplitRatio(float);
     float splitterThickness() const { return _thickness; }
-    // Of the pane that keeps its size when the area changes. Set it before the next layout.
+    // The size that one pane keeps when the area changes. A new one shows at the next layout.
     float keptSize() const { return _panes[keptSide()].size; }
     void setKeptSize(float size) { _panes[keptSide()].size = size; }
 
     bool isFirstCollapsed() const { return isCollapsed(first); }
     bool isSecondCollapsed() const { return isCollapsed(second); }
-    // Only with both views. A pane comes back as large as it was.
+    // These need both views. A pane comes back as large as it was.
     void collapseFirst() { collapse(first); }
     void collapseSecond() { collapse(second); }
     void expandFirst() { expand(first); }

@@ -32,7 +32,7 @@ void refuseChart(std::string_view reason)
     PKApp::current()->showError(formatString("Error reading chart file. %s\n", reason));
 }
 
-// Empty with the reason.
+// Empty, with the reason, when it is no chart.
 std::string kindOfChartData(std::string_view fileName, std::string_view bytes, std::string& error)
 {
     PKChartDocument chart;
@@ -52,8 +52,8 @@ bool hasSameBytes(const std::string& path, std::string_view bytes)
     return app.fileExists(path) && app.readFile(path, known, error) && known == bytes;
 }
 
-// Her copy counts as changed when it differs from what My Charts had when it was opened. Opened only after
-// that was replaced, it would pass for her own work.
+// A copy counts as changed when it differs from what My Charts had when it was opened: opened later, hers
+// would pass for her own work.
 void openCopyBeforeReplacing(
     PKAthleteDocument& athlete, std::string_view kind, std::string_view sportGroup, std::string_view fileName)
 {
@@ -87,8 +87,8 @@ void copyLinkedCloudCharts(std::string_view kind, const PKPanelConfig& definitio
     }
 }
 
-// Puts a new definition into the athlete's copy. As the document stays, so does the tab's place, and at no
-// moment is she without the chart.
+// Puts a new definition into the athlete's copy. The document stays, so that the tab keeps its place and she
+// always has the chart.
 void replaceDefinition(PKChartDocument& copy, const PKPanelConfig& original)
 {
     copy.takeSnapshot(original);
@@ -116,8 +116,7 @@ void renewCopy(PKAthleteDocument& athlete, std::string_view kind, std::string_vi
     }
 }
 
-// Tells the user which file does not open. Where there is none at all, there is nothing to tell: an archive
-// need not hold a chart of its own name.
+// Says nothing where neither file exists: an archive need not hold a chart of its own name.
 void tellWhichDoesNotOpen(const std::string& herPath, const std::string& libraryPath)
 {
     auto& app = *PKApp::current();
@@ -168,7 +167,7 @@ bool mayReplaceChangedCopy(std::string_view fileName)
 
 } // namespace
 
-// Charts are checked out for who is shown.
+// Whether somebody is shown for whom charts can be checked out.
 bool PKRootWidget::canTakeCharts() const
 {
     if (document())
@@ -302,7 +301,7 @@ std::string PKRootWidget::sportGroupForCheckout(std::string_view kind) const
     return std::string(workout ? sportGroup(workout->fields.sport) : SportGroup::bike);
 }
 
-// The workout that is shown after the athlete's own page: the one that was last selected, or her latest.
+// The workout to show after the athlete's own page: the one that was last selected, or her latest.
 std::shared_ptr<const PKWorkoutCacheItem> PKRootWidget::workoutToShow(const PKAthleteDocument& athlete) const
 {
     const std::string stored = storedViewSetting(
@@ -323,7 +322,7 @@ void PKRootWidget::openChartFile(std::string_view kind, std::string_view givenNa
     const std::string group = sportGroupForCheckout(kind);
     const auto alive = life().watch();
 
-    // Where My Charts has no such chart, the athlete's is the only copy that there is.
+    // Where My Charts lacks the chart, the athlete's copy is the only one.
     const auto original = myChartsDefinition(kind, fileName);
     const PKChartDocument* copy = athlete->openChartDocument(kind, group, fileName);
     const std::string copyPath = PKApp::current()->joinPath(athlete->chartsFolder(kind, group), fileName);
@@ -355,7 +354,7 @@ void PKRootWidget::openChartFile(std::string_view kind, std::string_view givenNa
     }
 }
 
-// To a workout of hers for a workout chart, and to herself in the list of athletes for one of hers.
+// Goes to what the chart can show: one of her workouts, or herself in the list of athletes.
 void PKRootWidget::exploreToKind(std::string_view kind, const PKAthleteDocument& athlete)
 {
     const auto& app = *PKApp::current();

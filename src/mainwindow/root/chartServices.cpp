@@ -15,7 +15,7 @@ bool highlightsRanges(const PKViewWidget* view)
     return graph && graph->type == GraphType::Chart && graph->rangeMode == RangeMode::Highlight;
 }
 
-// A dashboard shows its linked charts itself.
+// False for a dashboard, which shows its linked charts itself.
 bool wantsLowerView(const PKChartDocument* chart)
 {
     return chart && !chart->configuration()->linkedCharts().empty() && !chart->configuration()->isDashboard();

@@ -24,8 +24,8 @@ PKAthleteDocument* athleteAround(PKDocumentBase* document)
     return nullptr;
 }
 
-// Saves a document in the background before the pane lets go of it: its last close would save it, too, but
-// while the user waits.
+// Saves a document in the background before the pane lets go of it: its last close would do so while the user
+// waits.
 void saveIfModified(PKDocumentBase* document)
 {
     std::string error;
@@ -41,7 +41,7 @@ void markRead(const PKDocumentBase& workout, PKAthleteDocument& athlete)
     athlete.sendDocumentChanged();
 }
 
-// Among an athlete's workouts the pane falls back on her, so only the list of athletes leaves it empty.
+// Only the list of athletes leaves the pane empty: among an athlete's workouts it falls back on her.
 std::string_view whyNothingIsShown(const PKExplorerWidget& explorer)
 {
     const auto* const home = dynamic_cast<const PKHomeDocument*>(explorer.document());
@@ -117,7 +117,7 @@ void PKRootWidget::closeCurrentDocument()
 
 void PKRootWidget::letDocumentGo()
 {
-    deleteViews(); // their dialogs may have a last word
+    deleteViews(); // their dialogs may still store an edit
     saveIfModified(document());
     _document.reset();
 }
@@ -144,8 +144,7 @@ void PKRootWidget::showViewsAnew(std::string_view chartKey)
     updateSplitButtons();
 }
 
-// Shows the charts of the workout's new sport in a new view. While the user is typing, the old view stays
-// until he has finished his word.
+// Shows the charts of the workout's new sport in a new view, as soon as the user has stopped typing.
 void PKRootWidget::followSport(std::string_view)
 {
     if (!_mainView || _mainView->sportGroup() == shownSportGroup())

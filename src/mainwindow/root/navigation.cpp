@@ -78,7 +78,7 @@ bool PKRootWidget::exploreTo(std::string_view text)
         setDocument(nullptr);
         return true;
     }
-    // The new place is opened before the old one is closed: it may be the same athlete, who would be read
+    // Opens the new place before the old one closes: if both are the same athlete, she need not be read
     // again.
     const OpenedDocument<PKDocumentBase> place(path);
     nativeWidget()->detachDocument();
@@ -151,7 +151,7 @@ void PKRootWidget::onExplorerChanged(std::string_view path)
     requestDocument(path);
 }
 
-// The row that is selected already raises nothing else, though its document may open by now.
+// Tries the selected row again, whose document may open by now: a click on it raises nothing else.
 void PKRootWidget::onRowClicked(std::string_view)
 {
     if (!document() && !_isDocumentRequested)
@@ -191,8 +191,7 @@ void PKRootWidget::openLink(std::string_view text)
         sendNotice(Notice::transientRangeChanged);
 }
 
-// A link to another workout leaves its range in the explorer's selection, for when that workout is shown, and
-// only for the first time.
+// Selects the range that a link to this workout has left in the explorer's selection, but only once.
 void PKRootWidget::restoreLinkedRange()
 {
     auto* const workout = dynamic_cast<PKWorkoutDocument*>(document());

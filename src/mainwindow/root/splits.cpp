@@ -16,7 +16,7 @@ namespace {
 
 constexpr std::string_view splitKey = "split";
 constexpr float explorerCharacters = 35;
-constexpr float explorersShare = 2 / 3.f; // of the window, when they leave the charts no more
+constexpr float explorersShare = 2 / 3.f; // of the window at most, to leave the charts the rest
 
 float storedExplorerWidth(const PKTwoUpWidget& split)
 {
@@ -24,7 +24,7 @@ float storedExplorerWidth(const PKTwoUpWidget& split)
     return std::round(stored > split.minimumSize() ? float(stored) : characterWidths(explorerCharacters));
 }
 
-// What leaves a pane collapsed is not kept: the next start shows all of them.
+// Stores nothing while a pane is collapsed: the next start shows all of them.
 void storeExplorerWidth(const PKTwoUpWidget& split)
 {
     const float width = split.keptSize();
@@ -66,8 +66,8 @@ void PKRootWidget::arrangeSplits()
     _clientSplit.setSecondView(&_messageText);
 }
 
-// The lists give way to the charts in proportion, and get back what is stored as the window grows. What the
-// user has made wider or narrower meanwhile stays so until then.
+// Narrows both lists in proportion to leave the charts room, and gives back what is stored as the window
+// grows. What the user has made wider or narrower stays so until then.
 void PKRootWidget::fitExplorers(Fitting fitting)
 {
     std::vector<PKTwoUpWidget*> splits { &_clientSplit, &_documentSplit };
@@ -86,7 +86,7 @@ void PKRootWidget::fitExplorers(Fitting fitting)
     }
 }
 
-// A list that comes back is as wide as it was in a window of another width.
+// Fits a list that comes back, as its width may be from a window of another width.
 void PKRootWidget::refitExplorers()
 {
     const std::pair before(_clientSplit.keptSize(), _documentSplit.keptSize());
@@ -137,7 +137,7 @@ void PKRootWidget::onViewSplitDoubleClicked(std::string_view)
     _viewSplit.collapseSecond();
 }
 
-// A click has flipped its button, also where there is no pane to follow it.
+// These update the buttons, as a click flips its own even without a pane to follow it.
 
 void PKRootWidget::onSplitLeftClicked(std::string_view)
 {

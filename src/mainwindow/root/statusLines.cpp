@@ -20,7 +20,7 @@ void PKRootWidget::showProgress(const PKProgressHint& hint)
         PKApp::current()->startTimer(hint.name(), *this, hint.removalDelay, false);
     if (line->isError() && !wasError)
         _clientSplit.expandFirst();
-    // A night of hourly syncs without a network would leave no room for the list.
+    // One line for each error: a night of hourly syncs without a network would leave no room for the list.
     for (PKStatusWidget* other : _leftWidget.statusLines()) {
         if (other != line && other->showsError(hint.error))
             _leftWidget.deleteChild(*other);

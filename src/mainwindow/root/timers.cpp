@@ -24,7 +24,7 @@ bool isSyncDue(std::string_view mode, const PKDateTime& lastAttempt, const PKDat
     return seconds < 0 || seconds >= secondsPerHour; // below 0 the clock was set back
 }
 
-// A sync with nobody to sync says so, which is for those who have asked for one.
+// Without a linked athlete a sync says so, which only a user who asked for one should hear.
 bool hasLinkedAthlete(const PKHomeDocument& home)
 {
     return std::ranges::any_of(
@@ -40,7 +40,7 @@ void PKRootWidget::startTimers()
     if (app.homeDocument()->syncMode() == syncAtStart)
         app.startTimer(syncTimer, *this, secondsBeforeFirstSync, false);
     app.startTimer("chartexchangetimer", *this, secondsPerHour, true);
-    // A timer aimed at midnight would stand still while the computer sleeps.
+    // Every minute: a timer aimed at midnight would stand still while the computer sleeps.
     _day = app.now().date;
     app.startTimer("updatecharts", *this, secondsPerMinute, true);
 }
@@ -84,7 +84,7 @@ void PKRootWidget::onUpdateChartsTimer(std::string_view)
     if (std::exchange(_day, today) == today)
         return;
     app.postNotice(Notice::sportOrDayChanged);
-    // Ranges such as "Last 30 Days" and the tiles' numbers are the documents' own.
+    // The documents update ranges such as "Last 30 Days" and the tiles' numbers.
     app.homeDocument()->startUpdateDocument();
     if (PKAthleteDocument* const athlete = currentAthleteDocument())
         athlete->startUpdateDocument();

@@ -143,7 +143,7 @@ void PKViewWidget::renameChart(const std::string& oldKey, const std::string& new
         if (*key == oldKey)
             *key = newKey;
     }
-    // Charts that link it have changed with it.
+    // Charts that link to the renamed one have changed, too.
     for (int index = 0; index < _menubar.tabCount(); ++index) {
         if (const PKChartDocument* const chart = chartDocument(_menubar.keyAt(index)))
             updateTabLabel(*chart, chart->configuration()->title());

@@ -14,8 +14,8 @@ class PKMenubarWidget;
 class PKStaticWidget;
 
 // Some of an athlete's charts as tabs, and below them the panel of the selected one. A chart's key is its
-// file name. The root widget keeps the athlete open for as long as the view lives, and makes a new view for
-// another kind of document or group of sports.
+// file name. The root widget keeps the athlete open while the view lives, and makes a new view for another
+// kind of document or group of sports.
 class PKViewWidget : public PKCustomWidget {
 public:
     // The main view: her own list of charts, with the picker.
@@ -63,7 +63,7 @@ private:
 
     // tabs.cpp
     std::vector<std::string> chartList() const;
-    std::string reasonAgainstTabs() const; // when there is none
+    std::string reasonAgainstTabs() const; // why there is none
     std::string herChartPath(std::string_view listedKey) const;
     void addTab(const std::string& listedKey);
     PKChartDocument* chartOfTab(std::string_view key) const; // looking up another would check it out

@@ -144,7 +144,7 @@ void PKViewWidget::addChart(std::string_view title, const PKPanelConfig& definit
     saveChanged(_athlete);
     const std::string key = chart->fileName();
     PKViewWidget& mainView = *rootWidget()->mainView();
-    mainView.rebuildTabs(key); // the end of a lower view
+    mainView.rebuildTabs(key); // deletes this view if it is the lower one
     if (configures)
         mainView.configureChart(key, {});
 }
@@ -181,8 +181,8 @@ bool PKViewWidget::mayDiscard(const std::string& key)
     return alive && (answer == CloseAnswer::Discard || (answer == CloseAnswer::Save && saveToMyCharts(key)));
 }
 
-// The closed chart comes first: as long as it links the others, they cannot be deleted. A chart that is a tab
-// of the main view in its own right stays.
+// The closed chart comes first: while it links the others, they cannot be deleted. A chart that is a tab of
+// the main view in its own right stays.
 std::vector<std::string> PKViewWidget::chartsClosedWith(const PKChartDocument& chart) const
 {
     const auto isOwnTab
@@ -208,7 +208,7 @@ void PKViewWidget::closeChart(std::string_view closedKey)
     if (!std::ranges::all_of(doomed, [&](const std::string& each) { return mayDiscard(each); }))
         return;
 
-    // Its tab goes before its file, and with the tab go its panel and a lower view on it.
+    // The tab goes before the file, and takes its panel and a lower view along.
     const int index = _menubar.indexOfKey(key);
     const std::string neighbour = _menubar.keyAt(index + 1 < _menubar.tabCount() ? index + 1 : index - 1);
     if (PKDocumentBase* const owner = listOwner())

@@ -120,7 +120,7 @@ void PKViewWidget::addTab(const std::string& listedKey)
     auto& app = *PKApp::current();
     const std::string path = herChartPath(listedKey);
     app.log("Unable to open the chart %s", path);
-    // Only a chart that is missing from a library that is there has gone for good.
+    // Removes only a chart that is missing while the library is there: it has gone for good.
     if (!app.isMissing(app.homeDocument()->path()) && app.isMissing(path)
         && app.isMissing(
             app.joinPath(app.homeDocument()->chartLibraryFolder(_kind), safeChartName(listedKey))))

@@ -8,7 +8,7 @@
 #include <algorithm>
 
 namespace {
-constexpr double longestRowInMetres = 10.1; // shown in metres: a piece of 10,000 m, and a little more
+constexpr double longestRowInKilometres = 10.1; // shown in metres: a piece of 10,000 m, and a little more
 
 bool isPositive(double value)
 {
@@ -39,7 +39,7 @@ PKWorkoutRangeListItem::PKWorkoutRangeListItem(const PKWorkoutRangeItem& range, 
     , _isPlan(range.name() == RangeId::all && isMissingValue(range.start()))
     , _isSpeedPeak(range.tags().contains(std::string(RangeTag::best).append(Channel::speed)))
     , _duration(range.metricValue(Metric::duration))
-    , _durationOnTheWay(_duration)
+    , _distanceDuration(_duration)
     , _distance(range.metricValue(Metric::distance))
     , _power(range.channelSummary(Channel::power))
     , _heartRate(range.channelSummary(Channel::heartrate))
@@ -60,7 +60,7 @@ PKWorkoutRangeListItem::PKWorkoutRangeListItem(const PKWorkoutRangeItem& range, 
             *shown = total;
     // The time for the shown distance. A recorded distance lacks what a dead watch missed, and took neither
     // longer than recorded nor longer than she says.
-    _durationOnTheWay = isMissingValue(typed.distance) ? std::min(_durationOnTheWay, _duration) : _duration;
+    _distanceDuration = isMissingValue(typed.distance) ? std::min(_distanceDuration, _duration) : _duration;
 }
 
 int PKWorkoutRangeListItem::heightClass() const
@@ -93,7 +93,7 @@ double PKWorkoutRangeListItem::averagePace() const
     // A peak takes the speed by which it was found: over seconds a watch's distance lags behind.
     if (_isSpeedPeak && isPositive(_speed.average))
         return 60 / _speed.average;
-    return isPositive(_durationOnTheWay) && isPositive(_distance) ? _durationOnTheWay / _distance / 60
+    return isPositive(_distanceDuration) && isPositive(_distance) ? _distanceDuration / _distance / 60
                                                                   : missingValue;
 }
 
@@ -119,7 +119,7 @@ PKWorkoutRangeListItem::Texts PKWorkoutRangeListItem::distanceTexts() const
     if (isSwim && !isPositive(_distance))
         return {};
     if (isSwim
-        || (_sportGroup == SportGroup::row && isPositive(_distance) && _distance < longestRowInMetres)) {
+        || (_sportGroup == SportGroup::row && isPositive(_distance) && _distance < longestRowInKilometres)) {
         const PKUnits& metres = PKApp::current()->homeDocument()->unitsWithTag(UnitsKey::meters);
         return { metres.formatDisplay(_distance * 1000, 0), metres.label() };
     }

@@ -30,7 +30,7 @@ private:
     bool _isPlan;
     bool _isSpeedPeak;
     double _duration;
-    double _durationOnTheWay; // in which the distance was covered
+    double _distanceDuration; // in which the distance was covered
     double _distance;
     double _normalizedPower;
     double _normalizedGradedPace;

@@ -33,6 +33,14 @@ Decoded decode(std::string_view bytes)
 constexpr std::string_view definition = "\x40\0\0\x14\0\1\3\1\2"sv;
 const std::string twoRecords = std::string(definition) + "\0\x64\0\x65"s;
 
+// The size was written ahead, and the battery ended before the last message did.
+std::string unfinished(std::string_view records)
+{
+    std::string file = fitFileOfRecords(records);
+    file.back() ^= 1;
+    return file;
+}
+
 } // namespace
 
 TEST(FitCodec, ReadsEveryTypeAndItsInvalidValue)
@@ -79,12 +87,6 @@ TEST(FitCodec, KeepsToTheFraming)
     noSize.resize(noSize.size() - 2);
     const std::string bigEndian = "\x40\0\1\0\x14\1\7\2\x84\0\1\2"s;
     const std::string redefined = twoRecords + "\x40\0\0\x14\0\1\7\2\x84\0\2\1"s;
-    // The size was written ahead, and the battery ended before the last message did.
-    const auto unfinished = [](const std::string& records) {
-        std::string file = fitFileOfRecords(records);
-        file.back() ^= 1;
-        return file;
-    };
     const std::string otherKind = "\x41\0\0\0\0\1\3\4\x8C"s;
     const std::string activity = "\x41\0\0\x22\0\1\0\1\2\1\7"s;
     const std::string undefined = "\2\x64"s;
@@ -118,6 +120,8 @@ TEST(FitCodec, KeepsToTheFraming)
         { "a wrong byte in the ride", unfinished(twoRecords + activity), false, { 100, 101, 7 } },
         { "damage in a ride that begins with its activity", unfinished(activity + twoRecords + undefined),
             false, { 7, 100, 101 } },
+        { "a byte of it that became another activity",
+            unfinished(activity + twoRecords + "\1\7"s + undefined), false, { 7, 100, 101, 7 } },
         { "damage before its first record", unfinished(activity + undefined), false, { 7 } },
         { "cut off", good.substr(0, good.size() - 3), true, { 100 } },
         { "no size", noSize, true, { 100, 101 } },
@@ -145,15 +149,11 @@ TEST(FitCodec, KeepsToTheFraming)
 TEST(FitCodec, MissesBytesThatAreGoneFromTheMiddle)
 {
     const std::pair<std::string, bool> cases[] = {
-        { "\0\x65"s, true },
-        { "\0"s, true },
-        { "\x90\x65"s, true }, // a compressed time uses all bits
-        { "\x10\x65"s, false },
-        { "\x20\x65"s, false },
-        { "\x50\0\0\x14\0\1\3\1\2"s, false },
+        { "\0\x65"s, true }, { "\0"s, true }, { "\x90\x65"s, true }, // a compressed time uses all bits
+        { "\x10\x65"s, false }, { "\x20\x65"s, false }, { "\x50\0\0\x14\0\1\3\1\2"s, false },
         { "\x40\1\0\x14\0\1\3\1\2"s, false }, // no device sets the reserved byte
         { "\x40\0\2\x14\0\1\3\1\2"s, false }, // there are two byte orders
-        { "\1\x65"s, false },
+        { "\1\x65"s, false }, { "\x41\0\0\x22\0\1\0\1\2\1\7\2\x65"s, false }, // behind the message "activity"
     };
     for (const auto& [rest, isGood] : cases) {
         std::string file = fitFileOfRecords(twoRecords + rest);
@@ -165,6 +165,22 @@ TEST(FitCodec, MissesBytesThatAreGoneFromTheMiddle)
             EXPECT_GE(decoded.values.size(), 2);
         }
     }
+}
+
+// A session may stand behind the message "activity", and so may the rest of an older ride.
+TEST(FitCodec, MessagesOfAnOlderRideAreNotRead)
+{
+    constexpr size_t header = 14, checksum = 2;
+    FitEncoder ride;
+    for (const auto& [message, second] :
+        { std::pair(FitMessageNumber::record, 5000), std::pair(FitMessageNumber::activity, 5001),
+            std::pair(FitMessageNumber::session, 5002), std::pair(FitMessageNumber::session, 3000) })
+        ride.add(message, { { fitTimestamp, UInt32, double(second) } });
+    const std::string whole = ride.finish();
+    const std::string messages = whole.substr(header, whole.size() - header - checksum);
+    const Decoded decoded = decode(unfinished(messages + "\x3F"));
+    EXPECT_TRUE(decoded.isGood);
+    EXPECT_EQ(decoded.times, (std::vector<uint32_t> { 5000, 5001, 5002 }));
 }
 
 // Bytes that are out of step may still look like messages.

@@ -4,6 +4,7 @@
 #include "import/formats/deviceClock.h"
 
 #include <cmath>
+#include <optional>
 
 namespace {
 
@@ -109,7 +110,6 @@ public:
         if (message.timestamp == noFitTime
             || (!isRecord && message.definition->message != FitMessageNumber::event))
             return true;
-        constexpr double day = 86400;
         const double time = message.timestamp;
         if (std::isnan(_start))
             _start = _time = time;
@@ -128,8 +128,15 @@ public:
         _distanceTime = time;
         return true;
     }
+    // Whether a message behind the last sample may belong to the recording: it is not older.
+    bool mayEndWith(const FitMessage& message) const
+    {
+        const uint32_t time = message.time(fitTimestamp);
+        return time >= _time && time <= _time + day;
+    }
 
 private:
+    static constexpr double day = 86400;
     double _start = noValue, _time = noValue; // s
     double _distance = noValue, _distanceTime = noValue; // m, s
 };
@@ -147,9 +154,8 @@ public:
             _recordsOfRide = _records;
         }
     }
-    // The message "activity" ends a ride, unless the file begins with it. Records behind it may be those of
-    // an older ride.
-    bool isOver() const { return _recordsOfRide && _records == _recordsOfRide; }
+    // The first message "activity" ends a ride. But one file in eight begins with it, and then none does.
+    bool isOver() const { return _records && _records == _recordsOfRide; }
     bool isRecording() const
     {
         constexpr int mostBetween = 3; // messages of other kinds between the records of a watch
@@ -158,7 +164,7 @@ public:
 
 private:
     size_t _records = 0;
-    size_t _recordsOfRide = 0; // 0 until its end
+    std::optional<size_t> _recordsOfRide; // before the first message "activity"
     int _behindRecord = 0; // messages
 };
 
@@ -278,8 +284,12 @@ FitDecoder::Ending FitDecoder::decodeRecords(
     Course course;
     ByteCursor cursor(records);
     RideProgress progress;
-    const auto damaged = [&] { return progress.isOver() ? Ending::Unfinished : Ending::Damaged; };
-    bool isCut = false; // within a message
+    // Where the checksum is wrong although the ride is over, the rest of an older one may follow. It breaks
+    // off anywhere.
+    const auto isInRest = [&] { return seal == Seal::Broken && progress.isOver(); };
+    const auto damaged = [&] { return isInRest() ? Ending::Unfinished : Ending::Damaged; };
+    const auto cut
+        = [&] { return isInRest() || progress.isRecording() ? Ending::Unfinished : Ending::Complete; };
     while (cursor.remaining()) {
         const auto head = cursor.readNumber<uint8_t>();
         const bool hasTimeOffset = head & 0x80;
@@ -290,10 +300,8 @@ FitDecoder::Ending FitDecoder::decodeRecords(
             return damaged();
         if (isDefinition) {
             const FitDefinition* definition = readDefinition(cursor, head & 0x20);
-            if (!definition) {
-                isCut = true;
-                break;
-            }
+            if (!definition)
+                return cut();
             slots[head & 0x0F] = definition;
             continue;
         }
@@ -301,9 +309,8 @@ FitDecoder::Ending FitDecoder::decodeRecords(
         if (!definition)
             return damaged();
         const std::string_view bytes = cursor.readBytes(definition->size);
-        isCut = cursor.hasFailed();
-        if (isCut)
-            break;
+        if (cursor.hasFailed())
+            return cut();
 
         FitMessage message { definition, bytes.data() };
         if (hasTimeOffset) {
@@ -319,14 +326,14 @@ FitDecoder::Ending FitDecoder::decodeRecords(
         if (definition->message == FitMessageNumber::fieldDescription
             || definition->message == FitMessageNumber::developerDataId)
             describeField(message);
-        const bool wasOver = progress.isOver();
+        // Bytes of the older ride may look like a session or a lap.
+        if (isInRest() && definition->message != FitMessageNumber::record && !course.mayEndWith(message))
+            continue;
         progress.add(definition->message);
-        if (seal == Seal::Broken && wasOver && progress.isOver())
-            continue; // bytes of an older ride, which only look like a message
         if (!receive(message))
             return Ending::Stopped;
     }
-    return isCut && (progress.isOver() || progress.isRecording()) ? Ending::Unfinished : Ending::Complete;
+    return Ending::Complete;
 }
 
 const FitDefinition* FitDecoder::readDefinition(ByteCursor& cursor, bool hasDeveloperFields)

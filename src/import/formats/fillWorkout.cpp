@@ -274,11 +274,16 @@ static void holdValuesOnTheWay(PKDataFrame& frame)
 // program takes the speeds from the distance.
 static void dropRareSpeeds(PKDataFrame& frame)
 {
-    const auto rowsWith = [&](std::string_view channel) {
-        const PKVector* vector = frame.findVector(channel);
-        return vector ? vector->countValid().valueAt(0) : 0;
-    };
-    if (rowsWith(Channel::speed) < rowsWith(Channel::elapseddistance) / 2)
+    const PKVector* speed = frame.findVector(Channel::speed);
+    const PKVector* way = frame.findVector(Channel::elapseddistance);
+    if (!speed || !way)
+        return;
+    const auto distances = way->values();
+    const auto recorded = recordedRows(frame); // a pause tells a distance, too, but never a speed
+    size_t counted = 0;
+    for (size_t row = 0; row < std::min(distances.size(), recorded.size()); ++row)
+        counted += recorded[row] && !isMissingValue(distances[row]);
+    if (speed->countValid().valueAt(0) < double(counted) / 2)
         frame.deleteVector(Channel::speed);
 }
 

@@ -457,6 +457,21 @@ TEST(LoadTCX, SamplesThatAreThereTwiceCountOnce)
     }
 }
 
+// A phone that saves its battery. Of the pauses between its samples only the distance is told.
+TEST(LoadTCX, ASparseRecordingKeepsItsSpeeds)
+{
+    const auto sample = [](int second) {
+        return point(second,
+            formatString("<DistanceMeters>%d</DistanceMeters><Extensions><TPX><Speed>5</Speed></TPX>"
+                         "</Extensions>",
+                second));
+    };
+    const Loaded ride(activity("<Lap><Track>" + sample(3400) + sample(4300)
+        + "</Track></Lap><Lap StartTime=\"2021-10-31T01:20:00Z\"><Track>" + sample(5500) + sample(6200)
+        + "</Track></Lap>"));
+    EXPECT_EQ(std::ranges::count(ride.channel("speed"), 18), 4);
+}
+
 TEST(LoadTCX, TotalsTellWhatSamplesDoNot)
 {
     const std::string pulse = "<HeartRateBpm><Value>120</Value></HeartRateBpm>";

@@ -74,10 +74,13 @@ TEST_F(ShownNumbers, SeveralSportsInOneFileAreNoneOfThem)
                 minute, second, 10 * second);
         return text + "</Track></Lap></Activity>";
     };
-    load("<TrainingCenterDatabase><Activities>" + activity("Biking", 10) + activity("Running", 11)
-            + "</Activities></TrainingCenterDatabase>",
-        "duathlon.tcx");
-    EXPECT_EQ(workout.sportType(), Sport::other);
+    for (const auto& [second, expected] :
+        { std::pair("Biking", Sport::other), std::pair("Walking", Sport::run) }) {
+        load("<TrainingCenterDatabase><Activities>" + activity("Running", 10) + activity(second, 11)
+                + "</Activities></TrainingCenterDatabase>",
+            "sports.tcx");
+        EXPECT_EQ(workout.sportType(), expected) << second;
+    }
 }
 
 TEST_F(ShownNumbers, PausesLeaveNormalizedPowerAsItIs)

@@ -577,9 +577,11 @@ bool PKWorkoutDocument::loadTCX(PKReader& reader, std::string& error)
     setDeviceMakeAndModel("TCX", "TCX");
     Session session(*this, *root);
     SessionSports sports;
+    std::optional<std::string_view> firstSport; // a walk behind a run is of the same group
     forEachActivity(*root, [&](const XMLElement& activity) {
-        setSportType(sportOfActivity(activity));
-        sports.add(sportOfActivity(activity));
+        const std::string_view sport = sportOfActivity(activity);
+        sports.add(sport);
+        firstSport = firstSport.value_or(sport);
         session.read(activity);
     });
     if (!session.putInOrder()) {
@@ -587,9 +589,8 @@ bool PKWorkoutDocument::loadTCX(PKReader& reader, std::string& error)
         return false;
     }
     session.write();
-    if (sports.areMixed())
-        setSportType(Sport::other);
-    else if (sportType().empty())
+    setSportType(sports.areMixed() ? Sport::other : firstSport.value_or(""));
+    if (sportType().empty())
         setSportType(guessSportType());
     addEntireWorkoutRange();
     return true;

@@ -295,12 +295,10 @@ static void dropIdleSensors(PKDataFrame& frame)
     const auto recorded = recordedRows(frame);
     if (recorded.size() < fewestRows || std::ranges::count(recorded, true) > 1)
         return;
-    std::vector<std::string> idle;
-    for (const auto& [name, vector] : frame.channels())
+    const PKDataFrame::Channels channels = frame.channels();
+    for (const auto& [name, vector] : channels)
         if (isSensorChannel(name))
-            idle.push_back(name);
-    for (const std::string& name : idle)
-        frame.deleteVector(name);
+            frame.deleteVector(name);
 }
 
 void addRecording(PKWorkoutDocument& document, std::unique_ptr<PKDataFrame> recording, double totalDistance)

@@ -581,7 +581,8 @@ bool PKWorkoutDocument::loadTCX(PKReader& reader, std::string& error)
     forEachActivity(*root, [&](const XMLElement& activity) {
         const std::string_view sport = sportOfActivity(activity);
         sports.add(sport);
-        firstSport = firstSport.value_or(sport);
+        if (!firstSport)
+            firstSport = sport;
         session.read(activity);
     });
     if (!session.putInOrder()) {

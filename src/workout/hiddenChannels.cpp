@@ -78,14 +78,14 @@ void setHidden(PKDataFrameList& frames, PKDataFrame* frame, std::string_view nam
 }
 
 // The distance at each row, which stays where it was until the next one is known. Without any it is 0.
-std::vector<double> wayAtRows(const PKDataFrameList& frames, const PKDataFrame& rows)
+std::vector<double> distanceAtRows(const PKDataFrameList& frames, const PKDataFrame& rows)
 {
-    auto way = valuesAtRows(frames, rows, Channel::elapseddistance);
-    way.resize(rows.findVector(Channel::elapsedtime)->count(), missingValue);
+    auto distances = valuesAtRows(frames, rows, Channel::elapseddistance);
+    distances.resize(rows.findVector(Channel::elapsedtime)->count(), missingValue);
     double known = 0;
-    for (double& position : way)
-        known = position = isMissingValue(position) ? known : position;
-    return way;
+    for (double& distance : distances)
+        known = distance = isMissingValue(distance) ? known : distance;
+    return distances;
 }
 
 // Each height as the mean of those within 15 s and 40 m of way, before and after, or within a multiple of
@@ -95,11 +95,11 @@ std::vector<double> smoothedElevation(
     const PKDataFrameList& frames, const PKDataFrame& frame, std::string_view source, double reach = 1)
 {
     const double longestTime = 15 * reach; // s
-    const double longestWay = 0.0405 * reach; // km; the half metre is for devices that write whole ones
+    const double longestDistance = 0.0405 * reach; // km; the half metre is for devices that write whole ones
     constexpr size_t fewest = 3;
     const auto time = frame.findVector(Channel::elapsedtime)->values();
     const auto heights = levelledHeights(time, frame.findVector(source)->values());
-    const auto way = wayAtRows(frames, frame);
+    const auto distances = distanceAtRows(frames, frame);
 
     std::vector<size_t> samples; // the rows with a height
     // Of all heights before a sample. In hundredths they stay exact, however long the ride.
@@ -118,11 +118,11 @@ std::vector<double> smoothedElevation(
         while (next < samples.size() && samples[next] < row)
             ++next;
         while (end < samples.size() && time[samples[end]] <= time[row] + longestTime
-            && (end <= next + fewest || way[samples[end]] <= way[row] + longestWay))
+            && (end <= next + fewest || distances[samples[end]] <= distances[row] + longestDistance))
             ++end;
         while (first < next
             && (time[samples[first]] < time[row] - longestTime
-                || (first + fewest < next && way[samples[first]] < way[row] - longestWay)))
+                || (first + fewest < next && distances[samples[first]] < distances[row] - longestDistance)))
             ++first;
         if (first < end)
             smoothed[row] = (sums[end] - sums[first]) / 100 / double(end - first);
@@ -154,11 +154,11 @@ std::vector<double> speedsOnFoot(const PKDataFrame& rows, std::string_view sport
         if (!recorded[row])
             continue;
         seconds += durations[row];
-        const double way = isMissingValue(speeds[row]) ? 0 : speeds[row] * durations[row];
+        const double distance = isMissingValue(speeds[row]) ? 0 : speeds[row] * durations[row];
         speeds[row] = 0;
-        if (way <= 0)
+        if (distance <= 0)
             continue;
-        const double speed = way / seconds;
+        const double speed = distance / seconds;
         for (; first <= row; ++first)
             if (recorded[first])
                 speeds[first] = speed > fastest ? 0 : speed;
@@ -218,16 +218,17 @@ std::vector<double> trailingGrade(const PKDataFrameList& frames, const PKDataFra
     const auto& seconds = trailing.durations();
     std::vector<double> grades(seconds.size(), missingValue);
     const auto heights = valuesAtRows(frames, rows, Channel::smoothedElevation);
-    auto way = valuesAtRows(frames, rows, Channel::elapseddistance);
+    auto distances = valuesAtRows(frames, rows, Channel::elapseddistance);
     if (heights.empty())
         return grades;
-    if (way.empty()) {
-        way = valuesAtRows(frames, rows, Channel::speed);
+    if (distances.empty()) {
+        distances = valuesAtRows(frames, rows, Channel::speed);
         double distance = 0;
-        for (size_t row = 0; row < way.size(); ++row)
-            way[row] = distance += isMissingValue(way[row]) ? 0 : way[row] * seconds[row] / 3600;
+        for (size_t row = 0; row < distances.size(); ++row)
+            distances[row] = distance
+                += isMissingValue(distances[row]) ? 0 : distances[row] * seconds[row] / 3600;
     }
-    if (way.empty())
+    if (distances.empty())
         return grades;
     // Where the window begins within a row, the value there lies between those of two rows.
     const auto atEdge = [](const std::vector<double>& values, const TrailingWindow::Edge& edge) {
@@ -236,12 +237,13 @@ std::vector<double> trailingGrade(const PKDataFrameList& frames, const PKDataFra
         return isMissingValue(before) || isMissingValue(after) ? after : after - (after - before) * edge.part;
     };
     trailing.forEach([&](size_t row, const TrailingWindow::Edge& edge) {
-        const double values[] = { heights[row], atEdge(heights, edge), way[row], atEdge(way, edge) };
+        const double values[]
+            = { heights[row], atEdge(heights, edge), distances[row], atEdge(distances, edge) };
         if (std::ranges::any_of(values, isMissingValue))
             return;
-        constexpr double leastWay = 1; // m; who stands climbs nothing
+        constexpr double leastDistance = 1; // m; who stands climbs nothing
         const double metres = 1000 * (values[2] - values[3]);
-        if (metres >= leastWay)
+        if (metres >= leastDistance)
             grades[row] = std::clamp((values[0] - values[1]) / metres, -steepest, steepest);
     });
     return grades;

@@ -30,7 +30,7 @@ enum class Place { OnLand, InPool, InOpenWater };
 // Some watches add a length to a swim's way only when it is done, and what was swum without satellites when
 // they have found one again: faster than anybody swims. Until then the way is not known. It was last known in
 // the last row in which it grew or, in the pool, that has a speed.
-static void forgetWayBetweenCounts(const PKDataFrame& frame, Place place, std::vector<double>& way)
+static void forgetDistanceBetweenCounts(const PKDataFrame& frame, Place place, std::vector<double>& distances)
 {
     constexpr double fastest = 9; // km/h
     const bool isInPool = place == Place::InPool;
@@ -38,39 +38,38 @@ static void forgetWayBetweenCounts(const PKDataFrame& frame, Place place, std::v
     const auto durations = rowDurations(frame);
     const PKVector* speed = isInPool ? frame.findVector(Channel::speed) : nullptr;
     auto speeds = speed ? speed->values() : std::vector<double>();
-    speeds.resize(way.size(), missingValue);
-    double standing = 0;
-    for (size_t row = 1, last = 0; row < std::min(durations.size(), way.size()); ++row) {
-        const bool hasGrown = !isMissingValue(way[row]) && way[row] != way[row - 1];
+    speeds.resize(distances.size(), missingValue);
+    double standingTime = 0;
+    for (size_t row = 1, last = 0; row < std::min(durations.size(), distances.size()); ++row) {
+        const bool hasGrown = !isMissingValue(distances[row]) && distances[row] != distances[row - 1];
         if (hasGrown
-            && ((way[row] - way[row - 1]) * 3600 > fastest * durations[row] || standing < shortestStop))
-            std::fill(way.begin() + last + 1, way.begin() + row, missingValue);
-        standing += durations[row];
+            && ((distances[row] - distances[row - 1]) * 3600 > fastest * durations[row]
+                || standingTime < shortestStop))
+            std::fill(distances.begin() + last + 1, distances.begin() + row, missingValue);
+        standingTime += durations[row];
         if (hasGrown || (!isMissingValue(speeds[row]) && speeds[row] > 0)) {
             last = row;
-            standing = 0;
+            standingTime = 0;
         }
     }
 }
 
-constexpr double fastestWay = 144; // km/h; beyond it the distance has jumped
-
 // A distance may stand in every few rows only; the rows between two of them share one speed.
 static std::vector<double> speedsFromDistance(
-    const PKDataFrame& frame, Place place, double fastest = fastestWay)
+    const PKDataFrame& frame, Place place, double fastest = jumpSpeed)
 {
     constexpr double shortestPause = 5; // s; in less, as between two laps, the way goes on
     const PKVector& time = *frame.findVector(Channel::elapsedtime);
-    const PKVector& way = *frame.findVector(Channel::elapseddistance);
+    const PKVector& distance = *frame.findVector(Channel::elapseddistance);
     const auto times = time.values();
-    auto distances = way.values();
+    auto distances = distance.values();
     if (place != Place::OnLand)
-        forgetWayBetweenCounts(frame, place, distances);
+        forgetDistanceBetweenCounts(frame, place, distances);
     const auto recorded = recordedRows(frame);
     const bool knowsPauses = std::ranges::count(recorded, true);
     std::vector<double> speeds(times.size(), missingValue);
     double timeBefore = time.previousValue();
-    double distanceBefore = way.previousValue();
+    double distanceBefore = distance.previousValue();
     for (size_t row = 0, first = 0; row < std::min(times.size(), distances.size()); ++row) {
         if (isMissingValue(times[row]) || isMissingValue(distances[row])
             || (knowsPauses && !recorded[row] && times[row] - timeBefore < shortestPause))
@@ -101,13 +100,13 @@ static void mendPoolSpeeds(PKDataFrame& frame)
 {
     constexpr double rounding = 0.051; // km/h; half a tenth, and a little for the distance
     auto speeds = frame.findVector(Channel::speed)->values();
-    const auto ofDistance = speedsFromDistance(frame, Place::InPool);
-    for (size_t row = 0; row < std::min(speeds.size(), ofDistance.size()); ++row) {
-        if (isMissingValue(ofDistance[row]) || ofDistance[row] <= 0)
+    const auto fromDistance = speedsFromDistance(frame, Place::InPool);
+    for (size_t row = 0; row < std::min(speeds.size(), fromDistance.size()); ++row) {
+        if (isMissingValue(fromDistance[row]) || fromDistance[row] <= 0)
             continue;
         const bool isDrill = speeds[row] == 0 || isMissingValue(speeds[row]);
-        if (isDrill || std::fabs(speeds[row] - ofDistance[row]) <= rounding)
-            speeds[row] = ofDistance[row];
+        if (isDrill || std::fabs(speeds[row] - fromDistance[row]) <= rounding)
+            speeds[row] = fromDistance[row];
     }
     replaceSpeeds(frame, std::move(speeds));
 }
@@ -145,7 +144,7 @@ private:
     bool _isMended = false;
 
     // What readDistance fills, where a speed is in doubt.
-    std::vector<double> _ofDistance; // speeds, even of the widest jumps
+    std::vector<double> _speedsFromDistance; // speeds, even of the widest jumps
     double _step = 0; // km, by which it grows: some devices count in whole 10 or 100 m
 };
 
@@ -154,17 +153,17 @@ void LandRows::readDistance()
 {
     constexpr double unlimited = std::numeric_limits<double>::max();
     constexpr double finest = 1e-6; // km
-    if (!_ofDistance.empty())
+    if (!_speedsFromDistance.empty())
         return;
-    _ofDistance = speedsFromDistance(_frame, Place::OnLand, unlimited);
+    _speedsFromDistance = speedsFromDistance(_frame, Place::OnLand, unlimited);
     _step = unlimited; // of a distance that never grows, which comes from a sensor that is not there
     double before = 0;
-    for (size_t row = 0; row < _ofDistance.size(); ++row) {
-        const double way = kilometres(_ofDistance[row], _durations[row]);
-        for (const double step : { way, std::fabs(way - before) })
+    for (size_t row = 0; row < _speedsFromDistance.size(); ++row) {
+        const double distance = kilometres(_speedsFromDistance[row], _durations[row]);
+        for (const double step : { distance, std::fabs(distance - before) })
             if (step > finest)
                 _step = std::min(_step, step);
-        before = way;
+        before = distance;
     }
 }
 
@@ -176,23 +175,23 @@ void LandRows::mendFalseStops()
     constexpr double shortest = 60; // s
     constexpr double slowest = 3; // km/h
     constexpr double mostOfARow = 8; // km/h, towards that; enough for a run with rests
-    const auto isUnknown = [](double speed) { return speed > fastestWay; };
+    const auto isUnknown = [](double speed) { return speed > jumpSpeed; };
     for (size_t row = 0; row < _speeds.size(); ++row) {
         const size_t first = row;
-        double seconds = 0, way = 0;
+        double seconds = 0, distance = 0;
         for (; row < _speeds.size() && _speeds[row] == 0; ++row)
             seconds += _durations[row];
         if (row == first || seconds < shortest)
             continue;
         readDistance();
         for (size_t i = first; i < row; ++i)
-            if (!isUnknown(_ofDistance[i]))
-                way += std::min(
-                    kilometres(_ofDistance[i], _durations[i]), kilometres(mostOfARow, _durations[i]) + _step);
-        if (way - _step < kilometres(slowest, seconds))
+            if (!isUnknown(_speedsFromDistance[i]))
+                distance += std::min(kilometres(_speedsFromDistance[i], _durations[i]),
+                    kilometres(mostOfARow, _durations[i]) + _step);
+        if (distance - _step < kilometres(slowest, seconds))
             continue;
-        std::replace_copy_if(_ofDistance.begin() + first, _ofDistance.begin() + row, _speeds.begin() + first,
-            isUnknown, missingValue);
+        std::replace_copy_if(_speedsFromDistance.begin() + first, _speedsFromDistance.begin() + row,
+            _speeds.begin() + first, isUnknown, missingValue);
         _isMended = true;
     }
 }
@@ -222,12 +221,12 @@ static void spreadJumps(std::vector<double>& speeds, const std::vector<double>& 
 void LandRows::mendLongRows()
 {
     constexpr double longestStep = 7; // s, between two samples on the way
-    const PKVector& way = *_frame.findVector(Channel::elapseddistance);
+    const PKVector& distance = *_frame.findVector(Channel::elapseddistance);
     std::vector<size_t> longRows;
     for (size_t row = 0; row < _speeds.size(); ++row)
         // Most long rows without a speed are pauses, which leave no way behind.
         if (_durations[row] > longestStep
-            && (isMissingValue(_speeds[row]) ? way.deltaAt(uint32_t(row)) > 0
+            && (isMissingValue(_speeds[row]) ? distance.deltaAt(uint32_t(row)) > 0
                                              : _speeds[row] > standingOnLand))
             longRows.push_back(row);
     if (longRows.empty())
@@ -236,9 +235,9 @@ void LandRows::mendLongRows()
     double fastest = 0;
     for (const double speed : _speeds)
         fastest = isMissingValue(speed) ? fastest : std::max(fastest, speed);
-    spreadJumps(_ofDistance, _speeds, _durations, fastest);
+    spreadJumps(_speedsFromDistance, _speeds, _durations, fastest);
     for (const size_t row : longRows) {
-        const double speed = _ofDistance[row];
+        const double speed = _speedsFromDistance[row];
         const bool isSame = !isMissingValue(_speeds[row])
             && kilometres(std::fabs(speed - _speeds[row]), _durations[row]) <= _step;
         if (!isSame && speed <= fastest)

@@ -25,6 +25,9 @@ enum class LongRows { ByDistance, AsRecorded };
 PKDataFrameList withSpeed(
     const PKDataFrameList&, std::string_view sportGroup, LongRows = LongRows::ByDistance);
 
+// A distance or a position that changes faster has jumped.
+inline constexpr double jumpSpeed = 144; // km/h
+
 // Goes up when the same samples come to give other metrics. Stored workouts are then measured again.
 inline constexpr uint32_t metricRulesVersion = 8;
 

@@ -358,10 +358,10 @@ void FitSamples::fillLastRow(const FitMessage& record, const FitRiderState& ride
 // Pauses have rows of their own, which tell how far she had come.
 static void fillDistances(PKDataFrame& frame)
 {
-    PKVector* way = frame.findVector(Channel::elapseddistance);
-    if (!way)
+    PKVector* counted = frame.findVector(Channel::elapseddistance);
+    if (!counted)
         return;
-    auto distances = way->values();
+    auto distances = counted->values();
     auto metres = distances;
     auto hasValues = recordedRows(frame);
     for (size_t row = 0; row < metres.size(); ++row)
@@ -383,7 +383,7 @@ static void fillDistances(PKDataFrame& frame)
             distances[row] = isMissingValue(metres[row]) ? last : metres[row] / 1000;
         last = distances[row];
     }
-    way->setValues(distances);
+    counted->setValues(distances);
 }
 
 std::unique_ptr<PKDataFrame> FitSamples::makeFrame()

@@ -112,7 +112,7 @@ void PoolSwim::run()
 
 void PoolSwim::readLaps()
 {
-    constexpr double longestWay = 1e6; // m; less than nothing reads as 42,949 km
+    constexpr double longestDistance = 1e6; // m; less than nothing reads as 42,949 km
     constexpr double rounding = 1; // s
     double end = _data.sessionStartTime; // of the laps before
     double total = 0; // s, of all laps
@@ -125,7 +125,7 @@ void PoolSwim::readLaps()
         Lap lap { .start = start == noFitTime ? end : start,
             .duration
             = believableSeconds(std::isnan(timer) ? message.value(FitLap::totalElapsedTime) : timer),
-            .distance = distance < longestWay ? distance : NAN,
+            .distance = distance < longestDistance ? distance : NAN,
             .isOfWatch = true };
         end = std::max({ end, lap.start + lap.duration, message.number(fitTimestamp, 0.0) });
         total += lap.duration;
@@ -218,14 +218,15 @@ void PoolSwim::addLap(Lap& lap)
         lap.lengths = { Length {
             .duration = measured, .isSwum = !isRest, .speed = lap.distance / measured * 3600 / 1000 } };
     }
-    const double way = std::isnan(lap.distance) ? _poolLength : lap.distance / std::max(swum, 1.0);
+    const double metresPerLength
+        = std::isnan(lap.distance) ? _poolLength : lap.distance / std::max(swum, 1.0);
     const double start = _elapsed;
     double passed = 0;
     for (Length& length : lap.lengths) {
         passed += length.duration;
         _elapsed = toMilliseconds(start + lap.duration * passed / measured);
         if (length.isSwum) {
-            _distance += way;
+            _distance += metresPerLength;
         } else {
             length.speed = length.cadence = length.strokes = 0;
             length.strokeType = "Rest";

@@ -70,11 +70,12 @@ bool areCountedAtBeginnings(const std::vector<double>& times, const std::vector<
         if (isMissingValue(distances[i]) || times[i] == times[i + 1])
             continue;
         if (last) {
-            const double way = std::max(distances[i] - distances[*last], 0.0); // the count may begin anew
-            const double square = way * way / (times[i] - times[*last]);
+            const double distance
+                = std::max(distances[i] - distances[*last], 0.0); // the count may begin anew
+            const double square = distance * distance / (times[i] - times[*last]);
             beginnings += square;
             most = std::max(most, square);
-            ends += way * way / (times[i + 1] - times[*last + 1]);
+            ends += distance * distance / (times[i + 1] - times[*last + 1]);
         }
         last = i;
     }

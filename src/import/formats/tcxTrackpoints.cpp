@@ -39,37 +39,37 @@ void dropIdleDistances(TcxActivity& activity)
 
 // In a pool some watches take a sample each second, but tell the way at most once a lap, when the next one
 // has begun already.
-bool tellsWayByLap(const TcxActivity& activity)
+bool tellsDistanceByLap(const TcxActivity& activity)
 {
     constexpr size_t fewestSamples = 10, mostDistances = 2; // a lap
     const size_t laps = activity.laps.size();
     size_t samples = 0;
-    double way = 0;
+    double distance = 0;
     for (const TcxLap& lap : activity.laps) {
         samples += lap.trackpoints.size();
-        way += lap.totalDistance;
+        distance += lap.totalDistance;
     }
     const auto isRare = [&](std::string_view value) {
         const auto found = activity.values.find(value);
         return found == activity.values.end() || found->second <= mostDistances * laps;
     };
-    return way > 0 && !activity.values.empty() && samples >= fewestSamples * laps && isRare("DistanceMeters")
-        && isRare("Speed") && !activity.values.contains("LatitudeDegrees");
+    return distance > 0 && !activity.values.empty() && samples >= fewestSamples * laps
+        && isRare("DistanceMeters") && isRare("Speed") && !activity.values.contains("LatitudeDegrees");
 }
 
 // Keeps no more than the distances at both ends of each lap, which follow from its own. The few speeds would
 // say that she stood still in between.
 void setLapDistances(TcxActivity& activity)
 {
-    double way = 0;
+    double distance = 0;
     for (TcxLap& lap : activity.laps) {
-        const double before = std::exchange(way, way + lap.totalDistance);
+        const double before = std::exchange(distance, distance + lap.totalDistance);
         if (lap.trackpoints.empty())
             continue;
         for (TcxTrackpoint& point : lap.trackpoints)
             point.distance = missingValue;
         lap.trackpoints.front().distance = before;
-        lap.trackpoints.back().distance = way;
+        lap.trackpoints.back().distance = distance;
     }
     activity.values.try_emplace("DistanceMeters");
     activity.values.erase("Speed");
@@ -106,7 +106,7 @@ struct Stop {
 };
 
 // Where the way stands still for at least so many seconds. Its length so far goes from lap to lap.
-std::vector<Stop> findStops(const std::vector<TcxTrackpoint>& points, double shortest, double& way)
+std::vector<Stop> findStops(const std::vector<TcxTrackpoint>& points, double shortest, double& farthest)
 {
     std::vector<Stop> stops;
     for (size_t first = 0, next = 0; first < points.size(); first = next) {
@@ -120,8 +120,8 @@ std::vector<Stop> findStops(const std::vector<TcxTrackpoint>& points, double sho
             if (isCounted(points[next]))
                 last = next;
         if (double(points[last].time - points[first].time) / 1000 >= shortest)
-            stops.push_back({ first, last, distance == 0 && way > 0 });
-        way = std::max(way, distance);
+            stops.push_back({ first, last, distance == 0 && farthest > 0 });
+        farthest = std::max(farthest, distance);
     }
     return stops;
 }
@@ -130,11 +130,11 @@ std::vector<Stop> findStops(const std::vector<TcxTrackpoint>& points, double sho
 // trackpoint stay, so that a pause lies between them. Wristbands say 0 m there: then any other stop, as at a
 // light, is none. But many laps count their stops: only the total time of the lap tells that the device did
 // not.
-void leaveOutPauses(TcxLap& lap, double shortestPause, double& way)
+void leaveOutPauses(TcxLap& lap, double shortestPause, double& farthest)
 {
     constexpr double tolerance = 0.1; // of the time that is left out
     const std::vector<TcxTrackpoint>& points = lap.trackpoints;
-    std::vector<Stop> pauses = findStops(points, shortestPause, way);
+    std::vector<Stop> pauses = findStops(points, shortestPause, farthest);
     if (std::ranges::any_of(pauses, &Stop::isAt0))
         std::erase_if(pauses, [](const Stop& stop) { return !stop.isAt0; });
     if (pauses.empty() || lap.totalTime <= 0)
@@ -184,13 +184,13 @@ void mendTrackpoints(TcxActivity& activity)
     for (TcxLap& lap : activity.laps)
         sortTrackpoints(lap);
     dropIdleDistances(activity);
-    if (tellsWayByLap(activity))
+    if (tellsDistanceByLap(activity))
         setLapDistances(activity);
     // While such a phone repeats a distance she is on her way.
     const double shortestPause = repeatsDistances(activity) ? 60 : 10; // s
-    double way = 0;
+    double farthest = 0;
     for (TcxLap& lap : activity.laps)
-        leaveOutPauses(lap, shortestPause, way);
+        leaveOutPauses(lap, shortestPause, farthest);
     if (repeatsDistances(activity)) // and not in pauses alone
         dropRepeatedDistances(activity);
     fillDistances(activity);

@@ -30,8 +30,9 @@ double lengthWithoutEmptyEnd(const PKDataFrameList& frames, double recordedLengt
         if (last == recorded.rend())
             continue;
         const auto row = uint32_t(recorded.rend() - last - 1);
-        const PKVector* way = frame->findVector(Channel::elapseddistance);
-        const uint32_t arrival = way ? way->findFirstAtOrAbove(way->lastValid().valueAt(0)) : noIndex;
+        const PKVector* distance = frame->findVector(Channel::elapseddistance);
+        const uint32_t arrival
+            = distance ? distance->findFirstAtOrAbove(distance->lastValid().valueAt(0)) : noIndex;
         end = std::max(end, time->valueAt(arrival == noIndex ? row : std::max(row, arrival)));
     }
     return end > 0 && recordedLength - end > shortestEnd ? end : recordedLength;

@@ -113,9 +113,8 @@ Value PKWorkoutExpressionParser::evaluateBuiltinFunction(
     return PKExpressionParser::evaluateBuiltinFunction(name, arguments);
 }
 
-// The average of the channel in which a peak was found is the mean by which it was found, as the list of
-// ranges shows it: in its pauses nobody did anything, while the samples alone would give more. Null for every
-// other series.
+// The average of the channel in which a peak was found, as the list of ranges shows it: the mean by which it
+// was found, where pauses count as 0. The samples alone would give more. Null for every other series.
 Value PKWorkoutExpressionParser::averageOfPeak(const PKWorkoutDocument& workout, const PKDataFrame& series)
 {
     const std::string_view name

@@ -44,8 +44,8 @@ public:
     void setToText(std::string_view);
     bool evaluateFromText(const PKWorkoutDocument&);
     bool evaluateToText(const PKWorkoutDocument&);
-    // For updates, which hold no lock: also texts that need the athlete's other workouts. Without it, such a
-    // text says nothing yet.
+    // For updates, which hold no lock: evaluates both texts, also those that need the athlete's other
+    // workouts. Before, such a text says nothing.
     void evaluateTexts(const PKWorkoutDocument&, PKThread*);
 
     // True when the range is valid and something was computed anew since the last call.
@@ -77,7 +77,7 @@ private:
     double _length = missingValue;
     Boundary _from;
     Boundary _to;
-    unsigned _boundaryVersion = 0; // another one for other texts, and for other samples behind them
+    unsigned _boundaryVersion = 0; // changes with the texts, and with the samples behind them
     std::map<std::string, double, std::less<>> _metrics;
     std::string _stamp;
 };

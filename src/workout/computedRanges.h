@@ -9,5 +9,5 @@ PKWorkoutDocument::Ranges findComputedRanges(PKWorkoutDocument&, const PKDataFra
 std::string_view channelOfPeak(std::string_view rangeId);
 // Whether these recordings may have intervals, which also follow from the athlete's best efforts up to then.
 bool mayHaveIntervals(const PKDataFrameList&, std::string_view sport);
-// Whether a range was found that way.
+// Whether findComputedRanges found the range.
 bool isComputedRange(const PKWorkoutRangeItem&);

@@ -58,7 +58,7 @@ constexpr Source smoothnessRight { Channel::smoothnessright, &Row::smoothnessRig
 constexpr Source stanceTime { Channel::stancetime, &Row::stanceTime };
 constexpr Source gradedSpeed { Channel::rollingGradedPace, &Row::gradedSpeed };
 
-// A value exists where all sources have one. The result lies in the rows of the first.
+// A channel with a value where all sources have one, in the rows of the first.
 struct Formula {
     std::string_view channel;
     std::vector<Source> sources;

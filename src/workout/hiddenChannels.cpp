@@ -12,10 +12,10 @@ namespace {
 constexpr double window = 30; // s
 constexpr double steepest = 0.45;
 
-// The last 30 s at each row that counts. All others are pauses.
+// The last 30 s before the end of each row that counts. All other rows are pauses.
 class TrailingWindow {
 public:
-    // An effort goes on after a red light. A slope does not: the way may have gone on unrecorded.
+    // An effort goes on after a red light. A slope does not, as she may have moved on unrecorded.
     enum class AtPauses { GoesOn, StartsAnew };
 
     TrailingWindow(const PKDataFrame& rows, std::vector<bool> counted, AtPauses atPauses)
@@ -36,7 +36,8 @@ public:
         double part; // of the row that belongs to the window, 0 to 1
         double seconds; // length of the window
     };
-    // Calls step(row, edge) for each row that counts. With it, the rows after edge.row are in the window.
+    // Calls step(row, edge) for each row that counts. The window holds a part of edge.row, and all rows from
+    // there to this one.
     template <class Step> void forEach(Step step) const
     {
         size_t segment = 0, first = 0;
@@ -66,7 +67,8 @@ private:
     AtPauses _atPauses;
 };
 
-// Replaces the channel in that frame, or in every frame when there is nothing to keep.
+// Puts a hidden channel into the frame, in the place of any older one. Without a frame or values there is
+// none afterwards.
 void setHidden(PKDataFrameList& frames, PKDataFrame* frame, std::string_view name, std::vector<double> values)
 {
     for (const auto& other : frames.frames())
@@ -88,9 +90,9 @@ std::vector<double> distanceAtRows(const PKDataFrameList& frames, const PKDataFr
     return distances;
 }
 
-// Each height as the mean of those within 15 s and 40 m of way, before and after, or within a multiple of
-// both. A fast rider passes a whole hill in 15 s, and it would be levelled without the second limit. Three
-// samples on each side count in any case, or the noise of the sensor would be climbing.
+// Each height as the mean of those within 15 s and 40 m, before and after, or within a multiple of both.
+// Without the second limit, a hill that a fast rider passes in 15 s would be levelled. Three samples on each
+// side count in any case, or the noise of the sensor would be climbing.
 std::vector<double> smoothedElevation(
     const PKDataFrameList& frames, const PKDataFrame& frame, std::string_view source, double reach = 1)
 {
@@ -102,7 +104,7 @@ std::vector<double> smoothedElevation(
     const auto distances = distanceAtRows(frames, frame);
 
     std::vector<size_t> samples; // the rows with a height
-    // Of all heights before a sample. In hundredths they stay exact, however long the ride.
+    // The sum of all heights before each sample, in hundredths, which stay exact however long the ride.
     std::vector<double> sums { 0 };
     for (size_t row = 0; row < std::min(time.size(), heights.size()); ++row)
         if (!isMissingValue(time[row]) && !isMissingValue(heights[row])) {
@@ -140,9 +142,9 @@ double costOfGrade(double grade)
     return cost / coefficients[5];
 }
 
-// The speeds of a runner or walker, who stands where none is known. Nobody is as fast on foot as a bus or a
-// jump of the position, which count for nothing. Some phones count the way of several seconds in one, and a
-// watch that of a tunnel when it has left it: such a way belongs to all the time since it last grew.
+// The speeds of a runner or walker, 0 where none is known. What nobody reaches on foot counts as 0, too: it
+// was a bus or a jump of the position. Some phones count the distance of several seconds in one, and a watch
+// that of a tunnel when it has left it: it is spread over all the time since it last grew.
 std::vector<double> speedsOnFoot(const PKDataFrame& rows, std::string_view sport)
 {
     const double fastest = sport == Sport::walk ? 15 : 30; // km/h
@@ -204,7 +206,8 @@ std::vector<double> trailingMean(const PKDataFrame& rows, const std::vector<doub
         if (firstFull == means.size() && edge.seconds == window)
             firstFull = row;
     });
-    // A kick at the start counts as one at any other time does: spread over 30 s.
+    // The first rows share the mean of the first 30 s, so that a kick at the start counts as one at any other
+    // time does.
     if (firstFull < means.size())
         for (size_t row = 0; row < firstFull; ++row)
             if (!isMissingValue(means[row]))
@@ -263,7 +266,7 @@ static PKDataFrame* findTimed(const PKDataFrameList& frames, std::string_view ch
     return frame && frame->findVector(Channel::elapsedtime) ? frame : nullptr;
 }
 
-// "_elevation", smoothed as far as asked.
+// Derives "_elevation". A longer reach smooths it more.
 static void deriveElevation(PKDataFrameList& frames, double reach = 1)
 {
     const auto source = findTimed(frames, Channel::elevation3) ? Channel::elevation3 : Channel::elevation;
@@ -284,8 +287,9 @@ static std::vector<double> rollingGradedSpeeds(const PKDataFrameList& frames, st
         return {};
     auto speeds = speedsOnFoot(*rows, sport);
     auto grades = trailingGrade(moving, *rows);
-    // The speed of a single second trembles, and would have her fly up real hills. That of a rest is the one
-    // recorded after it: guessed heights drift while she stands, and so they give themselves away.
+    // Mean speeds show whether the heights are guessed: those of single seconds tremble, and would have her
+    // fly up real hills. A rest has the speed recorded after it: guessed heights drift while she stands, and
+    // so give themselves away.
     const PKDataFrameList recorded = withSpeed(frames, SportGroup::run, LongRows::AsRecorded);
     const auto recordedSpeeds = speedsOnFoot(*findTimed(recorded, Channel::speed), sport);
     if (areHeightsGuessed(trailingMean(*rows, recordedSpeeds), grades)) {

@@ -2,6 +2,6 @@
 
 #include "core/samples/PKDataFrame.h"
 
-// What the rest of the program relies on: rows in the order of their time, channels as long as it, and steps
-// that begin at 0.
+// Mends what the rest of the program relies on: rows in the order of their time, channels of its length, and
+// time and distance that begin at 0.
 void repairFrame(PKDataFrame&);

@@ -5,7 +5,7 @@
 class PKWorkoutNote;
 struct PKWorkoutFields;
 
-// Afterwards the workout is one that the online service has never seen.
+// Makes the workout one that the online service has never seen.
 void unlinkFromService(PKWorkoutFields&, std::vector<PKWorkoutNote>&);
-// What the workout knew of another record says nothing of this one, and is forgotten.
+// Links the workout to a record of the service, and forgets what it knew of another.
 void linkToRecord(PKWorkoutFields&, std::vector<PKWorkoutNote>&, int workoutId, int athleteId);

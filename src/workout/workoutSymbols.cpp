@@ -52,7 +52,7 @@ std::optional<PKDataFrame> recording(const PKWorkoutDocument& workout, std::stri
     return pair;
 }
 
-// Devices spell the names of their own channels as they like.
+// Finds a device's own channel whatever its case: devices spell the names as they like.
 std::string foreignChannel(const PKWorkoutDocument& workout, std::string_view name)
 {
     const auto names = workout.allChannelNames();
@@ -70,7 +70,8 @@ PKVector paceOf(const PKVector& speed, double atOneKph)
 }
 } // namespace
 
-// A column of a CSV file may have any name, "@core temp" for one, and charts ask for it by that name.
+// Takes the whole text for a channel where it names one: a column of a CSV file may be called "@core temp",
+// and charts ask for it by that name.
 Value PKWorkoutExpressionParser::evaluateStatements()
 {
     const auto* workout = dynamic_cast<PKWorkoutDocument*>(_document);
@@ -137,8 +138,8 @@ std::shared_ptr<const PKRangeItemBase> PKWorkoutExpressionParser::measuredRange(
     const auto range = currentRange(workout);
     if (!range)
         return nullptr;
-    // Charts move copies of ranges without measuring them. Doing it on a copy leaves the range's owner to
-    // find out for himself that it has changed.
+    // Charts move copies of ranges without measuring them. So a copy is measured here, and the range's owner
+    // finds out for himself that it has changed.
     std::shared_ptr<PKRangeItemBase> measured = range->clone();
     if (auto* stretch = dynamic_cast<PKWorkoutRangeItem*>(measured.get()))
         stretch->updateMetrics(workout);

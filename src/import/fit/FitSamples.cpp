@@ -13,8 +13,7 @@
 
 namespace {
 
-// An app may name a new field in every message, and a file of a few bytes a row may ask for a thousand
-// columns.
+// Limits for apps that name a new field in every message, in files with a few bytes a row.
 constexpr size_t mostColumns = 1000;
 constexpr size_t fewestColumns = 12;
 constexpr size_t mostCells = 20'000'000; // a week of seconds with thirty columns
@@ -68,8 +67,8 @@ void FitRiderState::update(const FitMessage& event)
         return;
     const double kind = event.value(FitEvent::event);
     if (kind == frontGearChange || kind == rearGearChange) {
-        // Without fields of their own they share the data: rear number, rear teeth, front number, front
-        // teeth.
+        // Gears without fields of their own share the event's data: rear number, rear teeth, front number,
+        // front teeth.
         const double front = gear(event, FitEvent::frontGear, 3), rear = gear(event, FitEvent::rearGear, 1);
         frontGear = isMissingValue(front) ? frontGear : front;
         rearGear = isMissingValue(rear) ? rearGear : rear;
@@ -119,7 +118,7 @@ void FitSamples::createColumns(uint32_t expectedRows)
             ++ignored;
             return nullptr;
         }
-        // What the program computes with stays a number, whatever an app puts into it.
+        // A channel that the program computes with holds numbers, even where an app writes texts into it.
         const bool isText
             = storageForChannel(name).kind == ElementKind::Text || (holdsText && name.starts_with('@'));
         return &_columns.emplace_back(Column { std::string(name), isText, {}, {} });
@@ -134,7 +133,7 @@ void FitSamples::createColumns(uint32_t expectedRows)
             if (!findColumn(channel))
                 add(channel, holdsText);
     }
-    // These stand behind the device's own columns, some for the same channel: makeFrame chooses.
+    // The apps' columns stand behind the device's own. Where both are for one channel, makeFrame chooses.
     for (const auto& [name, holdsText] : _developerFields)
         if (Column* column = add(channelNameForDeveloperField(name), holdsText))
             _developerColumns[name] = column;
@@ -355,7 +354,7 @@ void FitSamples::fillLastRow(const FitMessage& record, const FitRiderState& ride
                 column->values.back() = value;
 }
 
-// Pauses have rows of their own, which tell how far she had come.
+// Fills in the distances that records lack. The row that ends a pause has one already.
 static void fillDistances(PKDataFrame& frame)
 {
     PKVector* counted = frame.findVector(Channel::elapseddistance);
@@ -369,7 +368,7 @@ static void fillDistances(PKDataFrame& frame)
             metres[row] *= 1000;
             hasValues[row] = true;
         }
-    // Times and distances are those at the end of a row. The way begins where the first row does, at 0 s.
+    // Times and distances are those at the end of a row. So the start, at 0 s, gets an entry of its own.
     auto times = frame.findVector(Channel::elapsedtime)->values();
     times.insert(times.begin(), 0);
     hasValues.insert(hasValues.begin(), true);

@@ -26,7 +26,7 @@ public:
     void createColumns(uint32_t expectedRows);
 
     bool isEmpty() const { return !_rows; }
-    // Until it is filled, a row holds its time only, or what the one before it does.
+    // Until it is filled, the row holds its time only, or also the values of the row before.
     void appendRow(double elapsedTime, bool repeatsValues = false);
     void appendPause(double elapsedTime); // the row that ends one: time and distance only
     void fillLastRow(const FitMessage& record, const FitRiderState&);

@@ -53,7 +53,7 @@ constexpr FieldChannels fieldChannels[] = {
     { "left_power_phase_peak", Channel::leftpppstart, Channel::leftpppend },
 };
 
-// An app may record what the device has no sensor for, under the channel's own name.
+// Channels that an app may record under their own names, where the device has no sensor for them.
 constexpr std::string_view developerChannels[] = {
     Channel::power,
     Channel::heartrate,

@@ -27,7 +27,7 @@ struct FitData {
     std::string powerMeterMake;
     std::string powerMeterModel;
 
-    bool isRoute = false; // for the way there, unless a session tells that it was ridden
+    bool isRoute = false; // to be followed, unless a session tells that it was ridden
     std::optional<int> localTimeOffset; // seconds that local time is ahead
     std::optional<FitMessage> firstSession;
     uint32_t sessionStartTime = noFitTime;

@@ -67,7 +67,7 @@ PKDateTime localFitStart(uint32_t first, std::optional<int> localOffset, const P
     return named.isSet() ? named : dateTimeFromFitTime(first).toLocalTime();
 }
 
-// The local start that a file's name tells. Unset when that differs from the first time in the file by no
+// The local start that a file's name tells. Unset when its difference to the first time in the file is no
 // time zone: then somebody has renamed the file.
 static PKDateTime startNamedBy(std::string_view path, uint32_t first)
 {
@@ -101,12 +101,12 @@ bool garminWorkoutDateTime(PKReader& reader, PKDateTime& dateTime)
             start.addSample(message.timestamp);
             break;
         case FitMessageNumber::event:
-            // Other events may come long before it, when the watch finds its sensors.
+            // Other events may come long before the start, when the watch finds its sensors.
             if (fitTimerChange(message) == FitTimerChange::Start)
                 start.begin(message.timestamp);
             break;
-        // Lengths, laps and sessions are stamped with their end, and some devices write the session before
-        // its samples.
+        // The start times count first, as lengths, laps and sessions are stamped with their end. Some devices
+        // write the session before its samples.
         case FitMessageNumber::length:
             start.addSample(message.time(FitLength::startTime));
             start.begin(message.timestamp);

@@ -22,13 +22,13 @@ struct FitDeviceIdentity {
     uint16_t product = 0xFFFF;
 };
 
-// The moment as it is counted, universal or local. No time, or one after the calendar, gives the unset
-// moment.
+// The moment in the time zone in which the seconds are counted, universal or local. Unset for no time, and
+// for one after the calendar.
 PKDateTime dateTimeFromFitTime(int64_t seconds);
 // "2017-06-03-08-15-00.fit": the local start, as many devices name their files.
 bool dateTimeFromDeviceFileName(std::string_view path, PKDateTime&);
-// The first time in a file, as local time. The device knows its own zone best, then the start that the file
-// is named by, if any. The computer may have been elsewhere.
+// The first time in a file, as local time. The device's own offset decides, else the start in the file's
+// name. The computer comes last, as it may have been in another time zone.
 PKDateTime localFitStart(uint32_t first, std::optional<int> localOffset, const PKDateTime& named);
 // The local start of a recording, without loading it.
 bool garminWorkoutDateTime(PKReader&, PKDateTime&);

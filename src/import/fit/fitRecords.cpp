@@ -30,7 +30,7 @@ double secondsOr(double value, double otherwise)
     return std::isnan(value) ? otherwise : value;
 }
 
-// Head units that do not do what the others do.
+// Makers whose head units need rules of their own.
 namespace Maker {
 constexpr uint16_t quarq = 7, saris = 9, timex = 16, hammerhead = 289;
 }
@@ -93,7 +93,7 @@ private:
     double _sessionStart = noFitTime;
     double _interval = notSet; // s, when nearly all steps are equal
     PauseRule _pauseRule;
-    double _swimEnd = 0; // of the open water in which a triathlon began
+    double _swimEnd = 0; // when she left the open water in which a triathlon began
 
     double _lastTime = 0; // of the last row's record
     double _rowEnd = 0; // of the same row, which may reach beyond its record
@@ -133,7 +133,7 @@ void FitConversion::findBaseTime()
 void FitConversion::findPauses()
 {
     constexpr double standstill = 10; // m
-    std::optional<size_t> stop; // where the timer's last event was one
+    std::optional<size_t> stop; // the timer's last event, if that was a stop
     double distance = 0, distanceAtStop = 0; // m
     bool isCounted = false, hasMoved = false; // since that event
     const auto judgeStop = [&](bool isStartNext) {
@@ -146,7 +146,7 @@ void FitConversion::findPauses()
             if (const double counted = message.value(FitRecord::distance); counted > 0) {
                 distance = counted;
                 isCounted = true;
-                hasMoved |= std::fabs(distance - distanceAtStop) >= standstill; // if only to begin anew
+                hasMoved |= std::fabs(distance - distanceAtStop) >= standstill; // or the count begins anew
             }
         } else if (const FitTimerChange change = fitTimerChange(message); change != FitTimerChange::None) {
             judgeStop(change == FitTimerChange::Start);
@@ -243,9 +243,9 @@ void FitConversion::collectLaps()
         closeLapGaps();
 }
 
-// Devices write whole seconds for the start and thousandths for the duration. Laps that follow one another
-// shall meet, and the rest of the session after the last press of the button is a lap as well. But some leave
-// out the last second of each lap with a stop: a lap that would slide too far away begins where it did.
+// Lets laps that follow one another meet, as devices write whole seconds for the start and thousandths for
+// the duration. The rest of the session after the last press of the button becomes a lap as well. But some
+// leave out the last second of each lap with a stop: a lap that would slide too far away begins where it did.
 void FitConversion::closeLapGaps()
 {
     constexpr double rounding = 1, farthest = 2.5, shortestRest = 10;
@@ -266,7 +266,7 @@ void FitConversion::closeLapGaps()
         _laps.push_back({ start, end - start, _data.messages.size(), true });
 }
 
-// A clock that went back: the record stands one step after the last row, and everything behind it moves
+// Follows a clock that went back: the record stands one step after the last row, and all that is later moves
 // along.
 void FitConversion::setClockBack(double& time, size_t index)
 {
@@ -279,7 +279,8 @@ void FitConversion::setClockBack(double& time, size_t index)
     time += shift;
 }
 
-// The clock was set while it ran: so many seconds are left of the step.
+// Follows a clock that jumped ahead: the step is cut to the remaining seconds, and all that is later moves
+// along.
 void FitConversion::cutJump(double& time, double remaining)
 {
     const double shift = time - _lastTime - remaining;
@@ -313,7 +314,7 @@ double FitConversion::correctedTime(const FitMessage& source, size_t index)
         else
             time = _lastTime;
     } else if (isClockSetting(_base, _lastTime, time)) {
-        // The start is counted back from the first record behind it, so an event must not take its place.
+        // The start is counted back from the first record behind the jump, so no event may take its place.
         if (isOfRecord)
             cutJump(time, stepOfClockSetting);
         else
@@ -363,7 +364,7 @@ void FitConversion::convertSamples()
             _timerStart = time;
         }
     }
-    // With a pause at its end the ride is as long as in other programs, which are asked whether they have it.
+    // A pause at the end counts: other programs' copies have it, too, and are known by their length.
     if (lastInPause - _rowEnd >= sameMoment && !_samples.isEmpty())
         _samples.appendPause(toMilliseconds(lastInPause - _base));
 }
@@ -402,8 +403,8 @@ void FitConversion::addRecord(const FitMessage& record, double time)
     _samples.fillLastRow(record, _rider);
 }
 
-// Where a sample comes every few seconds, the last one before a pause is older than the stop. What it says
-// holds until then.
+// Lets the last row before a pause last until the stop. Where a sample comes every few seconds, it is older
+// than that.
 void FitConversion::endRowAt(double stop)
 {
     const bool isPaused = _timerStart > _lastTime; // or has no row since it ended
@@ -434,8 +435,8 @@ void FitConversion::addLapRanges()
     }
 }
 
-// Indoors a watch only guesses the way, and a runner tells it what the treadmill said. The records keep the
-// guess; the session alone holds her correction.
+// Scales the samples to the distance that a runner has corrected. Indoors her watch only guesses it, and she
+// types in what the treadmill said: the records keep the guess, only the session has the correction.
 void FitConversion::correctDistance()
 {
     constexpr double rounding = 0.01; // km

@@ -15,18 +15,18 @@ bool isLength(const FitMessage& message)
     return message.definition->message == FitMessageNumber::length;
 }
 
-// 0 where the watch does not tell. It may write less than nothing, which reads as a day and a half.
+// The seconds that a watch tells; 0 for none, and for less than nothing, which reads as a day and a half.
 double believableSeconds(double told)
 {
     constexpr double day = 86400;
     return told < day ? told : 0;
 }
 
-// In the pool a watch has no position: it counts lengths. Each becomes a row, and a rest between them one,
-// too.
+// Makes a row of each length that the watch counted in the pool, where it has no position, and of each rest
+// between them.
 //
-// It may miss the turns of a drill, or notice the end of a rest only when the next length has begun. The
-// totals of a lap are right even then, so its lengths share them.
+// The lengths of a lap share its totals. These are right even where the watch missed the turns of a drill, or
+// noticed the end of a rest only when the next length had begun.
 class PoolSwim {
 public:
     PoolSwim(PKWorkoutDocument& workout, const FitData& data)
@@ -37,7 +37,7 @@ public:
     void run();
 
 private:
-    // Of the pool, or a rest at its wall.
+    // A length of the pool, or a rest at its wall.
     struct Length {
         uint32_t start = noFitTime;
         double duration = 0; // s, as the watch measured it
@@ -90,13 +90,14 @@ void PoolSwim::run()
     for (Length& length : readLengths()) {
         if (!length.duration || length.start < lastStart)
             continue;
-        // A lap ends where the next one begins, whether the file tells of it there or at its end.
+        // A lap ends where the next one begins, even if the file tells of all laps at its end.
         if (length.start != noFitTime) {
             lastStart = length.start;
             while (current + 1 != _laps.end() && (current + 1)->start <= length.start)
                 ++current;
         }
-        // A watch may write what is left of a lap behind its last turn as one more length.
+        // Nobody swims this fast: a watch may write what is left of a lap behind its last turn as one more
+        // length.
         if (length.speed == 0 && _poolLength > fastest * length.duration)
             length.isSwum = false;
         auto& lengths = current->lengths;
@@ -135,16 +136,17 @@ void PoolSwim::readLaps()
         _end = end;
     else
         _laps.push_back({ .start = std::floor(end) }); // what was swum after the last one
-    // A rest that was over before it began holds no length.
+    // No lap begins after the next one, so a rest that was over before it began holds no length.
     for (size_t i = _laps.size() - 1; i-- > 0;)
         _laps[i].start = std::min(_laps[i].start, _laps[i + 1].start);
-    // A watch that does not know the way may write 0 for it.
+    // A watch that does not know the distance may write 0 for it.
     if (std::ranges::none_of(_laps, [](const Lap& lap) { return lap.distance > 0; }))
         for (Lap& lap : _laps)
             lap.distance = NAN;
 }
 
-// Some watches write a length in parts, and some all lengths of a drill, with the same start.
+// Joins the messages with the same start: some watches write a length in parts, and some all lengths of a
+// drill.
 auto PoolSwim::readLengths() const -> std::vector<Length>
 {
     constexpr size_t mostLengths = 100'000; // 2,500 km; a damaged file may tell of millions
@@ -164,8 +166,8 @@ auto PoolSwim::readLengths() const -> std::vector<Length>
     return lengths;
 }
 
-// One broken length makes all later ones begin days late. Where the laps fill the session, the last length
-// ends with them, and tells how late.
+// Moves back the lengths that begin days late, as all do after a broken one. Where the laps fill the session,
+// the last length must end with them, which tells how late.
 void PoolSwim::mendStarts(std::vector<Length>& lengths) const
 {
     const auto isLate

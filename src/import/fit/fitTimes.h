@@ -2,15 +2,15 @@
 
 #include "import/fit/codec/FitDecoder.h"
 
-// What the times in a FIT file mean for its reader and for who asks only when it began.
+// What the times in a FIT file mean, for its reader and for the function that only looks for the start.
 
 enum class FitTimerChange { None, Start, Stop };
 FitTimerChange fitTimerChange(const FitMessage&);
 
-// When a recording began, of what its messages say in file order.
+// Finds out when a recording began, from the times of its messages in file order.
 class FitStart {
 public:
-    void begin(uint32_t time); // counts only for the first one
+    void begin(uint32_t time); // only the first call counts
     void addSample(uint32_t time);
     uint32_t time() const { return _first; }
 

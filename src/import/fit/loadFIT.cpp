@@ -21,7 +21,7 @@ PKDateTime startOf(const FitData& data, std::string_view path)
         else if (message.definition->message == FitMessageNumber::length)
             start.addSample(message.time(FitLength::startTime));
     const uint32_t first = start.time();
-    if (first == noFitTime) // whoever imports it may know more
+    if (first == noFitTime) // the import may know it from elsewhere
         return data.sessionStartTime == noFitTime ? PKDateTime()
                                                   : dateTimeFromFitTime(data.sessionStartTime).toLocalTime();
     PKDateTime named;
@@ -74,7 +74,8 @@ std::string loggerText(const FitData& data)
     return toLowerCase(text);
 }
 
-// What was typed in at the watch, or trained without a sensor, is told by its session alone.
+// The totals of the session, which alone tells of a workout that was typed in at the watch, or done without a
+// sensor.
 PKWorkoutTotals totalsOf(const FitData& data)
 {
     const auto told = [](double total) { return total > 0 ? total : missingValue; };

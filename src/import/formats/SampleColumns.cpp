@@ -27,7 +27,7 @@ std::unique_ptr<PKDataFrame> SampleColumns::makeFrame() const
     for (const auto& [name, entry] : _columns) {
         const auto rows = uint32_t(entry.values.size());
         PKVector* vector = frame->createVector(entry.channel, rows, rows);
-        if (vector) // else two of the file's names for one channel: the first one counts
+        if (vector) // null for a second name of the same channel: the first one counts
             vector->setValues(entry.values);
     }
     return frame;

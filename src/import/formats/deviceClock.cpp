@@ -50,7 +50,7 @@ bool Clock::isSetBack(size_t index) const
     return false;
 }
 
-// The clock was set back: the sample of that time stands a step behind the latest.
+// Follows a clock that was set back: the sample of that time moves to a step behind the latest.
 void Clock::followLatest(int64_t time)
 {
     const int64_t change = _latest + _step - time;
@@ -66,7 +66,7 @@ bool Clock::isSetAfter(int64_t earlier, int64_t time) const
     return isClockSetting(seconds(*_first), seconds(earlier), seconds(time));
 }
 
-// The clock has learned the time: what it had noted until then was recorded just now.
+// Follows a clock that has learned the time: what it noted until then moves up to this sample.
 void Clock::moveAllBefore(size_t index)
 {
     const int64_t time = *_notes[index].time + _lag;

@@ -7,8 +7,8 @@
 
 // Satellites and networks set a device's clock while it records.
 
-// A device that has found no satellite counts from the end of 1989, until it learns the time. Nobody knows
-// how long that step really was, so it counts as one second.
+// The seconds that pass while a device learns the time. Nobody knows how many they really were, as a device
+// that has found no satellite counts from the end of 1989.
 inline constexpr double stepOfClockSetting = 1;
 // Whether the clock learned the time between two samples. All times are in seconds since the end of 1989; the
 // first one is that of the recording's first sample.
@@ -26,6 +26,6 @@ struct NotedTime {
 };
 
 // Mends the times of one activity, which stand in the order in which the device noted them: where the clock
-// was set, the way goes on as if it had not been. The lag says by how much the clock is behind since it was
-// set back in an earlier activity, in ms; the answer says so for the next one.
+// was set, they go on as if it had not been. The lag says by how much the clock is behind since it was set
+// back in an earlier activity, in ms; the answer says so for the next one.
 int64_t mendTimes(std::span<const NotedTime> notes, int64_t lag);

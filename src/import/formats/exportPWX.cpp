@@ -71,7 +71,7 @@ std::vector<double> samplesOf(const PKDataFrame& frame, std::string_view channel
 }
 
 // Only the channels that a PWX file can hold: the times of any other one, such as the moments of heartbeats,
-// would part the samples.
+// would split the samples.
 std::vector<Track> tracksOf(const PKWorkoutDocument& document)
 {
     const auto frames = document.frames();
@@ -114,7 +114,8 @@ std::string nextText(const Track& track)
     return formatStringLocale("%f", written);
 }
 
-// A row's time ends its interval, a sample's offset begins it: each is written with the instant before.
+// A row's time ends its interval, a sample's offset begins it: so each row is written with the time of the
+// row before.
 void addSamples(XMLElement& workout, const PKWorkoutDocument& document)
 {
     std::vector<Track> tracks = tracksOf(document);

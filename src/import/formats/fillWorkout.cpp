@@ -21,7 +21,7 @@ double outsideNumber(std::string_view text)
     const double value = parseDouble(text);
     if (value != 0)
         return outsideNumber(value);
-    // What devices write without a reading: words as any other to parseDouble, and so 0.
+    // Devices may write these words without a reading. To parseDouble they are 0, as any other word.
     const std::string_view word = text.substr(std::min(text.find_first_not_of(" \t\r\n+-"), text.size()), 3);
     return equalsIgnoreCase(word, "nan") || equalsIgnoreCase(word, "inf") ? missingValue : value;
 }
@@ -37,21 +37,21 @@ bool isMeasured(std::string_view channel, double stored)
     return channel != Channel::speed || nearlyEqual(stored, clampChannelValue(channel, stored));
 }
 
-// km/s; a way that begins faster was counted before the start
+// km/s; a distance that begins faster was counted before the start
 static constexpr double fastestStart = 0.028;
 
 double DistanceCounter::next(double metres, double time)
 {
     if (isMissingValue(metres))
         return _last;
-    // A 0 on the way decides nothing: some watches say it while they are paused, others begin anew there. The
-    // next distance tells.
+    // A 0 behind other distances decides nothing: some watches say it while they are paused, others begin
+    // anew there. The next distance tells.
     if (metres == 0 && _last > 0) {
         _hasRead0 = true;
         return _last;
     }
     const double count = metres / 1000, highestCount = _last - _shift;
-    constexpr double leastKept = 0.9; // of a count that is only corrected: the way waits for it
+    constexpr double leastKept = 0.9; // of a count that is only corrected: the distance waits for it
     if (_last == 0 && count + _shift > fastestStart * std::max(time, 1.0))
         _shift = -count;
     else if (count < highestCount * leastKept) // without a 0 nobody knows how much of it is new
@@ -64,7 +64,7 @@ double DistanceCounter::next(double metres, double time)
 void fillDistances(const std::vector<double>& times, const std::vector<bool>& hasValues,
     std::vector<double>& distances, const PauseRule& pauseRule)
 {
-    constexpr double shortestPause = 5; // s, without a value; in less, the way goes on
+    constexpr double shortestPause = 5; // s, without a value; in less, she moves on
     const size_t rows = std::min(times.size(), distances.size());
     const size_t counted = std::ranges::find_if_not(distances, isMissingValue) - distances.begin();
     if (counted > 0 && counted < rows
@@ -114,8 +114,8 @@ double SampleSteps::dominant(double share, size_t ofSteps) const
     return missingValue;
 }
 
-// The usual steps are no pauses, even when the file's total is too short for them: it may be wrong, or leave
-// out a swimmer's short rests.
+// Steps up to this one are no pauses, even when the file's total is too short for them: it may be wrong, or
+// leave out a swimmer's short rests.
 double SampleSteps::usual() const
 {
     constexpr double usualShare = 0.75;
@@ -151,14 +151,14 @@ PauseRule SampleSteps::pauseRule(double commonStep, double riddenTime, double ac
         const double longestStep = riddenTime > 0 ? ridden : accepted;
         return { longestStep, longestStep };
     }
-    // Samples that are missing for longer, in s, were lost in a stop: some bike computers write none at
-    // lights while their timer runs.
+    // She stopped where samples are missing for longer, in s: some bike computers write none at lights while
+    // their timer runs.
     constexpr double longestLoss = 10;
     return { std::max(commonStep, riddenTime > 0 ? std::min(longestLoss, ridden) : longestLoss), commonStep };
 }
 
-// A strap that is not worn yet says 0, which is no heart rate. Where a row has nothing else it stays: without
-// it the row would be a pause.
+// Drops heart rates of 0, which a strap says that is not worn yet. Where a row has nothing else the 0 stays:
+// without it the row would be a pause.
 static void dropIdleHeartRates(PKDataFrame& frame)
 {
     auto heartRate = frame.takeVector(Channel::heartrate);
@@ -173,8 +173,8 @@ static void dropIdleHeartRates(PKDataFrame& frame)
     frame.addVector(Channel::heartrate, std::move(*heartRate));
 }
 
-// In km, at each row. Empty without positions. While there is none, as in a tunnel, the way goes on evenly.
-// How far she went in a pause nobody counts: behind it she is as fast as before.
+// The distance at each row, in km. Empty without positions. Where some are missing, as in a tunnel, it grows
+// evenly. How far she went in a pause does not count: behind it she is as fast as before.
 static std::vector<double> wayBetweenPositions(const PKDataFrame& frame)
 {
     constexpr double fastest = 144.0 / 3600; // km/s; beyond it the position has jumped
@@ -211,9 +211,9 @@ static std::vector<double> wayBetweenPositions(const PKDataFrame& frame)
     return way;
 }
 
-// A distance that stays 0 is none. Where there is none, the way between the positions takes its place, scaled
-// to the total that the file tells: in km, or 0. A total that is far from it belongs to another way, and then
-// nothing does.
+// Replaces a distance that is missing or stays 0 by that between the positions, scaled to the total that the
+// file tells: in km, or 0. A total that is far from it belongs to another ride: the recording then gets no
+// distance.
 static void mendDistance(PKDataFrame& frame, double total)
 {
     if (const PKVector* counted = frame.findVector(Channel::elapseddistance)) {
@@ -237,8 +237,8 @@ static void mendDistance(PKDataFrame& frame, double total)
     distance.setPreviousValue(0);
 }
 
-// Some apps write each distance in a sample of its own. Its row would pass for a pause, but nobody moves in
-// one: where the way has grown, what was measured last holds, or else what comes first.
+// Fills rows in which only the distance has grown with what was measured last, or else with what comes first.
+// Some apps write each distance in a sample of its own, and its row would pass for a pause.
 static void holdValuesOnTheWay(PKDataFrame& frame)
 {
     const PKVector* way = frame.findVector(Channel::elapseddistance);
@@ -270,8 +270,8 @@ static void holdValuesOnTheWay(PKDataFrame& frame)
             *frame.findVector(name) = vector.pick(sources);
 }
 
-// Some apps tell the speed in every eighth sample only, and the others would pass for a rest. Without it the
-// program takes the speeds from the distance.
+// Drops speeds that most samples lack, as some apps tell them in every eighth only: the others would pass for
+// a rest. The program then takes the speeds from the distance.
 static void dropRareSpeeds(PKDataFrame& frame)
 {
     const PKVector* speed = frame.findVector(Channel::speed);

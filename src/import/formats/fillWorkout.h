@@ -24,15 +24,15 @@ double outsideNumber(std::string_view text);
 // False for what devices write without a reading, and for speeds and powers that nobody reaches.
 bool isMeasured(std::string_view channel, double stored);
 
-// Three decimals, as times are kept.
+// Rounds to three decimals, as times are kept.
 inline double toMilliseconds(double seconds)
 {
     return roundToDecimals(Exponent(-3), seconds);
 }
 
-// The way since the start of a workout, in km, of what its device counts. It never falls: a device may take a
-// few metres back, or begin anew while it records. Nor does it begin with what was counted before the start,
-// as in the run of a triathlon, where the time since the start tells so.
+// Turns what a device counts into the distance since the start of the workout, in km. It never falls, though
+// a device may take a few metres back, or begin anew while it records. What was counted before the start is
+// left out, as in the run of a triathlon: it is too far for the time since the start.
 class DistanceCounter {
 public:
     double last() const { return _last; }
@@ -40,19 +40,19 @@ public:
 
 private:
     double _last = 0;
-    double _shift = 0; // from the device's count to the way
-    bool _hasRead0 = false; // since the last one
+    double _shift = 0; // from the device's count to the distance
+    bool _hasRead0 = false; // since the last distance above 0
 };
 
 // What tells the pauses of a recording, in s.
 struct PauseRule {
     double longestStep = 0; // between two samples; a longer one is a pause
-    double stepBeside = 0; // for which the sample beside a pause lasts
+    double stepBeside = 0; // how long the sample beside a pause lasts
 };
 
-// Lets the way go on evenly between the distances that a device has counted. Some apps write a heart rate
-// when it comes, without a distance, and she would seem to stop for each of them. Others end a pause with
-// a sample that has no value at all. Times are in seconds, distances in metres.
+// Fills in missing distances, evenly between those that a device has counted: some apps write each heart rate
+// in a sample without a distance, and she would seem to stop there. In pauses the distance stays; some apps
+// end one with a sample that has no value at all. Times are in seconds, distances in metres.
 void fillDistances(const std::vector<double>& times, const std::vector<bool>& hasValues,
     std::vector<double>& distances, const PauseRule&);
 
@@ -62,12 +62,12 @@ class SampleSteps {
 public:
     static constexpr double longest = 300; // s; a longer one is a pause, whatever the file says
 
-    void add(double seconds); // a step back or on the spot is none
+    void add(double seconds); // only steps forward count
     size_t count() const { return _count; }
-    // The step that makes up more than this share of so many; missing when none does.
+    // The step that makes up more than a share of the given number of steps; missing when none does.
     double dominant(double share, size_t ofSteps) const;
-    // The common step is missing where there is none. The ridden time then tells alone which steps are
-    // pauses; where it is 0, as the file does not say it, those up to the accepted one are none.
+    // Tells which steps are pauses. Where steps differ and the common one is missing, the ridden time decides
+    // alone; where that is 0, as the file does not say it, steps up to the accepted one are no pauses.
     PauseRule pauseRule(double commonStep, double riddenTime, double accepted) const;
 
 private:
@@ -78,11 +78,12 @@ private:
     size_t _count = 0;
 };
 
-// The one recording of a file, in the place of its totals. Only the distance, in km, stays where the samples
-// tell none; it is 0 when the file does not say it.
+// Adds a file's recording, which takes the place of its totals. Only the total distance stays where the
+// samples tell none. It is in km, and 0 when the file does not say it.
 void addRecording(PKWorkoutDocument&, std::unique_ptr<PKDataFrame>, double totalDistance = 0);
 
-// Totals stand in for samples. Those of one sport must not hide what was measured in the others.
+// Sets the totals while there are no samples: those of one sport must not hide what was measured in the
+// others.
 void setTotalsWithoutSamples(PKWorkoutDocument&, const PKWorkoutTotals&);
 
 inline constexpr size_t mostLaps = 5000; // more are no laps, and a workout looks through all its ranges
@@ -90,8 +91,8 @@ inline constexpr size_t mostLaps = 5000; // more are no laps, and a workout look
 // Adds a lap, and cuts what of it lies beyond the end of the samples.
 void addLap(PKWorkoutDocument&, std::string_view name, double start, double length, double samplesEnd);
 
-// The sports of the sessions in one file. Those of a triathlon make a workout of none of them: its ride would
-// count as the fastest swim ever.
+// The sports of the sessions in one file. Where they are mixed, as in a triathlon, the workout is of none of
+// them: its ride would count as the fastest swim ever.
 class SessionSports {
 public:
     void add(std::string_view sport);

@@ -191,7 +191,7 @@ bool PKWorkoutDocument::loadJSON(PKReader& reader, std::string&)
     const SampleSteps steps = stepsBetween(offsets);
     const double interval = steps.dominant(0.95, offsets.size());
     setRecordingInterval(interval);
-    // Some recordings count from the start of the day's first one.
+    // Some recordings count their time from the start of the day's first one.
     const double offset = !isMissingValue(offsets[0]) && offsets[0] > oneMinute ? -offsets[0] : 0;
     const double end
         = fillRows(columns, sources, offsets, offset, steps.pauseRule(interval, 0, oneMinute / 1000));

@@ -33,7 +33,7 @@ double childNumber(const XMLElement& parent, const char* name)
     return child && !elementText(child).empty() ? numberOf(child) : missingValue;
 }
 
-// Some files tell nothing by a number beyond all reason, and plans that nobody has done by a 0.
+// Missing for a number beyond all reason, and for the 0 of a plan that nobody has done: both mean none.
 double totalBelow(double limit, double value)
 {
     return value > 0 && value < limit ? value : missingValue;
@@ -58,9 +58,9 @@ struct Entry {
     double distance; // m
 };
 
-// Some programs write how far she was when a sample begins, others, as ours, how far when it ends. Where
-// steps differ in length, her speeds are more even in the right reading. A single sample does not decide it:
-// between the equal lengths of a swim, only the first and the last step make a difference.
+// Whether the file tells how far she was when a sample begins, as some programs do, or when it ends, as ours
+// does. Where steps differ in length, her speeds are more even in the right reading. A single sample does not
+// decide: between the equal lengths of a swim, only the first and the last step make a difference.
 bool areCountedAtBeginnings(const std::vector<double>& times, const std::vector<double>& distances)
 {
     double beginnings = 0, ends = 0; // squares of her speed, by time, in either reading
@@ -82,7 +82,7 @@ bool areCountedAtBeginnings(const std::vector<double>& times, const std::vector<
     return beginnings + most < ends;
 }
 
-// Gives each sample the distance at its end, which may be told at the beginning of the next one.
+// Gives each sample the distance at its end, where the file tells that at the beginning of the next one.
 void moveDistancesToEnds(std::vector<Entry>& entries, const PauseRule& pauseRule)
 {
     std::vector<Entry*> samples;
@@ -295,7 +295,7 @@ void PwxWorkout::addSample(const Entry& next)
         writeSample(*sample, timeOf(next));
 }
 
-// The last sample lasts until the end of the workout.
+// Writes the last sample, which lasts until the end of the workout.
 void PwxWorkout::finishSamples()
 {
     if (!_pending || nearlyEqual(_lastTime, toMilliseconds(_totals.duration)))
@@ -304,7 +304,8 @@ void PwxWorkout::finishSamples()
     writeSample(*_pending, std::min(end, timeOf(*_pending) + _pauseRule.stepBeside));
 }
 
-// Nobody measured anything during a pause: the sample before it ends where it would end without one.
+// Writes a sample, which lasts until the following one. Before a pause, in which nobody measured anything, it
+// is as long as without one.
 void PwxWorkout::writeSample(const Entry& sample, double following)
 {
     const double start = timeOf(sample);
@@ -369,7 +370,7 @@ void PwxWorkout::readSegment(const XMLElement& element)
     _segments.push_back({ std::move(name), start, length });
 }
 
-// False only for a start that is none.
+// False only for a start that is no date.
 bool PwxWorkout::dispatch(const Entry& entry)
 {
     const XMLElement& element = *entry.element;
@@ -408,7 +409,7 @@ bool PwxWorkout::read(const XMLElement& workout)
         readSummary(*summary);
     std::vector<Entry> entries = sortedElements(workout);
     survey(entries);
-    if (isMissingValue(_interval) && !isOurs(workout)) // with equal steps, no speed would tell
+    if (isMissingValue(_interval) && !isOurs(workout)) // with equal steps, speeds tell nothing
         moveDistancesToEnds(entries, _pauseRule);
     if (!hasSamples())
         setTotalsWithoutSamples(_document, _totals);

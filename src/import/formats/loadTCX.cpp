@@ -266,7 +266,7 @@ std::optional<PKDateTime> Session::localStart() const
 
 bool Session::putInOrder()
 {
-    // What has no time has only its totals to give.
+    // Activities without a time have only their totals to give.
     std::erase_if(_activities, [](const TcxActivity& activity) { return !activity.start; });
     std::ranges::stable_sort(_activities, {}, &TcxActivity::start);
     int64_t end = 0;
@@ -388,7 +388,7 @@ bool Session::beginLap(const TcxLap& lap, double& previousEnd)
     if (start > longestWorkout)
         return false;
     if (!lap.beginsLaterActivity) {
-        // A sample that stands there would take this row and last as long as the pause before it.
+        // Ends the pause, unless a sample stands there: it would take this row and last as long as the pause.
         if (lap.trackpoints.empty() || lap.trackpoints.front().time != *lap.start)
             appendRow(start);
         return true;
@@ -489,7 +489,7 @@ void Session::read(const XMLElement& element)
             readLap(part, activity);
         }
     });
-    // Nobody knows of which place a local time is.
+    // A local start tells no time zone, so those of the laps count instead.
     const auto hasStart = [](const TcxLap& lap) { return lap.start.has_value(); };
     if (isLocalStart && std::ranges::any_of(activity.laps, hasStart))
         activity.start.reset();

@@ -18,7 +18,7 @@ struct PwxValue {
 std::span<const PwxValue> pwxValues();
 const PwxValue* pwxValueForElement(std::string_view element);
 
-// How the exporter signs its files. Other programs write that nobody stopped, whatever happened.
+// How the exporter signs its files. Only these tell how long she stopped: other programs always write 0.
 inline constexpr const char* pwxCreator = "ZEQ";
 
 std::string_view pwxSportFromText(std::string_view text);

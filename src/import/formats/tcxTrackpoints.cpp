@@ -13,7 +13,7 @@ bool isCounted(const TcxTrackpoint& point)
     return !isMissingValue(point.distance);
 }
 
-// Nothing of a lap can lie before its start.
+// Also drops trackpoints before the lap's start, which cannot be its own.
 void sortTrackpoints(TcxLap& lap)
 {
     if (lap.start)
@@ -23,7 +23,7 @@ void sortTrackpoints(TcxLap& lap)
     });
 }
 
-// A distance that stays 0 is none: indoors it would say that she paused all the time.
+// Drops distances that stay 0: indoors they would say that she paused all the time.
 void dropIdleDistances(TcxActivity& activity)
 {
     const auto hasMoved
@@ -37,8 +37,8 @@ void dropIdleDistances(TcxActivity& activity)
     activity.values.erase("DistanceMeters");
 }
 
-// In a pool some watches take a sample each second, but tell the way at most once a lap, when the next one
-// has begun already.
+// In a pool some watches take a sample each second, but tell the distance at most once a lap, when the next
+// one has begun already.
 bool tellsDistanceByLap(const TcxActivity& activity)
 {
     constexpr size_t fewestSamples = 10, mostDistances = 2; // a lap
@@ -57,8 +57,8 @@ bool tellsDistanceByLap(const TcxActivity& activity)
         && isRare("DistanceMeters") && isRare("Speed") && !activity.values.contains("LatitudeDegrees");
 }
 
-// Keeps no more than the distances at both ends of each lap, which follow from its own. The few speeds would
-// say that she stood still in between.
+// Replaces all distances by those at both ends of each lap, which follow from the laps' totals. The few
+// speeds go, too: they would say that she stood still in between.
 void setLapDistances(TcxActivity& activity)
 {
     double distance = 0;
@@ -75,8 +75,9 @@ void setLapDistances(TcxActivity& activity)
     activity.values.erase("Speed");
 }
 
-// Some phones repeat a distance for twenty seconds, and then add the whole way at once: only the first of
-// equal distances was counted. Where fewer are repeated she stood still, and must not walk there.
+// Whether nearly all distances repeat the one before: some phones add all that was covered in twenty seconds
+// at once, and only the first of equal distances was counted. Where fewer are repeated she stood still, and
+// must not seem to walk.
 bool repeatsDistances(const TcxActivity& activity)
 {
     constexpr double leastShare = 0.9;
@@ -105,7 +106,8 @@ struct Stop {
     bool isAt0; // although she has moved before
 };
 
-// Where the way stands still for at least so many seconds. Its length so far goes from lap to lap.
+// Finds where the distance stands still for at least so many seconds. The farthest so far goes from lap to
+// lap.
 std::vector<Stop> findStops(const std::vector<TcxTrackpoint>& points, double shortest, double& farthest)
 {
     std::vector<Stop> stops;
@@ -126,10 +128,9 @@ std::vector<Stop> findStops(const std::vector<TcxTrackpoint>& points, double sho
     return stops;
 }
 
-// Some devices record on while they are paused. Where the way stands still, only the first and the last
-// trackpoint stay, so that a pause lies between them. Wristbands say 0 m there: then any other stop, as at a
-// light, is none. But many laps count their stops: only the total time of the lap tells that the device did
-// not.
+// Leaves out what some devices record while they are paused: where the distance stands still, only the first
+// and the last trackpoint stay, so that a pause lies between them. Wristbands say 0 m there: then any other
+// stop, as at a light, is no pause. Nor is any where the lap's total time counts the stops, as in many files.
 void leaveOutPauses(TcxLap& lap, double shortestPause, double& farthest)
 {
     constexpr double tolerance = 0.1; // of the time that is left out
@@ -186,12 +187,12 @@ void mendTrackpoints(TcxActivity& activity)
     dropIdleDistances(activity);
     if (tellsDistanceByLap(activity))
         setLapDistances(activity);
-    // While such a phone repeats a distance she is on her way.
+    // She moves while a phone repeats a distance, so only longer stops are pauses there.
     const double shortestPause = repeatsDistances(activity) ? 60 : 10; // s
     double farthest = 0;
     for (TcxLap& lap : activity.laps)
         leaveOutPauses(lap, shortestPause, farthest);
-    if (repeatsDistances(activity)) // and not in pauses alone
+    if (repeatsDistances(activity)) // also without the pauses
         dropRepeatedDistances(activity);
     fillDistances(activity);
 }

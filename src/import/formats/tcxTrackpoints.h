@@ -27,7 +27,7 @@ struct TcxLap {
     double totalTime = 0; // s
     double totalDistance = 0; // m
     bool isRest = false; // of which the device recorded next to nothing
-    bool beginsLaterActivity = false; // than the first
+    bool beginsLaterActivity = false; // one after the first
     std::vector<TcxTrackpoint> trackpoints;
 };
 

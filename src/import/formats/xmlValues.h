@@ -20,5 +20,5 @@ inline double numberOf(const tinyxml2::XMLElement* element)
     return outsideNumber(elementText(element));
 }
 
-// Parses a whole file. False and a text for the user when it is none.
+// Parses a whole file. False and a text for the user when it is no XML.
 bool parseXml(const std::string& bytes, tinyxml2::XMLDocument&, std::string& error);

@@ -69,7 +69,7 @@ std::vector<std::string> PKImportFilesThread::remainingFiles() const
     return names;
 }
 
-// The newest file of an athlete, and hers from the year before it.
+// Imports the newest file, and those of the same athlete from the year before it.
 bool PKImportFilesThread::importNextBatch()
 {
     auto& app = *PKApp::current();

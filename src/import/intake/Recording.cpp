@@ -13,7 +13,7 @@ constexpr std::string_view comparedChannels[]
     = { Channel::latitude, Channel::power, Channel::cadence, Channel::heartrate };
 
 // Each place as one number, in steps of about a metre. Latitudes alone would not do: two walks on one road
-// pass the same ones. Missing where the latitude is.
+// pass the same ones. Missing without a latitude.
 std::vector<double> placesOf(const PKDataFrame& frame)
 {
     constexpr double stepsPerDegree = 1e5;
@@ -28,13 +28,14 @@ std::vector<double> placesOf(const PKDataFrame& frame)
         if (isMissingValue(places[row]))
             continue;
         places[row] = stepOf(places[row]) * stepsPerDegree;
-        if (!isMissingValue(longitudes[row])) // whole degrees tell no two rides of a day apart
+        if (!isMissingValue(longitudes[row])) // without whole degrees, which rides of a day share
             places[row] += std::remainder(stepOf(longitudes[row]), stepsPerDegree);
     }
     return places;
 }
 
-// The computer may have been in another time zone when one of them came in.
+// Whether both cover the same time, whatever the time zone: the computer may have been in another one when
+// one of them came in.
 bool haveSameTimes(const Recording& a, const Recording& b)
 {
     constexpr double tolerance = 2; // s
@@ -70,7 +71,7 @@ bool standsStill(const PKVector& vector)
     return double(std::ranges::count(values, middleValue(values))) >= most * double(values.size());
 }
 
-// The same programme on a trainer gives the same power on every day.
+// Tells apart workouts of the same power, which the same programme on a trainer gives on every day.
 bool haveOtherHeartRates(const Recording& a, const Recording& b)
 {
     const PKVector ofA = a.values(Channel::heartrate), ofB = b.values(Channel::heartrate);

@@ -12,7 +12,7 @@ public:
     PKVector values(std::string_view channel) const;
     bool isMeasured() const; // by any sensor that tells workouts apart
 
-    // Of a pool swim, whose rows are lengths and have none, as its watch recorded it meanwhile.
+    // What the watch recorded during a pool swim, whose rows are lengths and have no heart rates.
     PKVector heartRatesBesideLengths() const;
 
     PKDateTime start() const { return _workout.startDateTime(); }

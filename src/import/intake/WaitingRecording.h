@@ -19,7 +19,7 @@ public:
         if (*this)
             (*this)->setModified(false);
     }
-    // What its side file tells, and its name where nothing else tells the start.
+    // Applies what the side file tells, and the start in the file's name where nothing else tells one.
     void applyWhatElseIsKnown() const
     {
         PKWorkoutDocument& workout = **this;

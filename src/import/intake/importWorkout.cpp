@@ -38,7 +38,7 @@ void addNotes(std::vector<PKWorkoutNote>& notes, const std::vector<PKWorkoutNote
         if (std::ranges::any_of(notes, isSame))
             continue;
         if (std::ranges::count(notes, note.name(), &PKWorkoutNote::name) > 0)
-            note.setName(PKApp::current()->newUUID()); // of a copy, and edited since
+            note.setName(PKApp::current()->newUUID()); // the same note, edited since
         notes.push_back(note);
     }
 }
@@ -97,8 +97,9 @@ bool saveIntoPlan(PKWorkoutDocument& plan, const PKWorkoutDocument& workout, std
     return false;
 }
 
-// After her file came back from a backup, the list may not know a damaged workout, and the duplicate test
-// cannot find it. It has the recording's name, though, and would be complained of at every start.
+// Puts aside a damaged workout that has the recording's name but is not in the athlete's list, as after her
+// file came back from a backup. The duplicate test cannot find it, and it would be complained of at every
+// start.
 bool clearUnlistedDamage(
     const PKAthleteDocument& athlete, const std::string& relativePath, std::string& error)
 {
@@ -136,8 +137,8 @@ std::string reasonAgainstDate(const PKDate& day, std::string_view fileName)
     return formatString("Invalid date %s for %s", day.friendlyDateString(), fileName);
 }
 
-// A copy that was cut off must not keep the whole ride out without a word. The text is empty when the
-// library has about as much.
+// Tells the user that the library has only a part of the workout: a copy that was cut off must not keep the
+// whole ride out without a word. Empty when it has about as much.
 std::string reasonAgainstShorterWorkout(double missingSeconds)
 {
     const auto minutes = unsigned(missingSeconds / 60);

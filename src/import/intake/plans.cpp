@@ -40,7 +40,7 @@ bool mayFill(const DoneWorkout& done, const PKWorkoutFields& plan)
                               : done.title == plan.title;
 }
 
-// By distance; of several equally far the first one in her list comes first.
+// The plans that a workout may fill, the nearest first; of equally near ones the first in her list.
 std::multimap<double, PKWorkouts::Item> plansFor(const PKAthleteDocument& athlete, const DoneWorkout& done)
 {
     constexpr double shortest = 30; // s; less was recorded by mistake
@@ -53,7 +53,7 @@ std::multimap<double, PKWorkouts::Item> plansFor(const PKAthleteDocument& athlet
     return plans;
 }
 
-// The way to work and home again may be one recording, which did not last all day.
+// The rides to work and home again may be one recording, but did not last all day.
 double lengthWithoutPauses(const PKWorkoutDocument& workout)
 {
     const double length = workout.recordedLength();
@@ -97,7 +97,8 @@ OpenedDocument<PKWorkoutDocument> openPlanFor(const PKAthleteDocument& athlete, 
             PKApp::current()->joinPath(athlete.folderPath(), listed->path));
         if (!plan || plan->isRecording())
             continue;
-        // A plan that left its record for the ride's would come down again, and its words stand there twice.
+        // The plan must keep its record at the online service: linked to the ride's, it would come down
+        // again, and its words stand there twice.
         const int record = plan->serviceWorkoutId();
         if (record == 0 || done.serviceWorkoutId == 0 || record == done.serviceWorkoutId)
             return plan;

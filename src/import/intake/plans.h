@@ -13,7 +13,7 @@ struct DoneWorkout {
     std::string sport;
     double length; // s, without pauses; missing without samples
     int serviceWorkoutId;
-    // Of a ZEQ4 workout only: in another plan it would lose its own words.
+    // Of a ZEQ4 workout only, which would lose them in a plan that has others.
     std::string title, code;
 };
 

@@ -119,8 +119,8 @@ private:
         const uint64_t time = _boundaries.back() + std::min(_interval, UINT64_MAX - _boundaries.back());
         _boundaries.push_back(time);
         const bool isStored = _interval > 0 && time <= latestTime;
-        // No samples were taken at a stop, and the next one tells nothing of it: it lasts as long as the one
-        // before. Where all of them last a minute there was none.
+        // A long interval holds a stop, in which no samples were taken: the sample itself lasts as long as
+        // the one before. Where all of them last a minute there was no stop.
         if (isStored && before > 0 && _interval > std::max(before, longestInterval))
             appendRow(time - before); // ends the stop
         if (isStored)

@@ -7,7 +7,7 @@
 
 class PKLegacyArchiveReader;
 
-// The file counts a range in samples, both ends included. Only the samples know when those were.
+// A range, which the file counts in samples, both ends included. Its times follow from the samples.
 struct LegacyRangeRecord {
     std::string name;
     bool isUsers = false;

@@ -13,7 +13,7 @@ void skipEntries(PKLegacyArchiveReader& archive, size_t count, size_t ints, size
     archive.skipDoubles(count * doubles);
 }
 
-// Whether the chart has stored its results.
+// Answers whether the chart has stored its results.
 bool skipChartBase(PKLegacyArchiveReader& archive)
 {
     const uint32_t version = archive.readVersion(3);

@@ -19,7 +19,7 @@ struct LegacyThreshold {
 };
 using LegacyThresholds = std::vector<LegacyThreshold>;
 
-// Answers the day from which they hold. The zones themselves are worked out anew from the thresholds.
+// Answers the day from which the zones hold. They themselves are worked out anew from the thresholds.
 PKDate readLegacyZoneSet(PKLegacyArchiveReader& archive)
 {
     archive.readVersion(1);
@@ -77,7 +77,7 @@ LegacyThresholds readLegacyZoneList(PKLegacyArchiveReader& archive)
 
 void storeThresholds(LegacyThresholds thresholds, PKAthleteDocument& athlete)
 {
-    // The defaults are of that day, and would overrule anything earlier.
+    // The day of the defaults, which would overrule anything earlier.
     const PKDate firstDay(1980, 1, 1);
     const PKDate today = PKDate::today();
     std::ranges::stable_sort(thresholds, {}, &LegacyThreshold::date);

@@ -136,7 +136,7 @@ public:
     // list.
     void editFrames(const std::function<void(PKDataFrameList&)>&);
     double recordedLength() const; // the last elapsed time; missing without samples
-    bool isRecording() const; // and neither a plan nor typed, even where its device has written no samples
+    bool isRecording() const; // no plan, and not typed in; its device may have written no samples
     [[nodiscard]] bool addDataFrame(std::unique_ptr<PKDataFrame>); // false when a channel is taken
     std::shared_ptr<const PKDataFrame> findDataFrame(std::string_view channel) const;
     std::vector<std::string> allChannelNames() const; // per frame
@@ -174,7 +174,7 @@ public:
     std::string noteText(std::string_view id) const;
     void setNoteText(std::string_view id, std::string_view text);
     void addNotesFromText(std::string_view text);
-    // Both in one step that nobody can come between. The edit answers whether it changed anything.
+    // Edits both in one step that nobody can come between. The edit answers whether it changed anything.
     bool editFieldsAndNotes(const std::function<bool(PKWorkoutFields&, std::vector<PKWorkoutNote>&)>&);
 
     // Documents on disk (loading.cpp, saving.cpp)

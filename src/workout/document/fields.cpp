@@ -214,7 +214,7 @@ int PKWorkoutDocument::serviceWorkoutId() const
     return field(&PKWorkoutFields::serviceWorkoutId);
 }
 
-// How older files, and JSON without the number, say that there is none.
+// The id by which older files, and JSON without the number, say that there is none.
 constexpr int olderNone = 2147483647;
 
 void PKWorkoutDocument::setServiceWorkoutId(int id)

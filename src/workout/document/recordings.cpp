@@ -59,7 +59,8 @@ std::vector<std::string> PKWorkoutDocument::channelNames() const
 
 double PKWorkoutDocument::recordedLength() const
 {
-    // The intervals between heart beats add up to a clock of their own, which also runs through pauses.
+    // Samples tell the length better than heart beats, whose intervals add up to a clock that also runs
+    // through pauses.
     double ofSamples = missingValue, ofBeats = missingValue;
     for (const auto& frame : frames())
         if (const PKVector* time = frame->findVector(Channel::elapsedtime)) {
@@ -234,7 +235,7 @@ void PKWorkoutDocument::copySensorDataFrom(const PKWorkoutDocument& other)
         _fields.devices = theirs.devices;
         _fields.deviceMake = theirs.deviceMake;
         _fields.deviceModel = theirs.deviceModel;
-        _fields.tags.insert(theirs.tags.begin(), theirs.tags.end()); // a recording's name its device
+        _fields.tags.insert(theirs.tags.begin(), theirs.tags.end()); // those of a recording name its device
         _fields.recordingInterval = theirs.recordingInterval;
         _frames = std::move(frames);
         _ranges = std::move(ranges);

@@ -53,7 +53,7 @@ struct FitMessage {
     double value(uint8_t number, unsigned index = 0) const;
     std::string_view text(const FitField&) const;
     std::string_view text(uint8_t number) const;
-    // A whole number that the file marks as valid, else the other one.
+    // The field as a whole number, or the other value where the file has no valid one.
     template <class Number> Number number(uint8_t field, Number otherwise) const
     {
         const double found = value(field);
@@ -78,10 +78,10 @@ public:
     const std::string& error() const { return _error; }
 
 private:
-    // Unfinished says that nothing of the ride is missing although the messages break off. Either the device
-    // wrote the size ahead of them and went out, so that the last one ends soon behind a record. Or they
-    // break off behind the message "activity", which ends a ride: some devices write a file over an older and
-    // longer one, whose rest remains.
+    // Unfinished: the messages break off, but nothing of the ride is missing. Either the device wrote the
+    // size first and went off while it recorded, so that the last message ends soon behind a record. Or the
+    // message "activity", which ends a ride, came before: some devices write a file over an older and longer
+    // one, whose rest remains.
     enum class Ending {
         Complete,
         Unfinished,
@@ -89,7 +89,7 @@ private:
         Damaged, // what follows is no recording
     };
 
-    // A checksum that fits speaks for the bytes. Else the messages themselves must.
+    // Whether the checksum proves the bytes. If not, each message is checked by itself.
     enum class Seal { Good, Broken, Missing };
     Ending decodeRecords(
         std::string_view records, Seal, const std::function<bool(const FitMessage&)>& receive);
@@ -99,7 +99,7 @@ private:
     std::string_view _bytes;
     std::string _error;
     std::deque<FitDefinition> _definitions;
-    // Some devices define their messages again and again: equal definitions are made once.
+    // Equal definitions are made once, as some devices define their messages again and again.
     std::unordered_map<std::string_view, const FitDefinition*> _knownDefinitions;
     std::deque<FitFieldDescription> _descriptions;
     std::map<std::pair<uint8_t, uint8_t>, const FitFieldDescription*> _developerFields; // data index, number

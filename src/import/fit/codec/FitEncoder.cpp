@@ -15,7 +15,7 @@ template <class Number> void appendNumber(std::string& bytes, Number value)
     bytes.append(stored.data(), stored.size());
 }
 
-// Texts end with a zero, for which a field of the largest size has no more room.
+// One byte less than the largest field, as texts end with a zero.
 constexpr size_t longestText = 254;
 
 unsigned storedSize(const FitStoredField& field)

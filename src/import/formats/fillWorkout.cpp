@@ -175,21 +175,21 @@ static void dropIdleHeartRates(PKDataFrame& frame)
 
 // The distance at each row, in km. Empty without positions. Where some are missing, as in a tunnel, it grows
 // evenly. How far she went in a pause does not count: behind it she is as fast as before.
-static std::vector<double> wayBetweenPositions(const PKDataFrame& frame)
+static std::vector<double> distancesByPosition(const PKDataFrame& frame)
 {
-    constexpr double fastest = 144.0 / 3600; // km/s; beyond it the position has jumped
+    constexpr double fastest = jumpSpeed / 3600; // km/s
     if (!frame.findVector(Channel::latitude) || !frame.findVector(Channel::longitude))
         return {};
     const auto latitudes = frame.findVector(Channel::latitude)->values();
     const auto longitudes = frame.findVector(Channel::longitude)->values();
     const auto seconds = rowDurations(frame);
     const auto recorded = recordedRows(frame);
-    std::vector<double> way(seconds.size()), ridden(seconds.size()); // without the pauses
+    std::vector<double> distances(seconds.size()), ridden(seconds.size()); // without the pauses
     std::optional<size_t> before; // the last row with a position
     std::optional<double> speed; // km/s, between the last two positions without a pause between them
     bool isPaused = false; // since the last position
-    for (size_t row = 0; row < std::min({ way.size(), latitudes.size(), longitudes.size() }); ++row) {
-        way[row] = row ? way[row - 1] : 0;
+    for (size_t row = 0; row < std::min({ distances.size(), latitudes.size(), longitudes.size() }); ++row) {
+        distances[row] = row ? distances[row - 1] : 0;
         ridden[row] = (row ? ridden[row - 1] : 0) + (recorded[row] ? seconds[row] : 0);
         isPaused |= !recorded[row];
         if (!isPosition(latitudes[row], longitudes[row]))
@@ -206,9 +206,9 @@ static std::vector<double> wayBetweenPositions(const PKDataFrame& frame)
         if (!isBehindPause)
             speed = step / time;
         for (size_t i = first + 1; i <= row; ++i)
-            way[i] = way[first] + step * (ridden[i] - ridden[first]) / time;
+            distances[i] = distances[first] + step * (ridden[i] - ridden[first]) / time;
     }
-    return way;
+    return distances;
 }
 
 // Replaces a distance that is missing or stays 0 by that between the positions, scaled to the total that the
@@ -222,32 +222,32 @@ static void mendDistance(PKDataFrame& frame, double total)
             return;
         frame.deleteVector(Channel::elapseddistance);
     }
-    std::vector<double> way = wayBetweenPositions(frame);
-    if (way.empty() || way.back() <= 0)
+    std::vector<double> distances = distancesByPosition(frame);
+    if (distances.empty() || distances.back() <= 0)
         return;
     constexpr double mostOff = 2; // times
-    const double scale = total > 0 ? total / way.back() : 1;
+    const double scale = total > 0 ? total / distances.back() : 1;
     if (scale > mostOff || scale < 1 / mostOff)
         return;
-    for (double& distance : way)
+    for (double& distance : distances)
         distance *= scale;
-    const auto rows = uint32_t(way.size());
+    const auto rows = uint32_t(distances.size());
     PKVector& distance = *frame.createVector(Channel::elapseddistance, rows, rows);
-    distance.setValues(way);
+    distance.setValues(distances);
     distance.setPreviousValue(0);
 }
 
 // Fills rows in which only the distance has grown with what was measured last, or else with what comes first.
 // Some apps write each distance in a sample of its own, and its row would pass for a pause.
-static void holdValuesOnTheWay(PKDataFrame& frame)
+static void holdValuesWhileMoving(PKDataFrame& frame)
 {
-    const PKVector* way = frame.findVector(Channel::elapseddistance);
+    const PKVector* distance = frame.findVector(Channel::elapseddistance);
     const auto recorded = recordedRows(frame);
     const auto firstRecorded = std::ranges::find(recorded, true);
-    if (!way || firstRecorded == recorded.end())
+    if (!distance || firstRecorded == recorded.end())
         return;
-    const auto distances = way->values();
-    double before = way->previousValue();
+    const auto distances = distance->values();
+    double before = distance->previousValue();
     auto lastRecorded = uint32_t(firstRecorded - recorded.begin());
     bool isNeeded = false;
     std::vector<uint32_t> sources(recorded.size()); // the row whose values each row has
@@ -304,7 +304,7 @@ static void dropIdleSensors(PKDataFrame& frame)
 void addRecording(PKWorkoutDocument& document, std::unique_ptr<PKDataFrame> recording, double totalDistance)
 {
     dropIdleHeartRates(*recording);
-    holdValuesOnTheWay(*recording);
+    holdValuesWhileMoving(*recording);
     if (!document.findDataFrame(Channel::elapseddistance)) // else another frame has counted it
         mendDistance(*recording, totalDistance);
     dropRareSpeeds(*recording);

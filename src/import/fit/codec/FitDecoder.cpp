@@ -121,8 +121,8 @@ public:
         const double distance = isRecord ? message.value(FitRecord::distance) : noValue;
         if (std::isnan(distance))
             return true;
-        const double way = distance - _distance; // back to 0 where the next sport of a triathlon begins
-        if (way > shortestLeap && way > highestSpeed * (time - _distanceTime))
+        const double covered = distance - _distance; // back to 0 where the next sport of a triathlon begins
+        if (covered > shortestLeap && covered > highestSpeed * (time - _distanceTime))
             return false;
         _distance = distance;
         _distanceTime = time;

@@ -223,9 +223,10 @@ static double valueOf(const PKMetricMap& metrics, std::string_view name)
     return found == metrics.end() ? 0 : found->second;
 }
 
-// The metrics of the run or swim itself. Who stops her watch long after the finish types less time than it
-// recorded, and what follows the finish was no sport. But many leave out their stops on the way instead. The
-// distance tells: when it is farther from the typed one without the end, all of the recording counts.
+// The metrics of a run or swim until its finish. An athlete who stops her watch long afterwards types less
+// time than it recorded, and what follows the finish was no sport. But many leave out their stops on the way
+// instead. The distance tells: when it is farther from the typed one without the end, all of the recording
+// counts.
 static PKMetricMap measureUntilFinish(const PKMetricMap& recorded, const PKDataFrameList& frames,
     std::string_view sportGroup, const PKWorkoutTotals& typed)
 {
@@ -247,12 +248,12 @@ static PKMetricMap measureUntilFinish(const PKMetricMap& recorded, const PKDataF
     return offBy(untilFinish) > offBy(recorded) + tolerance ? recorded : untilFinish;
 }
 
-// A treadmill shows another distance than the watch on her wrist, or the watch dies on the way, and she types
-// what is right. The samples then stand for the whole run or swim, and each kilometre took as much longer as
-// there were fewer. Where she types more time than was recorded, all of it took longer. Where she types less,
-// she left out her stops first; only below the time in which she moved was she faster.
+// Corrects the pace by what she typed: a treadmill shows another distance than the watch on her wrist, or the
+// watch dies on the way. The samples then stand for the whole run or swim, and the fewer kilometres there
+// were, the longer each took. Where she types more time than was recorded, all of it took longer. Where she
+// types less, she left out her stops first; only below the time in which she moved was she faster.
 //
-// A watch that saw less than half of the way, or went on in the car, says nothing of her pace: she went
+// A watch that saw less than half of the distance, or went on in the car, says nothing of her pace: she went
 // evenly, as far as anybody knows. The recorded duration and distance stay beside the typed ones.
 static void correctPace(PKMetricMap& metrics, const PKDataFrameList& frames, std::string_view sportGroup,
     const PKWorkoutTotals& typed)
@@ -387,7 +388,7 @@ void PKWorkoutRangeItem::dropStamp()
     forgetValues();
 }
 
-// A plain time says what it says, to the last digit of the number it was made from.
+// A plain time keeps its value, to the last digit of the number that it was made from.
 void PKWorkoutRangeItem::forgetValues()
 {
     const double end = isMissingValue(_start) || isMissingValue(_length) ? missingValue : _start + _length;
@@ -396,7 +397,7 @@ void PKWorkoutRangeItem::forgetValues()
     ++_boundaryVersion;
 }
 
-// The four of them differ in what they answer only.
+// What the four functions below have in common.
 static PKLoad loadOf(const PKWorkoutRangeItem& range, std::string_view sport, const PKThresholds& thresholds,
     double stressOverride)
 {

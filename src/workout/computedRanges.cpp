@@ -34,7 +34,7 @@ void findPeaks(const PKDataFrameList& frames, std::string_view sport, double wor
         return;
     const PKUnits& duration = PKApp::current()->unitsByName(UnitsKey::hmslong);
     for (const PKMeanMaxEntry& peak : peaks) {
-        // No peak is longer than the workout. The samples may go on behind its end, where nobody did
+        // No peak is longer than the workout, but samples may go on behind its end, where nobody did
         // anything.
         if (isMissingValue(peak.bestMean) || peak.bestMean <= 0 || peak.targetSpan > workoutLength)
             continue;

@@ -12,7 +12,7 @@ namespace {
 constexpr double window = 30; // s
 constexpr double steepest = 0.45;
 
-// The last 30 s before the end of each row that counts. All other rows are pauses.
+// The last 30 s at each row that counts. All other rows are pauses.
 class TrailingWindow {
 public:
     // An effort goes on after a red light. A slope does not, as she may have moved on unrecorded.
@@ -36,8 +36,8 @@ public:
         double part; // of the row that belongs to the window, 0 to 1
         double seconds; // length of the window
     };
-    // Calls step(row, edge) for each row that counts. The window holds a part of edge.row, and all rows from
-    // there to this one.
+    // Calls step(row, edge) for each row that counts. The window holds the rows after edge.row, and a part of
+    // that.
     template <class Step> void forEach(Step step) const
     {
         size_t segment = 0, first = 0;
@@ -67,8 +67,7 @@ private:
     AtPauses _atPauses;
 };
 
-// Puts a hidden channel into the frame, in the place of any older one. Without a frame or values there is
-// none afterwards.
+// Puts the channel into that frame, and takes it out of all others. Without values it is gone.
 void setHidden(PKDataFrameList& frames, PKDataFrame* frame, std::string_view name, std::vector<double> values)
 {
     for (const auto& other : frames.frames())
@@ -206,8 +205,7 @@ std::vector<double> trailingMean(const PKDataFrame& rows, const std::vector<doub
         if (firstFull == means.size() && edge.seconds == window)
             firstFull = row;
     });
-    // The first rows share the mean of the first 30 s, so that a kick at the start counts as one at any other
-    // time does.
+    // The first rows get the first full mean, so that a kick at the start counts like any other.
     if (firstFull < means.size())
         for (size_t row = 0; row < firstFull; ++row)
             if (!isMissingValue(means[row]))
@@ -266,7 +264,7 @@ static PKDataFrame* findTimed(const PKDataFrameList& frames, std::string_view ch
     return frame && frame->findVector(Channel::elapsedtime) ? frame : nullptr;
 }
 
-// Derives "_elevation". A longer reach smooths it more.
+// "_elevation", smoothed as far as asked.
 static void deriveElevation(PKDataFrameList& frames, double reach = 1)
 {
     const auto source = findTimed(frames, Channel::elevation3) ? Channel::elevation3 : Channel::elevation;

@@ -51,7 +51,7 @@ public:
 
     double mean(std::string_view channel) const { return cut(channel).timeWeightedMean(channel).valueAt(0); }
 
-    // Over the rows that have a value: step(value, seconds). False when none has.
+    // Calls step(value, seconds) for each row that has a value. False when none has.
     template <class Step> bool forEachRow(std::string_view channel, Step step) const
     {
         const PKDataFrame frame = cut(channel);
@@ -88,7 +88,7 @@ public:
         return exists ? total : missingValue;
     }
 
-    // How much less of it a heart beat yields in the second half than in the first.
+    // How much less of the channel a heart beat yields in the second half than in the first.
     double decoupling(std::string_view channel) const
     {
         std::array<double, 2> perBeat;
@@ -106,8 +106,8 @@ private:
     double _length;
 };
 
-// Over the rows that are no pauses: step(end, seconds). Counted in one frame only. One that knows nothing but
-// time and distance has no pauses. False when there is none at all.
+// Calls step(end, seconds) for each row of one frame that is no pause. A frame that knows nothing but time
+// and distance has no pauses. False when there is no frame at all.
 template <class Step>
 bool forEachRecordedRow(const PKDataFrameList& frames, const Stretch& stretch, Step step)
 {
@@ -187,7 +187,7 @@ double swimmingTime(double movingDuration, double duration)
     return isMissingValue(movingDuration) || isNear0(movingDuration) ? duration : movingDuration;
 }
 
-// Takes what could be computed, and hands every value back for the next one.
+// Keeps the values that could be computed, and hands each back for those that follow from it.
 class Collected {
 public:
     double put(std::string_view name, double value)
@@ -226,7 +226,7 @@ double putDistance(Collected& metrics, const Stretch& stretch)
     return metrics.put(Metric::distance, distance);
 }
 
-// As the mean-maximal curve has it: in gaps nobody did anything, unless they are short.
+// The mean as the mean-maximal curve has it: gaps count as 0, unless they are short.
 double peakMean(const PKDataFrame& frame, std::string_view channel, double length)
 {
     const PKVector& time = *frame.findVector(Channel::elapsedtime);

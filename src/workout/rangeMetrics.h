@@ -4,8 +4,8 @@
 
 using PKMetricMap = std::map<std::string, double, std::less<>>;
 
-// Everything that the samples alone say of a stretch, in stored units. What cannot be computed is left out.
-// In the channel of a peak, the mean is the one by which it was found.
+// Everything that the samples alone say of a stretch, in stored units. What cannot be computed is left out. A
+// peak has the mean by which it was found in its channel.
 PKMetricMap computeRangeMetrics(const PKDataFrameList&, double start, double length,
     std::string_view sportGroup, std::string_view peakChannel = {});
 

@@ -27,14 +27,14 @@ bool hasSensorSamples(const PKDataFrame& frame)
 
 enum class Place { OnLand, InPool, InOpenWater };
 
-// Some watches add a length to a swim's way only when it is done, and what was swum without satellites when
-// they have found one again: faster than anybody swims. Until then the way is not known. It was last known in
-// the last row in which it grew or, in the pool, that has a speed.
+// Removes a swim's distances where the watch had not counted yet. Some watches add a length only when it is
+// done, and what was swum without satellites when they have found one again: faster than anybody swims. The
+// distance was last known in the last row in which it grew or, in the pool, that has a speed.
 static void forgetDistanceBetweenCounts(const PKDataFrame& frame, Place place, std::vector<double>& distances)
 {
     constexpr double fastest = 9; // km/h
     const bool isInPool = place == Place::InPool;
-    const double shortestStop = isInPool ? 0 : 10; // s; in less, a way in whole metres may not grow
+    const double shortestStop = isInPool ? 0 : 10; // s; in less, a distance in whole metres may not grow
     const auto durations = rowDurations(frame);
     const PKVector* speed = isInPool ? frame.findVector(Channel::speed) : nullptr;
     auto speeds = speed ? speed->values() : std::vector<double>();
@@ -58,7 +58,7 @@ static void forgetDistanceBetweenCounts(const PKDataFrame& frame, Place place, s
 static std::vector<double> speedsFromDistance(
     const PKDataFrame& frame, Place place, double fastest = jumpSpeed)
 {
-    constexpr double shortestPause = 5; // s; in less, as between two laps, the way goes on
+    constexpr double shortestPause = 5; // s; in less, as between two laps, she moves on
     const PKVector& time = *frame.findVector(Channel::elapsedtime);
     const PKVector& distance = *frame.findVector(Channel::elapseddistance);
     const auto times = time.values();
@@ -93,9 +93,10 @@ static void replaceSpeeds(PKDataFrame& frame, std::vector<double> speeds)
     frame.addVector(Channel::speed, PKVector(std::move(speeds)));
 }
 
-// Watches write speed 0, or none, for a length whose strokes they did not recognize, like a drill's. Where a
-// swim's distance grows, it was swum, however slowly. And a speed is kept in tenths of km/h, which are three
-// seconds on 100 m: where the distance tells the same one, it tells it more exactly.
+// Takes speeds from the distance where it knows better. Watches write speed 0, or none, for a length whose
+// strokes they did not recognize, like a drill's: where the distance grows, it was swum, however slowly.
+// Other speeds are kept in tenths of km/h, which are three seconds on 100 m: the distance tells the same more
+// exactly.
 static void mendPoolSpeeds(PKDataFrame& frame)
 {
     constexpr double rounding = 0.051; // km/h; half a tenth, and a little for the distance
@@ -144,11 +145,11 @@ private:
     bool _isMended = false;
 
     // What readDistance fills, where a speed is in doubt.
-    std::vector<double> _speedsFromDistance; // speeds, even of the widest jumps
-    double _step = 0; // km, by which it grows: some devices count in whole 10 or 100 m
+    std::vector<double> _speedsFromDistance; // even those of the widest jumps
+    double _step = 0; // km, by which the distance grows: some devices count in whole 10 or 100 m
 };
 
-// The ways of two rows differ by at least a step, or not at all.
+// Finds the step, too: what two rows cover differs by at least a step, or not at all.
 void LandRows::readDistance()
 {
     constexpr double unlimited = std::numeric_limits<double>::max();
@@ -167,14 +168,14 @@ void LandRows::readDistance()
     }
 }
 
-// Some watches write speed 0 for half an hour while they count on the way. Nobody stands still at walking
-// pace: the speeds there are those of the distance. Others write 0 until they have satellites again, and then
-// the way jumps. However far, that is no walk; nor is a single step of a distance in whole 100 m.
+// Takes the speeds from the distance where it grows at walking pace or faster although the device tells speed
+// 0: some watches do so for half an hour. Others write 0 until they have satellites again, and then the
+// distance jumps. However far, that is no walk; nor is a single step of a distance in whole 100 m.
 void LandRows::mendFalseStops()
 {
     constexpr double shortest = 60; // s
     constexpr double slowest = 3; // km/h
-    constexpr double mostOfARow = 8; // km/h, towards that; enough for a run with rests
+    constexpr double mostOfARow = 8; // km/h, that a row may add; enough for a run with rests
     const auto isUnknown = [](double speed) { return speed > jumpSpeed; };
     for (size_t row = 0; row < _speeds.size(); ++row) {
         const size_t first = row;
@@ -196,8 +197,8 @@ void LandRows::mendFalseStops()
     }
 }
 
-// A way that stands and then jumps was counted late, and belongs to all that time but the rows in which the
-// device told that she stood.
+// Spreads what was counted late, where the distance stands and then jumps, over all that time but the rows in
+// which the device told that she stood.
 static void spreadJumps(std::vector<double>& speeds, const std::vector<double>& told,
     const std::vector<double>& durations, double fastest)
 {
@@ -215,16 +216,17 @@ static void spreadJumps(std::vector<double>& speeds, const std::vector<double>& 
     }
 }
 
-// Many watches write nothing while she stands, and the speed of the next sample would count for all that
-// time. Over a long row she was as fast as its distance says, where that differs by more than one of its
-// steps, but never faster than in any sample: that is a jump, as there is when lost satellites are back.
+// Takes the speeds of long rows from their distance. Many watches write nothing while she stands, and the
+// speed of the next sample would count for all that time. The device's speed stays where the distance differs
+// by no more than a step, or is faster than any sample: that is a jump, as there is when lost satellites are
+// back.
 void LandRows::mendLongRows()
 {
-    constexpr double longestStep = 7; // s, between two samples on the way
+    constexpr double longestStep = 7; // s, between two samples while she moves
     const PKVector& distance = *_frame.findVector(Channel::elapseddistance);
     std::vector<size_t> longRows;
     for (size_t row = 0; row < _speeds.size(); ++row)
-        // Most long rows without a speed are pauses, which leave no way behind.
+        // Most long rows without a speed are pauses, in which the distance does not grow.
         if (_durations[row] > longestStep
             && (isMissingValue(_speeds[row]) ? distance.deltaAt(uint32_t(row)) > 0
                                              : _speeds[row] > standingOnLand))

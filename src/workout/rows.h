@@ -19,9 +19,9 @@ inline constexpr double standingOnLand = 1; // km/h
 // Which speed a row of more than a few seconds has: what its distance says, or that of the sample at its end.
 enum class LongRows { ByDistance, AsRecorded };
 
-// The recordings as all that is computed sees them. The speed follows from the steps of distance and time
-// where none has a value, where it stands at 0 while the distance grows, in long rows, and in open water.
-// That one is never stored.
+// The recordings as all computations see them. The speed follows from distance and time where none has a
+// value, where it stands at 0 while the distance grows, in long rows, and in open water. Such speeds are
+// never stored.
 PKDataFrameList withSpeed(
     const PKDataFrameList&, std::string_view sportGroup, LongRows = LongRows::ByDistance);
 
@@ -31,7 +31,7 @@ inline constexpr double jumpSpeed = 144; // km/h
 // Goes up when the same samples come to give other metrics. Stored workouts are then measured again.
 inline constexpr uint32_t metricRulesVersion = 8;
 
-// Another one after every change of a recorded sample, and for another sport.
+// Changes with every recorded sample, and with the sport.
 std::string recordingStamp(const PKDataFrameList&, std::string_view sport);
 
 // How long each row lasted, in seconds. A row's time is its end; rows without a time lasted nothing.

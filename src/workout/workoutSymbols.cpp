@@ -70,8 +70,8 @@ PKVector paceOf(const PKVector& speed, double atOneKph)
 }
 } // namespace
 
-// Takes the whole text for a channel where it names one: a column of a CSV file may be called "@core temp",
-// and charts ask for it by that name.
+// Reads a whole text as a channel's name: a column of a CSV file may be called "@core temp", and charts ask
+// for it so.
 Value PKWorkoutExpressionParser::evaluateStatements()
 {
     const auto* workout = dynamic_cast<PKWorkoutDocument*>(_document);

@@ -105,8 +105,8 @@ bool garminWorkoutDateTime(PKReader& reader, PKDateTime& dateTime)
             if (fitTimerChange(message) == FitTimerChange::Start)
                 start.begin(message.timestamp);
             break;
-        // The start times count first, as lengths, laps and sessions are stamped with their end. Some devices
-        // write the session before its samples.
+        // Lengths, laps and sessions are stamped with their end, so their start time counts first. Some
+        // devices write the session before its samples.
         case FitMessageNumber::length:
             start.addSample(message.time(FitLength::startTime));
             start.begin(message.timestamp);

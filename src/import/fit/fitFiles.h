@@ -22,8 +22,7 @@ struct FitDeviceIdentity {
     uint16_t product = 0xFFFF;
 };
 
-// The moment in the time zone in which the seconds are counted, universal or local. Unset for no time, and
-// for one after the calendar.
+// Universal or local time, as the seconds are counted. Unset for no time, and for one after the calendar.
 PKDateTime dateTimeFromFitTime(int64_t seconds);
 // "2017-06-03-08-15-00.fit": the local start, as many devices name their files.
 bool dateTimeFromDeviceFileName(std::string_view path, PKDateTime&);

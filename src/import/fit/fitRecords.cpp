@@ -93,7 +93,7 @@ private:
     double _sessionStart = noFitTime;
     double _interval = notSet; // s, when nearly all steps are equal
     PauseRule _pauseRule;
-    double _swimEnd = 0; // when she left the open water in which a triathlon began
+    double _swimEnd = 0; // of the open water in which a triathlon began
 
     double _lastTime = 0; // of the last row's record
     double _rowEnd = 0; // of the same row, which may reach beyond its record
@@ -435,8 +435,8 @@ void FitConversion::addLapRanges()
     }
 }
 
-// Scales the samples to the distance that a runner has corrected. Indoors her watch only guesses it, and she
-// types in what the treadmill said: the records keep the guess, only the session has the correction.
+// Scales the samples to the distance that a runner typed in from the treadmill. Indoors her watch only
+// guesses: the records keep the guess, the session alone holds her correction.
 void FitConversion::correctDistance()
 {
     constexpr double rounding = 0.01; // km

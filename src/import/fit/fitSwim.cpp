@@ -136,7 +136,7 @@ void PoolSwim::readLaps()
         _end = end;
     else
         _laps.push_back({ .start = std::floor(end) }); // what was swum after the last one
-    // No lap begins after the next one, so a rest that was over before it began holds no length.
+    // A rest that was over before it began holds no length.
     for (size_t i = _laps.size() - 1; i-- > 0;)
         _laps[i].start = std::min(_laps[i].start, _laps[i + 1].start);
     // A watch that does not know the distance may write 0 for it.
@@ -166,8 +166,8 @@ auto PoolSwim::readLengths() const -> std::vector<Length>
     return lengths;
 }
 
-// Moves back the lengths that begin days late, as all do after a broken one. Where the laps fill the session,
-// the last length must end with them, which tells how late.
+// Moves back lengths that begin days late, as all do after a broken one. Where the laps fill the session, the
+// last length ends with them, and tells how late.
 void PoolSwim::mendStarts(std::vector<Length>& lengths) const
 {
     const auto isLate

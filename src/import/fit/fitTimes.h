@@ -2,7 +2,7 @@
 
 #include "import/fit/codec/FitDecoder.h"
 
-// What the times in a FIT file mean, for its reader and for the function that only looks for the start.
+// What the times in a FIT file mean, for its reader and for whoever only looks for its start.
 
 enum class FitTimerChange { None, Start, Stop };
 FitTimerChange fitTimerChange(const FitMessage&);

@@ -74,8 +74,7 @@ std::string loggerText(const FitData& data)
     return toLowerCase(text);
 }
 
-// The totals of the session, which alone tells of a workout that was typed in at the watch, or done without a
-// sensor.
+// Only the session tells of a workout that was typed in at the watch, or done without a sensor.
 PKWorkoutTotals totalsOf(const FitData& data)
 {
     const auto told = [](double total) { return total > 0 ? total : missingValue; };

@@ -7,7 +7,7 @@
 #include <string>
 #include <vector>
 
-// No workout needs more, but a file may name as many columns as it likes.
+// Files name as many columns as they like; no workout needs more.
 inline constexpr size_t mostColumns = 1000;
 inline constexpr size_t mostCells = 50'000'000;
 

@@ -50,7 +50,7 @@ bool Clock::isSetBack(size_t index) const
     return false;
 }
 
-// Follows a clock that was set back: the sample of that time moves to a step behind the latest.
+// Follows a clock that was set back: the sample of that time moves a step behind the latest.
 void Clock::followLatest(int64_t time)
 {
     const int64_t change = _latest + _step - time;

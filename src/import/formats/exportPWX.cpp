@@ -114,8 +114,8 @@ std::string nextText(const Track& track)
     return formatStringLocale("%f", written);
 }
 
-// A row's time ends its interval, a sample's offset begins it: so each row is written with the time of the
-// row before.
+// A row's time ends its interval, a sample's offset begins it: each is written with the time of the row
+// before.
 void addSamples(XMLElement& workout, const PKWorkoutDocument& document)
 {
     std::vector<Track> tracks = tracksOf(document);

@@ -237,8 +237,8 @@ static void mendDistance(PKDataFrame& frame, double total)
     distance.setPreviousValue(0);
 }
 
-// Fills rows in which only the distance has grown with what was measured last, or else with what comes first.
-// Some apps write each distance in a sample of its own, and its row would pass for a pause.
+// A row in which only the distance has grown gets what was measured last, or else what comes first. Some apps
+// write each distance in a sample of its own, and its row would pass for a pause.
 static void holdValuesWhileMoving(PKDataFrame& frame)
 {
     const PKVector* distance = frame.findVector(Channel::elapseddistance);

@@ -24,7 +24,7 @@ double outsideNumber(std::string_view text);
 // False for what devices write without a reading, and for speeds and powers that nobody reaches.
 bool isMeasured(std::string_view channel, double stored);
 
-// Rounds to three decimals, as times are kept.
+// Three decimals, as times are kept.
 inline double toMilliseconds(double seconds)
 {
     return roundToDecimals(Exponent(-3), seconds);

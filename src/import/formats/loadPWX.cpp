@@ -295,7 +295,7 @@ void PwxWorkout::addSample(const Entry& next)
         writeSample(*sample, timeOf(next));
 }
 
-// Writes the last sample, which lasts until the end of the workout.
+// The last sample lasts until the end of the workout.
 void PwxWorkout::finishSamples()
 {
     if (!_pending || nearlyEqual(_lastTime, toMilliseconds(_totals.duration)))
@@ -304,8 +304,7 @@ void PwxWorkout::finishSamples()
     writeSample(*_pending, std::min(end, timeOf(*_pending) + _pauseRule.stepBeside));
 }
 
-// Writes a sample, which lasts until the following one. Before a pause, in which nobody measured anything, it
-// is as long as without one.
+// Before a pause, in which nobody measured anything, a sample is as long as without one.
 void PwxWorkout::writeSample(const Entry& sample, double following)
 {
     const double start = timeOf(sample);

@@ -57,8 +57,8 @@ bool tellsDistanceByLap(const TcxActivity& activity)
         && isRare("DistanceMeters") && isRare("Speed") && !activity.values.contains("LatitudeDegrees");
 }
 
-// Replaces all distances by those at both ends of each lap, which follow from the laps' totals. The few
-// speeds go, too: they would say that she stood still in between.
+// Keeps only the distances at both ends of each lap, which follow from the laps' totals. The few speeds would
+// say that she stood still in between.
 void setLapDistances(TcxActivity& activity)
 {
     double distance = 0;
@@ -75,9 +75,9 @@ void setLapDistances(TcxActivity& activity)
     activity.values.erase("Speed");
 }
 
-// Whether nearly all distances repeat the one before: some phones add all that was covered in twenty seconds
-// at once, and only the first of equal distances was counted. Where fewer are repeated she stood still, and
-// must not seem to walk.
+// Whether nearly all distances repeat the one before: some phones add those of twenty seconds at once, and
+// only the first of equal ones was counted. Where fewer are repeated she stood still, and must not seem to
+// walk.
 bool repeatsDistances(const TcxActivity& activity)
 {
     constexpr double leastShare = 0.9;

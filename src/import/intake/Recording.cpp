@@ -34,8 +34,7 @@ std::vector<double> placesOf(const PKDataFrame& frame)
     return places;
 }
 
-// Whether both cover the same time, whatever the time zone: the computer may have been in another one when
-// one of them came in.
+// Whether both cover the same time, in whatever zone the computer was when each came in.
 bool haveSameTimes(const Recording& a, const Recording& b)
 {
     constexpr double tolerance = 2; // s

@@ -16,9 +16,8 @@ double duration(const PKWorkoutDocument& workout)
     return isMissingValue(recorded) ? workout.completedTotals().duration : recorded;
 }
 
-// What she or her coach calls the workout: the title, or the description, as workouts of the older products
-// have nothing else. A title that is made of the date does not count, as the date may have been corrected
-// since.
+// What she or her coach calls the workout: its title or, in those of the older products, its description. A
+// title that is made of the date does not count, as that may have been corrected since.
 std::string titleWithoutDate(const PKWorkoutDocument& workout)
 {
     PKWorkoutFields fields = workout.fields();

@@ -97,9 +97,8 @@ bool saveIntoPlan(PKWorkoutDocument& plan, const PKWorkoutDocument& workout, std
     return false;
 }
 
-// Puts aside a damaged workout that has the recording's name but is not in the athlete's list, as after her
-// file came back from a backup. The duplicate test cannot find it, and it would be complained of at every
-// start.
+// Puts aside a damaged workout of the recording's name that the duplicate test cannot find: her list may lack
+// it after her file came back from a backup. It would be complained of at every start.
 bool clearUnlistedDamage(
     const PKAthleteDocument& athlete, const std::string& relativePath, std::string& error)
 {
@@ -137,8 +136,8 @@ std::string reasonAgainstDate(const PKDate& day, std::string_view fileName)
     return formatString("Invalid date %s for %s", day.friendlyDateString(), fileName);
 }
 
-// Tells the user that the library has only a part of the workout: a copy that was cut off must not keep the
-// whole ride out without a word. Empty when it has about as much.
+// Tells how much the library lacks: a copy that was cut off must not keep the whole ride out without a word.
+// Empty when it has about as much.
 std::string reasonAgainstShorterWorkout(double missingSeconds)
 {
     const auto minutes = unsigned(missingSeconds / 60);

@@ -40,7 +40,7 @@ bool mayFill(const DoneWorkout& done, const PKWorkoutFields& plan)
                               : done.title == plan.title;
 }
 
-// The plans that a workout may fill, the nearest first; of equally near ones the first in her list.
+// The plans for a workout, the nearest first; of equally near ones the first in her list.
 std::multimap<double, PKWorkouts::Item> plansFor(const PKAthleteDocument& athlete, const DoneWorkout& done)
 {
     constexpr double shortest = 30; // s; less was recorded by mistake
@@ -97,8 +97,8 @@ OpenedDocument<PKWorkoutDocument> openPlanFor(const PKAthleteDocument& athlete, 
             PKApp::current()->joinPath(athlete.folderPath(), listed->path));
         if (!plan || plan->isRecording())
             continue;
-        // The plan must keep its record at the online service: linked to the ride's, it would come down
-        // again, and its words stand there twice.
+        // A plan that left its record at the online service for the ride's would come down again, and its
+        // words stand there twice.
         const int record = plan->serviceWorkoutId();
         if (record == 0 || done.serviceWorkoutId == 0 || record == done.serviceWorkoutId)
             return plan;

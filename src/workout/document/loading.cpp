@@ -63,7 +63,7 @@ bool PKWorkoutDocument::loadDocument(PKReader& reader, std::string_view fileType
         error = exception.what();
         return false;
     }
-    // Puts rows in order: a watch that set its clock while it recorded leaves them mixed up.
+    // A watch that set its clock while it recorded leaves rows out of order.
     editFrames([](PKDataFrameList& frames) {
         for (const auto& frame : frames.frames())
             repairFrame(*frame);

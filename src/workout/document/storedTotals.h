@@ -3,7 +3,7 @@
 #include "core/encoding/storedMembers.h"
 #include "workout/document/PKWorkoutDocument.h"
 
-// The fields of totals, which stand in several places of a file, each time from another number on.
+// Totals stand in several places of a file, each time from another field number on.
 inline constexpr StoredMember<PKWorkoutTotals, double> storedTotals[] = {
     { 0, &PKWorkoutTotals::stress },
     { 1, &PKWorkoutTotals::duration },

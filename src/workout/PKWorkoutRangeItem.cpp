@@ -241,8 +241,8 @@ static PKMetricMap measureUntilFinish(const PKMetricMap& recorded, const PKDataF
         return std::fabs(valueOf(metrics, Metric::distance) / typed.distance - 1);
     };
     // Where she may have strolled behind the finish, only a clear difference tells, as watches measure a
-    // little too much or too little. Where she stood for all of the time that the typed one lacks, any does:
-    // she went on after that stop.
+    // little too much or too little. Where she stood for all of the time that the typed one lacks, even a
+    // small one does: she went on after that stop.
     const bool mayHaveStrolled = typed.duration < valueOf(recorded, Metric::movingduration);
     const double tolerance = mayHaveStrolled ? 0.02 : 0; // of the distance
     return offBy(untilFinish) > offBy(recorded) + tolerance ? recorded : untilFinish;

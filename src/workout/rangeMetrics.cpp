@@ -210,14 +210,15 @@ private:
 double putDistance(Collected& metrics, const Stretch& stretch)
 {
     double distance = missingValue;
-    const PKDataFrame positions = stretch.cut(Channel::elapseddistance);
-    if (const PKVector* way = positions.findVector(Channel::elapseddistance); way && !way->isEmpty()) {
+    const PKDataFrame rows = stretch.cut(Channel::elapseddistance);
+    if (const PKVector* counted = rows.findVector(Channel::elapseddistance); counted && !counted->isEmpty()) {
         const auto known = [](double value, const PKVector& other) {
             return isMissingValue(value) ? other.valueAt(0) : value;
         };
         const double begin
-            = metrics.put(Metric::begindistance, known(way->previousValue(), way->firstValid()));
-        const double end = metrics.put(Metric::enddistance, known(way->lastValue(), way->lastValid()));
+            = metrics.put(Metric::begindistance, known(counted->previousValue(), counted->firstValid()));
+        const double end
+            = metrics.put(Metric::enddistance, known(counted->lastValue(), counted->lastValid()));
         if (!isMissingValue(begin) && !isMissingValue(end))
             distance = end - begin;
     }

@@ -13,7 +13,7 @@ PKDataFrame* findRecorded(const PKDataFrameList&, std::string_view channel);
 // Whether a frame holds more than time and distance. Heart beats, which come with a row each, do not count.
 bool hasSensorSamples(const PKDataFrame&);
 
-// Who is no faster on land stands still.
+// Up to this speed an athlete on land stands still.
 inline constexpr double standingOnLand = 1; // km/h
 
 // Which speed a row of more than a few seconds has: what its distance says, or that of the sample at its end.

@@ -15,7 +15,7 @@
 #include "workout/document/PKWorkoutDocument.h"
 #include "workout/workoutFileNames.h"
 
-// Workouts of this program come in, too: from another library, say.
+// For this program's own workouts, as from another library.
 static bool nativeWorkoutDateTime(PKReader& reader, PKDateTime& start)
 {
     PKWorkoutDocument workout;

@@ -114,7 +114,7 @@ Value PKWorkoutExpressionParser::evaluateBuiltinFunction(
 }
 
 // The average of the channel in which a peak was found, as the list of ranges shows it: the mean by which it
-// was found, where pauses count as 0. The samples alone would give more. Null for every other series.
+// was found, where pauses count as 0. The samples alone would give more. Null for other series.
 Value PKWorkoutExpressionParser::averageOfPeak(const PKWorkoutDocument& workout, const PKDataFrame& series)
 {
     const std::string_view name

@@ -223,10 +223,9 @@ static double valueOf(const PKMetricMap& metrics, std::string_view name)
     return found == metrics.end() ? 0 : found->second;
 }
 
-// The metrics of a run or swim until its finish. An athlete who stops her watch long afterwards types less
-// time than it recorded, and what follows the finish was no sport. But many leave out their stops on the way
-// instead. The distance tells: when it is farther from the typed one without the end, all of the recording
-// counts.
+// The metrics of a run or swim until its finish. What follows was no sport: an athlete who stops her watch
+// long afterwards types less time than it recorded. But many leave out their stops on the way instead. The
+// distance tells: when it is farther from the typed one without the end, all of the recording counts.
 static PKMetricMap measureUntilFinish(const PKMetricMap& recorded, const PKDataFrameList& frames,
     std::string_view sportGroup, const PKWorkoutTotals& typed)
 {
@@ -240,16 +239,16 @@ static PKMetricMap measureUntilFinish(const PKMetricMap& recorded, const PKDataF
     const auto offBy = [&](const PKMetricMap& metrics) {
         return std::fabs(valueOf(metrics, Metric::distance) / typed.distance - 1);
     };
-    // Where she may have strolled behind the finish, only a clear difference tells, as watches measure a
-    // little too much or too little. Where she stood for all of the time that the typed one lacks, even a
-    // small one does: she went on after that stop.
+    // Where she may have strolled behind the finish, only a clear difference tells, as watches are a little
+    // off. Where she stood for all of the time that the typed one lacks, even a small one does: she went on
+    // after that stop.
     const bool mayHaveStrolled = typed.duration < valueOf(recorded, Metric::movingduration);
     const double tolerance = mayHaveStrolled ? 0.02 : 0; // of the distance
     return offBy(untilFinish) > offBy(recorded) + tolerance ? recorded : untilFinish;
 }
 
-// Corrects the pace by what she typed: a treadmill shows another distance than the watch on her wrist, or the
-// watch dies on the way. The samples then stand for the whole run or swim, and the fewer kilometres there
+// Corrects the pace by what she typed, as a treadmill shows another distance than the watch on her wrist, or
+// the watch dies on the way. The samples then stand for the whole run or swim: the fewer kilometres there
 // were, the longer each took. Where she types more time than was recorded, all of it took longer. Where she
 // types less, she left out her stops first; only below the time in which she moved was she faster.
 //
@@ -388,7 +387,7 @@ void PKWorkoutRangeItem::dropStamp()
     forgetValues();
 }
 
-// A plain time keeps its value, to the last digit of the number that it was made from.
+// Plain times keep their values, to the last digit of the numbers behind them.
 void PKWorkoutRangeItem::forgetValues()
 {
     const double end = isMissingValue(_start) || isMissingValue(_length) ? missingValue : _start + _length;

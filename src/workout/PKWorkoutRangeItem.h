@@ -45,7 +45,7 @@ public:
     bool evaluateFromText(const PKWorkoutDocument&);
     bool evaluateToText(const PKWorkoutDocument&);
     // For updates, which hold no lock: evaluates both texts, also those that need the athlete's other
-    // workouts. Before, such a text says nothing.
+    // workouts. Until then these say nothing.
     void evaluateTexts(const PKWorkoutDocument&, PKThread*);
 
     // True when the range is valid and something was computed anew since the last call.

@@ -36,8 +36,8 @@ public:
         double part; // of the row that belongs to the window, 0 to 1
         double seconds; // length of the window
     };
-    // Calls step(row, edge) for each row that counts. The window holds the rows after edge.row, and a part of
-    // that.
+    // Calls step(row, edge) for each row that counts. The window holds a part of edge.row and all rows after
+    // it.
     template <class Step> void forEach(Step step) const
     {
         size_t segment = 0, first = 0;
@@ -67,7 +67,7 @@ private:
     AtPauses _atPauses;
 };
 
-// Puts the channel into that frame, and takes it out of all others. Without values it is gone.
+// Puts the channel into that frame only. Without values no frame keeps it.
 void setHidden(PKDataFrameList& frames, PKDataFrame* frame, std::string_view name, std::vector<double> values)
 {
     for (const auto& other : frames.frames())
@@ -91,7 +91,7 @@ std::vector<double> distanceAtRows(const PKDataFrameList& frames, const PKDataFr
 
 // Each height as the mean of those within 15 s and 40 m, before and after, or within a multiple of both.
 // Without the second limit, a hill that a fast rider passes in 15 s would be levelled. Three samples on each
-// side count in any case, or the noise of the sensor would be climbing.
+// side always count, or the sensor's noise would be climbing.
 std::vector<double> smoothedElevation(
     const PKDataFrameList& frames, const PKDataFrame& frame, std::string_view source, double reach = 1)
 {
@@ -143,7 +143,7 @@ double costOfGrade(double grade)
 
 // The speeds of a runner or walker, 0 where none is known. What nobody reaches on foot counts as 0, too: it
 // was a bus or a jump of the position. Some phones count the distance of several seconds in one, and a watch
-// that of a tunnel when it has left it: it is spread over all the time since it last grew.
+// that of a tunnel at its end: such a distance is spread over all the time since it last grew.
 std::vector<double> speedsOnFoot(const PKDataFrame& rows, std::string_view sport)
 {
     const double fastest = sport == Sport::walk ? 15 : 30; // km/h
@@ -205,7 +205,7 @@ std::vector<double> trailingMean(const PKDataFrame& rows, const std::vector<doub
         if (firstFull == means.size() && edge.seconds == window)
             firstFull = row;
     });
-    // The first rows get the first full mean, so that a kick at the start counts like any other.
+    // The first rows get the first mean of 30 s, so that a kick at the start counts like any other.
     if (firstFull < means.size())
         for (size_t row = 0; row < firstFull; ++row)
             if (!isMissingValue(means[row]))

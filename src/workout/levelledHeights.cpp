@@ -41,8 +41,8 @@ std::vector<Part> partsBetweenSteps(const std::vector<double>& times, const std:
     return parts;
 }
 
-// Whether the heights of a part are wrong: such a part is short, and has a jump beside it. The first and the
-// last of a recording may have a pause there instead, as nothing on its other side speaks for them.
+// Whether the heights of a part are wrong: then it is short, with a jump beside it. The first and the last of
+// a recording may have a pause there instead, as nothing on its other side speaks for them.
 bool isDropout(const std::vector<Part>& parts, size_t i, double shortest)
 {
     const bool hasPrevious = i > 0, hasNext = i + 1 < parts.size();

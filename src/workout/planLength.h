@@ -3,7 +3,7 @@
 #include "core/text/numbers.h"
 
 // Whether a recording is only a small part of what was planned, like the ride to work on the day of a long
-// ride: it leaves the plan to the real one. Both lengths are in seconds; false where one is missing.
+// ride: it leaves the plan to the real one. Lengths are in seconds; false where one is missing.
 inline bool isTooShortForPlan(double recorded, double planned)
 {
     constexpr double leastShare = 1. / 3;

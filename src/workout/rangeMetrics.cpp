@@ -106,8 +106,8 @@ private:
     double _length;
 };
 
-// Calls step(end, seconds) for each row of one frame that is no pause. A frame that knows nothing but time
-// and distance has no pauses. False when there is no frame at all.
+// Calls step(end, seconds) for each row of one frame that is no pause. A frame of time and distance alone has
+// no pauses. False without any frame.
 template <class Step>
 bool forEachRecordedRow(const PKDataFrameList& frames, const Stretch& stretch, Step step)
 {
@@ -138,7 +138,7 @@ double recordedDuration(const PKDataFrameList& frames, const Stretch& stretch)
     return exists ? total : missingValue;
 }
 
-// Whether a recording tells when she moved. A speed that stays 0 comes from a sensor that is not there.
+// Whether a recording tells when she moved. A speed that stays 0 comes from a missing sensor.
 bool knowsMovement(const PKDataFrameList& recording)
 {
     const PKDataFrame* speeds = findRecorded(recording, Channel::speed);
@@ -265,7 +265,7 @@ bool isPowerTelling(const Stretch& stretch, std::string_view sportGroup, double 
     return measured >= leastShare * duration;
 }
 
-// Needs the summaries.
+// Reads what putSummaries put.
 void putIntensity(Collected& metrics, const Stretch& stretch, std::string_view sportGroup, double duration)
 {
     const double power4

@@ -2,6 +2,6 @@
 
 #include "core/samples/PKDataFrame.h"
 
-// Mends what the rest of the program relies on: rows in the order of their time, channels of its length, and
-// time and distance that begin at 0.
+// Mends what the rest of the program relies on: rows ordered by time, channels of equal length, and time and
+// distance that begin at 0.
 void repairFrame(PKDataFrame&);

@@ -157,7 +157,7 @@ void LandRows::readDistance()
     if (!_speedsFromDistance.empty())
         return;
     _speedsFromDistance = speedsFromDistance(_frame, Place::OnLand, unlimited);
-    _step = unlimited; // of a distance that never grows, which comes from a sensor that is not there
+    _step = unlimited; // of a distance that never grows, which comes from a missing sensor
     double before = 0;
     for (size_t row = 0; row < _speedsFromDistance.size(); ++row) {
         const double distance = kilometres(_speedsFromDistance[row], _durations[row]);
@@ -168,14 +168,14 @@ void LandRows::readDistance()
     }
 }
 
-// Takes the speeds from the distance where it grows at walking pace or faster although the device tells speed
-// 0: some watches do so for half an hour. Others write 0 until they have satellites again, and then the
-// distance jumps. However far, that is no walk; nor is a single step of a distance in whole 100 m.
+// Takes the speeds from the distance where it grows at walking pace or faster although the device tells 0, as
+// some watches do for half an hour. Others write 0 until they have satellites again, and then the distance
+// jumps. However far, that is no walk; nor is a single step of a distance in whole 100 m.
 void LandRows::mendFalseStops()
 {
     constexpr double shortest = 60; // s
     constexpr double slowest = 3; // km/h
-    constexpr double mostOfARow = 8; // km/h, that a row may add; enough for a run with rests
+    constexpr double mostOfARow = 8; // km/h; enough for a run with rests
     const auto isUnknown = [](double speed) { return speed > jumpSpeed; };
     for (size_t row = 0; row < _speeds.size(); ++row) {
         const size_t first = row;
@@ -217,8 +217,8 @@ static void spreadJumps(std::vector<double>& speeds, const std::vector<double>& 
 }
 
 // Takes the speeds of long rows from their distance. Many watches write nothing while she stands, and the
-// speed of the next sample would count for all that time. The device's speed stays where the distance differs
-// by no more than a step, or is faster than any sample: that is a jump, as there is when lost satellites are
+// speed of the next sample would count for all that time. The device's speed stays where the distance's
+// differs by no more than a step, or is higher than any sample's: that is a jump, as when lost satellites are
 // back.
 void LandRows::mendLongRows()
 {
@@ -274,7 +274,7 @@ PKDataFrameList withSpeed(const PKDataFrameList& recordings, std::string_view sp
     if (!frame || !frame->findVector(Channel::elapsedtime))
         return frames;
     auto speeds = speedsFromDistance(*frame, place);
-    // A distance that never grows comes from a sensor that is not there.
+    // A distance that never grows comes from a missing sensor.
     if (std::ranges::none_of(speeds, [](double speed) { return !isMissingValue(speed) && speed > 0; }))
         return frames;
     for (const auto& other : frames.frames())

@@ -52,7 +52,7 @@ std::optional<PKDataFrame> recording(const PKWorkoutDocument& workout, std::stri
     return pair;
 }
 
-// Finds a device's own channel whatever its case: devices spell the names as they like.
+// A device's own channel, in whatever case it spells the name.
 std::string foreignChannel(const PKWorkoutDocument& workout, std::string_view name)
 {
     const auto names = workout.allChannelNames();
@@ -70,15 +70,14 @@ PKVector paceOf(const PKVector& speed, double atOneKph)
 }
 } // namespace
 
-// Reads a whole text as a channel's name: a column of a CSV file may be called "@core temp", and charts ask
-// for it so.
+// Reads a text as one name: a column of a CSV file may be called "@core temp", and charts ask for it so.
 Value PKWorkoutExpressionParser::evaluateStatements()
 {
     const auto* workout = dynamic_cast<PKWorkoutDocument*>(_document);
     const std::string text = characterText(0, uint32_t(_characters.size()));
     if (!workout || !text.starts_with(foreignChannelPrefix) || foreignChannel(*workout, text).empty())
         return PKExpressionParser::evaluateStatements();
-    advance(); // editors colour its first word
+    advance(); // so that editors colour the first word
     _currentToken.reset();
     _position = uint32_t(_characters.size());
     return evaluateSymbol(text);
@@ -138,8 +137,8 @@ std::shared_ptr<const PKRangeItemBase> PKWorkoutExpressionParser::measuredRange(
     const auto range = currentRange(workout);
     if (!range)
         return nullptr;
-    // Charts move copies of ranges without measuring them. So a copy is measured here, and the range's owner
-    // finds out for himself that it has changed.
+    // Measures a copy, as charts move copies of ranges without measuring them. The range's owner finds out
+    // for himself that it has changed.
     std::shared_ptr<PKRangeItemBase> measured = range->clone();
     if (auto* stretch = dynamic_cast<PKWorkoutRangeItem*>(measured.get()))
         stretch->updateMetrics(workout);

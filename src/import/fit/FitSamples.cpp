@@ -13,7 +13,8 @@
 
 namespace {
 
-// Limits for apps that name a new field in every message, in files with a few bytes a row.
+// Limits on columns: an app may name a new field in every message, and rows of a few bytes may ask for a
+// thousand.
 constexpr size_t mostColumns = 1000;
 constexpr size_t fewestColumns = 12;
 constexpr size_t mostCells = 20'000'000; // a week of seconds with thirty columns
@@ -118,7 +119,7 @@ void FitSamples::createColumns(uint32_t expectedRows)
             ++ignored;
             return nullptr;
         }
-        // A channel that the program computes with holds numbers, even where an app writes texts into it.
+        // Channels that the program computes with hold numbers, even where an app writes texts.
         const bool isText
             = storageForChannel(name).kind == ElementKind::Text || (holdsText && name.starts_with('@'));
         return &_columns.emplace_back(Column { std::string(name), isText, {}, {} });
@@ -133,7 +134,7 @@ void FitSamples::createColumns(uint32_t expectedRows)
             if (!findColumn(channel))
                 add(channel, holdsText);
     }
-    // The apps' columns stand behind the device's own. Where both are for one channel, makeFrame chooses.
+    // Apps' columns follow the device's own. Where both fill one channel, makeFrame chooses.
     for (const auto& [name, holdsText] : _developerFields)
         if (Column* column = add(channelNameForDeveloperField(name), holdsText))
             _developerColumns[name] = column;
@@ -368,7 +369,7 @@ static void fillDistances(PKDataFrame& frame)
             metres[row] *= 1000;
             hasValues[row] = true;
         }
-    // Times and distances are those at the end of a row. So the start, at 0 s, gets an entry of its own.
+    // Times and distances are those at the end of a row, so the start, at 0 s, gets its own entry.
     auto times = frame.findVector(Channel::elapsedtime)->values();
     times.insert(times.begin(), 0);
     hasValues.insert(hasValues.begin(), true);
@@ -387,7 +388,7 @@ static void fillDistances(PKDataFrame& frame)
 
 std::unique_ptr<PKDataFrame> FitSamples::makeFrame()
 {
-    // A pedal that always says the same measures nothing.
+    // Left out where they never change: such a pedal measures nothing.
     constexpr std::string_view pedalChannels[] = { Channel::effectivenessleft, Channel::effectivenessright,
         Channel::balance, Channel::smoothnessleft, Channel::smoothnessright, Channel::smoothness };
     const auto isValid = [](double value) { return !isMissingValue(value); };

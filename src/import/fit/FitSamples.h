@@ -17,7 +17,7 @@ struct FitRiderState {
 };
 
 // The rows that the records of a FIT file become. First every kind of record is announced, then rows are
-// appended and filled. Which field goes into which column is found out once for each definition.
+// appended and filled. The columns of a definition's fields are looked up once.
 class FitSamples {
 public:
     void announce(const FitDefinition&);

@@ -53,7 +53,7 @@ constexpr FieldChannels fieldChannels[] = {
     { "left_power_phase_peak", Channel::leftpppstart, Channel::leftpppend },
 };
 
-// Channels that an app may record under their own names, where the device has no sensor for them.
+// Channels that an app may record by name where the device has no sensor.
 constexpr std::string_view developerChannels[] = {
     Channel::power,
     Channel::heartrate,

@@ -16,8 +16,8 @@ constexpr size_t mostMessages = 10'000'000;
 
 constexpr unsigned transition = 3; // the sport between two sports
 
-// Empty where the file names no sport, so that it is to be guessed from the samples. A sport that the program
-// doesn't know is "Other": its samples would pass for a run.
+// Empty where the file names no sport: the samples then tell it. A sport that the program doesn't know is
+// "Other", as its samples would pass for a run.
 std::string_view sportNameOf(unsigned sport, unsigned subSport)
 {
     constexpr unsigned generic = 0, gymMachine = 4, training = 10, all = 254, notSet = 255;
@@ -93,7 +93,7 @@ void addSport(FitData& data, unsigned sport, std::string_view name)
         data.sportName = Sport::other;
 }
 
-// Takes the sport that the device was set to, for files whose device went off before it wrote a session.
+// Takes the sport that the device was set to, in case it went off before it wrote a session.
 void readSport(FitData& data, const FitMessage& message)
 {
     const unsigned sport = message.number<uint8_t>(FitSport::sport, 0xFF);
@@ -128,8 +128,8 @@ void readSession(FitData& data, const FitMessage& message)
     addSport(data, sport, name);
 }
 
-// Sorts the messages by time if the file tells all stops and starts of the timer before the first record.
-// Others keep their order, as clocks are set back, and events are written late.
+// Sorts the messages by time where all stops and starts of the timer stand before the first record. Other
+// files keep their order, as clocks are set back, and events written late.
 void putTimerInPlace(std::vector<FitMessage>& messages)
 {
     const auto firstRecord = std::ranges::find_if(messages,

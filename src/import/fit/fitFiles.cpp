@@ -67,7 +67,7 @@ PKDateTime localFitStart(uint32_t first, std::optional<int> localOffset, const P
     return named.isSet() ? named : dateTimeFromFitTime(first).toLocalTime();
 }
 
-// The local start that a file's name tells. Unset when its difference to the first time in the file is no
+// The local start that a file's name tells. Unset when its difference from the first time in the file is no
 // time zone: then somebody has renamed the file.
 static PKDateTime startNamedBy(std::string_view path, uint32_t first)
 {
@@ -105,8 +105,8 @@ bool garminWorkoutDateTime(PKReader& reader, PKDateTime& dateTime)
             if (fitTimerChange(message) == FitTimerChange::Start)
                 start.begin(message.timestamp);
             break;
-        // Lengths, laps and sessions are stamped with their end, so their start time counts first. Some
-        // devices write the session before its samples.
+        // Lengths, laps and sessions are stamped with their end, so start times count first: some devices
+        // write the session before its samples.
         case FitMessageNumber::length:
             start.addSample(message.time(FitLength::startTime));
             start.begin(message.timestamp);
@@ -132,7 +132,7 @@ bool garminWorkoutDateTime(PKReader& reader, PKDateTime& dateTime)
 
 std::optional<FitDeviceIdentity> garminDeviceinfo(std::string_view path)
 {
-    // The first message tells, so there is no need to read a whole recording from a slow device.
+    // The first message tells, so no whole recording is read from a slow device.
     constexpr uint32_t enough = 65536;
     PKFileReader reader(path);
     if (!reader.isOpen())

@@ -27,7 +27,7 @@ PKDateTime dateTimeFromFitTime(int64_t seconds);
 // "2017-06-03-08-15-00.fit": the local start, as many devices name their files.
 bool dateTimeFromDeviceFileName(std::string_view path, PKDateTime&);
 // The first time in a file, as local time. The device's own offset decides, else the start in the file's
-// name. The computer comes last, as it may have been in another time zone.
+// name, else the computer, which may have been elsewhere.
 PKDateTime localFitStart(uint32_t first, std::optional<int> localOffset, const PKDateTime& named);
 // The local start of a recording, without loading it.
 bool garminWorkoutDateTime(PKReader&, PKDateTime&);

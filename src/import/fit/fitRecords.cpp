@@ -126,10 +126,10 @@ void FitConversion::findBaseTime()
     }
 }
 
-// A pause lasts from a stop of the timer to the timer's next event. Some files lack a start, though, and the
-// ride goes on behind a stop. So a stop begins a pause only where a start comes next, or where the device
-// stood still until the next stop or the end: some record on while they are paused, and stop once more when
-// the ride is saved. Many count no distance indoors, so one that is missing or still 0 tells nothing.
+// Finds the stops of the timer that begin a pause, which lasts until the timer's next event. Some files lack
+// a start, and the ride goes on behind a stop. So a start must come next, or the device must have stood still
+// until the next stop or the end, as some record on while they are paused, and stop once more when the ride
+// is saved. Many count no distance indoors, so one that is missing or still 0 tells nothing.
 void FitConversion::findPauses()
 {
     constexpr double standstill = 10; // m
@@ -243,9 +243,10 @@ void FitConversion::collectLaps()
         closeLapGaps();
 }
 
-// Lets laps that follow one another meet, as devices write whole seconds for the start and thousandths for
-// the duration. The rest of the session after the last press of the button becomes a lap as well. But some
-// leave out the last second of each lap with a stop: a lap that would slide too far away begins where it did.
+// Lets laps that follow one another meet: devices write their start in whole seconds, their duration in
+// thousandths. The rest of the session after the last press of the button becomes a lap, too. But some
+// devices leave out the last second of each lap with a stop: a lap that would slide too far begins where it
+// did.
 void FitConversion::closeLapGaps()
 {
     constexpr double rounding = 1, farthest = 2.5, shortestRest = 10;
@@ -403,8 +404,7 @@ void FitConversion::addRecord(const FitMessage& record, double time)
     _samples.fillLastRow(record, _rider);
 }
 
-// Lets the last row before a pause last until the stop. Where a sample comes every few seconds, it is older
-// than that.
+// Lets the last row before a pause last until the stop, as samples may come every few seconds only.
 void FitConversion::endRowAt(double stop)
 {
     const bool isPaused = _timerStart > _lastTime; // or has no row since it ended
@@ -499,7 +499,7 @@ void addHeartbeats(PKWorkoutDocument& workout, const std::vector<FitMessage>& me
         const FitField* field = message.definition->findField(FitHrv::time);
         for (unsigned i = 0; field && i < field->count(); ++i) {
             const double interval = message.value(*field, i);
-            if (!(interval < longestInterval)) // nor when there is no value
+            if (!(interval < longestInterval)) // also skips missing values
                 continue;
             times.push_back(elapsed += interval);
             intervals.push_back(interval);

@@ -25,7 +25,7 @@ double believableSeconds(double told)
 // Makes a row of each length that the watch counted in the pool, where it has no position, and of each rest
 // between them.
 //
-// The lengths of a lap share its totals. These are right even where the watch missed the turns of a drill, or
+// The lengths of a lap share its totals, which are right even where the watch missed the turns of a drill, or
 // noticed the end of a rest only when the next length had begun.
 class PoolSwim {
 public:
@@ -179,7 +179,7 @@ void PoolSwim::mendStarts(std::vector<Length>& lengths) const
         lengths.pop_back(); // the rest after the swim
         return;
     }
-    const double delay = std::floor(last.start + last.duration - _end); // or a length may leave its lap
+    const double delay = std::floor(last.start + last.duration - _end); // else a length may leave its lap
     for (Length& length : lengths)
         if (isLate(length))
             length.start = uint32_t(std::max(length.start - delay, 0.0));

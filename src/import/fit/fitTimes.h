@@ -7,7 +7,7 @@
 enum class FitTimerChange { None, Start, Stop };
 FitTimerChange fitTimerChange(const FitMessage&);
 
-// Finds out when a recording began, from the times of its messages in file order.
+// Finds when a recording began, from the times of its messages in file order.
 class FitStart {
 public:
     void begin(uint32_t time); // only the first call counts

@@ -16,8 +16,8 @@ template <class Number> Number numberFromBytes(const char* bytes, bool isBigEndi
     return std::bit_cast<Number>(copy);
 }
 
-// Walks the bytes of a binary file, little-endian, and never leaves them: what is not there reads as zero or
-// as an empty text and sets hasFailed, so that a reader may read a whole header and ask once.
+// Walks the bytes of a binary file, little-endian, and never leaves them: what is missing reads as zero or an
+// empty text and sets hasFailed, so that a reader may read a whole header and ask once.
 class ByteCursor {
 public:
     explicit ByteCursor(std::string_view bytes)

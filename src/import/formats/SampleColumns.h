@@ -11,8 +11,7 @@
 inline constexpr size_t mostColumns = 1000;
 inline constexpr size_t mostCells = 50'000'000;
 
-// The columns of a text file on their way to becoming a data frame: by the file's own names, filled row by
-// row.
+// The columns of a text file by its own names, filled row by row until they become a data frame.
 class SampleColumns {
 public:
     using Column = std::vector<double>;

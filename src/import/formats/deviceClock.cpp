@@ -35,8 +35,8 @@ private:
 };
 
 // Whether a sample that lies before the latest one was taken after it, by a clock that was set back. Then its
-// distance is a longer one; else the file is only out of order. While the distance stands still, as at a
-// traffic light, the samples that follow decide, until one reaches the latest time.
+// distance is longer; else the file is only out of order. While the distance stands still, as at a traffic
+// light, the next samples decide, until one reaches the latest time.
 bool Clock::isSetBack(size_t index) const
 {
     constexpr size_t longestWait = 1000; // samples

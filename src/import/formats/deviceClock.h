@@ -7,11 +7,11 @@
 
 // Satellites and networks set a device's clock while it records.
 
-// The seconds that pass while a device learns the time. Nobody knows how many they really were, as a device
-// that has found no satellite counts from the end of 1989.
+// The seconds that pass while a device learns the time. Nobody knows how many they were, as a device that has
+// found no satellite counts from the end of 1989.
 inline constexpr double stepOfClockSetting = 1;
-// Whether the clock learned the time between two samples. All times are in seconds since the end of 1989; the
-// first one is that of the recording's first sample.
+// Whether the clock learned the time between two samples. Times are seconds since the end of 1989, the first
+// that of the recording's first sample.
 constexpr bool isClockSetting(double firstTime, double before, double after)
 {
     constexpr double day = 86400, longestPause = 30 * day;
@@ -25,7 +25,7 @@ struct NotedTime {
     double distance = missingValue; // m, of a sample that knows it
 };
 
-// Mends the times of one activity, which stand in the order in which the device noted them: where the clock
-// was set, they go on as if it had not been. The lag says by how much the clock is behind since it was set
-// back in an earlier activity, in ms; the answer says so for the next one.
+// Mends the times of one activity, in the order in which the device noted them: where the clock was set, they
+// go on as if it had not been. The lag says how many ms the clock is behind since it was set back in an
+// earlier activity; the answer says so for the next.
 int64_t mendTimes(std::span<const NotedTime> notes, int64_t lag);

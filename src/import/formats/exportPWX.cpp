@@ -70,8 +70,7 @@ std::vector<double> samplesOf(const PKDataFrame& frame, std::string_view channel
     return samples;
 }
 
-// Only the channels that a PWX file can hold: the times of any other one, such as the moments of heartbeats,
-// would split the samples.
+// Only the channels that a PWX file can hold: the times of others, as of heartbeats, would split the samples.
 std::vector<Track> tracksOf(const PKWorkoutDocument& document)
 {
     const auto frames = document.frames();
@@ -114,8 +113,7 @@ std::string nextText(const Track& track)
     return formatStringLocale("%f", written);
 }
 
-// A row's time ends its interval, a sample's offset begins it: each is written with the time of the row
-// before.
+// A row's time ends its interval, a sample's offset begins it: each is written with the previous row's time.
 void addSamples(XMLElement& workout, const PKWorkoutDocument& document)
 {
     std::vector<Track> tracks = tracksOf(document);

@@ -51,10 +51,10 @@ double DistanceCounter::next(double metres, double time)
         return _last;
     }
     const double count = metres / 1000, highestCount = _last - _shift;
-    constexpr double leastKept = 0.9; // of a count that is only corrected: the distance waits for it
+    constexpr double leastKept = 0.9; // above this share a count is only corrected: the distance waits
     if (_last == 0 && count + _shift > fastestStart * std::max(time, 1.0))
         _shift = -count;
-    else if (count < highestCount * leastKept) // without a 0 nobody knows how much of it is new
+    else if (count < highestCount * leastKept) // without a 0 nobody knows how much of the count is new
         _shift = _last - (_hasRead0 ? 0 : count);
     _hasRead0 = false;
     constexpr double farthest = 9999;
@@ -157,7 +157,7 @@ PauseRule SampleSteps::pauseRule(double commonStep, double riddenTime, double ac
     return { std::max(commonStep, riddenTime > 0 ? std::min(longestLoss, ridden) : longestLoss), commonStep };
 }
 
-// Drops heart rates of 0, which a strap says that is not worn yet. Where a row has nothing else the 0 stays:
+// Drops heart rates of 0, as from a strap that is not worn yet. Where a row has nothing else the 0 stays:
 // without it the row would be a pause.
 static void dropIdleHeartRates(PKDataFrame& frame)
 {
@@ -211,9 +211,8 @@ static std::vector<double> distancesByPosition(const PKDataFrame& frame)
     return distances;
 }
 
-// Replaces a distance that is missing or stays 0 by that between the positions, scaled to the total that the
-// file tells: in km, or 0. A total that is far from it belongs to another ride: the recording then gets no
-// distance.
+// Replaces a distance that is missing or stays 0 by that between the positions, scaled to the file's total:
+// in km, or 0. A total far from it belongs to another ride: the recording then gets no distance.
 static void mendDistance(PKDataFrame& frame, double total)
 {
     if (const PKVector* counted = frame.findVector(Channel::elapseddistance)) {
@@ -238,7 +237,7 @@ static void mendDistance(PKDataFrame& frame, double total)
 }
 
 // A row in which only the distance has grown gets what was measured last, or else what comes first. Some apps
-// write each distance in a sample of its own, and its row would pass for a pause.
+// write each distance in a sample of its own, which would pass for a pause.
 static void holdValuesWhileMoving(PKDataFrame& frame)
 {
     const PKVector* distance = frame.findVector(Channel::elapseddistance);
@@ -271,7 +270,7 @@ static void holdValuesWhileMoving(PKDataFrame& frame)
 }
 
 // Drops speeds that most samples lack, as some apps tell them in every eighth only: the others would pass for
-// a rest. The program then takes the speeds from the distance.
+// a rest. The distance then gives the speeds.
 static void dropRareSpeeds(PKDataFrame& frame)
 {
     const PKVector* speed = frame.findVector(Channel::speed);

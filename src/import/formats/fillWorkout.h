@@ -30,9 +30,9 @@ inline double toMilliseconds(double seconds)
     return roundToDecimals(Exponent(-3), seconds);
 }
 
-// Turns what a device counts into the distance since the start of the workout, in km. It never falls, though
-// a device may take a few metres back, or begin anew while it records. What was counted before the start is
-// left out, as in the run of a triathlon: it is too far for the time since the start.
+// Turns what a device counts into the distance since the start, in km. It never falls, though a device may
+// take a few metres back, or begin anew while it records. What was counted before the start is left out, as
+// in the run of a triathlon: it is too far for the time since the start.
 class DistanceCounter {
 public:
     double last() const { return _last; }
@@ -52,22 +52,22 @@ struct PauseRule {
 
 // Fills in missing distances, evenly between those that a device has counted: some apps write each heart rate
 // in a sample without a distance, and she would seem to stop there. In pauses the distance stays; some apps
-// end one with a sample that has no value at all. Times are in seconds, distances in metres.
+// end one with a sample without any value. Times are in seconds, distances in metres.
 void fillDistances(const std::vector<double>& times, const std::vector<bool>& hasValues,
     std::vector<double>& distances, const PauseRule&);
 
-// How long the steps between samples are, and how many of each there were. Few devices write samples while
-// they are paused, so a step that is too long for the others is a pause.
+// Counts the steps between samples by their length. Few devices write samples while they are paused, so a
+// step too long for the others is a pause.
 class SampleSteps {
 public:
     static constexpr double longest = 300; // s; a longer one is a pause, whatever the file says
 
     void add(double seconds); // only steps forward count
     size_t count() const { return _count; }
-    // The step that makes up more than a share of the given number of steps; missing when none does.
+    // The step that makes up more than this share of so many steps; missing when none does.
     double dominant(double share, size_t ofSteps) const;
-    // Tells which steps are pauses. Where steps differ and the common one is missing, the ridden time decides
-    // alone; where that is 0, as the file does not say it, steps up to the accepted one are no pauses.
+    // Tells which steps are pauses. Without a common step the ridden time decides alone; where that is 0, as
+    // the file does not say it, steps up to the accepted one are no pauses.
     PauseRule pauseRule(double commonStep, double riddenTime, double accepted) const;
 
 private:
@@ -78,8 +78,8 @@ private:
     size_t _count = 0;
 };
 
-// Adds a file's recording, which takes the place of its totals. Only the total distance stays where the
-// samples tell none. It is in km, and 0 when the file does not say it.
+// Adds a file's recording, which takes the place of its totals. Only the total distance, in km, stays where
+// the samples tell none; it is 0 when the file does not say it.
 void addRecording(PKWorkoutDocument&, std::unique_ptr<PKDataFrame>, double totalDistance = 0);
 
 // Sets the totals while there are no samples: those of one sport must not hide what was measured in the
@@ -91,8 +91,8 @@ inline constexpr size_t mostLaps = 5000; // more are no laps, and a workout look
 // Adds a lap, and cuts what of it lies beyond the end of the samples.
 void addLap(PKWorkoutDocument&, std::string_view name, double start, double length, double samplesEnd);
 
-// The sports of the sessions in one file. Where they are mixed, as in a triathlon, the workout is of none of
-// them: its ride would count as the fastest swim ever.
+// The sports of a file's sessions. Where they are mixed, as in a triathlon, the workout is of none of them:
+// its ride would count as the fastest swim ever.
 class SessionSports {
 public:
     void add(std::string_view sport);

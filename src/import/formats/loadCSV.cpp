@@ -92,7 +92,7 @@ std::string_view trimmedLine(std::string_view line, char delimiter)
                               : line.substr(first, line.find_last_not_of(blanks) - first + 1);
 }
 
-// The cells of a line, but no more than so many, however long the line is.
+// The first cells of a line, however long it is.
 std::vector<std::string> cellsOf(std::string_view line, char delimiter, size_t most)
 {
     enum { Outside, Inside, Closed } state = Outside;

@@ -33,7 +33,7 @@ double childNumber(const XMLElement& parent, const char* name)
     return child && !elementText(child).empty() ? numberOf(child) : missingValue;
 }
 
-// Missing for a number beyond all reason, and for the 0 of a plan that nobody has done: both mean none.
+// Missing for a number beyond all reason, and for the 0 of a plan that nobody has done.
 double totalBelow(double limit, double value)
 {
     return value > 0 && value < limit ? value : missingValue;
@@ -58,9 +58,9 @@ struct Entry {
     double distance; // m
 };
 
-// Whether the file tells how far she was when a sample begins, as some programs do, or when it ends, as ours
-// does. Where steps differ in length, her speeds are more even in the right reading. A single sample does not
-// decide: between the equal lengths of a swim, only the first and the last step make a difference.
+// Whether the file tells how far she was when a sample begins, as some programs do, and not when it ends, as
+// ours does. Where steps differ in length, her speeds are more even in the right reading. A single sample
+// does not decide: between the equal lengths of a swim, only the first and the last step make a difference.
 bool areCountedAtBeginnings(const std::vector<double>& times, const std::vector<double>& distances)
 {
     double beginnings = 0, ends = 0; // squares of her speed, by time, in either reading
@@ -82,7 +82,7 @@ bool areCountedAtBeginnings(const std::vector<double>& times, const std::vector<
     return beginnings + most < ends;
 }
 
-// Gives each sample the distance at its end, where the file tells that at the beginning of the next one.
+// Gives each sample the distance at its end, where the file tells that at the beginning of the next.
 void moveDistancesToEnds(std::vector<Entry>& entries, const PauseRule& pauseRule)
 {
     std::vector<Entry*> samples;
@@ -108,7 +108,7 @@ void moveDistancesToEnds(std::vector<Entry>& entries, const PauseRule& pauseRule
 }
 
 // One "workout" of the file on its way into the document. A sample holds its values until the next one
-// begins, so each is written when the one after it is known.
+// begins, so each is written when the next is known.
 class PwxWorkout {
 public:
     explicit PwxWorkout(PKWorkoutDocument& document)
@@ -304,7 +304,7 @@ void PwxWorkout::finishSamples()
     writeSample(*_pending, std::min(end, timeOf(*_pending) + _pauseRule.stepBeside));
 }
 
-// Before a pause, in which nobody measured anything, a sample is as long as without one.
+// A sample before a pause, in which nobody measured anything, ends as it would without one.
 void PwxWorkout::writeSample(const Entry& sample, double following)
 {
     const double start = timeOf(sample);

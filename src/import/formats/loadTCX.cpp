@@ -155,7 +155,7 @@ private:
     }
 
     PKWorkoutDocument& _document;
-    const bool _hasLocalTimes; // its program marks them as universal
+    const bool _hasLocalTimes; // which its program marks as universal
     std::optional<int64_t> _start;
     std::vector<TcxActivity> _activities;
     int64_t _clockLag = 0; // ms, by which the device's clock is behind since it was set back
@@ -165,7 +165,7 @@ private:
 
     std::set<std::string, std::less<>> _names; // of the values in trackpoints
     size_t _trackpointCount = 0;
-    bool _hasTrack = false; // whether some lap has two of them that hold more than a time
+    bool _hasTrack = false; // whether some lap has two trackpoints that hold more than a time
     SampleSteps _steps;
     PauseRule _pauseRule;
 
@@ -489,7 +489,7 @@ void Session::read(const XMLElement& element)
             readLap(part, activity);
         }
     });
-    // A local start tells no time zone, so those of the laps count instead.
+    // A start without a time zone gives way to those of the laps.
     const auto hasStart = [](const TcxLap& lap) { return lap.start.has_value(); };
     if (isLocalStart && std::ranges::any_of(activity.laps, hasStart))
         activity.start.reset();

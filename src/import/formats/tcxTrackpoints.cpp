@@ -37,8 +37,8 @@ void dropIdleDistances(TcxActivity& activity)
     activity.values.erase("DistanceMeters");
 }
 
-// In a pool some watches take a sample each second, but tell the distance at most once a lap, when the next
-// one has begun already.
+// In a pool some watches take a sample each second, but tell the distance at most twice a lap, and late: when
+// the next one has begun.
 bool tellsDistanceByLap(const TcxActivity& activity)
 {
     constexpr size_t fewestSamples = 10, mostDistances = 2; // a lap
@@ -129,8 +129,8 @@ std::vector<Stop> findStops(const std::vector<TcxTrackpoint>& points, double sho
 }
 
 // Leaves out what some devices record while they are paused: where the distance stands still, only the first
-// and the last trackpoint stay, so that a pause lies between them. Wristbands say 0 m there: then any other
-// stop, as at a light, is no pause. Nor is any where the lap's total time counts the stops, as in many files.
+// and the last trackpoint stay, with a pause between them. Wristbands say 0 m there: then any other stop, as
+// at a light, is no pause. Nor is any where the lap's total time counts the stops, as in many files.
 void leaveOutPauses(TcxLap& lap, double shortestPause, double& farthest)
 {
     constexpr double tolerance = 0.1; // of the time that is left out

@@ -6,8 +6,7 @@
 #include <map>
 
 // In which order an athlete's files come in: the newest first. But where a day has an open plan, the
-// recording nearest to it goes before the others of that day; otherwise one that nobody planned might fill
-// it.
+// recording nearest to it comes first of that day; otherwise one that nobody planned might fill it.
 class ImportOrder {
 public:
     // The names are sorted.

@@ -65,7 +65,7 @@ std::set<std::string> PKCopyFilesThread::removeKnownFiles(const PKAthleteDocumen
     std::set<std::string> known;
     auto devices = athlete.fields().devices;
     if (const PKDevice* device = findDevice(devices, _device)) {
-        // Files are known by name, as the device may have been mounted in another place, or on Windows.
+        // Files are known by name, as the device may have been mounted elsewhere, or on Windows.
         const auto nameOf = [](const std::string& path) { return path.substr(path.find_last_of("/\\") + 1); };
         std::set<std::string> names;
         std::ranges::transform(device->copiedFiles, std::inserter(names, names.end()), nameOf);

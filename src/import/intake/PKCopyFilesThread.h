@@ -28,7 +28,7 @@ private:
     PKProgressHint _progress;
 };
 
-// Copies a recording of that start into the Import folder. The file appears there whole, and never takes the
-// place of another one.
+// Copies a recording of that start into the Import folder. The file appears there whole, and never replaces
+// another.
 [[nodiscard]] bool copyToImportFolder(std::string_view source, std::string_view athleteName,
     const PKDateTime& start, std::string& destination, std::string& error);

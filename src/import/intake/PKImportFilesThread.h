@@ -10,7 +10,7 @@
 class PKAthleteDocument;
 
 // Empties the library's Import folder: each file becomes a workout of the athlete whose name it bears, or
-// goes into the folder "fail" in there. A recording leaves its place only when its workout is on the disk.
+// goes into its folder "fail". A recording leaves its place only when its workout is on the disk.
 class PKImportFilesThread : public PKThread {
 public:
     PKImportFilesThread();

@@ -3,8 +3,8 @@
 #include "core/app/PKNotices.h"
 #include "core/objects/PKThread.h"
 
-// Brings the library's lists up to date with the files that are there: athletes and workouts may have been
-// copied into it by hand, or restored from a backup.
+// Brings the library's lists up to date with its files: athletes and workouts may have been copied there by
+// hand, or restored from a backup.
 class PKScanFilesThread : public PKThread {
 public:
     PKScanFilesThread();

@@ -5,9 +5,9 @@
 
 #include <chrono>
 
-// What the long jobs of the queue have in common while they run: the computer stays awake, and the status
-// line has an entry. At its end, also a sudden one, the main window hears of it, and the entry goes unless
-// the job has given it a delay. An error stays until the user has read and closed it.
+// Keeps the computer awake, and an entry in the status line, while a long job of the queue runs. When the job
+// ends, however suddenly, the main window hears of it, and the entry goes unless the job has given it a
+// delay. An error stays until the user closes it.
 class QueuedJob {
 public:
     QueuedJob(const PKThread& thread, std::string_view name, PKProgressHint& progress)

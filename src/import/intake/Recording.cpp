@@ -17,7 +17,7 @@ constexpr std::string_view comparedChannels[]
 std::vector<double> placesOf(const PKDataFrame& frame)
 {
     constexpr double stepsPerDegree = 1e5;
-    // Other programs keep six digits or five. Rounded to six first, all of them give the same step.
+    // Other programs keep six digits or five. Rounded to six first, all give the same step.
     const auto stepOf
         = [](double degrees) { return std::round(std::round(degrees * stepsPerDegree * 10) / 10); };
     std::vector<double> places = frame.findVector(Channel::latitude)->values();
@@ -48,7 +48,7 @@ bool haveSameTimes(const Recording& a, const Recording& b)
 }
 
 // Short recordings must be equal; the longer they are, the more may differ. Where both are of the same time,
-// one may leave out what a watch went on recording while it was paused.
+// one may leave out what a watch recorded while it was paused.
 bool areAlike(const PKVector& a, const PKVector& b, bool areOfSameTime)
 {
     constexpr double tolerance = 0.2;
@@ -61,8 +61,8 @@ bool areAlike(const PKVector& a, const PKVector& b, bool areOfSameTime)
     return PKVector::withinEditDistance(a, b, roundToInt(longer * share + leftOut));
 }
 
-// Whether one value makes up most of the channel: the zeros of a sensor that is not there, for instance. It
-// says nothing of the workout.
+// Whether one value makes up most of the channel, like the zeros of a missing sensor. Such a channel says
+// nothing of the workout.
 bool standsStill(const PKVector& vector)
 {
     constexpr double most = 0.8;
@@ -70,7 +70,7 @@ bool standsStill(const PKVector& vector)
     return double(std::ranges::count(values, middleValue(values))) >= most * double(values.size());
 }
 
-// Tells apart workouts of the same power, which the same programme on a trainer gives on every day.
+// Tells apart workouts on a trainer: the same programme gives the same power every day.
 bool haveOtherHeartRates(const Recording& a, const Recording& b)
 {
     const PKVector ofA = a.values(Channel::heartrate), ofB = b.values(Channel::heartrate);
@@ -84,7 +84,7 @@ Recording::Recording(const PKWorkoutDocument& workout)
     : _workout(workout)
 {
     const std::string type = workout.originalFileType(), path = workout.path();
-    // What was just read from the recording itself is as its device wrote it.
+    // A workout just read from its recording is as the device wrote it.
     if (type.empty() || path.empty() || type == PKApp::current()->fileExtension(path))
         return;
     const auto bytes = workout.originalFileData();

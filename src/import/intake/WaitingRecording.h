@@ -19,7 +19,7 @@ public:
         if (*this)
             (*this)->setModified(false);
     }
-    // Applies what the side file tells, and the start in the file's name where nothing else tells one.
+    // Applies the side file, and the start in the recording's name where nothing else tells one.
     void applyWhatElseIsKnown() const
     {
         PKWorkoutDocument& workout = **this;

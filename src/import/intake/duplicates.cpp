@@ -17,7 +17,7 @@ double duration(const PKWorkoutDocument& workout)
 }
 
 // What she or her coach calls the workout: its title or, in those of the older products, its description. A
-// title that is made of the date does not count, as that may have been corrected since.
+// title made of the date does not count, as that may have been corrected since.
 std::string titleWithoutDate(const PKWorkoutDocument& workout)
 {
     PKWorkoutFields fields = workout.fields();
@@ -40,8 +40,8 @@ bool areSameWorkout(const PKWorkoutDocument& a, const Recording& recordingOfA, c
         return true;
     const bool isSameStart = recordingOfA.start() == recordingOfB.start()
         || recordingOfA.recordedStart() == recordingOfB.recordedStart();
-    // Titles tell apart the workouts of a day that were planned or typed in: they begin at the same time as
-    // long as nobody gives them one.
+    // Titles tell apart the workouts of a day that were planned or typed in: they begin at the same time
+    // until somebody sets one.
     const bool hasOtherTitle = !a.isRecording() && titleWithoutDate(a) != titleWithoutDate(b);
     return !recordingOfA.isMeasured() && !recordingOfB.isMeasured() && isSameStart
         && a.sportType() == b.sportType() && duration(a) == duration(b) && !hasOtherTitle;
@@ -65,8 +65,8 @@ DuplicateTest findDuplicate(PKAthleteDocument& athlete, const PKWorkoutDocument&
     const auto isNear = [](int64_t start, const PKDateTime& other) {
         return std::abs(start - other.millisecondsSinceStart()) < millisecondsPerDay;
     };
-    // A file's name keeps the start that the device told, whatever the workout's owner has made of it since.
-    // Most names are of other days, and need not be read.
+    // A file's name keeps the start that the device told, whatever its owner has made of it since. Most names
+    // are of other days, and need not be read.
     std::vector<std::string> days;
     for (const int offset : { -1, 0, 1 }) {
         const PKDate day = workout.startDateTime().date + offset;

@@ -4,8 +4,8 @@
 #include <string>
 #include <string_view>
 
-// What became of a file on its way into the library. It gets two reports: when it has come into the Import
-// folder, and when it has left that.
+// What became of a file on its way into the library: one report tells when it has come into the Import
+// folder, one when it has left.
 struct PKImportReport {
     enum class Result { Copied, NotCopied, Imported, Duplicate, Failed };
     Result result;
@@ -22,6 +22,6 @@ struct PKImportReport {
 void setImportListener(std::function<void(const PKImportReport&)>);
 void reportImport(const PKImportReport&);
 
-// What the reader has against a file; empty for none. Opening a damaged file as a document tells only that it
-// does not load.
+// Why the reader refuses a file; empty when it does not. Opening a damaged file as a document tells only that
+// it does not load.
 std::string reasonOfReader(std::string_view path);

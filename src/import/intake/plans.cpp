@@ -97,8 +97,8 @@ OpenedDocument<PKWorkoutDocument> openPlanFor(const PKAthleteDocument& athlete, 
             PKApp::current()->joinPath(athlete.folderPath(), listed->path));
         if (!plan || plan->isRecording())
             continue;
-        // A plan that left its record at the online service for the ride's would come down again, and its
-        // words stand there twice.
+        // A plan that left its record at the service for the ride's would come down again, and its words
+        // stand there twice.
         const int record = plan->serviceWorkoutId();
         if (record == 0 || done.serviceWorkoutId == 0 || record == done.serviceWorkoutId)
             return plan;

@@ -24,5 +24,5 @@ bool hasOpenPlan(const PKAthleteDocument&, const PKDate& day);
 double distanceToPlan(const PKAthleteDocument&, const DoneWorkout&);
 
 // The nearest plan that the recording could fill. The only ride and the only plan of a day and sport meet,
-// however far apart they are, unless the ride is only a small part of what was planned.
+// however far apart they are, unless the ride is only a small part of the plan.
 OpenedDocument<PKWorkoutDocument> openPlanFor(const PKAthleteDocument&, const DoneWorkout&);

@@ -6,8 +6,8 @@
 class PKDateTime;
 class PKWorkoutDocument;
 
-// A file in the Import folder may have another one beside it, "NAME.meta", with what is known of the workout
-// from elsewhere: its local start, its number at the online service, its training stress.
+// A file in the Import folder may have another beside it, "NAME.meta", with what is known of the workout from
+// elsewhere: its local start, its number at the online service, its training stress.
 
 std::string sideFilePath(std::string_view path);
 [[nodiscard]] bool writeSideFile(std::string_view path, const PKDateTime& start, std::string& error);
@@ -15,5 +15,5 @@ std::string sideFilePath(std::string_view path);
 // Without a side file, or with one that says nothing useful, the workout stays as its reader left it.
 void applySideFile(std::string_view path, PKWorkoutDocument&);
 // Deletes side files that a killed program has left in the Import folder: they would speak of the next
-// recording that gets the same name. Fresh ones may still wait for their recording.
+// recording of that name. Fresh ones may still wait for their recording.
 void deleteLeftSideFiles(std::string_view importFolder);

@@ -9,8 +9,8 @@
 class PKReader;
 
 // The stream in which the older product wrote all its files: values in a fixed order, without tags or lengths
-// of records, so that what nobody wants has to be read as well. The first failure stays, and from then on
-// everything reads as zero or as empty: a reader follows its whole layout and asks once, with finish.
+// of records, so that unwanted ones must be read, too. The first failure stays, and all behind it reads as
+// zero or empty: a reader follows its whole layout and asks once, with finish.
 class PKLegacyArchiveReader {
 public:
     explicit PKLegacyArchiveReader(PKReader&); // takes all that is left of it
@@ -45,7 +45,7 @@ public:
     void skipDoubles(size_t count) { skipBytes(count * sizeof(double)); }
     void skipString() { readStringBytes(); }
 
-    // The one way to follow a count from the file. No entry is shorter than a byte.
+    // Follows a count from the file, which is checked: no entry is shorter than a byte.
     template <class ReadEntry> void repeat(uint32_t count, ReadEntry readEntry)
     {
         if (count > _cursor.remaining())

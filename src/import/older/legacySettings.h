@@ -5,8 +5,8 @@
 
 class PKLegacyArchiveReader;
 
-// The settings that all three kinds of older files embed. Only the texts are of any use here; the rest is
-// read to get at what follows it.
+// The settings that all three kinds of older files embed. Only the texts are used; the rest is read to get at
+// what follows.
 
 using LegacyTextMap = std::map<std::string, std::string>;
 

@@ -19,7 +19,7 @@ struct LegacyThreshold {
 };
 using LegacyThresholds = std::vector<LegacyThreshold>;
 
-// Answers the day from which the zones hold. They themselves are worked out anew from the thresholds.
+// Answers from which day the zones hold. They are worked out anew from the thresholds.
 PKDate readLegacyZoneSet(PKLegacyArchiveReader& archive)
 {
     archive.readVersion(1);

@@ -43,7 +43,7 @@ constexpr std::pair<std::string_view, std::string_view> legacyDevices[]
           { "iBike", "iBike" }, { "Suunto", "T6" }, { "CycleOps", "300PT" }, { "Symbol", "CS1504" },
           { "Symbol", "Flic" }, { "Lemond", "Lemond" }, { "SRM", "PCVI" } };
 
-// Read in three steps, since some callers want no more than the start or the weight.
+// Read in three steps, since some callers want only the start or the weight.
 struct LegacyHeader {
     uint32_t version = 0;
     PKDateTime start;

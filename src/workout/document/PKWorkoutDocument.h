@@ -132,8 +132,7 @@ public:
     // for (const auto& frame : workout.frames()) keeps the list while it runs; walking frames()->frames()
     // does not.
     std::shared_ptr<const PKDataFrameList> frames() const;
-    // The way to change samples: works on a copy that shares its elements and takes the place of the old
-    // list.
+    // Changes the samples, on a copy that shares its elements and takes the place of the old list.
     void editFrames(const std::function<void(PKDataFrameList&)>&);
     double recordedLength() const; // the last elapsed time; missing without samples
     bool isRecording() const; // no plan, and not typed in; its device may have written no samples
@@ -188,8 +187,8 @@ public:
     [[nodiscard]] bool saveDocumentAsNew(std::string& handle);
     void discardDocument();
 
-    // One reader a format, each defined in its own file in the import room, which registers them below. False
-    // when it fails, and a text where the reader knows more than that.
+    // One reader a format, each in its own file in the import room, which registers them below. False when it
+    // fails, with a text where the reader knows more.
     bool loadFIT(PKReader&, std::string& error);
     bool loadPWX(PKReader&, std::string& error);
     bool loadTCX(PKReader&, std::string& error);

@@ -214,7 +214,7 @@ int PKWorkoutDocument::serviceWorkoutId() const
     return field(&PKWorkoutFields::serviceWorkoutId);
 }
 
-// The id by which older files, and JSON without the number, say that there is none.
+// The id that means "none" in older files, and in JSON without the number.
 constexpr int olderNone = 2147483647;
 
 void PKWorkoutDocument::setServiceWorkoutId(int id)

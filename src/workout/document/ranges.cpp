@@ -15,8 +15,8 @@ auto findById(const PKWorkoutDocument::Ranges& ranges, std::string_view id)
     return std::ranges::find_if(ranges, [&](const auto& range) { return range->name() == id; });
 }
 
-// Leaves out rows at the end that have no value and in which the distance does not grow. They remain when
-// somebody has cut off the drive home.
+// Leaves out rows at the end without a value or a growing distance, which remain when somebody has cut off
+// the drive home.
 double lengthWithoutEmptyEnd(const PKDataFrameList& frames, double recordedLength)
 {
     constexpr double shortestEnd = 30; // s; less may be a last pause
@@ -38,7 +38,7 @@ double lengthWithoutEmptyEnd(const PKDataFrameList& frames, double recordedLengt
     return end > 0 && recordedLength - end > shortestEnd ? end : recordedLength;
 }
 
-// The graded pace of a run that was typed in, as if it had no hills.
+// The graded pace of a typed run, as if without hills.
 double typedPace(const PKWorkoutTotals& totals, std::string_view sport)
 {
     const bool isComplete = !isMissingValue(totals.duration) && !isMissingValue(totals.distance);

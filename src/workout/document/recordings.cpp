@@ -76,7 +76,7 @@ double PKWorkoutDocument::recordedLength() const
 bool PKWorkoutDocument::isRecording() const
 {
     const std::string type = originalFileType();
-    return !isMissingValue(recordedLength()) || (!type.empty() && type != "pwx"); // in which plans come, too
+    return !isMissingValue(recordedLength()) || (!type.empty() && type != "pwx"); // plans are PWX files, too
 }
 
 std::string PKWorkoutDocument::guessSportType() const

@@ -8,7 +8,7 @@
 
 #include <algorithm>
 
-// Whether both are the same range but for the last digits of the length, which change when it is measured.
+// Whether both are the same range, but for the last digits of the length, which measuring changes.
 static bool isSameStretch(const PKWorkoutRangeItem& a, const PKWorkoutRangeItem& b)
 {
     constexpr double tolerance = 1e-6; // s
@@ -134,7 +134,7 @@ bool PKWorkoutDocument::refreshComputedRanges(PKThread* thread)
             kept.push_back(range);
     isChanged |= kept.size() + found.size() != _ranges.size();
     for (const auto& range : found) {
-        // A known range keeps its object, by which lists and selections know it.
+        // Known ranges keep their objects, by which lists and selections know them.
         const auto old = std::ranges::find(_ranges, range->name(), &PKWorkoutRangeItem::name);
         const bool isKnown = old != _ranges.end();
         kept.push_back(isKnown ? *old : range);

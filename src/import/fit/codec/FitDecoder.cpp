@@ -121,7 +121,7 @@ public:
         const double distance = isRecord ? message.value(FitRecord::distance) : noValue;
         if (std::isnan(distance))
             return true;
-        const double covered = distance - _distance; // back to 0 where the next sport of a triathlon begins
+        const double covered = distance - _distance; // below 0 where the next sport of a triathlon begins
         if (covered > shortestLeap && covered > highestSpeed * (time - _distanceTime))
             return false;
         _distance = distance;

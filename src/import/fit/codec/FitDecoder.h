@@ -53,7 +53,7 @@ struct FitMessage {
     double value(uint8_t number, unsigned index = 0) const;
     std::string_view text(const FitField&) const;
     std::string_view text(uint8_t number) const;
-    // The field as a whole number, if the file marks it as valid, else the other one.
+    // The field as a whole number where the file marks it valid, else the other one.
     template <class Number> Number number(uint8_t field, Number otherwise) const
     {
         const double found = value(field);

@@ -1,4 +1,4 @@
-# What ./run, ./test and ./bench share: a machine that can build, and a build that says only what matters.
+# For ./run, ./test and ./bench: installs what a build needs, and builds with only the output that matters.
 set -euo pipefail
 root=$(cd "$(dirname "${BASH_SOURCE[0]}")/.." && pwd)
 
@@ -24,7 +24,7 @@ installPackages() {
         exit 1
     fi
     rm "$log"
-    rm -f "$root"/build/*/build.ninja # configured without them
+    rm -f "$root"/build/*/build.ninja # lets CMake find them
 }
 
 # build PRESET [TARGET]

@@ -45,7 +45,7 @@ std::vector<ChartRow> athleteCharts()
         { "FRC",       "frc($P)",                          "KJ",     grey, Note, -1 },
         { "TTE",       "tte($P)",                          "HHMMSS", grey, Note } } },
 
-    // One long walk would flatten it, also one that was recorded as a run: it ends at 12 min/km.
+    // Ends at 12 min/km: one long walk would flatten the curve, also one that was recorded as a run.
     { .title = "Run Pace Curve", .set = Beginner, .tags = {},
       .description = "The fastest running pace for every duration; higher is faster. Where it meets the grey line, the "
                      "range holds the best of the last year. Walks do not count.",
@@ -126,7 +126,7 @@ std::vector<ChartRow> athleteCharts()
       .description = "How long and how hard an interval should be for each purpose, from the power model of the selected "
                      "range. The targets are only as good as the all-out efforts in that range.",
       .xUnitsKey = "NONE", .series = {
-        { "Target",   "targetname({0:5}+0*ftp($P))", "NONE" }, // no names alone
+        { "Target",   "targetname({0:5}+0*ftp($P))", "NONE" }, // no names without a model
         { "Duration", "targetduration({0:5},$P)", "HHMMSS" },
         { "Power",    "targetpower({0:5},$P)",    "WATTS" } },
       .type = GraphType::Report, .rangeMode = RangeMode::Facet, .picture = "report" },
@@ -230,7 +230,7 @@ std::vector<ChartRow> workoutCharts()
         { "90 days",   "athleterange(date-89,date,$P)",    "",      grey, Area },
         { "FTP",       "if(isvalid(max(bikepower)),sftp)", "",      blue, Level } } },
 
-    // A walk stands beside walks, and they stay out of the way of a run.
+    // Compares runs only with runs, and walks only with walks.
     { .title = "Best Pace", .set = Beginner, .tags = { "Run" },
       .description = "This run's fastest pace for every duration, beside the best of the 90 days up to it. Higher is "
                      "faster, and where the two lines meet, the run set that best.",
@@ -240,7 +240,7 @@ std::vector<ChartRow> workoutCharts()
                                                            "",       grey, Thin },
         { "Threshold", "if(isvalid(max(runspeed)),tpace)", "",       blue, Level } } },
 
-    // Where the sensor is missing, the distances alone would be drawn, each as an upright line.
+    // Leaves out distances where the sensor has no value: each would be drawn as an upright line.
     { .title = "Elevation Profile", .set = Beginner, .tags = {},
       .description = "The course by distance, with the heart rate that it cost. A pulse that stays high on the way down "
                      "is a sign of fatigue or heat.",

@@ -72,7 +72,7 @@ Phenotype PKPowerDuration::phenotype() const
     const double sprint = pmax / ftp;
     const double reserve = frc / pmax;
     const double endurance = frc / ftp;
-    // Each type has a parabola over the two ratios, found by regression; the highest one decides.
+    // Each type has a polynomial of the three ratios, found by regression; the highest value decides.
     const struct {
         Phenotype type;
         double sprint, reserve, sprintSquared, endurance, reserveSquared, constant;

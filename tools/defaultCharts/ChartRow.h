@@ -6,7 +6,7 @@
 
 // The words in which the table of default charts is written.
 
-// Each has a contrast of at least 3:1 on black and on white.
+// Colors with a contrast of at least 3:1 on black and on white.
 namespace Ink {
 inline constexpr std::string_view blue = "#2F86D6", red = "#E0484D", amber = "#C47F00", green = "#2E9E57",
                                   violet = "#9B6BDF", teal = "#139C9C", pink = "#D65DA8", grey = "#858585";
@@ -36,12 +36,12 @@ struct SeriesRow {
     std::string_view unitsKey; // empty: that of the series before
     std::string_view ink = Ink::grey;
     Look look = Look::Line;
-    std::optional<int> rounding = {}; // as its units, unless said
+    std::optional<int> rounding = {}; // empty: that of its units
 };
 
 enum class ChartSet { Beginner, Advanced }; // the advanced one holds the beginner's charts, too
 
-// A new athlete gets the charts with this tag as tabs. The names of sport groups keep a tab to those.
+// A new athlete gets the charts with this tag as tabs. Tags of sport groups limit a tab to those.
 inline constexpr const char* tab = "Default";
 
 struct ChartRow {

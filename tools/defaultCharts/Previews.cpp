@@ -45,7 +45,7 @@ void drawChart(QImage& image, const QRect& place, const ChartRow& row, PKDocumen
     const PKRect bounds(0, 0, float(place.width()), float(place.height()));
     const auto graph = buildChart(chart, document, bounds.size());
     layoutGraphContent(*graph, chart, bounds, &document);
-    graph->setFrame(bounds); // of one that is higher, the top
+    graph->setFrame(bounds); // a higher graph only shows its top
     PAImage drawn;
     drawn.renderContent(*graph);
     QPainter painter(&image);

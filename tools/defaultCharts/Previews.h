@@ -8,7 +8,7 @@
 
 #include <QImage>
 
-// What the default charts look like over the made-up season, which it adds to the open library.
+// Draws the default charts over the made-up season, which it adds to the open library.
 class Previews {
 public:
     explicit Previews(std::string pictureFolder);

@@ -9,21 +9,22 @@
 
 namespace {
 
-// Sums by "week" lie on days and draw as hairlines, and the highest mean of a pace is the slowest.
+// $W numbers the weeks, as sums by "week" lie on days and draw as hairlines. Paces come from speeds: the
+// highest mean of a pace is the slowest.
 constexpr std::pair<std::string_view, std::string_view> abbreviations[] = {
     { "$W", "floor(weekval(date))" },
     { "$M", "floor(monthval(date))" },
     { "$F", "tl(tss,ctlconstant)" },
     { "$P", "meanmax(bikepower)" },
-    // A watch that goes on in the car records a drive as running. $R leaves out the seconds in which nobody
-    // runs, which then count as a stop; $D leaves out the whole drive, whose slow minutes would pass for
-    // running. It is known by its best 20 s, as jumps of the satellites are shorter, and a sprint that was
-    // recorded alone has none. Who runs 100 m in 12 s reaches 33 km/h. Without metric(...) the limit would be
-    // miles an hour for some.
+    // $R leaves out seconds too fast for a runner, which then count as a stop. $D also leaves out whole
+    // drives that a watch recorded as runs, as their slow minutes would pass for running. A drive is known by
+    // its best 20 s: jumps of the satellites are shorter, and a sprint that was recorded alone has no 20 s.
+    // $L is the limit, as who runs 100 m in 12 s reaches 33 km/h. Without metric(...) it would be miles an
+    // hour for some.
     { "$D", "$R and count(metric(meanmax(runspeed,20))>$L)=0" },
     { "$R", "metric(runspeed)<$L" },
     { "$L", "36" },
-    // Watches count lengths that nobody swam.
+    // Leaves out lengths that watches count, but nobody swam.
     { "$S", "(6/metric(meanmax(if(metric(swimspeed)<9,swimspeed))))\"/100m\"" },
     // While she runs, and does not wait at the lights
     { "$C", "cadence>0.8*avg(nozero(cadence))" },
@@ -111,7 +112,7 @@ void fillFromTable(PKGraphConfig& chart, const ChartRow& row)
         chart.yAxis(chart.series.front().unitsY()).minimum = missingValue;
 }
 
-// Runners read their cadence in units of their own: its expression only begins with its name.
+// Finds the row whose channel begins the series' expression; runners' cadence goes on with units.
 template <class Rows, class Name = std::identity>
 auto findChannel(const Rows& rows, const PKDataSeriesConfig& series, Name name = {})
 {
@@ -119,8 +120,8 @@ auto findChannel(const Rows& rows, const PKDataSeriesConfig& series, Name name =
     return std::ranges::find_if(rows, isPlotted, name);
 }
 
-// The first series lies on top. Power and cadence drop to zero whenever the rider coasts: over some hours
-// their lines fill the plot, and would hide whatever lay beneath.
+// How deep a series lies; the first one lies on top. Power and cadence drop to zero whenever the rider
+// coasts: over some hours their lines would fill the plot and hide all beneath.
 int depthOf(const PKDataSeriesConfig& series)
 {
     constexpr std::string_view beneath[] = { Channel::power, Channel::cadence, Channel::elevation };
@@ -128,8 +129,8 @@ int depthOf(const PKDataSeriesConfig& series)
     return found == std::end(beneath) ? -1 : int(found - beneath);
 }
 
-// On axes that fit them, all steady channels would crowd at the top. These keep to the lower half, where
-// cadence is also faint enough for the others to show through.
+// Keeps cadence, bounce and ground contact in the lower half: on axes that fit them, all steady channels
+// would crowd at the top. Cadence also gets faint, for the others to show through.
 void spreadChannels(PKRideGraphConfig& layout)
 {
     constexpr std::pair<std::string_view, double> tops[]
@@ -142,8 +143,8 @@ void spreadChannels(PKRideGraphConfig& layout)
             series.color = PKColor::fromHex(Ink::green, faint);
 }
 
-// The heart rate runs along the top, power goes where it likes, speed or pace keeps to the middle and cadence
-// to the bottom.
+// Keeps the heart rate at the top, speed or pace in the middle and cadence at the bottom. Power may use the
+// whole height.
 void partChannels(PKRideGraphConfig& layout)
 {
     constexpr std::string_view order[] = { Channel::power, Channel::heartrate, Channel::speed, "60/speed",
@@ -153,7 +154,7 @@ void partChannels(PKRideGraphConfig& layout)
     layout.findSeries("series@power")->lineWeight = "medium";
     layout.findSeries("series@elevation")->rounding = 0;
 
-    // Whoever lets a pace end sooner tells hasRoomyEnd in fitAxes.cpp, too.
+    // If the axis of a pace gets shorter, hasRoomyEnd in fitAxes.cpp must know.
     constexpr std::tuple<std::string_view, double, double> limits[]
         = { { UnitsKey::rpm, 0, 450 }, { UnitsKey::stepsPerMinute, 0, 900 }, { UnitsKey::kph, 0, 80 },
               { UnitsKey::pacekm, 2, 12 }, { UnitsKey::pace100m, 0.75, 4 }, { UnitsKey::pace500m, 1, 4 } };
@@ -164,8 +165,7 @@ void partChannels(PKRideGraphConfig& layout)
     }
 }
 
-// What it would make of a ride, a run, a swim and a row anyway is there already, or the first look at one
-// would change it.
+// Gives the layout all channels of a ride, a run, a swim and a row, or the first look at one would change it.
 void fillLayout(PKRideGraphConfig& layout)
 {
     const MadeUpLaps laps { { 60, 0.7 } };
@@ -193,7 +193,7 @@ void fillLayout(PKRideGraphConfig& layout)
         std::ranges::stable_sort(layout.series, {}, depthOf);
         spreadChannels(layout);
     } else {
-        layout.xAxis(UnitsKey::hhmmss).showsLabel = false; // under every lane again
+        layout.xAxis(UnitsKey::hhmmss).showsLabel = false; // would repeat under every lane
         std::ranges::stable_partition(
             layout.series, [](const auto& series) { return series.chartType != "area"; });
     }
@@ -205,7 +205,7 @@ void fillLayout(PKRideGraphConfig& layout)
         partChannels(layout);
 }
 
-// Limits are stored values, so an axis serves both systems as it is.
+// Copies the axes for English units, unchanged, as their limits are stored values.
 template <class Axes> void addEnglishAxes(Axes& axes)
 {
     for (const auto& [key, axis] : Axes(axes))

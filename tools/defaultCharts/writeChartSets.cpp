@@ -30,7 +30,7 @@ void check(bool succeeded, const std::string& error)
         throw std::runtime_error(error);
 }
 
-// This runs on the machine of whoever builds the program, and must come near neither library nor desktop.
+// Keeps this program away from the library and the desktop of whoever builds ZEQ4.
 void moveHomeTo(const QTemporaryDir& folder)
 {
     for (const char* variable :
@@ -50,7 +50,7 @@ void openNewLibrary(PKApp& app)
     PKDocumentBase* const home = app.newDocument(homeExtension);
     const std::string handle = home->addHandle({});
     home->setPath(app.settingsDocument()->homeDocumentPath());
-    // With this folder there, nobody looks for the very charts that are being made.
+    // Without this folder, the library would look for the very charts that are being made.
     check(app.makeFolder(app.joinPath(home->folderPath(), "Chart Library"), error)
             && home->saveDocumentNow(error),
         error);
@@ -96,7 +96,7 @@ try {
     check(home.isValid(), "Unable to make a temporary folder.");
     moveHomeTo(home);
     const QApplication qtApp(argc, argv);
-    // The program keeps its files to their owner, but these are for everybody who may run it.
+    // The program keeps its files to their owner, but the charts are for everybody who may run it.
     const mode_t buildersMask = umask(0);
     PAApp app;
     umask(buildersMask);

@@ -8,6 +8,6 @@ struct ChartTable {
     std::vector<ChartRow> rows;
 };
 
-// The whole program but for its table: writeDefaultCharts FOLDER [PICTURES]. Writes both sets anew into the
-// folder, with previews when it is told where the pictures lie.
+// Runs "writeDefaultCharts FOLDER [PICTURES]": writes both sets anew into the folder, with previews if
+// the folder PICTURES is given.
 int writeChartSets(int argc, char** argv, const std::vector<ChartTable>&);

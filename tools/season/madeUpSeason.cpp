@@ -125,7 +125,7 @@ Session cyclistsSessionOn(unsigned daysAgo)
     }
 }
 
-// A coach plans in round numbers.
+// What a coach would plan, in round numbers.
 PKWorkoutTotals planFor(const Session& session)
 {
     double seconds = 0, stress = 0;

@@ -4,7 +4,7 @@
 
 class PKAthleteDocument;
 
-// The paths of three of the season's last week that look good in a picture.
+// The paths of three workouts of the last week that look good in a picture.
 struct MadeUpSeason {
     std::string ride;
     std::string run;

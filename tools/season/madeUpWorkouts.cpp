@@ -13,7 +13,8 @@ namespace {
 constexpr double fullCircle = 2 * std::numbers::pi;
 constexpr double kilometresPerHour = 3.6; // of one metre a second
 
-// The distributions of the standard library differ from one make to the next; its generator does not.
+// Draws the same numbers with every make of the standard library, whose distributions differ; its generator
+// does not.
 class Chance {
 public:
     explicit Chance(unsigned seed)
@@ -26,7 +27,7 @@ private:
     std::mt19937 _generator;
 };
 
-// Moves a value a second's way towards where it is heading.
+// Moves a value towards its goal, for one second.
 double follow(double& value, double goal, double secondsOfLag)
 {
     return value += (goal - value) / secondsOfLag;
@@ -74,7 +75,7 @@ class Recording {
 public:
     void add(std::string_view channel, double value) { _channels[channel].push_back(value); }
 
-    // A winding loop as long as the way that was gone.
+    // A winding loop as long as the distance that was covered.
     void addTrack(Chance& chance)
     {
         constexpr double homeLatitude = 47.95, homeLongitude = 11.45, kilometresPerDegree = 111.2;
@@ -127,7 +128,7 @@ template <class Sample> void recordSeconds(Recording& recording, const MadeUpLap
     unsigned second = 0;
     for (const MadeUpLap& lap : laps) {
         for (unsigned i = 0; i < lap.seconds; ++i) {
-            // Nobody holds a hard effort level: it starts above its mean and fades.
+            // Nobody can keep a hard effort even: it starts above its mean and fades.
             const double fade = std::clamp((lap.effort - 1) / 4, 0., 0.45) * (0.5 - double(i) / lap.seconds);
             recording.add(Channel::elapsedtime, ++second);
             sample(second, lap.effort * (1 + fade));

@@ -13,7 +13,7 @@ namespace {
 
 constexpr std::string_view runningPace = "60/speed";
 constexpr std::string_view runningCadence = R"(cadence"steps/min"*2)"; // recorded as that of one foot
-// Minutes a kilometre. Who stops has any pace, and would press all others against the top.
+// In minutes a kilometre. Slower paces, as before a stop, would press all others against the top.
 constexpr double slowestRunningPace = 60, slowestRowingPace = 8;
 
 bool isElevation(std::string_view channel)
@@ -57,7 +57,7 @@ void PKRideGraphConfig::updateFromDocument(PKDocumentBase* document)
             if (one.name().starts_with(channelSeriesPrefix))
                 one.isEnabled = false;
         const std::string_view group = sportGroup(workout->sportType());
-        // Many files tell the way and no speed.
+        // Many files tell the distance, but no speed.
         const PKDataFrameList recordings = withSpeed(*workout->frames(), group);
         for (const auto& frame : recordings.frames())
             for (const std::string& expression : expressionsFor(*frame, group))
@@ -114,7 +114,7 @@ void PKRideGraphConfig::fillChannel(const std::string& expression, PKDocumentBas
         const std::string_view known = key.empty() ? UnitsKey::none : key;
         if (yAxes.contains(known))
             return;
-        // A chart that somebody has had for long keeps her steps where it showed them as revolutions.
+        // Steps keep the axis of an older chart, which showed them as revolutions.
         if (known == UnitsKey::stepsPerMinute && yAxes.contains(UnitsKey::rpm))
             yAxis(known) = yAxis(UnitsKey::rpm); // whose stored limits are the same
         else
@@ -132,7 +132,7 @@ void PKRideGraphConfig::fillChannel(const std::string& expression, PKDocumentBas
         for (const bool isMetric : { false, true })
             addAxis(unitsOfChannel(expression, isMetric));
     }
-    // Only a position needs the seven decimals of a degree; here it is an angle of the pedal stroke.
+    // Rounds angles of the pedal stroke to whole degrees: only positions need seven decimals.
     if (units.y == UnitsKey::degrees
         && channel->rounding == PKApp::current()->unitsByName(units.y).precision())
         channel->rounding = 0;

@@ -15,7 +15,7 @@ struct SharedHolds {
     uint32_t count;
     uint32_t unlisted; // holds beyond the list
 
-    // Past the end of the list every mutex may be one of ours: a reader too early is better than a deadlock.
+    // Any mutex may be among the unlisted holds: a reader that enters too early is better than a deadlock.
     bool mayContain(const PAMutex* mutex) const
     {
         return unlisted || std::find(mutexes, mutexes + count, mutex) != mutexes + count;
@@ -29,7 +29,7 @@ struct SharedHolds {
     }
     void remove(const PAMutex* mutex)
     {
-        // The latest lock is mostly the first to go.
+        // The latest lock is mostly released first.
         for (uint32_t i = count; i-- > 0;) {
             if (mutexes[i] == mutex) {
                 mutexes[i] = mutexes[--count];
@@ -52,7 +52,7 @@ bool isThreadOfWindow()
 
 PAMutex::~PAMutex()
 {
-    // Readers wake those who wait only when a writer does.
+    // Waits for the readers as a writer does: they wake nobody else.
     if (_state.load(std::memory_order_acquire) & readers) {
         lockExclusive({});
         unlock({});
@@ -98,7 +98,7 @@ bool PAMutex::lockShared(const char*)
     }
     const bool entersAgain = sharedHolds.mayContain(this);
     const TellTaking taking(this, entersAgain ? LockMode::SharedAgain : LockMode::Shared);
-    bool isWaitingWindow = false; // as the state tells the writers
+    bool isWaitingWindow = false; // true once the state tells the writers so
     uint32_t state = _state.load(std::memory_order_relaxed);
     while (true) {
         const bool passesWriters = entersAgain || (isWaitingWindow && (state & windowIsNext));

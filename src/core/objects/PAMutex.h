@@ -30,8 +30,8 @@ private:
     static constexpr uint32_t oneWaitingWriter = 0x10000;
     static constexpr uint32_t waitingWriters = 0x1FFF0000;
     static constexpr uint32_t writerHolds = 0x80000000;
-    // The window's thread that wants to read lets one writer go first, and then no other: while many threads
-    // write, it would stand still until the last one has done its work.
+    // The window's thread lets one writer go before it reads, and then no other: otherwise it would stand
+    // still until the last of many writers had done its work.
     static constexpr uint32_t windowLetsOneWriterGo = 0x20000000;
     static constexpr uint32_t windowIsNext = 0x40000000;
 

@@ -6,9 +6,8 @@
 #include <sanitizer/tsan_interface.h>
 #endif
 
-// What PAMutex tells the thread sanitizer, to which it is otherwise only an atomic number: who takes and
-// releases a mutex. So the sanitizer reports two that are taken in both orders. In other builds these
-// do nothing.
+// Tells the thread sanitizer who takes and releases a PAMutex, so that it reports two that are taken in both
+// orders: to it, the lock is otherwise only an atomic number. In other builds these do nothing.
 //
 // Only mutexes with a name are told of. The sanitizer follows 64 a thread and ends the program beyond them,
 // and of the vectors' mutexes, which have no name, a thread may hold more.

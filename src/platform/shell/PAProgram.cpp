@@ -15,7 +15,7 @@
 
 namespace {
 
-// Qt would abort, after a page of advice for programmers.
+// Replaces Qt's abort, which follows a page of advice for programmers.
 void endWithoutDisplay(QtMsgType type, const QMessageLogContext&, const QString&)
 {
     if (type != QtFatalMsg)
@@ -24,7 +24,7 @@ void endWithoutDisplay(QtMsgType type, const QMessageLogContext&, const QString&
     std::_Exit(1);
 }
 
-// Qt reads drawings as icons only with a plugin that newer systems keep in a package of its own.
+// Draws the icon in each size, as Qt would need a plugin that newer systems keep in a package of its own.
 QIcon programIcon()
 {
     PAImage drawing;
@@ -44,10 +44,10 @@ void adjustHeaps()
     // in it.
     constexpr int mostHeaps = 4;
     mallopt(M_ARENA_MAX, mostHeaps);
-    // What is free at the end of a heap goes back to the system once it is more than twice the largest block
-    // that was ever freed. At first a few channels of a ride are more than that, and each step of an
-    // expression would take them anew. The limit must grow on with the pictures that charts are drawn
-    // through, and so is not fixed by mallopt.
+    // Raises the limit beyond which free memory at the end of a heap goes back to the system: twice the
+    // largest block that was ever freed. At first a few channels of a ride are more, and each step of an
+    // expression would take them anew. mallopt would fix the limit, which must grow on with the pictures that
+    // charts are drawn through.
     constexpr size_t megabyte = 1 << 20;
     void* volatile block = std::malloc(megabyte);
     std::free(block);
@@ -60,7 +60,7 @@ std::unique_ptr<QApplication> makeQtApplication(char** argv)
     QCoreApplication::setAttribute(Qt::AA_ShareOpenGLContexts); // for pages of the web
     QCoreApplication::setApplicationName("ZEQ4");
     QGuiApplication::setDesktopFileName("com.zeq4.zeq4");
-    static int onlyTheName = 1; // the arguments are ours
+    static int onlyTheName = 1; // Qt must not read our arguments
     const QtMessageHandler usualHandler = qInstallMessageHandler(endWithoutDisplay);
     auto application = std::make_unique<QApplication>(onlyTheName, argv);
     qInstallMessageHandler(usualHandler);
@@ -79,7 +79,7 @@ PAProgram::PAProgram(PAApp& app)
 
 int PAProgram::run(const std::vector<std::string>& arguments)
 {
-    // Inside of the event loop, which forgets a request to end that came before it.
+    // Starts inside the event loop, which forgets a request to end that came before it.
     _app.callLater([&] { start(arguments); });
     QCoreApplication::exec();
     end();
@@ -88,7 +88,7 @@ int PAProgram::run(const std::vector<std::string>& arguments)
 
 void PAProgram::start(const std::vector<std::string>& arguments)
 {
-    // A refusal is all that such a run would show, and nobody could click it away.
+    // Offscreen, the start could only show a refusal, which nobody could click away.
     _app.setAttended(QGuiApplication::platformName() != "offscreen");
     std::string error;
     _session.emplace();
@@ -107,7 +107,7 @@ void PAProgram::start(const std::vector<std::string>& arguments)
     _status = 1;
     if (!error.empty()) {
         if (_app.isAttended())
-            _app.PKApp::showError(error); // the terminal has it as well
+            _app.PKApp::showError(error); // prints it in the terminal, too
         _app.showError(error);
     }
     _app.quitApplication();
@@ -163,5 +163,5 @@ void PAProgram::end()
     _server.reset(); // a start that comes now waits for the lock
     _app.closeWindows();
     _session.reset();
-    QCoreApplication::processEvents(); // what the last saves have to tell
+    QCoreApplication::processEvents(); // delivers the messages of the last saves
 }

@@ -112,7 +112,9 @@ public:
     bool isSportTypeInUse(std::string_view) const;
     PKTagSet workoutTags() const;
     PKWorkoutDocument* newWorkoutDocument(const PKDateTime& start);
-    bool updateWorkoutCache(PKThread*, PKProgressHint&); // whether it changed
+    // Brings the list up to date with the files in her folder; whether it changed.
+    enum class FilesToRead { NewOrChanged, New };
+    bool updateWorkoutCache(PKThread*, PKProgressHint&, FilesToRead = FilesToRead::NewOrChanged);
     void forceRecalculate();
 
     // Ranges (athleteRanges.cpp)

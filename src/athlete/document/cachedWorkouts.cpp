@@ -267,7 +267,7 @@ static PKWorkouts::Item withTimeOfCopy(
     return copy;
 }
 
-bool PKAthleteDocument::updateWorkoutCache(PKThread* thread, PKProgressHint& hint)
+bool PKAthleteDocument::updateWorkoutCache(PKThread* thread, PKProgressHint& hint, FilesToRead filesToRead)
 {
     auto& app = *PKApp::current();
     const auto shouldQuit = [thread] { return thread && thread->shouldQuit(); };
@@ -289,10 +289,11 @@ bool PKAthleteDocument::updateWorkoutCache(PKThread* thread, PKProgressHint& hin
             return app.isMissing(path) ? nullptr : workout;
         return shouldQuit() ? workout : withTimeOfCopy(workout, path, file->second);
     });
-    std::erase_if(files, [this](const auto& file) {
+    std::erase_if(files, [&](const auto& file) {
         const auto known = findWorkoutByPath(file.first);
-        return known && known->fileTime == file.second.modified && known->fileSize == file.second.size
-            && known->rulesVersion == metricRulesVersion;
+        const bool isUpToDate = known && known->fileTime == file.second.modified
+            && known->fileSize == file.second.size && known->rulesVersion == metricRulesVersion;
+        return isUpToDate || (known && filesToRead == FilesToRead::New);
     });
 
     std::vector<std::string> unreadable, added;

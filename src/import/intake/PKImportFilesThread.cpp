@@ -118,6 +118,8 @@ void PKImportFilesThread::importBatch(PKAthleteDocument& athlete, const std::vec
 {
     auto& app = *PKApp::current();
     const HeldUpdates held(athlete);
+    // A workout that no scan has listed yet would come in a second time.
+    athlete.updateWorkoutCache(this, _progress, PKAthleteDocument::FilesToRead::New);
     ImportOrder waiting(athlete, _importFolder, names);
     while (!waiting.isEmpty() && !shouldQuit()) {
         const std::string name = waiting.takeNext();

@@ -203,6 +203,16 @@ TEST_F(Importing, ARideComesInOnce)
     EXPECT_EQ(athlete->countWorkouts(), 1u);
 }
 
+// She has copied it into her folder, and the scan has not come to it yet.
+TEST_F(Importing, AWorkoutThatIsNotListedIsKnown)
+{
+    const std::string path = addFile("ride.fit", fitRide(1, 40));
+    ASSERT_EQ(copyAndImport({ path }), std::vector { Result::Imported });
+    athlete->safeRemoveWorkoutFromCache("2021/Rider_One_2021_09_08_03_46.zeq4");
+    ASSERT_EQ(athlete->countWorkouts(), 0u);
+    EXPECT_EQ(copyAndImport({ path }), std::vector { Result::Duplicate });
+}
+
 TEST_F(Importing, APlanTakesOneOfTheRidesOfAMinute)
 {
     const std::string planPath = addPlan();

@@ -38,7 +38,8 @@ void PKScanFilesThread::run()
             break;
         scanAthlete(path);
     }
-    app.log("[SCANFILES] Finished scan in %f seconds", job.seconds());
+    app.log(shouldQuit() ? "[SCANFILES] Quit scan in %f seconds" : "[SCANFILES] Finished scan in %f seconds",
+        job.seconds());
 }
 
 void PKScanFilesThread::scanAthlete(const std::string& path)

@@ -12,8 +12,8 @@ struct JobKind {
     bool isResumable = false; // another one goes on where it was asked to quit
 };
 // A ride that somebody brings in shows at once, and is not forgotten if she quits soon afterwards. So the
-// scan, which may measure a library for minutes, comes behind copies and imports, and a copy does not wait
-// for the end of a scan or an import: it asks for it, and another of that kind goes on later.
+// scan, which may measure a library for minutes, comes behind copies and imports, and a copy waits for the
+// end of neither.
 constexpr JobKind jobKinds[] = {
     { "PKUpgradeZEQ3Thread", 5 },
     { "PKCopyFilesThread", 4 },
@@ -27,6 +27,35 @@ const JobKind& kindOf(const PKThread& thread)
 {
     const auto* kind = std::ranges::find(jobKinds, objectClassName(thread), &JobKind::className);
     return kind != std::end(jobKinds) ? *kind : otherKind;
+}
+
+// Adds a job, unless one that waits already will do its work, too.
+void append(std::vector<PKRunningThread>& queue, std::unique_ptr<PKThread> job)
+{
+    const JobKind& kind = kindOf(*job);
+    const auto isSameKind = [&](const auto& other) { return &kindOf(*other) == &kind; };
+    // The first one runs, and has passed some folders or athletes already.
+    if (!kind.waitsOnce || std::ranges::none_of(queue | std::views::drop(1), isSameKind))
+        queue.emplace_back(job.release());
+}
+
+// Asks the running job to quit if the next one is of its kind, and so looks at everything again, or a copy.
+// In place of a job that quits for a copy, another of its kind goes on later.
+void makeWayFor(const PKThread& next, std::vector<PKRunningThread>& queue)
+{
+    PKThread& running = *queue.front();
+    const JobKind &kind = kindOf(running), &nextKind = kindOf(next);
+    // One that has been asked to quit has its successor, or shall have none.
+    if (!kind.isResumable || running.shouldQuit())
+        return;
+    if (&nextKind == &kind) {
+        running.requestQuit();
+    } else if (nextKind.className == "PKCopyFilesThread") {
+        if (auto successor = createByName<PKThread>(kind.className)) {
+            running.requestQuit();
+            append(queue, std::move(successor));
+        }
+    }
 }
 
 class Errand final : public PKThread {
@@ -50,25 +79,9 @@ void PKApp::queueThread(std::unique_ptr<PKThread> thread)
     PKUniqueLock lock("PKApp::queueThread", &_threadMutex);
     if (_threadsReleased)
         return;
-    const auto append = [this](std::unique_ptr<PKThread> job) {
-        const JobKind& kind = kindOf(*job);
-        const auto isSameKind = [&](const auto& other) { return &kindOf(*other) == &kind; };
-        // The one that runs has passed some folders or athletes already.
-        if (!kind.waitsOnce || std::ranges::none_of(_threadQueue | std::views::drop(1), isSameKind))
-            _threadQueue.emplace_back(job.release());
-    };
-    if (!_threadQueue.empty()) {
-        PKThread& running = *_threadQueue.front();
-        const JobKind &kind = kindOf(*thread), &runningKind = kindOf(running);
-        const bool isCopy = kind.className == "PKCopyFilesThread";
-        // One that has been asked to quit has its successor, or shall have none.
-        if (runningKind.isResumable && (isCopy || &kind == &runningKind) && !running.shouldQuit()) {
-            running.requestQuit();
-            if (auto successor = isCopy ? createByName<PKThread>(runningKind.className) : nullptr)
-                append(std::move(successor));
-        }
-    }
-    append(std::move(thread));
+    if (!_threadQueue.empty())
+        makeWayFor(*thread, _threadQueue);
+    append(_threadQueue, std::move(thread));
     if (_threadQueue.size() == 1)
         _threadQueue.front()->start();
 }

@@ -398,8 +398,9 @@ TEST_F(DefaultCharts, OnlyRunsCountAsRunning)
             workout.setSportType(sport);
             workout.setCompletedTotals({ .duration = 3600 * hours, .distance = distance });
         });
+    const BuiltChart weeks(*defaultChart("Athlete/Weekly Hours"), *athlete);
     std::vector<double> tops; // of the bars that stand on each other
-    for (const PKPlotContent* plot : BuiltChart(*defaultChart("Athlete/Weekly Hours"), *athlete).plots())
+    for (const PKPlotContent* plot : weeks.plots())
         tops.push_back(plot->samples()->y.maximum);
     EXPECT_THAT(tops, ElementsAre(3 * 3600, 4 * 3600, missingValue, 6.5 * 3600));
     EXPECT_THAT(BuiltChart(*defaultChart("Athlete/Monthly Totals"), *athlete).report.at(0).text,

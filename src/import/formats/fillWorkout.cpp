@@ -274,10 +274,10 @@ static void holdValuesWhileMoving(PKDataFrame& frame)
 static void dropRareSpeeds(PKDataFrame& frame)
 {
     const PKVector* speed = frame.findVector(Channel::speed);
-    const PKVector* way = frame.findVector(Channel::elapseddistance);
-    if (!speed || !way)
+    const PKVector* distance = frame.findVector(Channel::elapseddistance);
+    if (!speed || !distance)
         return;
-    const auto distances = way->values();
+    const auto distances = distance->values();
     const auto recorded = recordedRows(frame); // a pause tells a distance, too, but never a speed
     size_t counted = 0;
     for (size_t row = 0; row < std::min(distances.size(), recorded.size()); ++row)

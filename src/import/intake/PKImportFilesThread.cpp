@@ -69,6 +69,15 @@ std::vector<std::string> PKImportFilesThread::remainingFiles() const
     return names;
 }
 
+// The path of an athlete's document, also where her folder is newer than the last scan. Empty when there is
+// none.
+static std::string findAthlete(std::string_view uniqueName, PKThread* thread)
+{
+    auto& home = *PKApp::current()->homeDocument();
+    const std::string path = home.athletePathFromUniqueName(uniqueName);
+    return path.empty() && home.updateAthleteList(thread) ? home.athletePathFromUniqueName(uniqueName) : path;
+}
+
 // Imports the newest file, and those of the same athlete from the year before it.
 bool PKImportFilesThread::importNextBatch()
 {
@@ -81,7 +90,7 @@ bool PKImportFilesThread::importNextBatch()
         PKDateTime start;
         const bool isNamed = parseWorkoutFileName(name, owner, start);
         if (batch.empty()) {
-            athletePath = isNamed ? app.homeDocument()->athletePathFromUniqueName(owner) : std::string();
+            athletePath = isNamed ? findAthlete(owner, this) : std::string();
             if (athletePath.empty()) {
                 const std::string reason = formatString("Unable to match %s to an existing athlete.", name);
                 app.log("IMPORT:     %s", reason);

@@ -213,6 +213,18 @@ TEST_F(Importing, AWorkoutThatIsNotListedIsKnown)
     EXPECT_EQ(copyAndImport({ path }), std::vector { Result::Duplicate });
 }
 
+// Her folder came from another computer, and the scan has not come to it yet.
+TEST_F(Importing, AnAthleteWhoIsNotListedIsKnown)
+{
+    std::string error;
+    ASSERT_TRUE(athlete->saveDocumentNow(error)) << error;
+    const fs::path folder = fs::path(athlete->folderPath()).parent_path() / "Bea_Two";
+    fs::create_directory(folder);
+    fs::copy(athlete->path(), folder / "Bea_Two.zeq4athlete");
+    putIntoImport("Bea_Two_2021_09_08_03_46.fit", fitRide(1, 40));
+    EXPECT_EQ(import(), std::vector { Result::Imported });
+}
+
 TEST_F(Importing, APlanTakesOneOfTheRidesOfAMinute)
 {
     const std::string planPath = addPlan();

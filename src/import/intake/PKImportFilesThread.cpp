@@ -92,6 +92,8 @@ bool PKImportFilesThread::importNextBatch()
         if (batch.empty()) {
             athletePath = isNamed ? findAthlete(owner, this) : std::string();
             if (athletePath.empty()) {
+                if (shouldQuit()) // before all folders were looked at
+                    return false;
                 const std::string reason = formatString("Unable to match %s to an existing athlete.", name);
                 app.log("IMPORT:     %s", reason);
                 const std::string path = moveToFailFolder(app.joinPath(_importFolder, name), reason);

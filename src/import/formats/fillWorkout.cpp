@@ -151,9 +151,9 @@ PauseRule SampleSteps::pauseRule(double commonStep, double riddenTime, double ac
         const double longestStep = riddenTime > 0 ? ridden : accepted;
         return { longestStep, longestStep };
     }
-    // She stopped where samples are missing for longer, in s: some bike computers write none at lights while
-    // their timer runs.
-    constexpr double longestLoss = 10;
+    // A longer gap between samples is a stop: some bike computers write none at lights while their timer
+    // runs.
+    constexpr double longestLoss = 10; // s
     return { std::max(commonStep, riddenTime > 0 ? std::min(longestLoss, ridden) : longestLoss), commonStep };
 }
 
@@ -290,7 +290,7 @@ static void dropRareSpeeds(PKDataFrame& frame)
 // other rows would pass for a pause, but all rows count where there is no sensor at all.
 static void dropIdleSensors(PKDataFrame& frame)
 {
-    constexpr size_t fewestRows = 10; // of less, one may tell enough
+    constexpr size_t fewestRows = 10; // in a shorter recording, a single value may tell enough
     const auto recorded = recordedRows(frame);
     if (recorded.size() < fewestRows || std::ranges::count(recorded, true) > 1)
         return;

@@ -44,7 +44,7 @@ std::vector<double> samplesOf(const PKJsonMember& channel)
     const PKJsonMember samples = channel.lookupMember("samples");
     std::vector<double> values(samples.size());
     for (size_t i = 0; i < values.size(); ++i)
-        values[i] = outsideNumber(samples.at(i).doubleValue());
+        values[i] = outsideNumber(samples.at(i).numberValue());
     return values;
 }
 
@@ -142,8 +142,8 @@ void addLaps(PKWorkoutDocument& document, const PKJsonMember& laps, double offse
     for (size_t i = 0; i < laps.size(); ++i) {
         const PKJsonMember lap = laps.at(i);
         const std::string name = lap.lookupMember("name").stringValue();
-        const double from = outsideNumber(lap.lookupMember("begin").doubleValue());
-        const double to = outsideNumber(lap.lookupMember("end").doubleValue());
+        const double from = outsideNumber(lap.lookupMember("begin").numberValue());
+        const double to = outsideNumber(lap.lookupMember("end").numberValue());
         if (name.empty() || isMissingValue(from) || isMissingValue(to))
             continue;
         addLap(document, name, (from + offset) / 1000, (to - from) / 1000, end);

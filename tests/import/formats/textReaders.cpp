@@ -111,6 +111,19 @@ TEST(LoadJSON, TheWayGoesOnBetweenTwoDistances)
         (Values { 0.01, 0.02, 0.03, 0.04 }));
 }
 
+TEST(LoadJSON, WholeNumbersNeedNoFraction)
+{
+    const LoadedWorkout ride(json(R"({"name":"MillisecondOffset","samples":[1000,2000,3000]},)"
+                                  R"({"name":"Power","samples":[150,0,151.0]})",
+                                 R"({"name":"Lap 1","begin":1000,"end":3000})"),
+        "json");
+    EXPECT_EQ(ride.channel("elapsedtime"), (Values { 1, 2, 3 }));
+    EXPECT_EQ(ride.channel("power"), (Values { 150, 0, 151 }));
+    const auto lap = ride.document.findRange("range13");
+    ASSERT_TRUE(lap);
+    EXPECT_EQ(lap->length(), 2);
+}
+
 TEST(LoadJSON, WithoutSamples)
 {
     const LoadedWorkout plan(R"({"workoutDay":"2018-04-27T00:00:00"})", "json");

@@ -309,22 +309,64 @@ TEST_F(ShownNumbers, ARunWithoutSpeedHasOneFromItsDistance)
     EXPECT_FALSE(workout.findDataFrame(Channel::speed)) << "nothing to store or to export";
 }
 
-// 45 minutes at the threshold of 5:00 min/km are 75 TSS. The app tells the speed in each eighth sample only,
-// and in the others she would seem to rest.
+// 45 minutes at the threshold of 5:00 min/km are 75 TSS. Apps that tell the speed in some samples only leave
+// the others to the distance, or she would seem to rest there.
 TEST_F(ShownNumbers, ARunWhoseSpeedIsSeldomToldHasOneFromItsDistance)
 {
-    std::string track;
-    for (int second = 0; second <= 2700; ++second)
-        track += formatStringLocale(
-            "<Trackpoint><Time>2021-09-08T03:%02d:%02dZ</Time><DistanceMeters>%.3f</DistanceMeters>"
-            "<HeartRateBpm><Value>%d</Value></HeartRateBpm>%s</Trackpoint>",
-            second / 60, second % 60, second * 10 / 3., 150 + second % 3,
-            second % 8 ? "" : "<Extensions><TPX><Speed>3.333</Speed></TPX></Extensions>");
-    load("<TrainingCenterDatabase><Activities><Activity Sport=\"Running\"><Lap><Track>" + track
-            + "</Track></Lap></Activity></Activities></TrainingCenterDatabase>",
-        "run.tcx");
-    EXPECT_NEAR(shown("movingduration"), 2700, 1);
-    EXPECT_NEAR(shown("tss"), 75, 0.5);
+    struct Case {
+        const char* what;
+        int toldEach; // so many samples
+        double speed = 10 / 3.; // m/s
+        int countedEach = 1; // so many samples; in the others the distance stands
+        int correction = 0; // m, in the last samples
+        int lastPulse = 2700; // s
+    };
+    const Case cases[] = {
+        { "an eighth", 8 },
+        { "a fifth, and a distance that is corrected at the end", 5, 10 / 3., 1, 30 },
+        { "half, and the distance with it", 2, 10 / 3., 2 },
+        { "a sixth, and the distance with it", 6, 10 / 3., 6 },
+        { "always 0", 2, 0 },
+        { "a pulse that ends after 35 minutes", 8, 10 / 3., 1, 0, 2100 },
+        { "a pulse that ends after 15 minutes", 8, 10 / 3., 1, 0, 900 },
+        { "a pulse that ends after 4 minutes", 8, 10 / 3., 1, 0, 240 },
+    };
+    for (const auto& [what, toldEach, speed, countedEach, correction, lastPulse] : cases) {
+        std::string track;
+        for (int second = 0; second <= 2700; ++second)
+            track += formatStringLocale(
+                "<Trackpoint><Time>2021-09-08T03:%02d:%02dZ</Time><DistanceMeters>%.3f</DistanceMeters>%s%s"
+                "</Trackpoint>",
+                second / 60, second % 60,
+                second / countedEach * countedEach * 10 / 3. + (second > 2696 ? correction : 0),
+                second > lastPulse ? "" : "<HeartRateBpm><Value>150</Value></HeartRateBpm>",
+                second % toldEach
+                    ? ""
+                    : formatStringLocale("<Extensions><TPX><Speed>%.3f</Speed></TPX></Extensions>", speed));
+        load("<TrainingCenterDatabase><Activities><Activity Sport=\"Running\"><Lap><Track>" + track
+                + "</Track></Lap></Activity></Activities></TrainingCenterDatabase>",
+            "run.tcx");
+        EXPECT_NEAR(shown("movingduration"), 2700, 1) << what;
+        EXPECT_NEAR(shown("tss"), 75, 0.5) << what;
+        EXPECT_NEAR(shown("max(speed)"), 12, 0.1) << what;
+    }
+}
+
+// Five minutes at 6 km/h, and half an hour at 12.
+TEST_F(ShownNumbers, ARunIsNotHeldToTheSpeedsOfItsBeginning)
+{
+    double metres = 0;
+    for (int second = 1; second <= 2100; ++second) {
+        const double speed = second <= 300 ? 5 / 3. : 10 / 3.; // m/s
+        std::vector<FitStoredField> fields { { FitRecord::distance, UInt32, (metres += speed) * 100 },
+            { FitRecord::heartRate, UInt8, 150 } };
+        if (second <= 300 && second % 2)
+            fields.emplace_back(FitRecord::speed, UInt16, speed * 1000);
+        fit.record(second, fields);
+    }
+    fit.session(2100, running);
+    load(fit.finish());
+    EXPECT_NEAR(shown("avg(speed)"), 11.14, 0.05);
 }
 
 // Ten times 100 m in 1:46, and 40 s at the wall. Of a drill a watch tells no speed and no stroke, or 0.

@@ -236,6 +236,74 @@ static void mendDistance(PKDataFrame& frame, double total)
     distance.setPreviousValue(0);
 }
 
+// By how much the distance has grown in each row, in km.
+static std::vector<double> growthAtRows(const PKVector& distance)
+{
+    std::vector<double> growth = distance.values();
+    double before = distance.previousValue();
+    for (double& element : growth) {
+        const double now = element;
+        element = isMissingValue(now) || isMissingValue(before) ? 0 : now - before;
+        before = isMissingValue(now) ? before : now;
+    }
+    return growth;
+}
+
+// Gives the samples between two told speeds what the distance has grown by, less what the told one covers:
+// they share it, as the distance may stand there, too. None gets more than the fastest told, or a distance
+// that the device corrects at the end would be a sprint. But where no speed is told for long, the distance
+// alone says how fast she was.
+static void shareDistance(std::vector<double>& speeds, const std::vector<double>& growth,
+    const std::vector<double>& durations, const std::vector<bool>& recorded, double fastest)
+{
+    constexpr double longestShared = 10, longestSilence = 30; // s
+    double silence = 0; // s, since the last told speed
+    double kilometres = 0, seconds = 0; // that the rows from the first one on share
+    const size_t rows = std::min({ speeds.size(), growth.size(), recorded.size() });
+    for (size_t row = 0, first = 0; row < rows; ++row) {
+        const bool isTold = !isMissingValue(speeds[row]);
+        kilometres += growth[row];
+        if (isTold) {
+            kilometres -= speeds[row] * durations[row] / 3600;
+        } else if (recorded[row] || growth[row] > 0) {
+            seconds += durations[row];
+            silence += durations[row];
+        }
+        const bool isEnough = kilometres > 0 && (seconds >= longestShared || row + 1 == rows);
+        if (!isTold && !isEnough)
+            continue;
+        const double highest = silence >= longestSilence ? jumpSpeed : fastest;
+        for (; first <= row; ++first)
+            if (seconds > 0 && recorded[first] && isMissingValue(speeds[first]))
+                speeds[first] = std::clamp(kilometres * 3600 / seconds, 0.0, highest);
+        kilometres = seconds = 0;
+        silence = isTold ? 0 : silence;
+    }
+}
+
+// Fills in speeds where many samples lack one, as some apps tell it in every few only: the others would pass
+// for a rest.
+static void fillSpeeds(PKDataFrame& frame)
+{
+    constexpr double mostMissing = 0.1; // of the samples
+    PKVector* speed = frame.findVector(Channel::speed);
+    const PKVector* distance = frame.findVector(Channel::elapseddistance);
+    if (!speed || !distance)
+        return;
+    const auto recorded = recordedRows(frame); // a pause tells a distance, too, but never a speed
+    const auto samples = double(std::ranges::count(recorded, true));
+    if (speed->countValid().valueAt(0) >= (1 - mostMissing) * samples)
+        return;
+    const double fastest = speed->maximum().valueAt(0);
+    if (isMissingValue(fastest) || fastest <= 0) { // a missing sensor
+        frame.deleteVector(Channel::speed);
+        return;
+    }
+    auto speeds = speed->values();
+    shareDistance(speeds, growthAtRows(*distance), rowDurations(frame), recorded, fastest);
+    speed->setValues(speeds);
+}
+
 // A row in which only the distance has grown gets what was measured last, or else what comes first. Some apps
 // write each distance in a sample of its own, which would pass for a pause.
 static void holdValuesWhileMoving(PKDataFrame& frame)
@@ -245,45 +313,24 @@ static void holdValuesWhileMoving(PKDataFrame& frame)
     const auto firstRecorded = std::ranges::find(recorded, true);
     if (!distance || firstRecorded == recorded.end())
         return;
-    const auto distances = distance->values();
-    double before = distance->previousValue();
+    const auto growth = growthAtRows(*distance);
     auto lastRecorded = uint32_t(firstRecorded - recorded.begin());
     bool isNeeded = false;
     std::vector<uint32_t> sources(recorded.size()); // the row whose values each row has
     for (uint32_t row = 0; row < sources.size(); ++row) {
         sources[row] = row;
-        if (recorded[row])
+        if (recorded[row]) {
             lastRecorded = row;
-        if (isMissingValue(distances[row]))
-            continue;
-        if (!recorded[row] && distances[row] > before) {
+        } else if (growth[row] > 0) {
             sources[row] = lastRecorded;
             isNeeded = true;
         }
-        before = distances[row];
     }
     if (!isNeeded)
         return;
     for (const auto& [name, vector] : frame.channels())
         if (isSensorChannel(name))
             *frame.findVector(name) = vector.pick(sources);
-}
-
-// Drops speeds that most samples lack, as some apps tell them in every eighth only: the others would pass for
-// a rest. The distance then gives the speeds.
-static void dropRareSpeeds(PKDataFrame& frame)
-{
-    const PKVector* speed = frame.findVector(Channel::speed);
-    const PKVector* distance = frame.findVector(Channel::elapseddistance);
-    if (!speed || !distance)
-        return;
-    const auto distances = distance->values();
-    const auto recorded = recordedRows(frame); // a pause tells a distance, too, but never a speed
-    size_t counted = 0;
-    for (size_t row = 0; row < std::min(distances.size(), recorded.size()); ++row)
-        counted += recorded[row] && !isMissingValue(distances[row]);
-    if (speed->countValid().valueAt(0) < double(counted) / 2)
-        frame.deleteVector(Channel::speed);
 }
 
 // Drops the channels of a recording in which at most one row has a value, as of a strap that nobody wore. The
@@ -303,10 +350,10 @@ static void dropIdleSensors(PKDataFrame& frame)
 void addRecording(PKWorkoutDocument& document, std::unique_ptr<PKDataFrame> recording, double totalDistance)
 {
     dropIdleHeartRates(*recording);
-    holdValuesWhileMoving(*recording);
     if (!document.findDataFrame(Channel::elapseddistance)) // else another frame has counted it
         mendDistance(*recording, totalDistance);
-    dropRareSpeeds(*recording);
+    fillSpeeds(*recording); // first, as a speed that is held passes for a told one
+    holdValuesWhileMoving(*recording);
     dropIdleSensors(*recording);
     document.editFrames([&](PKDataFrameList& frames) { (void)frames.addFrame(recording); });
     // On the screen a completed distance hides a measured one.

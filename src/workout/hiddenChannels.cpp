@@ -23,6 +23,7 @@ public:
         , _counted(std::move(counted))
         , _atPauses(atPauses)
     {
+        _ends.reserve(_durations.size());
         double countedTime = 0;
         for (size_t row = 0; row < _durations.size(); ++row) {
             if (!_counted[row])
@@ -89,22 +90,50 @@ std::vector<double> distanceAtRows(const PKDataFrameList& frames, const PKDataFr
     return distances;
 }
 
-// Each height as the mean of those within 15 s and 40 m, before and after, or within a multiple of both.
-// Without the second limit, a hill that a fast rider passes in 15 s would be levelled. Three samples on each
-// side always count, or the sensor's noise would be climbing.
-std::vector<double> smoothedElevation(
-    const PKDataFrameList& frames, const PKDataFrame& frame, std::string_view source, double reach = 1)
+PKDataFrame* findTimed(const PKDataFrameList& frames, std::string_view channel)
 {
-    const double longestTime = 15 * reach; // s
-    const double longestDistance = 0.0405 * reach; // km; the half metre is for devices that write whole ones
+    PKDataFrame* frame = findRecorded(frames, channel);
+    return frame && frame->findVector(Channel::elapsedtime) ? frame : nullptr;
+}
+
+// The recorded heights, and the frame that has them, or none. Corrected ones are better.
+struct RecordedHeights {
+    explicit RecordedHeights(const PKDataFrameList& frames)
+        : channel(findTimed(frames, Channel::elevation3) ? Channel::elevation3 : Channel::elevation)
+        , frame(findTimed(frames, channel))
+    {
+    }
+    std::string_view channel;
+    PKDataFrame* frame;
+};
+
+// How far heights are smoothed, before and after each row: both limits hold. Without the distance, a hill
+// that a fast rider passes in a few seconds would be levelled. Its half metre is for devices that write whole
+// ones.
+struct Reach {
+    double seconds;
+    double kilometres;
+};
+constexpr Reach reachOfClimbing { 8, 0.0405 }; // in more, a runner loses the tops of her hills
+constexpr Reach reachOfSlopes { 15, 0.0405 }; // in less, the sensor's noise is steep
+constexpr Reach reachOfGuessedSlopes { 120, 0.324 };
+
+// Each height as the mean of those within reach. Three samples on each side count however far she moved in
+// them, or the sensor's noise would be climbing.
+std::vector<double> smoothedHeights(
+    const PKDataFrameList& frames, const RecordedHeights& recorded, const Reach& reach)
+{
     constexpr size_t fewest = 3;
+    const PKDataFrame& frame = *recorded.frame;
     const auto time = frame.findVector(Channel::elapsedtime)->values();
-    const auto heights = levelledHeights(time, frame.findVector(source)->values());
+    const auto heights = levelledHeights(time, frame.findVector(recorded.channel)->values());
     const auto distances = distanceAtRows(frames, frame);
 
     std::vector<size_t> samples; // the rows with a height
     // The sum of all heights before each sample, in hundredths, which stay exact however long the ride.
     std::vector<double> sums { 0 };
+    samples.reserve(heights.size());
+    sums.reserve(heights.size() + 1);
     for (size_t row = 0; row < std::min(time.size(), heights.size()); ++row)
         if (!isMissingValue(time[row]) && !isMissingValue(heights[row])) {
             samples.push_back(row);
@@ -118,12 +147,12 @@ std::vector<double> smoothedElevation(
             continue;
         while (next < samples.size() && samples[next] < row)
             ++next;
-        while (end < samples.size() && time[samples[end]] <= time[row] + longestTime
-            && (end <= next + fewest || distances[samples[end]] <= distances[row] + longestDistance))
+        while (end < samples.size() && time[samples[end]] <= time[row] + reach.seconds
+            && (end <= next + fewest || distances[samples[end]] <= distances[row] + reach.kilometres))
             ++end;
         while (first < next
-            && (time[samples[first]] < time[row] - longestTime
-                || (first + fewest < next && distances[samples[first]] < distances[row] - longestDistance)))
+            && (time[samples[first]] < time[row] - reach.seconds
+                || (first + fewest < next && distances[samples[first]] < distances[row] - reach.kilometres)))
             ++first;
         if (first < end)
             smoothed[row] = (sums[end] - sums[first]) / 100 / double(end - first);
@@ -213,15 +242,17 @@ std::vector<double> trailingMean(const PKDataFrame& rows, const std::vector<doub
     return means;
 }
 
-std::vector<double> trailingGrade(const PKDataFrameList& frames, const PKDataFrame& rows)
+std::vector<double> trailingGrade(const PKDataFrameList& frames, const PKDataFrame& rows, Heights origin)
 {
     const TrailingWindow trailing(rows, recordedRows(rows), TrailingWindow::AtPauses::StartsAnew);
     const auto& seconds = trailing.durations();
     std::vector<double> grades(seconds.size(), missingValue);
-    const auto heights = valuesAtRows(frames, rows, Channel::smoothedElevation);
-    auto distances = valuesAtRows(frames, rows, Channel::elapseddistance);
-    if (heights.empty())
+    const RecordedHeights recorded(frames);
+    if (!recorded.frame)
         return grades;
+    const Reach& reach = origin == Heights::Guessed ? reachOfGuessedSlopes : reachOfSlopes;
+    const auto heights = valuesAtRows(*recorded.frame, rows, smoothedHeights(frames, recorded, reach));
+    auto distances = valuesAtRows(frames, rows, Channel::elapseddistance);
     if (distances.empty()) {
         distances = valuesAtRows(frames, rows, Channel::speed);
         double distance = 0;
@@ -258,28 +289,12 @@ std::vector<double> fourthPower(std::vector<double> values)
     return values;
 }
 
-static PKDataFrame* findTimed(const PKDataFrameList& frames, std::string_view channel)
-{
-    PKDataFrame* frame = findRecorded(frames, channel);
-    return frame && frame->findVector(Channel::elapsedtime) ? frame : nullptr;
-}
-
-// "_elevation", smoothed as far as asked.
-static void deriveElevation(PKDataFrameList& frames, double reach = 1)
-{
-    const auto source = findTimed(frames, Channel::elevation3) ? Channel::elevation3 : Channel::elevation;
-    PKDataFrame* frame = findTimed(frames, source);
-    setHidden(frames, frame, Channel::smoothedElevation,
-        frame ? smoothedElevation(frames, *frame, source, reach) : std::vector<double>());
-}
-
 // The speeds on the flat that would have cost a runner as much, as means of 30 s. Empty for other sports.
 static std::vector<double> rollingGradedSpeeds(const PKDataFrameList& frames, std::string_view sport)
 {
-    constexpr double reachOfGuesses = 8;
     if (sportGroup(sport) != SportGroup::run)
         return {};
-    PKDataFrameList moving = withSpeed(frames, SportGroup::run);
+    const PKDataFrameList moving = withSpeed(frames, SportGroup::run);
     const PKDataFrame* rows = findTimed(moving, Channel::speed);
     if (!rows)
         return {};
@@ -290,10 +305,8 @@ static std::vector<double> rollingGradedSpeeds(const PKDataFrameList& frames, st
     // so give themselves away.
     const PKDataFrameList recorded = withSpeed(frames, SportGroup::run, LongRows::AsRecorded);
     const auto recordedSpeeds = speedsOnFoot(*findTimed(recorded, Channel::speed), sport);
-    if (areHeightsGuessed(trailingMean(*rows, recordedSpeeds), grades)) {
-        deriveElevation(moving, reachOfGuesses); // for these slopes alone
-        grades = trailingGrade(moving, *rows);
-    }
+    if (areHeightsGuessed(trailingMean(*rows, recordedSpeeds), grades))
+        grades = trailingGrade(moving, *rows, Heights::Guessed);
     for (size_t row = 0; row < std::min(speeds.size(), grades.size()); ++row)
         if (!isMissingValue(speeds[row]) && !isMissingValue(grades[row]))
             speeds[row] *= costOfGrade(grades[row]);
@@ -306,7 +319,9 @@ void deriveHiddenChannels(PKDataFrameList& frames, std::string_view sport)
     setHidden(frames, frame, Channel::rollingPower4,
         frame ? fourthPower(trailingMean(*frame, frame->findVector(Channel::power)->values()))
               : std::vector<double>());
-    deriveElevation(frames);
+    const RecordedHeights heights(frames);
+    setHidden(frames, heights.frame, Channel::smoothedElevation,
+        heights.frame ? smoothedHeights(frames, heights, reachOfClimbing) : std::vector<double>());
     frame
         = findTimed(frames, findRecorded(frames, Channel::speed) ? Channel::speed : Channel::elapseddistance);
     setHidden(frames, frame, Channel::rollingGradedPace, rollingGradedSpeeds(frames, sport));

@@ -289,17 +289,39 @@ void putIntensity(Collected& metrics, const Stretch& stretch, std::string_view s
     metrics.put(Metric::pahr, stretch.decoupling(Channel::speed));
 }
 
+// Adds up the climbs (direction 1) or the descents (-1). Each counts whole, from valley to peak, and lasts
+// until as much height is lost again as makes a climb.
+double totalClimb(const std::vector<double>& heights, double direction)
+{
+    constexpr double smallestClimb = 1.5; // m; less is noise that the smoothing has left
+    double total = 0;
+    double valley = missingValue, peak = missingValue;
+    const auto countClimb = [&] { total += peak - valley >= smallestClimb ? peak - valley : 0; };
+    for (const double recorded : heights) {
+        if (isMissingValue(recorded))
+            continue;
+        const double height = recorded * direction;
+        if (height < valley || peak - height >= smallestClimb) {
+            countClimb();
+            valley = peak = height;
+        }
+        peak = std::max(peak, height);
+    }
+    countClimb();
+    return total;
+}
+
 void putClimbing(Collected& metrics, const Stretch& stretch, double distance, double length)
 {
-    constexpr double smallestClimb = 0.5; // m; less is noise that the smoothing has left
     const PKDataFrame heights = stretch.cut(Channel::smoothedElevation);
     const PKVector* height = heights.findVector(Channel::smoothedElevation);
     if (!height || !(height->countValid().valueAt(0) > 0))
         return;
+    const auto values = height->values();
     const double change = metrics.put(
         Metric::elevationchange, height->lastValid().valueAt(0) - height->firstValid().valueAt(0));
-    const double climbing = metrics.put(Metric::climbing, height->totalAscent(smallestClimb).valueAt(0));
-    metrics.put(Metric::descending, height->totalDescent(smallestClimb).valueAt(0));
+    const double climbing = metrics.put(Metric::climbing, totalClimb(values, 1));
+    metrics.put(Metric::descending, totalClimb(values, -1));
     metrics.put(Metric::grade, ratio(change / 1000, distance));
     metrics.put(Metric::vam, isMissingValue(climbing) ? missingValue : ratio(climbing * 3600, length));
 }

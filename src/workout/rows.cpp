@@ -344,15 +344,20 @@ std::vector<bool> recordedRows(const PKDataFrame& frame)
 std::vector<double> valuesAtRows(
     const PKDataFrameList& frames, const PKDataFrame& rows, std::string_view channel)
 {
-    if (const PKVector* own = rows.findVector(channel))
-        return own->values();
-    const PKDataFrame* frame = frames.findFrameWithChannel(channel);
-    const PKVector* otherTime = frame ? frame->findVector(Channel::elapsedtime) : nullptr;
+    const PKDataFrame* frame = rows.findVector(channel) ? &rows : frames.findFrameWithChannel(channel);
+    return frame ? valuesAtRows(*frame, rows, frame->findVector(channel)->values()) : std::vector<double>();
+}
+
+std::vector<double> valuesAtRows(
+    const PKDataFrame& computedFor, const PKDataFrame& rows, std::vector<double> values)
+{
+    if (&computedFor == &rows)
+        return values;
+    const PKVector* otherTime = computedFor.findVector(Channel::elapsedtime);
     const PKVector* time = rows.findVector(Channel::elapsedtime);
     if (!otherTime || !time)
         return {};
     const auto ends = otherTime->values();
-    const auto values = frame->findVector(channel)->values();
     std::vector<double> result = time->values();
     size_t row = 0;
     for (double& element : result) {

@@ -29,7 +29,7 @@ PKDataFrameList withSpeed(
 inline constexpr double jumpSpeed = 144; // km/h
 
 // Goes up when the same samples come to give other metrics. Stored workouts are then measured again.
-inline constexpr uint32_t metricRulesVersion = 8;
+inline constexpr uint32_t metricRulesVersion = 9;
 
 // Changes with every recorded sample, and with the sport.
 std::string recordingStamp(const PKDataFrameList&, std::string_view sport);
@@ -42,3 +42,6 @@ std::vector<bool> recordedRows(const PKDataFrame&);
 
 // A channel at the rows of a frame, whichever frame recorded it. Empty when none did.
 std::vector<double> valuesAtRows(const PKDataFrameList&, const PKDataFrame& rows, std::string_view channel);
+// The same for values that no frame holds: those computed for the rows of the first frame.
+std::vector<double> valuesAtRows(
+    const PKDataFrame& computedFor, const PKDataFrame& rows, std::vector<double> values);

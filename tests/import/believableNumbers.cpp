@@ -214,18 +214,23 @@ TEST_F(ShownNumbers, ATriathlonHasStressOnlyWherePowerWasMeasured)
 
 TEST_F(ShownNumbers, SmallHillsAreClimbingAndNoiseIsNot)
 {
-    for (int second = 1; second <= 3000; ++second)
-        fit.record(second, { height(104.5 - 4.5 * std::cos(2 * std::numbers::pi * second / 300)) });
-    load(fit.finish());
-    EXPECT_GT(shown("climbing"), 75);
-    EXPECT_LE(shown("climbing"), 90);
-
-    fit = {};
-    std::minstd_rand random;
-    for (int second = 1; second <= 3600; ++second)
-        fit.record(second, { height(100 + 0.2 * (int(random() % 5) - 2)) });
-    load(fit.finish());
-    EXPECT_LT(shown("climbing"), 5);
+    for (const int secondsOfHill : { 60, 300 }) {
+        fit = {};
+        for (int second = 1; second <= 10 * secondsOfHill; ++second)
+            fit.record(
+                second, { height(104.5 - 4.5 * std::cos(2 * std::numbers::pi * second / secondsOfHill)) });
+        load(fit.finish());
+        EXPECT_GT(shown("climbing"), 75) << secondsOfHill;
+        EXPECT_LE(shown("climbing"), 90) << secondsOfHill;
+    }
+    for (const int secondsOfSample : { 1, 10 }) {
+        fit = {};
+        std::minstd_rand random;
+        for (int second = 1; second <= 3600; second += secondsOfSample)
+            fit.record(second, { height(100 + 0.2 * (int(random() % 5) - 2)) });
+        load(fit.finish());
+        EXPECT_LT(shown("climbing"), 5) << secondsOfSample;
+    }
 }
 
 // 36 km/h over hills of 9 m, each of them passed in half a minute; and over a flat road.

@@ -33,6 +33,29 @@ TEST(WorkoutMetrics, AnHourAtThreshold)
         EXPECT_DOUBLE_EQ(all->metricValue(metric), expected) << metric;
 }
 
+// Samples of 10 s, so that each height counts as it is.
+TEST(WorkoutMetrics, AClimbCountsFromValleyToPeak)
+{
+    const struct {
+        std::vector<double> heights;
+        double climbing, descending;
+    } cases[] = {
+        { { 100, 101, 102, 103, 102 }, 3, 0 },
+        { { 100, 101.4, 100 }, 0, 0 },
+        { { 100, 101.5, 100 }, 1.5, 1.5 },
+        { { 100, 104, 103, 107 }, 7, 0 }, // a dip on the way up
+        { { 110, 101, 102, 100, 106 }, 6, 10 },
+        { { missingValue, 100, missingValue, 110 }, 10, 0 },
+    };
+    for (size_t i = 0; i < std::size(cases); ++i) {
+        PKWorkoutDocument workout;
+        ASSERT_TRUE(workout.addDataFrame(makeFrame({ { Channel::elevation, cases[i].heights } }, 10)));
+        workout.updateDocument(nullptr);
+        EXPECT_NEAR(workout.entireRange()->metricValue(Metric::climbing), cases[i].climbing, 1e-6) << i;
+        EXPECT_NEAR(workout.entireRange()->metricValue(Metric::descending), cases[i].descending, 1e-6) << i;
+    }
+}
+
 // Head units write the channels of sensors that are not there. A ride without a power meter was not easy.
 TEST(WorkoutMetrics, ChannelsWithoutValuesSayNothing)
 {

@@ -82,6 +82,26 @@ TEST(Recordings, RunningUphillCountsAsRunningFaster)
     EXPECT_TRUE(valuesOf(workout, Channel::rollingGradedPace).empty());
 }
 
+// 2 m/s over hills of 9 m that take a minute each. Means over 15 s before and after leave 61.55 % of them,
+// and those over 8 s 87.3 %.
+TEST(Recordings, SlopesAreSmoothedFurtherThanHeights)
+{
+    std::vector<double> speed(600, 7.2), distance(600), elevation(600);
+    for (size_t row = 0; row < 600; ++row) {
+        distance[row] = 0.002 * double(row + 1);
+        elevation[row] = 104.5 - 4.5 * std::cos(2 * std::numbers::pi * double(row) / 60);
+    }
+    PKWorkoutDocument workout;
+    workout.setSportType(Sport::run);
+    ASSERT_TRUE(workout.addDataFrame(makeFrame({ { Channel::speed, speed },
+        { Channel::elapseddistance, distance }, { Channel::elevation, elevation } })));
+    workout.updateDocument(nullptr);
+    constexpr size_t peak = 330;
+    EXPECT_NEAR(valuesOf(workout, Channel::smoothedElevation)[peak], 104.5 + 4.5 * 0.873, 0.06);
+    EXPECT_NEAR(deriveChannel(workout, Channel::rgrade)->findVector(Channel::rgrade)->valueAt(peak),
+        0.6155 * 9 / 60, 0.0005);
+}
+
 // Ten minutes at 5 km/h, a minute of them in a bus.
 TEST(Recordings, ABusOnTheWayWasNotRun)
 {

@@ -357,6 +357,41 @@ TEST_F(ShownNumbers, ARunWhoseSpeedIsSeldomToldHasOneFromItsDistance)
     }
 }
 
+// Half an hour at 18 km/h. The phone writes a sample each 5 s, and adds the metres of 30 s at once.
+TEST_F(ShownNumbers, ARideWhoseDistanceGrowsInJumpsGoesOnBetweenThem)
+{
+    std::string track;
+    for (int second = 0; second <= 1800; second += 5)
+        track += formatString("<Trackpoint><Time>2021-09-08T03:%02d:%02dZ</Time><DistanceMeters>%d"
+                              "</DistanceMeters></Trackpoint>",
+            second / 60, second % 60, second / 30 * 30 * 5);
+    load("<TrainingCenterDatabase><Activities><Activity Sport=\"Biking\"><Lap><TotalTimeSeconds>1800"
+         "</TotalTimeSeconds><Track>"
+            + track + "</Track></Lap></Activity></Activities></TrainingCenterDatabase>",
+        "ride.tcx");
+    EXPECT_EQ(shown("movingduration"), 1800);
+    EXPECT_NEAR(shown("max(speed)"), 18, 0.01);
+}
+
+// Ten times 100 m in 2:00, and 40 s at the wall. Three of four samples repeat the distance of the last
+// length.
+TEST_F(ShownNumbers, ASwimmerRestsWhereHerDistanceIsRepeated)
+{
+    std::string track;
+    for (int second = 0; second <= 1600; second += 10) {
+        const int swum = second / 160 * 120 + std::min(second % 160, 120);
+        const bool isRest = second % 160 == 0 || second % 160 > 120;
+        track += formatString("<Trackpoint><Time>2021-09-08T03:%02d:%02dZ</Time><DistanceMeters>%d"
+                              "</DistanceMeters><Extensions><TPX><Speed>%s</Speed></TPX></Extensions>"
+                              "</Trackpoint>",
+            second / 60, second % 60, swum / 30 * 25, isRest ? "0" : "0.833");
+    }
+    load("<TrainingCenterDatabase><Activities><Activity Sport=\"Swimming\"><Lap><Track>" + track
+            + "</Track></Lap></Activity></Activities></TrainingCenterDatabase>",
+        "swim.tcx");
+    EXPECT_EQ(shown("movingduration"), 1200);
+}
+
 // Five minutes at 6 km/h, and half an hour at 12.
 TEST_F(ShownNumbers, ARunIsNotHeldToTheSpeedsOfItsBeginning)
 {

@@ -75,21 +75,28 @@ void setLapDistances(TcxActivity& activity)
     activity.values.erase("Speed");
 }
 
-// Whether nearly all distances repeat the one before: some phones add those of twenty seconds at once, and
-// only the first of equal ones was counted. Where fewer are repeated she stood still, and must not seem to
-// walk.
+// Whether a phone adds the metres of many seconds at once, and writes samples in between: most distances last
+// for 10 s or longer, and are repeated again and again. Only the first of equal ones was counted then. Where
+// fewer are repeated she stood still, as a swimmer at the wall, and must not seem to move.
 bool repeatsDistances(const TcxActivity& activity)
 {
-    constexpr double leastShare = 0.9;
-    size_t count = 0, repeated = 0;
-    double before = missingValue;
+    constexpr int64_t shortest = 10'000; // ms
+    constexpr size_t fewestRepeats = 4; // of a distance, on average
+    size_t distances = 0, lasting = 0, repeats = 0;
+    const TcxTrackpoint* first = nullptr; // with the latest distance
     for (const TcxLap& lap : activity.laps)
-        for (const TcxTrackpoint& point : lap.trackpoints)
-            if (isCounted(point)) {
-                ++count;
-                repeated += std::exchange(before, point.distance) == point.distance;
+        for (const TcxTrackpoint& point : lap.trackpoints) {
+            if (!isCounted(point))
+                continue;
+            if (first && first->distance == point.distance) {
+                ++repeats;
+                continue;
             }
-    return double(repeated) >= leastShare * double(count);
+            lasting += first && point.time - first->time >= shortest;
+            first = &point;
+            ++distances;
+        }
+    return 2 * lasting >= distances && repeats >= fewestRepeats * distances;
 }
 
 void dropRepeatedDistances(TcxActivity& activity)

@@ -253,16 +253,77 @@ TEST(Pauses, BehindAStopWithoutAStartTheDistanceTells)
     }
 }
 
+// An app records on until she is home, and counts the way there.
+TEST(Pauses, BehindAStopWithoutAStartTheToldTimeTells)
+{
+    constexpr int start = 0, stopAll = 4, home = 300;
+    using Timer = std::vector<std::pair<int, int>>; // second, event
+    const Timer stoppedTwice { { 100, stopAll }, { home, stopAll } };
+    struct Case {
+        const char* what;
+        Timer timer;
+        std::optional<double> session; // s
+        std::vector<double> laps;
+        double measured;
+    };
+    const Case cases[] = {
+        { "by the session", stoppedTwice, 104, {}, 100 },
+        { "by the laps", stoppedTwice, missingValue, { 60, 40 }, 100 },
+        { "by the laps, as the session counts the pause", stoppedTwice, home, { 60, 40 }, 100 },
+        { "the last lap is missing, as the session is", stoppedTwice, {}, { 60, 40 }, home },
+        { "a day on skis, without the lifts", stoppedTwice, 60, {}, home },
+        { "behind another pause", { { 50, stopAll }, { 80, start }, { 150, stopAll } }, 120, {}, 120 },
+        { "nobody paused", { { home, stopAll } }, home, {}, home },
+    };
+    for (const auto& [what, timer, session, laps, measured] : cases)
+        for (const bool isStopFirst : { false, true }) {
+            FitRecording run;
+            run.timer(0, start);
+            const auto writeTimer = [&](int second) {
+                for (const auto& [at, event] : timer)
+                    if (at == second)
+                        run.timer(at, event);
+            };
+            for (int second = 1; second <= home; ++second) {
+                if (isStopFirst)
+                    writeTimer(second);
+                run.record(second,
+                    { { FitRecord::power, UInt16, 200 }, { FitRecord::distance, UInt32, second * 300. } });
+                if (!isStopFirst)
+                    writeTimer(second);
+            }
+            for (const double lap : laps)
+                run.add(FitMessageNumber::lap, { { FitLap::totalTimerTime, UInt32, lap * 1000 } });
+            if (session)
+                run.add(FitMessageNumber::session,
+                    { { FitSession::startTime, UInt32, run.start },
+                        { FitSession::totalTimerTime, UInt32,
+                            isMissingValue(*session) ? 0xFFFFFFFF : *session * 1000 } });
+            EXPECT_EQ(measuredTime(LoadedWorkout(run.finish(), "fit").document), measured)
+                << what << (isStopFirst ? ", the sample follows its stop" : "");
+        }
+}
+
 TEST(Pauses, TheTimerMayBeToldBeforeAllSamples)
 {
     constexpr int start = 0, stopAll = 4;
-    FitRecording ride;
-    for (const auto& [second, event] :
-        { std::pair(0, start), { 100, stopAll }, { 150, start }, { 300, stopAll } })
-        ride.timer(second, event);
-    for (int second = 1; second <= 300; ++second)
-        ride.record(second, { { FitRecord::power, UInt16, 200 } });
-    EXPECT_EQ(measuredTime(LoadedWorkout(ride.finish(), "fit").document), 250);
+    struct Case {
+        std::vector<std::pair<int, int>> timer; // second, event
+        double measured;
+    };
+    const Case cases[] = {
+        { { { 0, start }, { 100, stopAll }, { 150, start }, { 300, stopAll } }, 250 },
+        { { { 0, start }, { 250, stopAll } }, 250 },
+    };
+    for (const auto& [timer, measured] : cases) {
+        FitRecording ride;
+        for (const auto& [second, event] : timer)
+            ride.timer(second, event);
+        for (int second = 1; second <= 300; ++second)
+            ride.record(second, { { FitRecord::power, UInt16, 200 } });
+        ride.add(FitMessageNumber::session, { { FitSession::totalTimerTime, UInt32, measured * 1000 } });
+        EXPECT_EQ(measuredTime(LoadedWorkout(ride.finish(), "fit").document), measured) << timer.size();
+    }
 }
 
 // Some apps write the distance in samples of its own, here in two of three seconds. From 100 to 160 she

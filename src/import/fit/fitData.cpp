@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 
 namespace {
 
@@ -128,19 +129,32 @@ void readSession(FitData& data, const FitMessage& message)
     addSport(data, sport, name);
 }
 
-// Sorts the messages by time where all stops and starts of the timer stand before the first record. Other
-// files keep their order, as clocks are set back, and events written late.
-void putTimerInPlace(std::vector<FitMessage>& messages)
+// Puts events where their times say, as some apps tell the timer's last stop, or all events, before the first
+// record. All else keeps its order: clocks are set back, and events are written late.
+void putEventsInPlace(std::vector<FitMessage>& messages)
 {
-    const auto firstRecord = std::ranges::find_if(messages,
-        [](const FitMessage& message) { return message.definition->message == FitMessageNumber::record; });
+    const auto firstRecord = std::ranges::find_if(messages, isRecord);
     if (firstRecord == messages.end())
         return;
-    const auto misplacedStops = std::count_if(messages.begin(), firstRecord, [&](const FitMessage& message) {
-        return fitTimerChange(message) == FitTimerChange::Stop && message.timestamp > firstRecord->timestamp;
-    });
-    if (misplacedStops > 1)
-        std::ranges::stable_sort(messages, {}, &FitMessage::timestamp);
+    const auto isEarly = [start = firstRecord->timestamp](const FitMessage& message) {
+        return message.definition->message == FitMessageNumber::event && message.timestamp > start;
+    };
+    const auto isEarlyStop = [&](const FitMessage& message) {
+        return fitTimerChange(message) == FitTimerChange::Stop && isEarly(message);
+    };
+    if (std::none_of(messages.begin(), firstRecord, isEarlyStop))
+        return;
+    auto place = std::stable_partition(messages.begin(), firstRecord, std::not_fn(isEarly));
+    std::vector<FitMessage> events(place, firstRecord);
+    std::ranges::stable_sort(events, {}, &FitMessage::timestamp);
+    auto event = events.begin();
+    for (auto message = firstRecord; message != messages.end(); ++message) {
+        if (isRecord(*message) && message->timestamp != noFitTime)
+            while (event != events.end() && event->timestamp < message->timestamp)
+                *place++ = *event++;
+        *place++ = *message;
+    }
+    std::copy(event, events.end(), place);
 }
 
 } // namespace
@@ -189,7 +203,7 @@ bool decodeFitFile(FitData& data, std::string_view path)
         return false;
     };
     if (data.decoder->decode(receive)) {
-        putTimerInPlace(data.messages);
+        putEventsInPlace(data.messages);
         return true;
     }
     PKApp::current()->log("ERROR: Fit file integrity check failed for %s. %s", path, data.decoder->error());

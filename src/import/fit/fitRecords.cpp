@@ -3,6 +3,7 @@
 #include "core/keys.h"
 #include "core/samples/distanceBetween.h"
 #include "import/fit/fitData.h"
+#include "import/fit/fitPauses.h"
 #include "import/fit/FitSamples.h"
 #include "import/fit/fitTimes.h"
 #include "import/formats/deviceClock.h"
@@ -35,10 +36,6 @@ namespace Maker {
 constexpr uint16_t quarq = 7, saris = 9, timex = 16, hammerhead = 289;
 }
 
-bool isRecord(const FitMessage& message)
-{
-    return message.definition->message == FitMessageNumber::record;
-}
 bool hasRowTime(const FitMessage& message)
 {
     return message.timestamp != noFitTime
@@ -66,9 +63,9 @@ public:
 
 private:
     void findBaseTime();
-    void findPauses();
-    bool beginsPause(size_t message) const { return std::ranges::binary_search(_pauses, message); }
+    const FitPause* pauseBehind(size_t message) const;
     bool survey();
+    double sessionLength() const;
     std::optional<FitLapEntry> lapAt(size_t message) const;
     void collectLaps();
     void closeLapGaps();
@@ -86,7 +83,7 @@ private:
     const FitData& _data;
     FitSamples _samples;
     FitRiderState _rider;
-    std::vector<size_t> _pauses; // the stops of the timer that begin one, by their places in the file
+    std::vector<FitPause> _pauses;
     std::vector<FitLapEntry> _laps;
 
     double _base = noFitTime; // the moment of elapsed time 0
@@ -126,36 +123,11 @@ void FitConversion::findBaseTime()
     }
 }
 
-// Finds the stops of the timer that begin a pause, which lasts until the timer's next event. Some files lack
-// a start, and the ride goes on behind a stop. So a start must come next, or the device must have stood still
-// until the next stop or the end, as some record on while they are paused, and stop once more when the ride
-// is saved. Many count no distance indoors, so one that is missing or still 0 tells nothing.
-void FitConversion::findPauses()
+// Null where none begins behind the message.
+const FitPause* FitConversion::pauseBehind(size_t message) const
 {
-    constexpr double standstill = 10; // m
-    std::optional<size_t> stop; // the timer's last event, if that was a stop
-    double distance = 0, distanceAtStop = 0; // m
-    bool isCounted = false, hasMoved = false; // since that event
-    const auto judgeStop = [&](bool isStartNext) {
-        if (stop && (isStartNext || (isCounted && distanceAtStop > 0 && !hasMoved)))
-            _pauses.push_back(*stop);
-    };
-    for (size_t i = 0; i < _data.messages.size(); ++i) {
-        const FitMessage& message = _data.messages[i];
-        if (isRecord(message)) {
-            if (const double counted = message.value(FitRecord::distance); counted > 0) {
-                distance = counted;
-                isCounted = true;
-                hasMoved |= std::fabs(distance - distanceAtStop) >= standstill; // or the count begins anew
-            }
-        } else if (const FitTimerChange change = fitTimerChange(message); change != FitTimerChange::None) {
-            judgeStop(change == FitTimerChange::Start);
-            stop = change == FitTimerChange::Stop ? std::optional(i) : std::nullopt;
-            distanceAtStop = distance;
-            isCounted = hasMoved = false;
-        }
-    }
-    judgeStop(false);
+    const auto pause = std::ranges::lower_bound(_pauses, message, {}, &FitPause::before);
+    return pause != _pauses.end() && pause->before == message ? &*pause : nullptr;
 }
 
 // Looks at everything once, so that the columns and the gaps are known before the first row. False when all
@@ -165,20 +137,16 @@ bool FitConversion::survey()
     SampleSteps steps;
     uint32_t stepCount = 0;
     double last = _base;
-    bool isRunning = true;
+    size_t pauseEnd = 0; // of the last pause
     FitRiderState rider;
     for (size_t i = 0; i < _data.messages.size(); ++i) {
         const FitMessage& message = _data.messages[i];
         if (message.definition->message == FitMessageNumber::event) {
-            const bool runs = !beginsPause(i);
-            if (fitTimerChange(message) != FitTimerChange::None && runs != isRunning) {
-                isRunning = runs;
-                if (message.timestamp != noFitTime)
-                    last = message.timestamp;
-            }
+            if (pauseEnd && i == pauseEnd && message.timestamp != noFitTime)
+                last = message.timestamp;
             rider.update(message);
         } else if (isRecord(message) && message.timestamp != noFitTime) {
-            if (isRunning && message.timestamp != last) {
+            if (i >= pauseEnd && message.timestamp != last) {
                 steps.add(message.timestamp - last);
                 ++stepCount;
                 last = message.timestamp;
@@ -187,6 +155,8 @@ bool FitConversion::survey()
             if (message.number<uint8_t>(FitRecord::balance, 0) & 0x80)
                 _samples.setRightLegBalance();
         }
+        if (const FitPause* pause = pauseBehind(i))
+            pauseEnd = pause->end;
     }
     if (!stepCount)
         return false;
@@ -202,6 +172,15 @@ bool FitConversion::survey()
         _interval, _data.sessionTimerTime, beginsInWater && !isMixed ? longestInWater : longestOnLand);
     _workout.setRecordingInterval(_interval);
     return true;
+}
+
+// In s, without a pause at its end.
+double FitConversion::sessionLength() const
+{
+    const double elapsed = _data.sessionElapsedTime;
+    if (_pauses.empty() || _pauses.back().end < _data.messages.size())
+        return elapsed;
+    return std::min(elapsed, _data.messages[_pauses.back().before].timestamp - _sessionStart);
 }
 
 // Reads when a lap began and how long it lasted, its pauses included. Empty where the device does not tell.
@@ -236,7 +215,7 @@ void FitConversion::collectLaps()
             if (const auto lap = lapAt(i))
                 _laps.push_back(*lap);
     // One lap that is the whole workout says nothing new.
-    const double session = _data.sessionElapsedTime;
+    const double session = sessionLength();
     if (_laps.size() == 1 && session > 0 && _laps.front().duration >= session - 1)
         _laps.clear();
     if (!_laps.empty())
@@ -262,7 +241,7 @@ void FitConversion::closeLapGaps()
             lap.start = start;
         start = toMilliseconds(lap.end());
     }
-    const double end = toMilliseconds(_sessionStart + _data.sessionElapsedTime);
+    const double end = toMilliseconds(_sessionStart + sessionLength());
     if (end - start >= shortestRest)
         _laps.push_back({ start, end - start, _data.messages.size(), true });
 }
@@ -336,6 +315,7 @@ void FitConversion::convertSamples()
     if (_data.manufacturer != Maker::timex || _data.product != timexRunTrainer || isSet(_interval))
         _timerStart = _lastTime;
     double lastInPause = _lastTime;
+    size_t pauseEnd = 0; // of the last pause
     size_t next = 0;
     for (size_t i = 0; i < messages.size(); ++i) {
         const FitMessage& message = messages[i];
@@ -358,11 +338,13 @@ void FitConversion::convertSamples()
                 addRecord(message, time);
             else // the watch went on recording in a pause
                 lastInPause = time;
-        } else if (beginsPause(i)) {
+        } else if (fitTimerChange(message) != FitTimerChange::None && !isSet(_timerStart) && i >= pauseEnd) {
+            _timerStart = time;
+        }
+        if (const FitPause* pause = pauseBehind(i)) {
             endRowAt(time);
             _timerStart = notSet;
-        } else if (fitTimerChange(message) != FitTimerChange::None && !isSet(_timerStart)) {
-            _timerStart = time;
+            pauseEnd = pause->end;
         }
     }
     // A pause at the end counts: other programs' copies have it, too, and are known by their length.
@@ -475,7 +457,7 @@ void FitConversion::correctDistance()
 void FitConversion::run()
 {
     findBaseTime();
-    findPauses();
+    _pauses = findFitPauses(_data, _base);
     const bool hasRows = survey();
     if (hasRows) {
         collectLaps();

@@ -4,6 +4,11 @@
 
 // What the times in a FIT file mean, for its reader and for whoever only looks for its start.
 
+inline bool isRecord(const FitMessage& message)
+{
+    return message.definition->message == FitMessageNumber::record;
+}
+
 enum class FitTimerChange { None, Start, Stop };
 FitTimerChange fitTimerChange(const FitMessage&);
 

@@ -176,6 +176,33 @@ TEST(FitRecords, LapsMeetAndCoverTheSession)
     }
 }
 
+TEST(FitRecords, APauseAtTheEndIsNoLap)
+{
+    struct Case {
+        std::vector<std::pair<double, double>> laps;
+        std::vector<NamedRange> ranges;
+    };
+    const Case cases[] = {
+        { { { 0, 99.8 } }, {} },
+        { { { 0, 60.3 }, { 60, 39.5 } }, { { "Lap 1", 0, 60.3 }, { "Lap 2", 60.3, 39.5 } } },
+    };
+    for (const auto& [laps, ranges] : cases) {
+        FitRecording ride;
+        ride.timer(0, 0);
+        for (int second = 1; second <= 300; ++second) {
+            ride.record(second, { { FitRecord::distance, UInt32, 500. * std::min(second, 100) } });
+            if (second == 100 || second == 300)
+                ride.timer(second, 4);
+        }
+        for (const auto& [start, length] : laps)
+            ride.lap(start, length);
+        ride.session(300);
+        PKWorkoutDocument workout;
+        ASSERT_TRUE(loadFit(workout, ride.finish()));
+        EXPECT_EQ(lapsOf(workout), ranges);
+    }
+}
+
 // From 40 to 60 she had a coffee.
 TEST(FitRecords, LapsHoldTheirPausesWhateverTheirMakerTells)
 {

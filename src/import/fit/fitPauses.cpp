@@ -1,0 +1,113 @@
+#include "import/fit/fitPauses.h"
+
+#include "import/fit/fitTimes.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+// A stop of the timer, and what follows until the timer's next event.
+struct TimerStop {
+    size_t message;
+    size_t lastSample; // of its own moment, as that may follow the stop; else the stop
+    double time;
+    double ridden; // s, for which the timer ran before
+    double distance; // m, counted before
+    bool isInPause; // as a recording is often stopped once more when it is saved
+    bool isRecordedOn = false, isCountedOn = false, hasMoved = false;
+
+    void addRecord(const FitMessage&, size_t place);
+};
+
+void TimerStop::addRecord(const FitMessage& record, size_t place)
+{
+    constexpr double standstill = 10; // m
+    const double counted = record.value(FitRecord::distance);
+    const bool isCounted = counted > 0;
+    if (!isInPause && record.timestamp <= time) {
+        lastSample = place;
+        distance = isCounted ? counted : distance;
+        return;
+    }
+    isRecordedOn = true;
+    isCountedOn |= isCounted;
+    hasMoved |= isCounted && std::fabs(counted - distance) >= standstill; // or the count begins anew
+}
+
+// Whether the device stood still behind a stop. Many count no distance indoors, so one that is missing or
+// still 0 tells nothing.
+bool standsStill(const TimerStop& stop)
+{
+    return stop.isCountedOn && stop.distance > 0 && !stop.hasMoved;
+}
+
+// Whether a stop begins a pause, as it does where a start comes next. Where none comes, it may only be
+// missing, and the ride goes on. But some devices record on while they are paused, until the ride is saved:
+// then she stood still, or the timer had run for just as long as the file says. That it had run for longer
+// proves nothing: on skis the day goes on.
+bool beginsPause(const TimerStop& stop, bool isStartNext, const std::vector<double>& toldTimes)
+{
+    constexpr double rounding = 5; // s
+    const auto isAllOf = [&](double told) { return std::fabs(stop.ridden - told) <= rounding; };
+    if (isStartNext)
+        return true;
+    if (!stop.isRecordedOn)
+        return stop.isInPause; // which lasts until the end
+    return standsStill(stop) || std::ranges::any_of(toldTimes, isAllOf);
+}
+
+// For how long the timer ran, by the session and by all laps together, as some apps tell it for laps only.
+// Where the device went off before it wrote a session, the last lap is missing, too.
+std::vector<double> toldTimerTimes(const FitData& data)
+{
+    double ofLaps = 0;
+    for (const FitMessage& message : data.messages)
+        if (message.definition->message == FitMessageNumber::lap)
+            if (const double ofLap = message.value(FitLap::totalTimerTime); !std::isnan(ofLap))
+                ofLaps += ofLap;
+    std::vector<double> times { data.sessionTimerTime, data.firstSession ? ofLaps : 0 };
+    std::erase(times, 0);
+    return times;
+}
+
+} // namespace
+
+std::vector<FitPause> findFitPauses(const FitData& data, double recordingStart)
+{
+    const std::vector<double> toldTimes = toldTimerTimes(data);
+    std::vector<FitPause> pauses;
+    std::optional<TimerStop> stop; // the timer's last event, if that was one
+    double ridden = 0, runningSince = recordingStart, distance = 0;
+    // Answers whether the timer stood until this message.
+    const auto judgeStop = [&](size_t next, bool isStartNext) {
+        if (!stop || !beginsPause(*stop, isStartNext, toldTimes))
+            return false;
+        if (stop->isInPause)
+            pauses.back().end = next;
+        else // a start has a sample of its own, too, which counts for that of the stop
+            pauses.push_back({ isStartNext ? stop->message : stop->lastSample, next });
+        return true;
+    };
+    for (size_t i = 0; i < data.messages.size(); ++i) {
+        const FitMessage& message = data.messages[i];
+        if (isRecord(message)) {
+            if (const double counted = message.value(FitRecord::distance); counted > 0)
+                distance = counted;
+            if (stop)
+                stop->addRecord(message, i);
+        } else if (const FitTimerChange change = fitTimerChange(message); change != FitTimerChange::None) {
+            const double time = message.timestamp;
+            const bool isInPause = judgeStop(i, change == FitTimerChange::Start);
+            if (isInPause) {
+                ridden = stop->ridden;
+                runningSince = time;
+            }
+            stop.reset();
+            if (change == FitTimerChange::Stop)
+                stop = { i, i, time, ridden + time - runningSince, distance, isInPause };
+        }
+    }
+    judgeStop(data.messages.size(), false);
+    return pauses;
+}

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "import/fit/fitData.h"
+
+#include <vector>
+
+// What a device recorded while it was paused, by places in the file.
+struct FitPause {
+    size_t before; // the last message before the pause
+    size_t end; // the event of the timer that ends it, or the number of messages
+};
+
+// Finds the pauses that the events of the timer tell. The timer starts with the recording.
+std::vector<FitPause> findFitPauses(const FitData&, double recordingStart);

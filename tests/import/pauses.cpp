@@ -326,6 +326,34 @@ TEST(Pauses, TheTimerMayBeToldBeforeAllSamples)
     }
 }
 
+// Some apps count on, but leave that out of the total. On skis she takes the lift in a pause.
+TEST(Pauses, TheWayInOneCountsOnlyWhereTheTotalHoldsIt)
+{
+    constexpr int start = 0, stopAll = 4, cycling = 2;
+    constexpr double ridden = 1, whole = 1.12; // km
+    for (const bool isRecordedOn : { true, false })
+        for (const auto& [total, counted] :
+            { std::pair(ridden + 0.05, ridden), { whole - 0.05, whole }, { 0., whole } }) {
+            FitRecording ride;
+            for (int second = 1; second <= 260; ++second) {
+                const int paused = std::clamp(second - 100, 0, 60);
+                if (isRecordedOn || second <= 100 || second > 160)
+                    ride.record(second,
+                        { { FitRecord::power, UInt16, 200 },
+                            { FitRecord::distance, UInt32, 500. * (second - paused) + 200. * paused } });
+                if (second == 100 || second == 160)
+                    ride.timer(second, second == 100 ? stopAll : start);
+            }
+            ride.add(FitMessageNumber::session,
+                { { FitSession::sport, Enum, cycling },
+                    { FitSession::totalDistance, UInt32, total * 100'000 } });
+            const auto distances = LoadedWorkout(ride.finish(), "fit").channel(Channel::elapseddistance);
+            ASSERT_GT(distances.size(), 100);
+            EXPECT_NEAR(distances[99], 0.5, 1e-9);
+            EXPECT_NEAR(distances.back(), counted, 0.005) << total << ", " << isRecordedOn;
+        }
+}
+
 // Some apps write the distance in samples of its own, here in two of three seconds. From 100 to 160 she
 // stands.
 TEST(Pauses, ADistanceAloneIsNoneUnlessItStandsStill)

@@ -245,7 +245,13 @@ void FitSamples::appendPause(double elapsedTime)
 {
     appendRow(elapsedTime);
     if (_elapsedDistance)
-        _elapsedDistance->values.back() = _distance.last();
+        _elapsedDistance->values.back() = _distance;
+}
+
+// Answers how far she has come, in km.
+double FitSamples::countDistance(double metres)
+{
+    return _distance = std::max(_distance, _counter.next(metres) - _leftOut);
 }
 
 double FitSamples::balanceOf(double stored) const
@@ -271,7 +277,7 @@ void FitSamples::storeCompressed(const FitMessage& record, const Target& target)
     const unsigned counter = (bytes[1] >> 4) + bytes[2] * 16;
     _compressedTotal += (counter - _compressedCounter) & 0xFFF;
     _compressedCounter = counter;
-    const double distance = _distance.next(double(_compressedTotal) / 16);
+    const double distance = countDistance(double(_compressedTotal) / 16);
     if (target.secondColumn)
         target.secondColumn->values.back() = distance;
 }
@@ -310,7 +316,7 @@ void FitSamples::fillLastRow(const FitMessage& record, const FitRiderState& ride
             cell = balanceOf(value);
             break;
         case Rule::Distance:
-            cell = _distance.next(value);
+            cell = countDistance(value);
             break;
         case Rule::Cadence:
             cadence = value;

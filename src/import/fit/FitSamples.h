@@ -29,6 +29,7 @@ public:
     // Until it is filled, the row holds its time only, or also the values of the row before.
     void appendRow(double elapsedTime, bool repeatsValues = false);
     void appendPause(double elapsedTime); // the row that ends one: time and distance only
+    void leaveOutWay(double metres) { _leftOut += metres / 1000; } // that were counted in a pause
     void fillLastRow(const FitMessage& record, const FitRiderState&);
     void moveLastRow(double elapsedTime) { _columns.front().values.back() = elapsedTime; }
 
@@ -67,6 +68,7 @@ private:
     const std::vector<Target>& targetsOf(const FitDefinition&);
     double balanceOf(double stored) const;
     void storeCompressed(const FitMessage&, const Target&);
+    double countDistance(double metres);
 
     std::map<std::string, bool, std::less<>> _fields; // by profile name: whether it holds texts
     std::map<std::string, bool, std::less<>> _developerFields;
@@ -82,7 +84,8 @@ private:
     Column* _elapsedDistance = nullptr;
 
     size_t _rows = 0;
-    DistanceCounter _distance;
+    DistanceCounter _counter;
+    double _leftOut = 0, _distance = 0; // km
     unsigned _compressedCounter = 0; // 1/16 m, wraps
     uint64_t _compressedTotal = 0;
 };

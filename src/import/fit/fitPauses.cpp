@@ -71,6 +71,53 @@ std::vector<double> toldTimerTimes(const FitData& data)
     return times;
 }
 
+struct CountedSample {
+    size_t message;
+    double time;
+    double distance; // m
+};
+
+// The distance at an event, in m. Between two samples it grows evenly.
+double distanceAt(const std::vector<CountedSample>& samples, size_t event, double time)
+{
+    const auto next = std::ranges::upper_bound(samples, event, {}, &CountedSample::message);
+    if (next == samples.begin())
+        return 0;
+    const auto last = std::prev(next);
+    if (next == samples.end())
+        return last->distance;
+    const double step = next->time - last->time;
+    return std::lerp(
+        last->distance, next->distance, step > 0 ? std::clamp((time - last->time) / step, 0.0, 1.0) : 1);
+}
+
+// Measures how far the device counted on in each pause, where that is no part of the ride: some apps leave it
+// out of the total. The total of a day on skis holds the lifts.
+void measureWays(std::vector<FitPause>& pauses, const FitData& data)
+{
+    const auto& messages = data.messages;
+    std::vector<CountedSample> samples;
+    for (size_t i = 0; i < messages.size(); ++i)
+        if (isRecord(messages[i]))
+            if (const double distance = messages[i].value(FitRecord::distance); distance > 0)
+                samples.push_back({ i, double(messages[i].timestamp), distance });
+    const auto at = [&](size_t event) { return distanceAt(samples, event, messages[event].timestamp); };
+
+    double whole = samples.empty() ? 0 : samples.back().distance, inPauses = 0;
+    for (FitPause& pause : pauses) {
+        if (pause.end == messages.size()) { // it has no rows
+            whole = at(pause.before);
+        } else {
+            pause.way = std::max(at(pause.end) - at(pause.before), 0.0);
+            inPauses += pause.way;
+        }
+    }
+    const double total = data.sessionDistance * 1000;
+    if (total <= 0 || std::fabs(total - whole) <= std::fabs(total - (whole - inPauses)))
+        for (FitPause& pause : pauses)
+            pause.way = 0;
+}
+
 } // namespace
 
 std::vector<FitPause> findFitPauses(const FitData& data, double recordingStart)
@@ -109,5 +156,6 @@ std::vector<FitPause> findFitPauses(const FitData& data, double recordingStart)
         }
     }
     judgeStop(data.messages.size(), false);
+    measureWays(pauses, data);
     return pauses;
 }

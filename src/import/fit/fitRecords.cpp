@@ -343,6 +343,7 @@ void FitConversion::convertSamples()
         }
         if (const FitPause* pause = pauseBehind(i)) {
             endRowAt(time);
+            _samples.leaveOutWay(pause->way);
             _timerStart = notSet;
             pauseEnd = pause->end;
         }

@@ -4,6 +4,7 @@
 
 #include <deque>
 #include <future>
+#include <latch>
 #include <optional>
 
 using namespace std::chrono_literals;
@@ -46,6 +47,30 @@ TEST(Mutex, AWaitingWriterKeepsNewReadersOutAndLetsPresentOnesEnterAgain)
     first.reset();
     EXPECT_TRUE(writer.ends());
     EXPECT_TRUE(newReader.ends());
+}
+
+TEST(Mutex, WhoHasLetGoQueuesBehindAWaitingWriterAsAnyoneElse)
+{
+    PAMutex mutex;
+    auto first = std::make_unique<PKSharedLock>("test", &mutex);
+    std::latch hasLetGo(1), writerWaits(1);
+    Attempt secondReader([&] {
+        {
+            PKSharedLock lock("test", &mutex);
+        }
+        hasLetGo.count_down();
+        writerWaits.wait();
+        PKSharedLock lock("test", &mutex);
+    });
+    hasLetGo.wait();
+    Attempt writer([&] { PKUniqueLock lock("test", &mutex); });
+    EXPECT_TRUE(writer.waits());
+    writerWaits.count_down();
+    EXPECT_TRUE(secondReader.waits());
+
+    first.reset();
+    EXPECT_TRUE(writer.ends());
+    EXPECT_TRUE(secondReader.ends());
 }
 
 // The writers leave no gap between their writes, and the window reads all the time.

@@ -89,7 +89,8 @@ uint32_t PKVector::findFirstAtOrAbove(double x) const
     uint32_t first = 0;
     while (isMissingValue(values[first]))
         ++first;
-    // A range that begins before the first known position takes in the rows before that position.
+    // A range that begins at the first known position or before takes in the rows before that position. But
+    // where all known values are x, the first of them is meant.
     if (isAtOrAbove(values[first]))
         return nearlyEqual(x, values[last]) ? first : 0;
     return firstBetween(values, first, last, isAtOrAbove);

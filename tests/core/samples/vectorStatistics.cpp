@@ -86,6 +86,8 @@ TEST(VectorSearches, AscendingValues)
         { "below", &PKVector::findLastBelow, repeated, { { 2, 0 }, { 1, none }, { 5, 3 }, { 9, 4 } } },
         { "rows before the first position", &PKVector::findFirstAtOrAbove, { missing, 1, 2 },
             { { 0.5, 0 }, { 1, 0 }, { 1.5, 2 }, { 2, 2 } } },
+        { "one position for all rows", &PKVector::findFirstAtOrAbove, { missing, 2, 2, missing },
+            { { 1, 0 }, { 2, 1 } } },
         { "gaps upwards", &PKVector::findFirstAtOrAbove, { 1, missing, missing, 4, missing, 6, missing },
             { { 2, 3 }, { 4, 3 }, { 5, 5 }, { 6, 5 }, { 7, none } } },
         { "gaps downwards", &PKVector::findLastAtOrBelow,

@@ -1,8 +1,8 @@
 #include "athlete/document/PKAthleteDocument.h"
 #include "athlete/library/PKHomeDocument.h"
+#include "core/app/copyFolderTree.h"
 #include "core/app/PKApp.h"
 #include "core/documents/OpenedDocument.h"
-#include "core/text/text.h"
 
 #include <algorithm>
 

@@ -33,6 +33,3 @@ std::string trimTrailingZeros(std::string_view number); // "C" numbers; the user
 
 // In the "C" locale: leading blanks skipped, stops at the first byte that does not fit, 0 when nothing does.
 double parseDouble(std::string_view);
-
-// Copies what the destination lacks.
-[[nodiscard]] bool copyFolderTree(std::string_view source, std::string_view destination, std::string& error);

@@ -2,10 +2,7 @@
 
 #include "core/text/characters.h"
 #include "core/text/numbers.h"
-#include "support/TestApp.h"
 
-#include <filesystem>
-#include <fstream>
 #include <gmock/gmock.h>
 
 using testing::ElementsAre;
@@ -154,30 +151,4 @@ TEST(Text, DamagedBytesStayApart)
     for (std::string text : { "\xC3", "\xE2\x82", "\xC0\x80", "\xED\xA0\x80", "\xF5\x80", "a\x80" })
         EXPECT_EQ(characterCount(text), text.size()) << text;
     EXPECT_NE(compareNoCase("\x80", "\x81"), 0);
-}
-
-TEST(Text, FolderCopiesKeepWhatIsThere)
-{
-    const TestFolder source, destination;
-    const auto write = [](const std::string& path, const char* text) { std::ofstream(path) << text; };
-    const auto read = [](const std::string& path) {
-        std::ifstream file(path);
-        return std::string(std::istreambuf_iterator<char>(file), {});
-    };
-    std::filesystem::create_directories(source / "Run/Deep");
-    write(source / "Run/Deep/a.zeq4chart", "new");
-    write(source / "b.zeq4chart", "new");
-    write(destination / "b.zeq4chart", "edited");
-
-    std::string error;
-    EXPECT_TRUE(copyFolderTree(source.path(), destination.path(), error)) << error;
-    EXPECT_EQ(read(destination / "Run/Deep/a.zeq4chart"), "new");
-    EXPECT_EQ(read(destination / "b.zeq4chart"), "edited");
-
-    write(source / "c", "new");
-    std::filesystem::create_directories(destination / "blocked");
-    write(destination / "blocked/file", "");
-    EXPECT_FALSE(copyFolderTree(source.path(), destination / "blocked/file", error));
-    EXPECT_NE(error, "");
-    EXPECT_FALSE(copyFolderTree(source / "missing", destination.path(), error));
 }

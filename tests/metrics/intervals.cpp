@@ -78,6 +78,13 @@ TEST_F(FindIntervals, NothingIsMadeUp)
     EXPECT_TRUE(withoutLevels->findVector("y")->isEmpty());
 }
 
+// Another rule would move the intervals of stored rides.
+TEST(FindEdges, WorkAlsoBeginsWhereABendBecomesStraight)
+{
+    const double bend[] = { 100, 100, 120, 140, 160 };
+    expectNumbers(findEdges(bend), { 0, 0, 20, 0, 0 }, "edges");
+}
+
 TEST_F(FindIntervals, ShortRestsBelongToTheWork)
 {
     const auto levels = createTrainingLevelCalculator("vantreloptimized");

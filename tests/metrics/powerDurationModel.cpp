@@ -59,6 +59,9 @@ TEST(PowerDurationModel, NothingIsMadeUpFromTooLittle)
 
     PKPowerDuration motorcycle = pointsOf(strongAmateur(), 7200, 3);
     EXPECT_FALSE(motorcycle.fitModel());
+    PKPowerDuration spike = strongAmateur(); // 3,408 W for a second
+    spike.tau1 = 5;
+    EXPECT_FALSE(pointsOf(spike, 7200).fitModel());
     PKPowerDuration standingStill = pointsOf(strongAmateur(), 7200, 0);
     EXPECT_FALSE(standingStill.fitModel());
 }

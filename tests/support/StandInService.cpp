@@ -50,7 +50,8 @@ std::string fileId(size_t index)
 StandInService::StandInService(int port)
     : _users { { "ann", { 1, 1, "Ann", "Smith", "ann", { ann } } },
         { "coach", { 2, 2, "Carl", "Coach", "coach", { ann, bob } } },
-        { "basic", { 3, 3, "Cleo", "Basic", "basic", { cleo } } } }
+        { "basic", { 3, 3, "Cleo", "Basic", "basic", { cleo } } },
+        { "guest", { 4, 0, "Gus", "Guest", "guest", { ann } } } }
     , _server(port)
 {
     _settings[ann] = parsed(formatString(R"({ "userType": 1, "userName": "ann", "firstName": "Ann",

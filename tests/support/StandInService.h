@@ -11,6 +11,7 @@
 //     "ann"    type 1, sees Ann Smith (premium): uploads and downloads
 //     "coach"  type 2, sees Ann Smith and Bob Jones: only downloads
 //     "basic"  type 3, sees Cleo Basic: only uploads
+//     "guest"  type 0, which is unknown, sees Ann Smith: only downloads
 class StandInService {
 public:
     static constexpr int ann = 101, bob = 102, cleo = 103; // athletes

@@ -98,6 +98,21 @@ TEST_F(WorkoutExpressions, AnswerEveryKindOfName)
         EXPECT_EQ(evaluate(text), expected) << text;
 }
 
+// docs/quirks.md says why.
+TEST_F(WorkoutExpressions, StayAsStoredChartsKnowThem)
+{
+    const std::pair<const char*, const char*> cases[] = {
+        { "date = 2018-04-27", "0 NONE" },
+        { "floor(date) = 2018-04-27", "1 NONE" },
+        { "not sport = \"Run\"", "-- NONE" },
+        { "speed[5]-speed[4]", "-- KPH" },
+        { "avg(if(power > 100, pace, 2*pace))", "3 PACEKM" },
+        { "pace[0] + 0:00:10", "12 NONE" },
+    };
+    for (const auto& [text, expected] : cases)
+        EXPECT_EQ(evaluate(text), expected) << text;
+}
+
 TEST_F(WorkoutExpressions, ReadSamplesAndMetricsOfTheirRange)
 {
     const PKWorkoutRangeItem half("Half", "half", PKWorkoutRangeItem::Kind::User, 300, 300);

@@ -131,6 +131,21 @@ TEST(SyncedValues, EachGoesTheWayOfItsChangeAndTheServiceWins)
             }
 }
 
+TEST(SyncedValues, ADescriptionThatOneSideEmptiesStaysOnTheOther)
+{
+    const PKJson record
+        = json(R"({ "workoutId": 7, "title": "Hills", "description": "Easy", "coachComments": "Go" })");
+    PKWorkoutFields agreed;
+    merge(agreed, record, { true, true });
+    PKWorkoutFields emptied = agreed;
+    emptied.description.clear();
+    const PKJson body = merge(emptied, record, { true, true });
+    EXPECT_TRUE(body.equals(record)) << body.stringify();
+    EXPECT_EQ(emptied.description, "");
+    merge(agreed, json(R"({ "workoutId": 7, "title": "Hills", "description": "" })"), { true, true });
+    EXPECT_EQ(agreed.description, "Easy\n\nGo");
+}
+
 TEST(SyncedValues, TheSeamOfADescriptionLiesAtTheEdgeOfALine)
 {
     const struct {

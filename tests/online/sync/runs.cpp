@@ -545,7 +545,7 @@ TEST_F(SyncRun, AnAthleteWhoFailsDoesNotStopTheNext)
     EXPECT_EQ(countFiles(), 1u);
 }
 
-TEST_F(SyncRun, OnlyHerOwnLoginLinksHerWithoutANameAndACoachSendsNothing)
+TEST_F(SyncRun, OnlyHerOwnLoginLinksHerWithoutANameAndOthersSendNothing)
 {
     link("coach", -1);
     EXPECT_THAT(sync(), HasSubstr("does not have permission"));
@@ -555,12 +555,14 @@ TEST_F(SyncRun, OnlyHerOwnLoginLinksHerWithoutANameAndACoachSendsNothing)
     EXPECT_EQ(sync(), "");
     EXPECT_EQ(athlete()->fields().serviceAthleteId, ann);
 
-    link("coach", ann);
     addThere(at(1));
     addHere(at(5));
-    EXPECT_EQ(sync(), "");
-    EXPECT_EQ(countFiles(), 2u);
-    EXPECT_EQ(service.workoutIds(ann).size(), 1u);
+    for (const char* login : { "coach", "guest" }) {
+        link(login, ann);
+        EXPECT_EQ(sync(), "");
+        EXPECT_EQ(countFiles(), 2u);
+        EXPECT_EQ(service.workoutIds(ann).size(), 1u) << login;
+    }
 }
 
 TEST_F(SyncRun, NoSecretGetsIntoTheLog)

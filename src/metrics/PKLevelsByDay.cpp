@@ -2,7 +2,7 @@
 
 #include "expression/PKAthleteDocumentBase.h"
 
-// Here, because only this room knows PKLevelsByDay.
+// Defined here, not in the expression room, because that room does not know PKLevelsByDay.
 PKAthleteDocumentBase::PKAthleteDocumentBase()
     : _levelsByDay(std::make_unique<PKLevelsByDay>())
 {

@@ -6,13 +6,13 @@
 #include <map>
 #include <mutex>
 
-// An athlete's model-based levels by the day they hold on. Each takes the best efforts of 90 days and a fit,
-// so they stay until one of these rides changes. Any thread may ask.
+// Keeps an athlete's model-based levels by the day on which they hold, until one of the rides behind them
+// changes: working them out takes the best efforts of 90 days and a fit. Any thread may ask.
 class PKLevelsByDay {
 public:
     using Levels = std::shared_ptr<const std::vector<PKTrainingLevel>>;
 
-    // Null when they have to be built.
+    // Null when the levels have to be built. The stamp is the athlete's levelsStamp.
     Levels find(const PKDate&, uint64_t stamp) const;
     void keep(const PKDate&, uint64_t stamp, Levels);
 

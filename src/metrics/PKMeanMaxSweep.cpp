@@ -11,8 +11,8 @@
 // How much rounding may take from a length: 0.3 to 0.5 km is still 0.2 km.
 static constexpr double spanTolerance = 1e-7;
 
-// From this share of values on, the gaps of a stretch are left out of its mean. The last digits make up for
-// rounding: 49 of 50 are enough, whatever the steps.
+// If at least this share of a stretch has values, its gaps do not count as zero. The last digits make up for
+// rounding: 49 of 50 samples are enough, whatever the steps.
 static constexpr double nearlyComplete = 0.98 - 1e-9;
 
 // How far from the beginning each sample starts, and where the last one ends. The steps beside a missing
@@ -80,7 +80,7 @@ void PKMeanMaxSweep::findBest(PKMeanMaxEntry& entry, GapMode gaps) const
         trim(sums, stretch);
         if (!(sums.valid > 0))
             return;
-        // Of stretches that differ by rounding alone the earliest stays.
+        // Of stretches whose means differ only by rounding, the earliest stays.
         double divisor = divisorOf(sums);
         if (sums.weighted - _roundingError > highest * divisor) {
             highest = sums.weighted / divisor;
@@ -109,8 +109,8 @@ void PKMeanMaxSweep::findBest(PKMeanMaxEntry& entry, GapMode gaps) const
             consider({ first, end, 0, end && isGap(end - 1) ? std::max(_reach[end] - goal, 0.0) : 0 });
             continue;
         }
-        // This stretch falls short even without its gaps. Skips ahead to where the samples can have made up
-        // for that.
+        // Even without its gaps, this stretch has no higher mean than the best one. Skips those after it that
+        // cannot have one either.
         const uint32_t lower = countLowerAfter(first, end, target, lacking);
         first += lower;
         end += lower;
@@ -126,8 +126,8 @@ void PKMeanMaxSweep::findBest(PKMeanMaxEntry& entry, GapMode gaps) const
     entry.bestEnd = positionBefore(best.end) - best.surplus;
 }
 
-// How many samples both ends can skip without missing a better stretch. The stretch must then be long enough,
-// but not with one sample less.
+// How many samples both ends can skip without missing a better stretch. After the skip the stretch must just
+// reach its length: with one sample less it would be too short.
 uint32_t PKMeanMaxSweep::countLowerAfter(uint32_t first, uint32_t end, double length, double lacking) const
 {
     const double left = double(_values.size()) - std::max(first, end);

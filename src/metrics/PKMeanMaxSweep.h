@@ -22,8 +22,8 @@ public:
         std::span<const double> values;
         double previous = missingValue; // where the first sample begins
     };
-    // The weights say how much of a mean each sample makes up: x itself, or a second abscissa. All arrays are
-    // borrowed.
+    // The weights say how much each sample counts in a mean: x itself, or the times where x is a distance.
+    // All arrays are borrowed.
     PKMeanMaxSweep(Positions x, std::span<const double> values, Positions weights);
 
     void findBest(PKMeanMaxEntry&, GapMode) const;
@@ -55,7 +55,7 @@ private:
     std::vector<double> _reach;
     std::vector<Sums> _sums;
     double _roundingError = 0; // of such a difference
-    double _samplesPerLack = 0; // how many samples must change before a weighted sum can grow by 1
+    double _samplesPerLack = 0; // how many samples a stretch must move on to gain 1 in its weighted sum
 };
 
 // Finds the best stretch for each entry, whatever their order. False when span and value differ in size, or
@@ -63,7 +63,8 @@ private:
 [[nodiscard]] bool computeMeanMaxWindows(const PKVector& span, const PKVector& value, const PKVector& weight,
     GapMode, std::vector<PKMeanMaxEntry>&, const PKThread* = nullptr);
 
-// The same over calendar days: the values of a day are added up, a day without any counts as zero. False when
-// there are none, when they leave the calendar, or when the thread was asked to quit.
+// As computeMeanMaxWindows, but over calendar days: the values of a day are added up, and a day without any
+// counts as zero. False when there is no day, when one lies outside the calendar, or when the thread was
+// asked to quit.
 [[nodiscard]] bool computeMeanMaxWindowsByStep(std::span<const double> days, std::span<const double> values,
     std::vector<PKMeanMaxEntry>&, const PKThread* = nullptr);

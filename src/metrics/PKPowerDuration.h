@@ -8,12 +8,12 @@
 #include <memory>
 #include <string_view>
 
-// How long an athlete can hold which power. An anaerobic reserve runs out within minutes, an aerobic power
-// sets in within one and declines slowly from some duration on:
+// How long an athlete can hold which power. An anaerobic reserve runs out within minutes. An aerobic power
+// sets in within one minute, and declines slowly from the duration dmax on:
 //
 //   power(t) = frc / t * (1 - exp(-t / tau1)) + (ftp + s * ln(t / dmax) beyond dmax) * (1 - exp(-t / tau2))
 //
-// Powers are in watts or in watts per kilogram, as the points were; work comes out in joules to match.
+// Powers are in watts or watts per kilogram, as the points are, and work in joules or joules per kilogram.
 class PKPowerDuration {
 public:
     using Points = std::map<uint32_t, double>; // power by whole seconds

@@ -46,8 +46,8 @@ struct PKTrainingLevelScheme {
     std::span<const Row> rows;
 };
 
-// Divides an athlete's power, heart rate or pace into levels that hold on one day. Names and numbers of the
-// levels are known before any are built.
+// Divides an athlete's power, heart rate or pace into levels that hold on one day. Their count and their
+// names are known before any are built.
 class PKTrainingLevelCalculatorBase {
 public:
     explicit PKTrainingLevelCalculatorBase(const PKTrainingLevelScheme& scheme)
@@ -73,7 +73,7 @@ public:
     std::string levelsText() const;
 
 protected:
-    // Multiplies the fractions of the scheme; without a threshold nothing is in any level.
+    // Builds the levels as fractions of the threshold. When that is missing, no value is in any level.
     void divideThreshold(double threshold);
 
     const PKTrainingLevelScheme& _scheme;

@@ -6,8 +6,8 @@
 
 class PKPowerDuration;
 
-// Power levels from the power-duration model of the last 90 days. Around the threshold they are shares of it;
-// higher ones begin where the athlete's reserve takes over.
+// Power levels from the power-duration model of the last 90 days. The three highest begin at its power for
+// durations that depend on how fast the athlete's reserve runs out, the others at shares of the threshold.
 class PKVantrelOptimizedPowerLevels : public PKTrainingLevelCalculatorBase {
 public:
     static constexpr uint32_t daysOfBestEfforts = 90;

@@ -6,7 +6,7 @@ using Levels = PKTrainingLevelCalculatorBase;
 
 constexpr double shortestInterval = 450; // seconds
 
-// Recovery, endurance, tempo, work around the threshold, and all above it.
+// Levels taken together: "Sweetspot" and "FTP" are Threshold, all above them is Anaerobic.
 enum IntensityClass { Recovery, Endurance, Tempo, Threshold, Anaerobic };
 
 IntensityClass intensityClass(double power, const Levels& levels)

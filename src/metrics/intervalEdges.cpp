@@ -9,7 +9,8 @@ int signOf(double value)
     return (value > 0) - (value < 0);
 }
 
-// Where the curvature turns over: 1 at the steepest point of a rise, -1 at that of a fall.
+// Where the curvature changes its sign: 1 at the steepest point of a rise, -1 at that of a fall. The ends of
+// a straight part are marked, too.
 std::vector<int> findInflections(std::span<const double> series)
 {
     const size_t count = series.size();

@@ -8,8 +8,8 @@ class PKTrainingLevelCalculatorBase;
 
 // How an evenly sampled, smoothed series is cut into stretches of work and of rest.
 
-// For every sample how steeply the series changes where it changes most: positive where work begins, negative
-// where it ends, 0 elsewhere. Slight changes are left out.
+// The edges of the series: where it changes most steeply, the change from the sample before, positive where
+// work begins and negative where it ends. All other samples get 0, also where the change is slight.
 std::vector<double> findEdges(std::span<const double> smoothed);
 
 // Two ways to tell strong values from weak ones. The triangle method looks for the bend in their histogram
@@ -23,8 +23,8 @@ struct PKWorkInterval {
     double average;
 };
 
-// The stretches between edges that an athlete rides at "Sweetspot" or harder, at least 7:30 long; a rest too
-// short to recover in belongs to the work around it. Position i is where sample i ends. The levels are the
-// model-based ones.
+// The stretches between edges that an athlete rides at "Sweetspot" or harder, if longer than 7:30. A rest too
+// short to recover in belongs to the work around it. Position i is where sample i ends. The levels must be
+// the model-based ones.
 std::vector<PKWorkInterval> buildIntervals(std::span<const double> values, std::span<const double> positions,
     double origin, std::span<const double> edges, const PKTrainingLevelCalculatorBase&);

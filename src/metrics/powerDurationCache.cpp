@@ -11,11 +11,11 @@ struct SharedFit {
     uint64_t lastUse = 0;
 };
 
-// Charts over ten years ask for a model of every day, and again after each new workout, which changes the
-// last ones only.
+// Enough for a chart over ten years, which needs a model of every day. After each new workout it asks for all
+// of them again, though only the last ones have changed.
 constexpr size_t keptFits = 4096;
 
-// A map of points takes three times the room.
+// The keys of the cache: maps of points would take three times the room.
 using FlatPoints = std::vector<std::pair<uint32_t, double>>;
 } // namespace
 
@@ -36,7 +36,7 @@ PKFittedPowerDuration fittedPowerDuration(const PKPowerDuration::Points& points)
         if (fits.size() > keptFits)
             fits.erase(std::ranges::min_element(fits, {}, [](auto& entry) { return entry.second->lastUse; }));
     }
-    // Outside the lock: others wait for their own points only.
+    // Fits outside the lock, so that a thread waits only for the points that it has asked for.
     std::call_once(fit->once, [&] {
         auto model = std::make_shared<PKPowerDuration>(points);
         if (!model->fitModel())

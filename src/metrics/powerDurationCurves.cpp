@@ -63,7 +63,7 @@ Value modelCurve(P& parser, const PKDataFrame& argument, std::string_view name, 
     return makeCurve(std::move(seconds), std::move(values), units);
 }
 
-// The durations of a curve over the workouts of the current range, up to the longest of them.
+// The standard durations, up to that of the longest workout in the current range.
 std::vector<double> rangeDurations(const P& parser)
 {
     const Value workouts
@@ -106,7 +106,7 @@ std::string_view genderOf(const PKDataFrame& value)
     return initial == 'w' || initial == 'g' || initial == 'f' ? "female" : "";
 }
 
-// 10 for the first standard, one more for each further one, in between and above by proportion.
+// The score of a power: 10 at the first standard, one more at each further one, in proportion elsewhere.
 double scoreAmong(const std::vector<double> (&curves)[std::size(standards)], size_t index, double power)
 {
     if (power < curves[0][index])

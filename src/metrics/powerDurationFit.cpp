@@ -7,8 +7,8 @@
 #include <vector>
 
 namespace {
-// What a fit may change, in the order of the columns of its equations. tau2 is none of them: the seconds in
-// which the aerobic system sets in hide behind the anaerobic reserve.
+// What a fit may change, in the order of the tables below. tau2 keeps its first value: how fast the aerobic
+// system sets in hides behind the anaerobic reserve.
 enum Parameter : unsigned { Reserve, ReserveTime, ThresholdPower, DeclineStart, Decline };
 
 struct {

@@ -122,7 +122,7 @@ constexpr KeyedScheme schemes[] = {
     { "vantreloptimized", individualized, make<PKVantrelOptimizedPowerLevels> },
     { "vantrelclassic",
         powerScheme("Vantrel Classic Power Levels", AthleteSetting::sftp, vantrelClassicPower) },
-    // Settings may name the levels of these two makers, which divide nothing.
+    // These two have no levels, but settings may name them.
     { "ctspower", powerScheme("CTS Power Levels", AthleteSetting::sftp, {}) },
     { "rstpower", powerScheme("RST Sport Power Levels", AthleteSetting::sftp, {}) },
     { "vantrelhr", heartRateScheme("Vantrel Heart Rate Levels", AthleteSetting::thr, vantrelHeartRate) },

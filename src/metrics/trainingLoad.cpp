@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-// Beyond this a stress score is a mistake of the recording.
+// A higher stress score does not count: it is a mistake of the recording.
 static constexpr double largestStress = 5000;
 
 std::vector<double> dailyTrainingLoad(std::span<const double> workoutDays, std::span<const double> stress,

@@ -14,7 +14,7 @@ namespace {
 using P = PKExpressionParser;
 using Value = PKExpressionValue;
 
-// Numbers this close are one key of a group and one element of a set.
+// Numbers this close count as the same, as keys of groups and for unique().
 constexpr Exponent keyPrecision { -7 };
 constexpr double keyTolerance = 1e-7;
 
@@ -46,7 +46,8 @@ template <PKVector (PKVector::*statistic)() const> Value statisticOf(P& parser, 
 }
 
 // Weighs each sample by the time since the one before, so that a pause or a change of the recording rate does
-// not shift the mean. Sorted samples count alike: they do not tell how long they lasted.
+// not shift the mean. Where times run backwards, the samples were sorted: they count alike, as nobody can
+// tell how long they lasted.
 PKVector timeWeightedMean(const PKVector& y, const PKVector& x)
 {
     const std::vector<double> values = y.values();
@@ -84,7 +85,8 @@ struct Group {
 };
 using Answer = double (*)(const Group&);
 
-// Looks the keys up by a View, without a copy.
+// Fills the result with the answer for each group of values that share a key, in the order of the keys. These
+// are looked up as Views, which copies no text. False after an error or a request to quit.
 template <class View, class Less, class Key>
 bool groupValues(P& parser, const std::vector<double>& values, const std::vector<Key>& keys, Answer answer,
     PKDataFrame& result)

@@ -31,7 +31,7 @@ Value boundsValue(const P& parser, const Scheme& scheme, PKVector bounds, PKVect
     return value;
 }
 
-// Every level on every date; a level or a date that does not exist has no bound.
+// The bound of each of these levels on each of these dates; missing where there is no such level or date.
 Value boundsOnDates(P& parser, const LevelBound& bound, Scheme& scheme, const std::vector<double>& levels,
     const std::vector<double>& dates)
 {

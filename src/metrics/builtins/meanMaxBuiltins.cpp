@@ -16,7 +16,7 @@ bool isDistance(std::string_view units)
     return units == UnitsKey::km || units == UnitsKey::mi;
 }
 
-// The channels of a sampled series, whose x says what a length means.
+// The channels of a sampled series. Stretches are measured along x: in time, distance or days.
 struct Series {
     const PKVector* x = nullptr;
     const PKVector* y = nullptr;
@@ -37,7 +37,7 @@ std::optional<Series> readSeries(P& parser, const PKDataFrame& frame)
     return std::nullopt;
 }
 
-// What a length is worth in the units of x; missing when the two have nothing to do with each other.
+// Converts a length to the units of x; missing where that is impossible, as from a distance to a time.
 double lengthInUnitsOf(std::string_view unitsX, std::string_view units, double length)
 {
     if (units == UnitsKey::none || units == unitsX)
@@ -109,7 +109,7 @@ PKVector collect(const std::vector<PKMeanMaxEntry>& windows, double PKMeanMaxEnt
     return PKVector(std::move(values));
 }
 
-// The seconds at which the positions of a distance series were passed; 0 when it does not say.
+// The seconds at which the positions of a distance series were passed; 0 when it has no times.
 class PassingTimes {
 public:
     explicit PassingTimes(const Series& series)
@@ -182,7 +182,7 @@ void addLinks(
     result.addVector("link", PKVector(std::move(texts)));
 }
 
-// The standard curve of the current range.
+// The highest means of the current range, over all standard durations or distances.
 Value meanMaxCurve(P& parser, const PKDataFrame& frame, GapMode gaps)
 {
     auto series = readSeries(parser, frame);

@@ -5,10 +5,10 @@
 
 // What the power-duration built-ins ask of their first argument, a mean-maximal curve of powers.
 
-// Whether there are powers at all; says so when there are none.
+// Whether there are powers at all. When there are none, the parser fails.
 bool hasPowers(PKExpressionParser&, const PKDataFrame& curve);
 bool isPowerCurve(const PKDataFrame&);
-// Fails in the name of a built-in.
+// Fails with an error that names the built-in and the units that it accepts.
 std::nullptr_t refusePowers(
     PKExpressionParser&, std::string_view builtin, std::string_view accepted = "watts or watts/kg");
 

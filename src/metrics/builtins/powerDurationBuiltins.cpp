@@ -6,7 +6,7 @@ namespace {
 using P = PKExpressionParser;
 using Value = PKExpressionValue;
 
-// Units of a value by those of the powers it comes from.
+// The units of a result, for powers in watts and in watts per kilogram.
 struct UnitsOf {
     std::string_view watts;
     std::string_view wattsPerKilogram;
@@ -30,8 +30,8 @@ constexpr UnitsOf powerErrorUnits(UnitsKey::wattsError, UnitsKey::wattskgError);
 constexpr UnitsOf workUnits(UnitsKey::kj, UnitsKey::jkg);
 constexpr UnitsOf workErrorUnits(UnitsKey::kjError, UnitsKey::jkgError);
 
-// One value of the curve's model; missing when no model fits it. The name is the one that the error text
-// gives, which most of these functions share.
+// One value of the curve's model; missing when no model fits it. The name is only for the error text, where
+// most of these functions are called "ftp".
 template <class Member>
 Value modelValue(P& parser, const PKDataFrame& curve, std::string_view name, UnitsOf unitsOf, Member member)
 {
@@ -52,7 +52,8 @@ Value modelValue(P& parser, const PKDataFrame& curve, std::string_view name, Uni
     return makeNumber(value, units);
 }
 
-// Checks the arguments and answers the units; only the athlete's parser has values over a window of days.
+// Checks the arguments and answers only the units: values over a window of days come from the athlete's
+// parser.
 Value rollingUnits(
     P& parser, const PKDataFrame& curve, const PKDataFrame& window, std::string_view name, UnitsOf unitsOf)
 {
@@ -215,7 +216,7 @@ PKExpressionValue PKExpressionParser::phenotype(const PKDataFrame& curve)
 
 PKExpressionValue PKExpressionParser::vo2max(const PKDataFrame& curve)
 {
-    // Oxygen per kilogram would need other constants.
+    // Refuses watts per kilogram: they would need other constants than watts.
     if (hasPowers(*this, curve) && curve.findVector("x")
         && !(isPowerCurve(curve) && unitsText(curve) == UnitsKey::watts))
         return refusePowers(*this, "vo2max", "watts");

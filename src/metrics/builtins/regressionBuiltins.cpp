@@ -34,7 +34,7 @@ public:
         const double meanY = _originY + _sumY / _count;
         const double distance = x - _originX - _sumX / _count;
         if (isMissingValue(slope()))
-            return distance == 0 ? finiteOrMissing(meanY) : missingValue; // all samples stand in one place
+            return distance == 0 ? finiteOrMissing(meanY) : missingValue; // all samples have the same x
         return finiteOrMissing(meanY + slope() * distance);
     }
 
@@ -92,7 +92,7 @@ Value answerLine(const P& parser, const PKDataFrame& series, std::string_view un
     return canFit(parser, series) ? makeNumber(answer(Line(series)), unitsKey) : makeValue({}, unitsKey);
 }
 
-// How slopes name the units: climbing rates are per second, though times are shown as clocks.
+// The name of units within those of a slope. Times are seconds there: a climbing rate is per second.
 std::string_view labelOf(const std::string& unitsKey)
 {
     const bool isTime
@@ -107,7 +107,7 @@ std::string slopeUnits(const PKDataFrame& series)
     if (x.empty() || y.empty())
         return std::string(UnitsKey::none);
     if (labelOf(x).empty())
-        return y; // plain numbers have no name to stand behind the stroke
+        return y; // plain numbers have no label to put behind the slash
     return PKApp::current()->allUnits().unitsForLabel(formatString("%s/%s", labelOf(y), labelOf(x))).name();
 }
 

@@ -13,7 +13,7 @@ void replaceUnits(PKDataFrame& value, std::string_view unitsKey)
     value.addVector("unitsy", unitsVector(unitsKey));
 }
 
-// Backwards, the sample behind the window is the previous one.
+// The window from its end to its start. Its previous sample is then the one that followed it.
 PKVector reversed(const PKVector& vector)
 {
     std::vector<uint32_t> rows(vector.count());
@@ -23,7 +23,7 @@ PKVector reversed(const PKVector& vector)
     return result;
 }
 
-// The elements from any place on; missing where there are none.
+// The elements from a place on, which may lie outside; missing where there are none.
 template <class Element>
 std::vector<Element> elementsFrom(
     const std::vector<Element>& all, int64_t first, uint32_t count, const Element& missing)
@@ -35,7 +35,8 @@ std::vector<Element> elementsFrom(
     return result;
 }
 
-// The samples before and behind a lap move into it: they are in the storage that its window shows.
+// Moves the samples to later places, or to earlier ones if the amount is negative. Those before or behind a
+// lap move into it: they are in the storage that its window shows.
 PKVector shifted(const PKVector& vector, int amount)
 {
     const PKVector whole = vector.wholeStorage();

@@ -13,7 +13,8 @@ using Value = PKExpressionValue;
 
 // --- Filter
 
-// The least weight to divide by: the taps of a slope add up to no more than what rounding leaves.
+// The least sum of taps that a result is divided by. The taps of a slope cancel each other out, but for
+// rounding errors: its results are not divided.
 double leastWeight(const std::vector<double>& taps)
 {
     double total = 0;
@@ -120,7 +121,7 @@ public:
         while (_filled + length > _step - _sliver) {
             const double part = std::min(_step - _filled, length);
             addToSum(part, value);
-            // Counted from the origin, or steps of a third would lose a second in every thousand.
+            // Counts from the origin: added up, steps of a third would lose a second in every thousand.
             emit(_step, roundToDecimals(Exponent(-3), _origin + double(x.size() + 1) * _step));
             length -= part;
         }
@@ -156,8 +157,8 @@ private:
 
     double _origin;
     double _step;
-    // A shorter rest of a sample is a rounding error: it would give a step within a pause a value of almost
-    // 0.
+    // What is left of a sample is dropped up to this length: it is a rounding error, and would give a step
+    // within a pause a value of almost 0.
     double _sliver = 1e-7 * _step;
     double _filled = 0; // of the current step
     double _sum = missingValue;
@@ -218,7 +219,7 @@ PKExpressionValue PKExpressionParser::filter(
         result->addVector("y", PKVector::makeFilled(y->count(), missingValue));
     } else {
         std::vector<double> weights = taps->values();
-        // A missing weight leaves no result where it would have counted.
+        // Where a missing weight would count, there is no result.
         std::ranges::replace(weights, missingValue, std::numeric_limits<double>::infinity());
         const int64_t lead = int64_t(weights.size() - 1) / (side->valueAt(0) == 2 ? 2 : 1);
         auto filtered = convolve(*this, y->values(), weights, lead);

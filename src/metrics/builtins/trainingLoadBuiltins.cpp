@@ -7,7 +7,7 @@
 namespace {
 using P = PKExpressionParser;
 
-// The load is shown as it fades after the last workout.
+// How long the load is shown after the last workout, as it fades.
 constexpr double daysAfterLastWorkout = 90;
 
 bool hasUnits(const PKDataFrame& series, std::string_view channel)

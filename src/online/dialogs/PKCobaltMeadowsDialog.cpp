@@ -80,7 +80,7 @@ void PKCobaltMeadowsDialog::onInitialUpdate(std::string_view)
 }
 
 // Forgets the login when another name is typed: the password is still that of the last account. The next
-// login waits for a new one, or for "Close".
+// login waits for a new password, or for "Close".
 void PKCobaltMeadowsDialog::onUserNameEdited(std::string_view)
 {
     if (_lookup.hasSucceeded() && textForName("user") != _lookup.account().userName)

@@ -145,7 +145,7 @@ bool PKHomeSettingsDialog::validate()
     const std::string location = textForName("location");
     const LocationVerdict verdict = judgeExistingLibraryLocation(location);
     showStatus(*this, verdict.text, verdict.isValid);
-    // An unchanged location keeps nobody in the dialog, also while its disk is away.
+    // An unchanged location is always valid: nobody must be kept in the dialog while its disk is away.
     _valid |= location == PKApp::current()->settingsDocument()->nextDataLocation();
     return _valid;
 }

@@ -2,7 +2,7 @@
 
 #include "online/service/PKCobaltMeadowsAthleteThread.h"
 
-// The newest login of a dialog page. Starting another drops the one before, and nobody ever waits for it.
+// The newest login of a dialog page. Starting another drops the one before without waiting for its end.
 class ServiceLogin {
 public:
     static constexpr const char* progressText = "Logging in to CobaltMeadows...";

@@ -63,10 +63,10 @@ bool offerNativeAppearance(PKDialogPageBase& page)
 std::string libraryLocationIn(const std::string& folder)
 {
     const auto& app = *PKApp::current();
-    // An athlete's folder lies in a library.
+    // An athlete's folder stands for the library around it.
     if (!app.listFolder(folder, athleteExtension, 0, ListKinds::Files).empty())
         return app.parentFolder(folder);
-    // Looks for "ZEQ4", as the name of a new library ends in a number where Documents has one already.
+    // Looks for "ZEQ4" by name: newLibraryFolder() ends in a number where Documents has one already.
     for (const std::string& library : { folder, app.joinPath(folder, "ZEQ4") }) {
         if (holdsLibrary(library))
             return library;
@@ -77,7 +77,7 @@ std::string libraryLocationIn(const std::string& folder)
 LocationVerdict judgeNewLibraryLocation(std::string_view folder)
 {
     const auto& app = *PKApp::current();
-    // Many systems have no Documents folder until somebody makes it.
+    // The default location may lack its parent: many systems have no Documents until somebody makes it.
     const bool makesItsParent = folder == app.newLibraryFolder() && !app.fileExists(app.parentFolder(folder));
     if (const auto fault = faultOfParentFolder(folder); fault && !makesItsParent)
         return *fault;

@@ -21,9 +21,9 @@ struct LocationVerdict {
     bool isValid;
     std::string_view text;
 };
-// Where the wizard goes with a folder that the user points at: to the library there, or to a new one in it.
+// The location that the wizard takes for a folder that the user picks: the library there, or a new one in it.
 std::string libraryLocationIn(const std::string& folder);
-LocationVerdict judgeNewLibraryLocation(std::string_view folder); // or that of a library that is there
+LocationVerdict judgeNewLibraryLocation(std::string_view folder); // one with a library is valid, too
 LocationVerdict judgeExistingLibraryLocation(std::string_view folder);
 
 // In the label "status". An invalid one makes the page invalid.

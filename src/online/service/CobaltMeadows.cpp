@@ -115,7 +115,8 @@ bool CobaltMeadows::wasOutage() const
         || _lastStatus == tooManyRequests || _lastStatus >= firstServerError;
 }
 
-// One lost answer proves nothing: it may be too large, for instance, and lost each time.
+// Whether three answers in a row were lost, or the login. One lost answer proves nothing: it may be too
+// large, for instance, and lost each time.
 bool CobaltMeadows::isCutOff() const
 {
     constexpr unsigned sureSign = 3;
@@ -176,8 +177,8 @@ bool CobaltMeadows::call(Verb verb, const std::string& url, std::string_view bod
 bool CobaltMeadows::callForWorkout(Verb verb, int athleteId, int workoutId, std::string_view path,
     std::string_view body, Ids ids, std::string_view doing, PKJson& answer, std::string& error)
 {
-    // An empty answer is no failure where the ids are known: the caller goes on with what it knows of the
-    // record.
+    // An empty answer is no failure where a record itself is asked for or sent: the caller goes on with what
+    // it knows of it.
     const IfEmpty ifEmpty = ids == Ids::Required ? IfEmpty::Succeed : IfEmpty::Fail;
     if (!call(verb, workoutUrl(athleteId, workoutId) + std::string(path), body, ifEmpty, answer, error))
         return false;

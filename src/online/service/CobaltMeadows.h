@@ -12,7 +12,7 @@ class PKDate;
 inline constexpr const char* connectionMessage
     = "Unable to connect to CobaltMeadows. Please check your internet connection.";
 
-// JSON without the integer reads as INT_MAX.
+// An integer that the JSON lacks reads as INT_MAX.
 constexpr bool isServiceId(int id)
 {
     return id != 0 && id != INT_MAX;

@@ -12,7 +12,7 @@ bool areRecordsAccepted(PKEasyWeb& web, const std::string& url, const std::strin
 {
     std::string answer = web.postForm(url, records);
     trimText(answer);
-    // A page in place of JSON is that of a hotel's network, not our server's.
+    // An answer that is no JSON is not our server's: it may be the login page of a hotel's network.
     return web.lastStatus() == 200 && (answer.empty() || PKJson().parse(answer));
 }
 

@@ -74,8 +74,8 @@ void PKUpgradeProgressDialog::endDialog(std::string_view result)
     // Only the exit of the program ends this dialog by "cancel", and it wants no window.
     if (result == "close") {
         auto& app = *PKApp::current();
-        // The main window queues the import: queued before the window, it would be cut off, and its workouts
-        // not counted.
+        // The main window queues the import of what was copied. It would cut off one that was queued before,
+        // whose workouts would not be counted.
         app.newMainWindow();
         if (!_failures.empty())
             app.callLater([&app, message = _failures] { app.showError(message); }); // when this has gone

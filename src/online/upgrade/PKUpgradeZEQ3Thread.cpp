@@ -96,8 +96,8 @@ private:
     bool _isListed = false;
 };
 
-// Takes an athlete's name from that of her file, where the one inside was read in the wrong letters. Blanks
-// are the same in every code page, and tell where her last name ends.
+// Takes an athlete's name from that of her file if the two differ: the one inside was then read in the wrong
+// letters. Blanks are the same in every code page, and tell where her last name ends.
 void takeLettersOf(const std::string& fileName, const PKAthleteCacheItem& entry, PKAthleteFields& fields)
 {
     const auto countBlanks = [](const std::string& text) { return std::ranges::count(text, ' '); };
@@ -109,7 +109,7 @@ void takeLettersOf(const std::string& fileName, const PKAthleteCacheItem& entry,
         end = fileName.find(' ', end + 1);
     end = std::min(end, fileName.size());
 
-    // An athlete with the same name on the service is found there by these letters, too.
+    // If her name on the service is the same, it gets these letters, too: she is found there by it.
     const bool hasSameName
         = fields.serviceLastName == fields.lastName && fields.serviceFirstName == fields.firstName;
     fields.lastName = trimmedText(fileName.substr(0, end));
@@ -178,7 +178,8 @@ std::string UpgradeFailures::message(std::string_view olderFolder) const
         + formatString("The log has the reasons.\nYour older data folder is unchanged:\n%s", olderFolder);
 }
 
-// From the wizard's save until the upgrade has ended, the library's file lists athletes without a path.
+// Knows an interrupted upgrade by athletes without a path: the library's file lists them from the wizard's
+// save until the upgrade has ended.
 std::string interruptedUpgradeMessage(const PKHomeDocument& home)
 {
     if (std::ranges::none_of(home.athletes(), [](const auto& entry) { return entry->relativePath.empty(); }))
@@ -227,7 +228,8 @@ PKUpgradeZEQ3Thread::FileNames PKUpgradeZEQ3Thread::namesOfAthleteFiles() const
             continue;
         const std::string fileName = app.removeExtension(file.path);
         std::string& hers = names[trimmedText(nameInFolder(lastName, firstName))];
-        // A copy that somebody has made of her file has no folder beside it.
+        // Of several files with her name inside, the one with a folder beside it counts: copies that somebody
+        // has made have none.
         if (hers.empty() || !app.isMissing(app.joinPath(_olderFolder, fileName)))
             hers = fileName;
     }
@@ -240,8 +242,9 @@ PKUpgradeZEQ3Thread::OlderAthlete PKUpgradeZEQ3Thread::findFiles(
     const auto& app = *PKApp::current();
     const std::string name = nameInFolder(entry->lastName, entry->firstName);
     OlderAthlete athlete { std::move(entry), trimmedText(name), name };
-    // The older files do not say in which code page their texts are. A name that is not Western European is
-    // read wrongly, but alike in each of them.
+    // If no file is called like her, takes the one with her name inside. The older files do not say in which
+    // code page their texts are: a name that is not Western European is read wrongly, but alike in each of
+    // them.
     if (const auto hers = fileNames.find(athlete.name);
         hers != fileNames.end() && app.isMissing(app.joinPath(_olderFolder, name + ".dat")))
         athlete.fileName = hers->second;
@@ -269,8 +272,8 @@ void PKUpgradeZEQ3Thread::upgradeAllAthletes(PKHomeDocument& home)
         formatString("ZEQ4 is preparing to import %s and %s.", countOf(unsigned(athletes.size()), "athlete"),
             countOf(unsigned(fileTotal), "file")));
 
-    // The program's login is read before the athletes bring their own, none of which may become somebody
-    // else's.
+    // Notes the program's login before the athletes add theirs: nobody may be linked through another
+    // athlete's.
     if (const auto accounts = home.serviceAccounts(); !accounts.empty())
         _defaultLogin = accounts.front().userName;
 

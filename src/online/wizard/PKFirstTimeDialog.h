@@ -26,7 +26,7 @@ private:
 
     // installation.cpp
     void openLibrary(); // the one that is at the location already
-    // Finished
+    // What "Finished" does
     [[nodiscard]] bool install(std::string& error);
     [[nodiscard]] bool makeLibrary(std::string& error);
     [[nodiscard]] bool fillLibrary(PKHomeDocument&, std::string& error);

@@ -124,7 +124,8 @@ bool PKFreshInstallDialog::validate()
     setLabelValid("weightlabel", isAllowed(weightField));
     setLabelValid("ftplabel", !asksForPower() || isAllowed(powerField));
     setLabelValid("tpacelabel", !asksForPace() || isAllowed(paceField));
-    // A rate that is right is not blamed for the other one, which has yet to be typed.
+    // The order of the two rates counts only when both are allowed: one that is right is not blamed for the
+    // other, which has yet to be typed.
     const bool areInOrder = !isAllowed(highestPulseField) || !isAllowed(thresholdPulseField)
         || entered(highestPulseField) > entered(thresholdPulseField);
     setLabelValid("mhrlabel", isAllowed(highestPulseField) && areInOrder);

@@ -11,7 +11,7 @@ public:
     const PKActionMap& actionMap() const override;
     bool validate() override;
     std::string location() const { return textForName("location"); }
-    // Into a document without a path: one that the store had opened could be saved over the older file.
+    // Fills a document that has no path: one that the store had opened could be saved over the older file.
     [[nodiscard]] bool loadOlderLibrary(PKHomeDocument&, std::string& error) const;
 
 private:

@@ -14,7 +14,7 @@ public:
     // What is not valid is shown in the colour of errors.
     void setValid(bool);
     bool isValid() const { return _valid; }
-    // Until the next refresh
+    // The colours last until the next refresh, the font stays.
     void setTextColor(const PKColor&);
     void setFillColor(const PKColor&);
     void setFont(const PKFont*);

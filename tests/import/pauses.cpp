@@ -313,6 +313,7 @@ TEST(Pauses, TheTimerMayBeToldBeforeAllSamples)
     };
     const Case cases[] = {
         { { { 0, start }, { 100, stopAll }, { 150, start }, { 300, stopAll } }, 250 },
+        { { { 0, start }, { 100, stopAll }, { 150, start } }, 250 },
         { { { 0, start }, { 250, stopAll } }, 250 },
     };
     for (const auto& [timer, measured] : cases) {

@@ -10,7 +10,7 @@ namespace {
 // A stop of the timer, and what follows until the timer's next event.
 struct TimerStop {
     size_t message;
-    size_t lastSample; // of its own moment, as that may follow the stop; else the stop
+    size_t lastSample; // that is no later, as its own sample may follow the stop; else the stop
     double time;
     double ridden; // s, for which the timer ran before
     double distance; // m, counted before

@@ -197,6 +197,26 @@ std::vector<double> speedsOnFoot(const PKDataFrame& rows, std::string_view sport
     return speeds;
 }
 
+// Drops slopes that reach into a gap between samples behind which the height is false: nobody climbs so fast.
+// A phone that slept may tell one, and the gap would count as minutes on a wall.
+void dropFalseSlopes(const PKDataFrameList& frames, const PKDataFrame& rows, std::vector<double>& grades)
+{
+    constexpr double longestStep = 10; // s
+    constexpr double fastest = 1; // m/s, upwards
+    const auto heights = valuesAtRows(frames, rows, Channel::smoothedElevation);
+    const auto durations = rowDurations(rows);
+    double falseTime = 0; // s, until the window has left such a gap
+    for (size_t row = 1; row < std::min({ heights.size(), durations.size(), grades.size() }); ++row) {
+        const bool isKnown = !isMissingValue(heights[row]) && !isMissingValue(heights[row - 1]);
+        if (isKnown && durations[row] > longestStep
+            && heights[row] - heights[row - 1] > fastest * durations[row])
+            falseTime = durations[row] + window;
+        if (falseTime > 0)
+            grades[row] = missingValue;
+        falseTime -= durations[row];
+    }
+}
+
 // Whether a watch has guessed the heights: by them she climbed faster than anybody does on foot, again and
 // again.
 bool areHeightsGuessed(const std::vector<double>& speeds, const std::vector<double>& grades)
@@ -300,6 +320,7 @@ static std::vector<double> rollingGradedSpeeds(const PKDataFrameList& frames, st
         return {};
     auto speeds = speedsOnFoot(*rows, sport);
     auto grades = trailingGrade(moving, *rows);
+    dropFalseSlopes(moving, *rows, grades);
     // Mean speeds show whether the heights are guessed: those of single seconds tremble, and would have her
     // fly up real hills. A rest has the speed recorded after it: guessed heights drift while she stands, and
     // so give themselves away.

@@ -392,6 +392,56 @@ TEST_F(ShownNumbers, ASwimmerRestsWhereHerDistanceIsRepeated)
     EXPECT_EQ(shown("movingduration"), 1200);
 }
 
+// Twenty minutes at 12 km/h, of which a phone sleeps for 20 s each minute. At a threshold of 5:00 min/km they
+// are 33.3 TSS on the flat, and 56.4 up a slope of 5 %, which costs 1.301 times as much. The second lap
+// begins while it sleeps.
+TEST_F(ShownNumbers, ARunGoesOnWhileThePhoneSleeps)
+{
+    struct Case {
+        const char* what;
+        double duration, tss;
+        double speedInGaps = 10 / 3.; // m/s
+        int lapTime = 600; // s
+        const char* values = "";
+        double slope = 0;
+        int falseHeight = 0; // m, behind the tenth gap
+    };
+    const Case cases[] = {
+        { "on the flat", 1200, 33.3 },
+        { "standing at lights", 800, 22.2, 0.5 },
+        { "with pauses that the lap leaves out", 800, 22.2, 10 / 3., 400 },
+        { "with power, as a sprint would last for the whole gap", 800, 22.2, 10 / 3., 600,
+            "<Extensions><TPX><Watts>250</Watts></TPX></Extensions>" },
+        { "up a hill", 1200, 56.4, 10 / 3., 600, "", 0.05 },
+        { "with a height that jumps", 1200, 33.3, 10 / 3., 600, "", 0, 40 },
+    };
+    for (const auto& [what, duration, tss, speedInGaps, lapTime, values, slope, falseHeight] : cases) {
+        std::string track;
+        double metres = 0;
+        for (int second = 0; second <= 1200; ++second) {
+            const bool isAsleep = second % 60 >= 40;
+            if (!isAsleep)
+                track += formatStringLocale("<Trackpoint><Time>2021-09-08T03:%02d:%02dZ</Time>"
+                                            "<AltitudeMeters>%.2f</AltitudeMeters><DistanceMeters>%.2f"
+                                            "</DistanceMeters>%s</Trackpoint>",
+                    second / 60, second % 60, 100 + slope * metres + (second >= 600 ? falseHeight : 0),
+                    metres, values);
+            metres += isAsleep ? speedInGaps : 10 / 3.;
+            if (second == 590)
+                track += formatString("</Track></Lap><Lap StartTime=\"2021-09-08T03:09:50Z\">"
+                                      "<TotalTimeSeconds>%d</TotalTimeSeconds><Track>",
+                    lapTime);
+        }
+        load(formatString("<TrainingCenterDatabase><Activities><Activity Sport=\"Running\"><Lap>"
+                          "<TotalTimeSeconds>%d</TotalTimeSeconds><Track>%s</Track></Lap></Activity>"
+                          "</Activities></TrainingCenterDatabase>",
+                 lapTime, track),
+            "run.tcx");
+        EXPECT_NEAR(shown("duration"), duration, 10) << what;
+        EXPECT_NEAR(shown("tss"), tss, 0.07 * tss) << what;
+    }
+}
+
 // Five minutes at 6 km/h, and half an hour at 12.
 TEST_F(ShownNumbers, ARunIsNotHeldToTheSpeedsOfItsBeginning)
 {

@@ -146,15 +146,17 @@ double SampleSteps::longestRidden(double riddenTime) const
 
 PauseRule SampleSteps::pauseRule(double commonStep, double riddenTime, double accepted) const
 {
-    const double ridden = longestRidden(riddenTime);
+    constexpr double rounding = 1.01; // each lap may leave out a second between two samples
+    const double ridden = longestRidden(riddenTime), longestSleep = longestRidden(riddenTime * rounding);
     if (isMissingValue(commonStep)) {
         const double longestStep = riddenTime > 0 ? ridden : accepted;
-        return { longestStep, longestStep };
+        return { longestStep, longestStep, longestSleep };
     }
     // A longer gap between samples is a stop: some bike computers write none at lights while their timer
     // runs.
     constexpr double longestLoss = 10; // s
-    return { std::max(commonStep, riddenTime > 0 ? std::min(longestLoss, ridden) : longestLoss), commonStep };
+    const double longestStep = riddenTime > 0 ? std::min(longestLoss, ridden) : longestLoss;
+    return { std::max(commonStep, longestStep), commonStep, longestSleep };
 }
 
 // Drops heart rates of 0, as from a strap that is not worn yet. Where a row has nothing else the 0 stays:

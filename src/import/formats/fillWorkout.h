@@ -48,6 +48,9 @@ private:
 struct PauseRule {
     double longestStep = 0; // between two samples; a longer one is a pause
     double stepBeside = 0; // how long the sample beside a pause lasts
+    // The longest step that the ridden time counts, though it may be longer than the longest above: a phone
+    // may have slept while she moved on.
+    double longestSleep = 0;
 };
 
 // Fills in missing distances, evenly between those that a device has counted: some apps write each heart rate

@@ -350,7 +350,7 @@ void Session::write(const TcxTrackpoint& point, const TcxActivity& activity)
     if (!_columns.rowCount() || !nearlyEqual(previous, time)) {
         if (time > longestWorkout)
             return;
-        if (toMilliseconds(time - previous) > _pauseRule.longestStep)
+        if (toMilliseconds(time - previous) > _pauseRule.longestStep && !point.isBehindSleep)
             appendRow(time - _pauseRule.stepBeside);
         appendRow(time);
     }
@@ -389,7 +389,8 @@ bool Session::beginLap(const TcxLap& lap, double& previousEnd)
         return false;
     if (!lap.beginsLaterActivity) {
         // Ends the pause, unless a sample stands there: it would take this row and last as long as the pause.
-        if (lap.trackpoints.empty() || lap.trackpoints.front().time != *lap.start)
+        const TcxTrackpoint* first = lap.trackpoints.empty() ? nullptr : &lap.trackpoints.front();
+        if (!first || (first->time != *lap.start && !first->isBehindSleep))
             appendRow(start);
         return true;
     }

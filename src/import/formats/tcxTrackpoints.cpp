@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <utility>
 
 namespace {
@@ -162,27 +163,63 @@ void leaveOutPauses(TcxLap& lap, double shortestPause, double& farthest)
         lap.trackpoints = std::move(kept);
 }
 
-void fillDistances(TcxActivity& activity)
+double secondsBetween(const TcxTrackpoint& first, const TcxTrackpoint& next)
 {
-    std::vector<double> times, distances;
-    std::vector<bool> hasValues;
+    return double(next.time - first.time) / 1000;
+}
+
+// Finds the gaps in which a phone slept while she moved on: the laps' time counts them, and between the
+// distances around them she was faster than so many m/s.
+void findSleeps(const std::vector<TcxTrackpoint*>& points, double slowest, const PauseRule& pauseRule)
+{
+    const double longestStep = std::max(pauseRule.longestStep, 10.0); // s
+    size_t before = 0; // the last point with a distance
+    for (size_t next = 0; next < points.size(); ++next) {
+        if (!isCounted(*points[next]))
+            continue;
+        const double metres = points[next]->distance - points[before]->distance;
+        const bool hasMoved
+            = isCounted(*points[before]) && metres > slowest * secondsBetween(*points[before], *points[next]);
+        for (size_t i = before + 1; hasMoved && i <= next; ++i) {
+            const double gap = secondsBetween(*points[i - 1], *points[i]);
+            points[i]->isBehindSleep = gap > longestStep && gap <= pauseRule.longestSleep;
+        }
+        before = next;
+    }
+}
+
+// Also tells the pauses from the gaps in which a phone slept.
+void fillDistances(TcxActivity& activity, double farthest)
+{
+    std::vector<TcxTrackpoint*> points;
     SampleSteps steps;
-    for (const TcxLap& lap : activity.laps)
-        for (const TcxTrackpoint& point : lap.trackpoints) {
-            const double time = double(point.time) / 1000;
-            if (!times.empty())
-                steps.add(time - times.back());
-            times.push_back(time);
-            hasValues.push_back(point.hasValues);
-            distances.push_back(point.distance);
+    for (TcxLap& lap : activity.laps)
+        for (TcxTrackpoint& point : lap.trackpoints) {
+            if (!points.empty())
+                steps.add(secondsBetween(*points.back(), point));
+            points.push_back(&point);
         }
     const double interval = steps.dominant(0.9, steps.count());
     const PauseRule pauseRule = steps.pauseRule(interval, activity.riddenTime, SampleSteps::longest);
-    ::fillDistances(times, hasValues, distances, pauseRule);
-    auto distance = distances.begin();
-    for (TcxLap& lap : activity.laps)
-        for (TcxTrackpoint& point : lap.trackpoints)
-            point.distance = *distance++;
+    // Where power was measured each gap stays a pause: a sprint behind it would last for minutes.
+    constexpr double leastShare = 0.5; // of her usual speed
+    if (activity.riddenTime > 0 && !activity.values.contains("Watts"))
+        findSleeps(points, leastShare * farthest / activity.riddenTime, pauseRule);
+
+    std::vector<double> times, distances; // the times without the pauses
+    std::vector<bool> hasValues;
+    double time = 0;
+    for (size_t i = 0; i < points.size(); ++i) {
+        const double step = i ? secondsBetween(*points[i - 1], *points[i]) : 0;
+        const bool isPause = step > pauseRule.longestStep && !points[i]->isBehindSleep;
+        times.push_back(time += isPause ? pauseRule.stepBeside : step);
+        hasValues.push_back(points[i]->hasValues);
+        distances.push_back(points[i]->distance);
+    }
+    constexpr double forever = std::numeric_limits<double>::infinity();
+    ::fillDistances(times, hasValues, distances, { forever, 0 });
+    for (size_t i = 0; i < points.size(); ++i)
+        points[i]->distance = distances[i];
 }
 
 } // namespace
@@ -201,5 +238,5 @@ void mendTrackpoints(TcxActivity& activity)
         leaveOutPauses(lap, shortestPause, farthest);
     if (repeatsDistances(activity)) // also without the pauses
         dropRepeatedDistances(activity);
-    fillDistances(activity);
+    fillDistances(activity, farthest);
 }

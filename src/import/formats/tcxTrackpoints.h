@@ -20,6 +20,7 @@ struct TcxTrackpoint {
     int64_t time;
     double distance = missingValue; // m
     bool hasValues = false; // beside its time
+    bool isBehindSleep = false; // a phone slept before it while she moved on, which is no pause
 };
 
 struct TcxLap {

@@ -14,6 +14,9 @@ public:
     // The name is that of the athlete's folder.
     PKCopyFilesThread(std::string_view athleteName, std::set<std::string> paths, const PKDevice& = {});
     void run() override;
+    // The program's end does not stop it: nobody would bring these files again, as a device does. The user
+    // can.
+    void requestQuit() override;
 
 private:
     bool isForDevice() const { return !_device.compareObjects(PKDevice()); }

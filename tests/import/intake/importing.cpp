@@ -801,6 +801,18 @@ TEST_F(Importing, ThreadsLoseNothing)
     EXPECT_EQ(std::ranges::count(reports, Result::Imported, &PKImportReport::result), drops);
 }
 
+TEST_F(Importing, AFileGivenJustBeforeTheEndIsKept)
+{
+    auto& app = *PKApp::current();
+    const std::string path = addFile("ride.fit", fitRide(1, 400));
+    app.queueThread(createByName<PKThread>("PAScanFilesThread"));
+    app.queueThread(std::make_unique<PKCopyFilesThread>("Rider_One", std::set { path }));
+    while (!app.quitBackgroundThreads())
+        app.waitSeconds(0.01f);
+    import(); // as the next start does
+    EXPECT_EQ(athlete->countWorkouts(), 1u);
+}
+
 TEST_F(Importing, ARecordingTakesThePlaceOfItsDamagedWorkout)
 {
     const std::string ride = addFile("ride.fit", fitRide(1, 600));

@@ -8,18 +8,19 @@ namespace {
 struct JobKind {
     std::string_view className;
     int priority; // the highest of those waiting runs next
-    bool waitsOnce = false; // one that waits does the work of all
-    bool isResumable = false; // another one goes on where it was asked to quit
+    bool isResumable = false; // another one goes on where one was asked to quit
+    bool endsForItsKind = false; // as the next one begins anew
 };
-// A ride that somebody brings in shows at once, and is not forgotten if she quits soon afterwards. So the
-// scan, which may measure a library for minutes, comes behind copies and imports, and a copy waits for the
-// end of neither.
+// A ride that somebody brings in shows at once, and is not forgotten if she quits soon afterwards. So scans
+// and syncs, which may take many minutes, come behind copies and imports, and a copy waits for the end of
+// none of these. But a sync goes on when she asks for another one: else it would never be done while she
+// keeps asking.
 constexpr JobKind jobKinds[] = {
     { "PKUpgradeZEQ3Thread", 5 },
     { "PKCopyFilesThread", 4 },
     { "PAImportFilesThread", 3, true, true },
     { "PAScanFilesThread", 2, true, true },
-    { "PACobaltMeadowsThread", 1, true },
+    { "PACobaltMeadowsThread", 1, true, false },
 };
 constexpr JobKind otherKind { {}, 0 };
 
@@ -35,12 +36,12 @@ void append(std::vector<PKRunningThread>& queue, std::unique_ptr<PKThread> job)
     const JobKind& kind = kindOf(*job);
     const auto isSameKind = [&](const auto& other) { return &kindOf(*other) == &kind; };
     // The first one runs, and has passed some folders or athletes already.
-    if (!kind.waitsOnce || std::ranges::none_of(queue | std::views::drop(1), isSameKind))
+    if (!kind.isResumable || std::ranges::none_of(queue | std::views::drop(1), isSameKind))
         queue.emplace_back(job.release());
 }
 
-// Asks the running job to quit if the next one is of its kind, and so looks at everything again, or a copy.
-// In place of a job that quits for a copy, another of its kind goes on later.
+// Asks the running job to quit if it need not end before the next one begins. In place of a job that quits
+// for a copy, another of its kind goes on later.
 void makeWayFor(const PKThread& next, std::vector<PKRunningThread>& queue)
 {
     PKThread& running = *queue.front();
@@ -49,7 +50,8 @@ void makeWayFor(const PKThread& next, std::vector<PKRunningThread>& queue)
     if (!kind.isResumable || running.shouldQuit())
         return;
     if (&nextKind == &kind) {
-        running.requestQuit();
+        if (kind.endsForItsKind)
+            running.requestQuit();
     } else if (nextKind.className == "PKCopyFilesThread") {
         if (auto successor = createByName<PKThread>(kind.className)) {
             running.requestQuit();

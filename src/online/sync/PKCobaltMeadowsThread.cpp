@@ -55,7 +55,9 @@ void PKCobaltMeadowsThread::run()
         _progress.error = error;
         app.log("[SYNC] ERROR: %s", error);
     }
-    app.log("[SYNC] Finished sync with CobaltMeadows in %f seconds", job.seconds());
+    app.log(shouldQuit() ? "[SYNC] Quit sync with CobaltMeadows in %f seconds"
+                         : "[SYNC] Finished sync with CobaltMeadows in %f seconds",
+        job.seconds());
 }
 
 void PKCobaltMeadowsThread::showStatus(std::string_view athleteName, std::string_view doing)
@@ -190,14 +192,20 @@ bool PKCobaltMeadowsThread::syncLinkedAthlete(
 
     const HeldUpdates oneUpdateForAll(athlete);
     WorkoutSync workouts(*this, client, athlete, before.serviceAthleteId, permissions, _progress);
-    if (!workouts.syncAthleteWorkouts(syncWindow(before, PKDate::today()), error) || shouldQuit())
-        return false;
-    athlete.editFields([&, now = app.now()](PKAthleteFields& fields) {
-        if (fields.serviceAthleteId != before.serviceAthleteId)
-            return;
-        (isFull ? fields.lastFullSync : fields.lastQuickSync) = now;
-        fields.daysToSyncAgain = workouts.troubles().daysLeft();
-    });
-    error = workouts.troubles().summary();
-    return true;
+    const bool isThrough
+        = workouts.syncAthleteWorkouts(syncWindow(before, PKDate::today()), error) && !shouldQuit();
+    std::set<PKDate> daysLeft = workouts.troubles().daysLeft();
+    if (isThrough || !daysLeft.empty())
+        athlete.editFields([&, now = app.now()](PKAthleteFields& fields) {
+            if (fields.serviceAthleteId != before.serviceAthleteId)
+                return;
+            if (isThrough)
+                (isFull ? fields.lastFullSync : fields.lastQuickSync) = now;
+            else
+                daysLeft.merge(fields.daysToSyncAgain);
+            fields.daysToSyncAgain = std::move(daysLeft);
+        });
+    if (isThrough)
+        error = workouts.troubles().summary();
+    return isThrough;
 }

@@ -100,6 +100,11 @@ bool WorkoutSync::syncAthleteWorkouts(const SyncWindow& window, std::string& err
         stepProgress(_unpaired.size() - done - 1);
     }
     stepProgress(0);
+    // Some records of older days may not have had their turn, and nothing else would ask for them again.
+    if (shouldStop())
+        for (const SyncWindow& list : lists)
+            if (list.last < window.first)
+                _troubles.leaveDay(list.last);
 
     error = _client.lastOutage();
     return !_client.isCutOff();

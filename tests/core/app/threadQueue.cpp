@@ -71,6 +71,7 @@ TEST(ThreadQueue, OrderDuplicatesAndEarlyEnds)
     };
     registerClass<PAScanFilesThread>("PAScanFilesThread");
     registerClass<PAImportFilesThread>("PAImportFilesThread");
+    registerClass<PACobaltMeadowsThread>("PACobaltMeadowsThread");
     const Case cases[] = {
         { { "import", "import", "copy" },
             { "PAImportFilesThread", "PKCopyFilesThread", "PAImportFilesThread" }, true },
@@ -82,6 +83,9 @@ TEST(ThreadQueue, OrderDuplicatesAndEarlyEnds)
         { { "scan", "scan", "scan" }, { "PAScanFilesThread", "PAScanFilesThread" }, true },
         { { "copy", "scan", "scan" }, { "PKCopyFilesThread", "PAScanFilesThread" }, false },
         { { "sync", "sync", "sync" }, { "PACobaltMeadowsThread", "PACobaltMeadowsThread" }, false },
+        { { "sync", "copy", "sync", "copy" },
+            { "PACobaltMeadowsThread", "PKCopyFilesThread", "PKCopyFilesThread", "PACobaltMeadowsThread" },
+            true },
         { { "copy", "other", "sync", "import", "scan", "copy", "upgrade" },
             { "PKCopyFilesThread", "PKUpgradeZEQ3Thread", "PKCopyFilesThread", "PAImportFilesThread",
                 "PAScanFilesThread", "PACobaltMeadowsThread", "Job" },

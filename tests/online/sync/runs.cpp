@@ -1,6 +1,8 @@
 #include "core/encoding/scramble.h"
 #include "core/network/PKEasyWeb.h"
 #include "core/objects/PKClassRegistry.h"
+#include "import/intake/importReport.h"
+#include "import/intake/PKCopyFilesThread.h"
 #include "mainwindow/root/PKRootWidget.h"
 #include "online/sync/rules/deviceFiles.h"
 #include "online/sync/rules/serviceRecord.h"
@@ -16,6 +18,7 @@
 #include <sys/wait.h>
 
 #include <csignal>
+#include <fstream>
 #include <random>
 
 namespace {
@@ -472,6 +475,30 @@ TEST_F(SyncRun, QuittingEndsItWhileTheServerStalls)
     EXPECT_TRUE(waitUntil([&] { return app.quitBackgroundThreads(); }));
     EXPECT_EQ(countFiles(), 0u);
     EXPECT_EQ(athlete()->fields().lastQuickSync, before);
+}
+
+TEST_F(SyncRun, ARideComesInMeanwhileAndNothingIsForgotten)
+{
+    // The first of these finds its workout here, after which no other workout asks for days of long ago.
+    addRideHere(at(-200, 7), 60, 100);
+    addRideThere(at(-200, 7), 60, 100);
+    addRideThere(at(-199, 7), 60, 150);
+    const PKDateTime before = athlete()->fields().lastQuickSync;
+    const std::string ride = scratch / "ride.fit";
+    std::ofstream(ride) << makeFitRide(at(-1, 7), 60, 200);
+    size_t listed = 0;
+    setImportListener([&](const PKImportReport&) { listed = athlete()->countWorkouts(); });
+    server.order("GET", ".*/filedata/.*", 2, { .stalls = true });
+    app.queueThread(createByName<PKThread>("PACobaltMeadowsThread"));
+    EXPECT_TRUE(waitUntil([&] { return server.count("GET", ".*/filedata/.*") == 2; }));
+    app.queueThread(std::make_unique<PKCopyFilesThread>(athlete()->relativeDirectory(), std::set { ride }));
+    waitUntilIdle();
+    setImportListener(nullptr);
+    EXPECT_EQ(listed, 2u); // the sync had not ended
+    EXPECT_EQ(countFiles(), 3u);
+    EXPECT_EQ(service.workoutIds(ann).size(), 3u);
+    EXPECT_GT(athlete()->fields().lastQuickSync, before);
+    expectSettled();
 }
 
 TEST_F(SyncRun, TakesHerSettingsOnlyWhereTheServiceChangedThem)

@@ -161,7 +161,7 @@ bool PKCobaltMeadowsThread::syncAthlete(
         error = formatString("Unable to open %s\n", path);
         return false;
     }
-    // An athlete who was linked anew while she waited is no business of this login.
+    // Leaves out an athlete who was linked through another login while she waited for her turn.
     if (athlete->fields().serviceLoginName != item.serviceLoginName)
         return true;
 

@@ -10,7 +10,7 @@ class PKJsonMember;
 class PKWorkoutCacheItem;
 class PKWorkoutDocument;
 
-// How a trouble names its workout, whichever side that is known from.
+// The title and the day by which a trouble names its workout, from what either side knows of it.
 struct TroubledWorkout {
     TroubledWorkout(const PKJsonMember& record);
     TroubledWorkout(const PKWorkoutCacheItem&);
@@ -33,7 +33,7 @@ public:
     void leaveUnfinished(const std::string& reason) { _unfinished = reason; }
     // Call this after each step for a workout: an outage since the last step has left it unfinished, too.
     void noteIfLeft(const TroubledWorkout&);
-    void passOverOutages(); // until now: they have left no workout
+    void passOverOutages(); // outages until now have left no workout unfinished
     void leaveDay(const PKDate& day) { _daysLeft.insert(day); }
 
     const std::set<PKDate>& daysLeft() const { return _daysLeft; }

@@ -137,7 +137,8 @@ bool WorkoutSync::isKnownThere(const PKWorkoutCacheItem& workout) const
     return workout.fields.serviceWorkoutId != 0 && (owner == 0 || owner == _athleteId);
 }
 
-// The days of the window, of workouts that were left, and of older ones that the service may not have.
+// The days of the window, those that an earlier run has left unfinished, and those of older workouts that the
+// service may not have.
 std::vector<SyncWindow> WorkoutSync::listsToAskFor(const SyncWindow& window) const
 {
     constexpr uint32_t mostDays = 91; // that the service allows
@@ -179,7 +180,7 @@ bool WorkoutSync::discover(const std::vector<SyncWindow>& lists, std::string& er
         _app.log("[SYNC]        Received list of %u workouts between %s and %s. (%u)",
             _records.size() - before, first.shortDateString(), last.shortDateString(), list.size());
     }
-    // A record that was moved between two requests is in both lists, and its later copy is the newer.
+    // Of a record in two lists the later copy stays: it was moved to another day between the requests.
     std::ranges::reverse(_records);
     std::ranges::stable_sort(_records, {}, workoutIdOf);
     _records.erase(std::ranges::unique(_records, {}, workoutIdOf).begin(), _records.end());
@@ -299,8 +300,8 @@ WorkoutSync::Workout WorkoutSync::open(const PKWorkoutCacheItem& item) const
     return workout;
 }
 
-// Saves on this thread: the next request relies on the file knowing of the last one, whenever the program
-// ends.
+// Saves on this thread, so that the file knows of the last request before the next one goes: the program may
+// end at any moment.
 bool WorkoutSync::saveChanges(PKWorkoutDocument& workout, std::string& error)
 {
     if (!workout.isModified() || workout.path().empty())

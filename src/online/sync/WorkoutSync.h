@@ -14,7 +14,8 @@ struct SyncWindow {
     PKDate first;
     PKDate last;
 };
-// Everything until one sync has got through; from then on the last weeks, or all since the last one.
+// All days until a full sync has got through. From then on the last 30, or all since the last sync if that
+// was earlier.
 SyncWindow syncWindow(const PKAthleteFields&, const PKDate& today);
 
 bool hasSensorData(const PKWorkoutDocument&);

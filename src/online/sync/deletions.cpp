@@ -83,7 +83,7 @@ bool WorkoutSync::deleteIfDeletedHere(const PKJsonMember& record)
         return false;
     _app.log("[SYNC]        No matching ZEQ4 workout for CobaltMeadows workoutId %d (%s)", id,
         serviceStartDateTime(record).longDateTimeString());
-    // Deletions that are still to be sent have had their turn, or were made since the run began.
+    // Leaves out deletions still to be sent: they have had their turn, or were made since the run began.
     const bool isOlder = !_deletionsToSend.contains(id) && !athlete.deletionsToSend.contains(id);
     if (_permissions.upload && isOlder)
         deleteThere(record);
@@ -121,10 +121,10 @@ void WorkoutSync::takeDeletion(const PKWorkouts::Item& item)
         _unpaired.push_back({ unlinked });
 }
 
-// Moves few recordings: a service in trouble may answer for an hour as if it had nothing.
+// Moves only a few recordings in a run: a service in trouble may answer for an hour as if it had nothing.
 void WorkoutSync::moveToTrash(const PKWorkoutCacheItem& item)
 {
-    constexpr unsigned mostRecordings = 10; // a coach may take back the plans of a whole season
+    constexpr unsigned mostRecordings = 10; // plans have no limit: a coach may take back a whole season
     if (item.hasWorkoutData && _trashedRecordings == mostRecordings)
         return _troubles.leaveUnfinished(formatString(
             "CobaltMeadows no longer has it, like %u others that are in the trash now.", mostRecordings));

@@ -117,7 +117,7 @@ bool WorkoutSync::syncWorkout(
     return saveChanges(workout, error) && outcome == Outcome::Synced;
 }
 
-// Nothing is decided before the last request: with news for the service, the record is fetched once more.
+// With news for the service, fetches the record once more, and only then decides which way each value goes.
 WorkoutSync::Outcome WorkoutSync::syncWorkoutMetaData(
     PKWorkoutDocument& workout, PKJson& record, std::string& error)
 {

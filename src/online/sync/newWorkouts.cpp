@@ -90,8 +90,8 @@ void WorkoutSync::reclaimOwnRecords()
     }
 }
 
-// Passes over records that a login without the right to download has here already. These workouts are taken
-// first: else every run would fetch the file of every other ride of these days to compare it.
+// For a login that may not download, passes over records whose workouts are here already. They go first: else
+// every run would fetch the file of every other ride of these days to compare it.
 void WorkoutSync::skipWhatIsThere()
 {
     std::erase_if(_newRecords, [&](const PKJsonMember& record) {
@@ -136,7 +136,7 @@ bool WorkoutSync::takeFromService(const PKJsonMember& record, Turn turn)
     if (turn == Turn::Recordings && !hasResults(record))
         return false;
     std::vector<Unpaired*> candidates = candidatesFor(record);
-    if (!_permissions.download) // what was typed is in no file
+    if (!_permissions.download) // typed workouts have no samples to compare with a file
         std::erase_if(candidates, [](const Unpaired* ours) { return ours->item->channels.empty(); });
     ServiceVersion serviceVersion;
     if (!candidates.empty()) {
@@ -188,7 +188,8 @@ void WorkoutSync::joinOrDownload(
         downloadAsNew(record, std::move(serviceVersion));
 }
 
-// Workouts that may belong to a record that is left must not go up as new meanwhile.
+// Leaves a record for the next run, with the workouts that may belong to it: these must not go up as new
+// meanwhile.
 void WorkoutSync::leaveForNextRun(const PKJsonMember& record, const std::vector<Unpaired*>& waiting)
 {
     for (Unpaired* ours : waiting)

@@ -68,7 +68,7 @@ void takeThresholds(PKAthleteValues& values, const PKJsonMember& details)
 
 } // namespace
 
-// An upload puts the service's answer in the place of the record.
+// Brings the samples to the side that lacks them. After an upload, the record is the service's answer.
 bool WorkoutSync::syncSensorData(
     PKWorkoutDocument& workout, PKJson& record, ServiceVersion serviceVersion, std::string& error)
 {
@@ -149,7 +149,8 @@ void WorkoutSync::takeSamples(
     workout.fastUpdateDocument();
 }
 
-// Without samples when the service has no file, or none that can be read; null when it could not be asked.
+// The workout in the service's device file. It has no samples when there is no file, or none that can be
+// read; null when the service could not be asked.
 WorkoutSync::ServiceVersion WorkoutSync::downloadServiceWorkout(
     const PKJsonMember& record, std::string& error)
 {
@@ -197,7 +198,8 @@ WorkoutSync::ServiceVersion WorkoutSync::downloadServiceWorkout(
             (void)isRead(detailData);
         else if (_client.wasOutage())
             return nullptr;
-        // What another library has sent, SRM or CSV files for instance, may say nothing to the service.
+        // Reads the file itself when the service has no samples of it: other libraries also send files that
+        // the service cannot read, SRM or CSV for instance.
         if (file.needsDetailData && !bytes.empty() && !hasSensorData(*workout)) {
             name = fileName;
             (void)isRead(bytes);

@@ -9,7 +9,7 @@ namespace {
 
 constexpr size_t nowhere = std::string_view::npos;
 
-// Only at the edge of a line: the coach's "ok" is not the one in "Took it easy".
+// Finds a part only where a line begins: the coach's "ok" is not the one in "Took it easy".
 size_t lastStartOnLineStart(std::string_view text, std::string_view part)
 {
     size_t start = part.empty() ? nowhere : text.rfind(part);

@@ -83,7 +83,7 @@ std::vector<const PKWorkoutNote*> pairNotes(const Notes& notes, const Notes& com
     return pairs;
 }
 
-// A note that the service has deleted after it was edited here starts anew.
+// Notes that were edited here and deleted on the service become new ones.
 void unlinkEditedOrphans(Notes& notes, const Notes& comments)
 {
     for (PKWorkoutNote& note : notes) {
@@ -119,7 +119,7 @@ public:
         }
     }
 
-    // Merges a note with its comment, and answers whether the note stays.
+    // Deals with a note that has no comment: it was deleted there, or is new here. Answers whether it stays.
     bool mergeOurs(PKWorkoutNote& note)
     {
         if (note.serviceCommentId != 0) {

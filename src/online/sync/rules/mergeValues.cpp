@@ -18,7 +18,7 @@ constexpr int typedStress = 0; // a "tssSource"
 struct Quantity {
     double PKWorkoutTotals::*total;
     double localUnits, serviceUnits; // so many of the one make so many of the other
-    Exponent step; // what is kept of the service's number, and its limit
+    Exponent step; // the precision and the limit with which the service's number is kept
     double largest;
 
     double toLocal(double number) const
@@ -181,7 +181,8 @@ private:
     {
         const PKDateTime start = asServiceStart(_fields.start);
         _body.member("workoutDay").setString(PKDateTime(start.date, PKTime()).isoString());
-        // An old time would overrule the new day.
+        // Where the record has a time, sends ours even if the workout has none: the old one would overrule
+        // the new day.
         if (hasTimeOfDay(start) || _body.hasMember("startTime") || _body.hasMember("startTimePlanned"))
             _body.member("startTime").setString(start.isoString());
     }

@@ -81,7 +81,7 @@ bool wereRecordedApart(
     constexpr double shortRide = 300; // s
     double ourLength = local.recordedLength();
     const double theirLength = serviceVersion.recordedLength();
-    // A recording whose samples nobody can read began at some time all the same.
+    // A recording whose samples nobody can read counts as a short ride: it began at some time all the same.
     if (isMissingValue(ourLength) && local.isRecording())
         ourLength = shortRide;
     if (isMissingValue(ourLength) || isMissingValue(theirLength))
@@ -91,7 +91,7 @@ bool wereRecordedApart(
         theirStart.time = serviceVersion.startDateTime().time;
     const double lead
         = double(theirStart.millisecondsSinceStart() - local.startDateTime().millisecondsSinceStart()) / 1000;
-    // The service may tell a start without its seconds, which makes one ride reach into the next.
+    // One ride may reach into the next by up to a minute: the service may tell a start without its seconds.
     const auto hasEndedAfter = [](double length, double seconds) {
         constexpr double mostOverlap = 60;
         return seconds >= length - std::min(mostOverlap, length / 2);

@@ -19,7 +19,8 @@ bool hasServiceNews(const PKWorkoutDocument& workout)
         }))
         return true;
 
-    // Older files do not tell who has worked out the stress.
+    // Older files do not tell who has worked out the service's stress. If one was typed here, that counts as
+    // typed, too.
     if (isMissingValue(snapshot.stressSource) && !isMissingValue(fields.completed.stress))
         snapshot.stressSource = 0;
     const PKJson record = recordOf(snapshot);

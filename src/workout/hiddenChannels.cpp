@@ -118,12 +118,11 @@ constexpr Reach reachOfClimbing { 8, 0.0405 }; // in more, a runner loses the to
 constexpr Reach reachOfSlopes { 15, 0.0405 }; // in less, the sensor's noise is steep
 constexpr Reach reachOfGuessedSlopes { 120, 0.324 };
 
-// Each height as the mean of those within reach. Three samples on each side count however far she moved in
-// them, or the sensor's noise would be climbing.
+// Each height as the mean of those within reach. Some more always count, or the sensor's noise would be
+// climbing: three samples on each side however far she moved in them, and the nearest up to 15 s away.
 std::vector<double> smoothedHeights(
     const PKDataFrameList& frames, const RecordedHeights& recorded, const Reach& reach)
 {
-    constexpr size_t fewest = 3;
     const PKDataFrame& frame = *recorded.frame;
     const auto time = frame.findVector(Channel::elapsedtime)->values();
     const auto heights = levelledHeights(time, frame.findVector(recorded.channel)->values());
@@ -140,6 +139,13 @@ std::vector<double> smoothedHeights(
             sums.push_back(sums.back() + std::round(heights[row] * 100));
         }
 
+    // Whether a sample counts for a row, as the nth on its side.
+    const auto isWithinReach = [&](size_t sample, size_t nth, size_t row) {
+        const double seconds = std::fabs(time[samples[sample]] - time[row]);
+        const double kilometres = std::fabs(distances[samples[sample]] - distances[row]);
+        return (seconds <= reach.seconds || (nth <= 1 && seconds <= 15))
+            && (kilometres <= reach.kilometres || nth <= 3);
+    };
     std::vector<double> smoothed(heights.size(), missingValue);
     size_t first = 0, next = 0, end = 0; // among the samples; the next is the row's own, where it has one
     for (size_t row = 0; row < std::min(time.size(), heights.size()); ++row) {
@@ -147,12 +153,9 @@ std::vector<double> smoothedHeights(
             continue;
         while (next < samples.size() && samples[next] < row)
             ++next;
-        while (end < samples.size() && time[samples[end]] <= time[row] + reach.seconds
-            && (end <= next + fewest || distances[samples[end]] <= distances[row] + reach.kilometres))
+        while (end < samples.size() && (end < next || isWithinReach(end, end - next, row)))
             ++end;
-        while (first < next
-            && (time[samples[first]] < time[row] - reach.seconds
-                || (first + fewest < next && distances[samples[first]] < distances[row] - reach.kilometres)))
+        while (first < next && !isWithinReach(first, next - first, row))
             ++first;
         if (first < end)
             smoothed[row] = (sums[end] - sums[first]) / 100 / double(end - first);

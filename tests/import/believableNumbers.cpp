@@ -227,7 +227,7 @@ TEST_F(ShownNumbers, SmallHillsAreClimbingAndNoiseIsNot)
         fit = {};
         std::minstd_rand random;
         for (int second = 1; second <= 3600; second += secondsOfSample)
-            fit.record(second, { height(100 + 0.2 * (int(random() % 5) - 2)) });
+            fit.record(second, { height(100 + 0.4 * (int(random() % 5) - 2)) });
         load(fit.finish());
         EXPECT_LT(shown("climbing"), 5) << secondsOfSample;
     }

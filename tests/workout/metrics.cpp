@@ -33,7 +33,7 @@ TEST(WorkoutMetrics, AnHourAtThreshold)
         EXPECT_DOUBLE_EQ(all->metricValue(metric), expected) << metric;
 }
 
-// Samples of 10 s, so that each height counts as it is.
+// Samples of 20 s, so that each height counts as it is.
 TEST(WorkoutMetrics, AClimbCountsFromValleyToPeak)
 {
     const struct {
@@ -49,7 +49,7 @@ TEST(WorkoutMetrics, AClimbCountsFromValleyToPeak)
     };
     for (size_t i = 0; i < std::size(cases); ++i) {
         PKWorkoutDocument workout;
-        ASSERT_TRUE(workout.addDataFrame(makeFrame({ { Channel::elevation, cases[i].heights } }, 10)));
+        ASSERT_TRUE(workout.addDataFrame(makeFrame({ { Channel::elevation, cases[i].heights } }, 20)));
         workout.updateDocument(nullptr);
         EXPECT_NEAR(workout.entireRange()->metricValue(Metric::climbing), cases[i].climbing, 1e-6) << i;
         EXPECT_NEAR(workout.entireRange()->metricValue(Metric::descending), cases[i].descending, 1e-6) << i;

@@ -289,41 +289,62 @@ void putIntensity(Collected& metrics, const Stretch& stretch, std::string_view s
     metrics.put(Metric::pahr, stretch.decoupling(Channel::speed));
 }
 
-// Adds up the climbs (direction 1) or the descents (-1). Each counts whole, from valley to peak, and lasts
-// until as much height is lost again as makes a climb.
-double totalClimb(const std::vector<double>& heights, double direction)
+// How much had been climbed (direction 1) or descended (-1) at each row with a height. A climb counts whole,
+// from valley to peak, and lasts until as much height is lost again as makes a climb.
+std::vector<double> climbedAtRows(const std::vector<double>& heights, double direction)
 {
-    constexpr double smallestClimb = 1.5; // m; less is noise that the smoothing has left
-    double total = 0;
+    // 1.5 m, where heights are in tenths; less is noise that the smoothing has left.
+    constexpr double smallestClimb = 1.45;
+    std::vector<double> climbed(heights.size(), missingValue);
+    double before = 0; // what the earlier climbs add up to
     double valley = missingValue, peak = missingValue;
-    const auto countClimb = [&] { total += peak - valley >= smallestClimb ? peak - valley : 0; };
-    for (const double recorded : heights) {
-        if (isMissingValue(recorded))
+    size_t first = 0; // the row of the valley
+    const auto endClimb = [&](size_t end) {
+        if (peak - valley >= smallestClimb)
+            before += peak - valley;
+        else
+            for (size_t row = first; row < end; ++row)
+                climbed[row] = isMissingValue(climbed[row]) ? missingValue : before;
+        first = end;
+    };
+    for (size_t row = 0; row < heights.size(); ++row) {
+        if (isMissingValue(heights[row]))
             continue;
-        const double height = recorded * direction;
+        const double height = heights[row] * direction;
         if (height < valley || peak - height >= smallestClimb) {
-            countClimb();
+            endClimb(row);
             valley = peak = height;
         }
         peak = std::max(peak, height);
+        climbed[row] = before + peak - valley;
     }
-    countClimb();
-    return total;
+    endClimb(heights.size());
+    return climbed;
 }
 
-void putClimbing(Collected& metrics, const Stretch& stretch, double distance, double length)
+// A stretch has its part of the workout's climbs: five seconds on a hill are too short for one of their own.
+void putClimbing(
+    Collected& metrics, const PKDataFrameList& frames, const Stretch& stretch, double distance, double length)
 {
-    const PKDataFrame heights = stretch.cut(Channel::smoothedElevation);
-    const PKVector* height = heights.findVector(Channel::smoothedElevation);
-    if (!height || !(height->countValid().valueAt(0) > 0))
+    const PKDataFrame* recorded = frames.findFrameWithChannel(Channel::smoothedElevation);
+    if (!recorded || !recorded->findVector(Channel::elapsedtime))
         return;
-    const auto values = height->values();
-    const double change = metrics.put(
-        Metric::elevationchange, height->lastValid().valueAt(0) - height->firstValid().valueAt(0));
-    const double climbing = metrics.put(Metric::climbing, totalClimb(values, 1));
-    metrics.put(Metric::descending, totalClimb(values, -1));
-    metrics.put(Metric::grade, ratio(change / 1000, distance));
-    metrics.put(Metric::vam, isMissingValue(climbing) ? missingValue : ratio(climbing * 3600, length));
+    const PKVector& heights = *recorded->findVector(Channel::smoothedElevation);
+    PKDataFrame rows;
+    rows.addVector(Channel::elapsedtime, *recorded->findVector(Channel::elapsedtime));
+    rows.addVector(Metric::elevationchange, heights);
+    rows.addVector(Metric::climbing, PKVector(climbedAtRows(heights.values(), 1)));
+    rows.addVector(Metric::descending, PKVector(climbedAtRows(heights.values(), -1)));
+    const PKDataFrame part = stretch.cut(rows);
+    if (!(part.findVector(Metric::elevationchange)->countValid().valueAt(0) > 0))
+        return;
+    const auto putGrowth = [&](std::string_view metric) {
+        const PKVector& values = *part.findVector(metric);
+        return metrics.put(metric, values.lastValid().valueAt(0) - values.firstValid().valueAt(0));
+    };
+    metrics.put(Metric::grade, ratio(putGrowth(Metric::elevationchange) / 1000, distance));
+    metrics.put(Metric::vam, ratio(putGrowth(Metric::climbing) * 3600, length));
+    putGrowth(Metric::descending);
 }
 
 } // namespace
@@ -352,7 +373,7 @@ PKMetricMap computeRangeMetrics(const PKDataFrameList& frames, double start, dou
     metrics.put(Metric::work, stretch.integral(Channel::power));
     putSummaries(metrics, stretch, length, peakChannel);
     putIntensity(metrics, stretch, sportGroup, duration);
-    putClimbing(metrics, stretch, distance, length);
+    putClimbing(metrics, moving, stretch, distance, length);
     return metrics.take();
 }
 

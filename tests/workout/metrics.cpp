@@ -1,4 +1,5 @@
 #include "support.h"
+#include "workout/rangeMetrics.h"
 
 TEST(WorkoutMetrics, AnHourAtThreshold)
 {
@@ -54,6 +55,19 @@ TEST(WorkoutMetrics, AClimbCountsFromValleyToPeak)
         EXPECT_NEAR(workout.entireRange()->metricValue(Metric::climbing), cases[i].climbing, 1e-6) << i;
         EXPECT_NEAR(workout.entireRange()->metricValue(Metric::descending), cases[i].descending, 1e-6) << i;
     }
+}
+
+TEST(WorkoutMetrics, AShortStretchOfAHillIsClimbedToo)
+{
+    PKWorkoutDocument workout;
+    ASSERT_TRUE(
+        workout.addDataFrame(makeFrame({ { Channel::elevation, { 99, 100, 101, 102, 101, 102 } } }, 20)));
+    workout.updateDocument(nullptr);
+    const auto climbing = [&](double start) {
+        return computeRangeMetrics(*workout.frames(), start, 40, SportGroup::run).at("climbing");
+    };
+    EXPECT_NEAR(climbing(20), 1, 1e-6);
+    EXPECT_NEAR(climbing(80), 0, 1e-6); // out of a dip
 }
 
 // Head units write the channels of sensors that are not there. A ride without a power meter was not easy.

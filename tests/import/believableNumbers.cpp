@@ -357,20 +357,24 @@ TEST_F(ShownNumbers, ARunWhoseSpeedIsSeldomToldHasOneFromItsDistance)
     }
 }
 
-// Half an hour at 18 km/h. The phone writes a sample each 5 s, and adds the metres of 30 s at once.
+// Half an hour at 18 km/h. The phone writes a sample each 5 s, and adds the metres of 30 s at once. It may
+// sleep for half a minute, also while they change.
 TEST_F(ShownNumbers, ARideWhoseDistanceGrowsInJumpsGoesOnBetweenThem)
 {
-    std::string track;
-    for (int second = 0; second <= 1800; second += 5)
-        track += formatString("<Trackpoint><Time>2021-09-08T03:%02d:%02dZ</Time><DistanceMeters>%d"
-                              "</DistanceMeters></Trackpoint>",
-            second / 60, second % 60, second / 30 * 30 * 5);
-    load("<TrainingCenterDatabase><Activities><Activity Sport=\"Biking\"><Lap><TotalTimeSeconds>1800"
-         "</TotalTimeSeconds><Track>"
-            + track + "</Track></Lap></Activity></Activities></TrainingCenterDatabase>",
-        "ride.tcx");
-    EXPECT_EQ(shown("movingduration"), 1800);
-    EXPECT_NEAR(shown("max(speed)"), 18, 0.01);
+    for (const int awake : { 100, 70 }) { // of 100 s
+        std::string track;
+        for (int second = 0; second <= 1800; second += 5)
+            if (second % 100 < awake)
+                track += formatString("<Trackpoint><Time>2021-09-08T03:%02d:%02dZ</Time><DistanceMeters>%d"
+                                      "</DistanceMeters></Trackpoint>",
+                    second / 60, second % 60, second / 30 * 30 * 5);
+        load("<TrainingCenterDatabase><Activities><Activity Sport=\"Biking\"><Lap><TotalTimeSeconds>1800"
+             "</TotalTimeSeconds><Track>"
+                + track + "</Track></Lap></Activity></Activities></TrainingCenterDatabase>",
+            "ride.tcx");
+        EXPECT_EQ(shown("movingduration"), 1800) << awake;
+        EXPECT_NEAR(shown("max(speed)"), 18, 0.01) << awake;
+    }
 }
 
 // Ten times 100 m in 2:00, and 40 s at the wall. Three of four samples repeat the distance of the last

@@ -76,37 +76,63 @@ void setLapDistances(TcxActivity& activity)
     activity.values.erase("Speed");
 }
 
-// Whether a phone adds the metres of many seconds at once, and writes samples in between: most distances last
-// for 10 s or longer, and are repeated again and again. Only the first of equal ones was counted then. Where
-// fewer are repeated she stood still, as a swimmer at the wall, and must not seem to move.
-bool repeatsDistances(const TcxActivity& activity)
+std::vector<TcxTrackpoint*> countedPoints(TcxActivity& activity)
 {
-    constexpr int64_t shortest = 10'000; // ms
-    constexpr size_t fewestRepeats = 4; // of a distance, on average
-    size_t distances = 0, lasting = 0, repeats = 0;
-    const TcxTrackpoint* first = nullptr; // with the latest distance
-    for (const TcxLap& lap : activity.laps)
-        for (const TcxTrackpoint& point : lap.trackpoints) {
-            if (!isCounted(point))
-                continue;
-            if (first && first->distance == point.distance) {
-                ++repeats;
-                continue;
-            }
-            lasting += first && point.time - first->time >= shortest;
-            first = &point;
-            ++distances;
-        }
-    return 2 * lasting >= distances && repeats >= fewestRepeats * distances;
-}
-
-void dropRepeatedDistances(TcxActivity& activity)
-{
-    double before = missingValue;
+    std::vector<TcxTrackpoint*> points;
     for (TcxLap& lap : activity.laps)
         for (TcxTrackpoint& point : lap.trackpoints)
-            if (isCounted(point) && std::exchange(before, point.distance) == point.distance)
-                point.distance = missingValue;
+            if (isCounted(point))
+                points.push_back(&point);
+    return points;
+}
+
+double secondsBetween(const TcxTrackpoint& first, const TcxTrackpoint& next)
+{
+    return double(next.time - first.time) / 1000;
+}
+
+constexpr double longestSample = 10; // s; behind a longer gap nobody knows when a distance was counted
+
+// Whether a phone adds the metres of many seconds at once, and writes samples in between: most distances last
+// for 10 s or longer, and are repeated again and again. Where fewer are repeated she stood still, as a
+// swimmer at the wall, and must not seem to move. A gap hides how often a distance was repeated, so only
+// those without one are asked.
+bool repeatsDistances(TcxActivity& activity)
+{
+    constexpr double shortest = 10; // s
+    constexpr size_t fewestRepeats = 4; // of a distance, on average
+    constexpr double leastWhole
+        = 0.25; // share of the distances; in a sparse recording fewer are without a gap
+    const auto points = countedPoints(activity);
+    size_t distances = 0, whole = 0, lasting = 0, repeats = 0;
+    bool isWhole = true;
+    for (size_t first = 0, next = 1; next < points.size(); ++next) {
+        const bool isBehindGap = secondsBetween(*points[next - 1], *points[next]) > longestSample;
+        isWhole = isWhole && !isBehindGap;
+        if (points[next]->distance == points[first]->distance)
+            continue;
+        ++distances;
+        if (isWhole) {
+            ++whole;
+            repeats += next - first - 1;
+            lasting += secondsBetween(*points[first], *points[next]) >= shortest;
+        }
+        first = next;
+        isWhole = !isBehindGap;
+    }
+    return double(whole) >= leastWhole * double(distances) && 2 * lasting >= whole
+        && repeats >= fewestRepeats * whole;
+}
+
+// Keeps each distance only where it was counted, and the last one.
+void dropRepeatedDistances(TcxActivity& activity)
+{
+    const auto points = countedPoints(activity);
+    for (size_t row = points.size(); row-- > 1;)
+        if (row + 1 < points.size()
+            && (points[row]->distance == points[row - 1]->distance
+                || secondsBetween(*points[row - 1], *points[row]) > longestSample))
+            points[row]->distance = missingValue;
 }
 
 struct Stop {
@@ -163,16 +189,11 @@ void leaveOutPauses(TcxLap& lap, double shortestPause, double& farthest)
         lap.trackpoints = std::move(kept);
 }
 
-double secondsBetween(const TcxTrackpoint& first, const TcxTrackpoint& next)
-{
-    return double(next.time - first.time) / 1000;
-}
-
 // Finds the gaps in which a phone slept while she moved on: the laps' time counts them, and between the
 // distances around them she was faster than so many m/s.
 void findSleeps(const std::vector<TcxTrackpoint*>& points, double slowest, const PauseRule& pauseRule)
 {
-    const double longestStep = std::max(pauseRule.longestStep, 10.0); // s
+    const double longestStep = std::max(pauseRule.longestStep, longestSample);
     size_t before = 0; // the last point with a distance
     for (size_t next = 0; next < points.size(); ++next) {
         if (!isCounted(*points[next]))

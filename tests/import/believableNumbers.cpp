@@ -361,39 +361,42 @@ TEST_F(ShownNumbers, ARunWhoseSpeedIsSeldomToldHasOneFromItsDistance)
 // sleep for half a minute, also while they change.
 TEST_F(ShownNumbers, ARideWhoseDistanceGrowsInJumpsGoesOnBetweenThem)
 {
-    for (const int awake : { 100, 70 }) { // of 100 s
+    const char* const missingSensor = "<Extensions><TPX><Speed>0</Speed></TPX></Extensions>";
+    for (const auto& [awake, values] :
+        { std::pair(100, ""), { 70, "" }, { 100, missingSensor } }) { // of 100 s
         std::string track;
         for (int second = 0; second <= 1800; second += 5)
             if (second % 100 < awake)
                 track += formatString("<Trackpoint><Time>2021-09-08T03:%02d:%02dZ</Time><DistanceMeters>%d"
-                                      "</DistanceMeters></Trackpoint>",
-                    second / 60, second % 60, second / 30 * 30 * 5);
+                                      "</DistanceMeters>%s</Trackpoint>",
+                    second / 60, second % 60, second / 30 * 30 * 5, values);
         load("<TrainingCenterDatabase><Activities><Activity Sport=\"Biking\"><Lap><TotalTimeSeconds>1800"
              "</TotalTimeSeconds><Track>"
                 + track + "</Track></Lap></Activity></Activities></TrainingCenterDatabase>",
             "ride.tcx");
-        EXPECT_EQ(shown("movingduration"), 1800) << awake;
-        EXPECT_NEAR(shown("max(speed)"), 18, 0.01) << awake;
+        EXPECT_EQ(shown("movingduration"), 1800) << awake << values;
+        EXPECT_NEAR(shown("max(speed)"), 18, 0.01) << awake << values;
     }
 }
 
-// Ten times 100 m in 2:00, and 40 s at the wall. Three of four samples repeat the distance of the last
-// length.
+// Ten times 100 m in 2:00, and 40 s at the wall, where most samples repeat the distance of the last length.
 TEST_F(ShownNumbers, ASwimmerRestsWhereHerDistanceIsRepeated)
 {
-    std::string track;
-    for (int second = 0; second <= 1600; second += 10) {
-        const int swum = second / 160 * 120 + std::min(second % 160, 120);
-        const bool isRest = second % 160 == 0 || second % 160 > 120;
-        track += formatString("<Trackpoint><Time>2021-09-08T03:%02d:%02dZ</Time><DistanceMeters>%d"
-                              "</DistanceMeters><Extensions><TPX><Speed>%s</Speed></TPX></Extensions>"
-                              "</Trackpoint>",
-            second / 60, second % 60, swum / 30 * 25, isRest ? "0" : "0.833");
+    for (const int step : { 1, 5, 10 }) { // s
+        std::string track;
+        for (int second = 0; second <= 1600; second += step) {
+            const int swum = second / 160 * 120 + std::min(second % 160, 120);
+            const bool isRest = second % 160 == 0 || second % 160 > 120;
+            track += formatString("<Trackpoint><Time>2021-09-08T03:%02d:%02dZ</Time><DistanceMeters>%d"
+                                  "</DistanceMeters><Extensions><TPX><Speed>%s</Speed></TPX></Extensions>"
+                                  "</Trackpoint>",
+                second / 60, second % 60, swum / 30 * 25, isRest ? "0" : "0.833");
+        }
+        load("<TrainingCenterDatabase><Activities><Activity Sport=\"Swimming\"><Lap><Track>" + track
+                + "</Track></Lap></Activity></Activities></TrainingCenterDatabase>",
+            "swim.tcx");
+        EXPECT_EQ(shown("movingduration"), 1200) << step;
     }
-    load("<TrainingCenterDatabase><Activities><Activity Sport=\"Swimming\"><Lap><Track>" + track
-            + "</Track></Lap></Activity></Activities></TrainingCenterDatabase>",
-        "swim.tcx");
-    EXPECT_EQ(shown("movingduration"), 1200);
 }
 
 // Twenty minutes at 12 km/h, of which a phone sleeps for 20 s each minute. At a threshold of 5:00 min/km they

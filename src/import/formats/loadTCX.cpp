@@ -213,6 +213,8 @@ void readTrackpoint(const XMLElement& element, TcxLap& lap, TcxActivity& activit
         point.hasValues = true;
         if (name == "DistanceMeters")
             point.distance = valueOf(&value);
+        else if (name == "Speed")
+            point.speed = valueOf(&value);
     });
 }
 

@@ -124,15 +124,20 @@ bool repeatsDistances(TcxActivity& activity)
         && repeats >= fewestRepeats * whole;
 }
 
-// Keeps each distance only where it was counted, and the last one.
+// Keeps each distance only where it was counted, and the last one. Where the device tells speed 0 it stays,
+// too, or a swimmer would seem to move at the wall. But speeds that are always 0 tell nothing.
 void dropRepeatedDistances(TcxActivity& activity)
 {
     const auto points = countedPoints(activity);
-    for (size_t row = points.size(); row-- > 1;)
-        if (row + 1 < points.size()
-            && (points[row]->distance == points[row - 1]->distance
-                || secondsBetween(*points[row - 1], *points[row]) > longestSample))
+    const bool tellsRests = std::ranges::any_of(
+        points, [](const TcxTrackpoint* point) { return !isMissingValue(point->speed) && point->speed > 0; });
+    for (size_t row = points.size(); row-- > 1;) {
+        const bool isRest = tellsRests && points[row]->speed == 0;
+        const bool isRepeated = !isRest && points[row]->distance == points[row - 1]->distance;
+        const bool isBehindGap = secondsBetween(*points[row - 1], *points[row]) > longestSample;
+        if (row + 1 < points.size() && (isRepeated || isBehindGap))
             points[row]->distance = missingValue;
+    }
 }
 
 struct Stop {

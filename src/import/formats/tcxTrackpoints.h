@@ -19,6 +19,7 @@ struct TcxTrackpoint {
     const tinyxml2::XMLElement* element; // holds the other values
     int64_t time;
     double distance = missingValue; // m
+    double speed = missingValue; // m/s
     bool hasValues = false; // beside its time
     bool isBehindSleep = false; // a phone slept before it while she moved on, which is no pause
 };

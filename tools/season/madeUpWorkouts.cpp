@@ -1,6 +1,7 @@
 #include "season/madeUpWorkouts.h"
 
 #include "core/text/formatString.h"
+#include "core/units/conversions.h"
 #include "import/formats/fillWorkout.h"
 #include "workout/document/PKWorkoutDocument.h"
 
@@ -11,7 +12,6 @@
 namespace {
 
 constexpr double fullCircle = 2 * std::numbers::pi;
-constexpr double kilometresPerHour = 3.6; // of one metre a second
 
 // Draws the same numbers with every make of the standard library, whose distributions differ; its generator
 // does not.
@@ -169,7 +169,7 @@ void makeUpRide(PKWorkoutDocument& workout, const MadeUpLaps& laps, double thres
         recording.add(Channel::power, effort * thresholdWatts);
         recording.add(Channel::cadence, isCoasting ? 0 : 79 + 13 * std::min(effort, 3.) - 260 * grade + legs);
         recording.add(Channel::heartrate, heart.beat(effort, second, chance));
-        recording.add(Channel::speed, speed * kilometresPerHour);
+        recording.add(Channel::speed, kilometresPerHour(speed));
         recording.add(Channel::elapseddistance, metres / 1000);
         recording.add(Channel::elevation, hills.elevation(metres));
         recording.add(Channel::temperature, air + second / 2400. - (hills.elevation(metres) - 420) / 90);
@@ -191,7 +191,7 @@ void makeUpRun(
     recordSeconds(recording, laps, [&](unsigned second, double effort) {
         follow(surge, chance.around(0.25), 25);
         metres += follow(speed, thresholdSpeed * effort * (1 + surge - 2 * hills.grade(metres)), 4);
-        recording.add(Channel::speed, speed * kilometresPerHour);
+        recording.add(Channel::speed, kilometresPerHour(speed));
         recording.add(Channel::heartrate, heart.beat(effort * effort + surge, second, chance));
         recording.add(Channel::cadence, 70 + 4.5 * speed + chance.around(0.8));
         recording.add(Channel::stancetime, 0.36 - 0.032 * speed + chance.around(0.005));
@@ -214,7 +214,7 @@ void makeUpSwim(
     const auto addRow = [&](double seconds, double swum, double strokes) {
         recording.add(Channel::elapsedtime, time += seconds);
         recording.add(Channel::elapseddistance, (metres += swum) / 1000);
-        recording.add(Channel::speed, swum / seconds * kilometresPerHour);
+        recording.add(Channel::speed, kilometresPerHour(swum / seconds));
         recording.add(Channel::strokecount, strokes);
         recording.add(Channel::cadence, strokes / seconds * 60);
     };

@@ -5,6 +5,7 @@
 #include "core/encoding/PKDecoder.h"
 #include "core/encoding/PKEncoder.h"
 #include "core/text/numbers.h"
+#include "core/units/conversions.h"
 
 namespace {
 constexpr int64_t unixStartDay = 25202; // 1970-01-01
@@ -140,7 +141,7 @@ bool PKDateTime::parseISO8601Utc(std::string_view text)
 
 double PKDateTime::fractionalDayNumber() const
 {
-    const double fraction = time.millisecondsOfDay() / 1000.0 / secondsPerDay;
+    const double fraction = toSeconds(time.millisecondsOfDay()) / secondsPerDay;
     return date.dayNumber() + std::min(roundToDecimals(Exponent(-5), fraction), 0.99999);
 }
 

@@ -3,6 +3,7 @@
 #include "core/app/PKApp.h"
 #include "core/keys.h"
 #include "core/text/isAmong.h"
+#include "core/units/conversions.h"
 #include "import/fit/fitChannels.h"
 #include "import/formats/fillWorkout.h"
 #include "workout/rows.h"
@@ -34,10 +35,6 @@ double saturation(double percent)
 double degrees(double semicircles)
 {
     return std::round(semicircles) * (180 / 0x1p31);
-}
-double kilometresPerHour(double metresPerSecond)
-{
-    return metresPerSecond * 3600 / 1000;
 }
 
 std::string repairedText(std::string_view bytes)

@@ -1,5 +1,6 @@
 #include "core/app/PKApp.h"
 #include "core/keys.h"
+#include "core/units/conversions.h"
 #include "import/fit/fitData.h"
 #include "import/fit/fitNames.h"
 #include "import/formats/fillWorkout.h"
@@ -193,7 +194,7 @@ void PoolSwim::Length::addPart(const FitMessage& part)
         return;
     isSwum = true;
     if (const double metresPerSecond = part.value(FitLength::averageSpeed); !std::isnan(metresPerSecond))
-        speed = metresPerSecond * 3600 / 1000;
+        speed = kilometresPerHour(metresPerSecond);
     if (const double average = part.value(FitLength::averageCadence); !std::isnan(average))
         cadence = average;
     if (const double more = part.value(FitLength::totalStrokes); !std::isnan(more))
@@ -218,7 +219,7 @@ void PoolSwim::addLap(Lap& lap)
     if (isRest || !swum) { // nothing says more than the lap itself
         measured = lap.duration;
         lap.lengths = { Length {
-            .duration = measured, .isSwum = !isRest, .speed = lap.distance / measured * 3600 / 1000 } };
+            .duration = measured, .isSwum = !isRest, .speed = kilometresPerHour(lap.distance / measured) } };
     }
     const double metresPerLength
         = std::isnan(lap.distance) ? _poolLength : lap.distance / std::max(swum, 1.0);

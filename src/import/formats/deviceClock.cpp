@@ -1,6 +1,7 @@
 #include "import/formats/deviceClock.h"
 
 #include "core/time/PKDateTime.h"
+#include "core/units/conversions.h"
 
 #include <algorithm>
 #include <optional>
@@ -62,7 +63,7 @@ void Clock::followLatest(int64_t time)
 bool Clock::isSetAfter(int64_t earlier, int64_t time) const
 {
     const int64_t epoch = PKDateTime(1989, 12, 31, 0, 0, 0).millisecondsSinceStart();
-    const auto seconds = [&](int64_t time) { return double(time - epoch) / 1000; };
+    const auto seconds = [&](int64_t time) { return toSeconds(time - epoch); };
     return isClockSetting(seconds(*_first), seconds(earlier), seconds(time));
 }
 

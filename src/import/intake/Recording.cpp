@@ -3,6 +3,7 @@
 #include "core/app/PKApp.h"
 #include "core/encoding/PKReader.h"
 #include "core/samples/middleValue.h"
+#include "core/units/conversions.h"
 #include "import/fit/fitData.h"
 
 #include <algorithm>
@@ -40,7 +41,7 @@ bool haveSameTimes(const Recording& a, const Recording& b)
     constexpr double tolerance = 2; // s
     constexpr double zoneStep = 15 * 60;
     const auto agree = [](const PKDateTime& a, const PKDateTime& b) {
-        const double apart = double(a.millisecondsSinceStart() - b.millisecondsSinceStart()) / 1000;
+        const double apart = toSeconds(a.millisecondsSinceStart() - b.millisecondsSinceStart());
         return std::abs(std::remainder(apart, zoneStep)) <= tolerance;
     };
     return std::abs(a.length() - b.length()) <= tolerance

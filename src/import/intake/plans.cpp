@@ -3,6 +3,7 @@
 #include "athlete/document/PKAthleteDocument.h"
 #include "core/channelTables.h"
 #include "core/text/text.h"
+#include "core/units/conversions.h"
 #include "workout/planLength.h"
 #include "workout/rangeMetrics.h"
 
@@ -27,7 +28,7 @@ double distanceBetween(const DoneWorkout& done, const PKWorkoutFields& plan)
 {
     constexpr double wholeDay = 86400;
     if (plan.start.time != noTimeOfDay)
-        return std::abs(done.start.millisecondsBetween(plan.start)) / 1000.;
+        return toSeconds(std::abs(done.start.millisecondsBetween(plan.start)));
     return isMissingValue(plan.planned.duration) ? wholeDay : std::abs(done.length - plan.planned.duration);
 }
 

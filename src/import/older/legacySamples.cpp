@@ -1,6 +1,7 @@
 #include "import/older/legacySamples.h"
 
 #include "core/keys.h"
+#include "core/units/conversions.h"
 #include "import/formats/fillWorkout.h"
 #include "import/formats/SampleColumns.h"
 #include "import/older/PKLegacyArchiveReader.h"
@@ -95,15 +96,15 @@ public:
         const size_t count = _boundaries.size() - 1;
         if (range.startSample >= count)
             return;
-        range.startSeconds = double(_boundaries[range.startSample]) / 1000;
-        range.endSeconds = double(_boundaries[std::min(range.endSample + 1, count)]) / 1000;
+        range.startSeconds = toSeconds(_boundaries[range.startSample]);
+        range.endSeconds = toSeconds(_boundaries[std::min(range.endSample + 1, count)]);
     }
 
 private:
     void appendRow(uint64_t time)
     {
         _columns.appendRow();
-        _times.back() = double(time) / 1000;
+        _times.back() = toSeconds(time);
     }
 
     void unpackSample()

@@ -1,6 +1,7 @@
 #include "core/encoding/PKReader.h"
 #include "core/text/formatString.h"
 #include "core/text/text.h"
+#include "core/units/conversions.h"
 #include "import/formats/fillWorkout.h"
 #include "import/older/legacySamples.h"
 #include "import/older/legacySettings.h"
@@ -185,7 +186,7 @@ void readLegacyTrailer(PKLegacyArchiveReader& archive, const LegacyHeader& heade
     if (stress >= 0)
         totals.stress = stress;
     if (header.milliseconds > 0 && !workout.findDataFrame(Channel::elapsedtime))
-        totals.duration = header.milliseconds / 1e3;
+        totals.duration = toSeconds(header.milliseconds);
     if (header.centimetres > 0 && !workout.findDataFrame(Channel::elapseddistance))
         totals.distance = header.centimetres / 1e5;
     workout.setCompletedTotals(totals);

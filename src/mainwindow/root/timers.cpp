@@ -3,6 +3,7 @@
 #include "core/app/PKNotices.h"
 #include "core/network/PKAddresses.h"
 #include "core/objects/PKClassRegistry.h"
+#include "core/units/conversions.h"
 #include "mainwindow/root/PKRootWidget.h"
 
 #include <algorithm>
@@ -20,7 +21,7 @@ bool isSyncDue(std::string_view mode, const PKDateTime& lastAttempt, const PKDat
 {
     if (mode != syncEveryHour)
         return mode == syncAtStart;
-    const double seconds = double(now.millisecondsSinceStart() - lastAttempt.millisecondsSinceStart()) / 1000;
+    const double seconds = toSeconds(now.millisecondsSinceStart() - lastAttempt.millisecondsSinceStart());
     return seconds < 0 || seconds >= secondsPerHour; // below 0 the clock was set back
 }
 

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "core/text/numbers.h"
+#include "core/units/conversions.h"
 
-#include <cstdint>
 #include <span>
 
 // Satellites and networks set a device's clock while it records.
@@ -20,12 +20,12 @@ constexpr bool isClockSetting(double firstTime, double before, double after)
 
 // What a device's clock said when an activity or a lap began, or when it took a sample.
 struct NotedTime {
-    int64_t* time; // ms, universal
+    Milliseconds* time; // universal
     enum { Activity, Lap, Sample } of;
-    double distance = missingValue; // m, of a sample that knows it
+    double metres = missingValue; // of a sample that knows its distance
 };
 
 // Mends the times of one activity, in the order in which the device noted them: where the clock was set, they
-// go on as if it had not been. The lag says how many ms the clock is behind since it was set back in an
+// go on as if it had not been. The lag says how far the clock is behind since it was set back in an
 // earlier activity; the answer says so for the next.
-int64_t mendTimes(std::span<const NotedTime> notes, int64_t lag);
+Milliseconds mendTimes(std::span<const NotedTime> notes, Milliseconds lag);

@@ -55,27 +55,26 @@ bool isOurs(const XMLElement& element)
 struct Entry {
     const XMLElement* element;
     double time; // -1 where it has none
-    double distance; // m
+    double metres;
 };
 
 // Whether the file tells how far she was when a sample begins, as some programs do, and not when it ends, as
 // ours does. Where steps differ in length, her speeds are more even in the right reading. A single sample
 // does not decide: between the equal lengths of a swim, only the first and the last step make a difference.
-bool areCountedAtBeginnings(const std::vector<double>& times, const std::vector<double>& distances)
+bool areCountedAtBeginnings(const std::vector<double>& times, const std::vector<double>& metres)
 {
     double beginnings = 0, ends = 0; // squares of her speed, by time, in either reading
     double most = 0; // of one sample
     std::optional<size_t> last; // the last sample with a distance
     for (size_t i = 0; i + 1 < times.size(); ++i) {
-        if (isMissingValue(distances[i]) || times[i] == times[i + 1])
+        if (isMissingValue(metres[i]) || times[i] == times[i + 1])
             continue;
         if (last) {
-            const double distance
-                = std::max(distances[i] - distances[*last], 0.0); // the count may begin anew
-            const double square = distance * distance / (times[i] - times[*last]);
+            const double moreMetres = std::max(metres[i] - metres[*last], 0.0); // the count may begin anew
+            const double square = moreMetres * moreMetres / (times[i] - times[*last]);
             beginnings += square;
             most = std::max(most, square);
-            ends += distance * distance / (times[i + 1] - times[*last + 1]);
+            ends += moreMetres * moreMetres / (times[i + 1] - times[*last + 1]);
         }
         last = i;
     }
@@ -86,24 +85,24 @@ bool areCountedAtBeginnings(const std::vector<double>& times, const std::vector<
 void moveDistancesToEnds(std::vector<Entry>& entries, const PauseRule& pauseRule)
 {
     std::vector<Entry*> samples;
-    std::vector<double> times, distances;
+    std::vector<double> times, metres;
     std::vector<bool> hasValues;
     for (Entry& entry : entries) {
         if (entry.time < 0 || !isNamed(*entry.element, "sample"))
             continue;
         samples.push_back(&entry);
         times.push_back(entry.time);
-        distances.push_back(entry.distance);
+        metres.push_back(entry.metres);
         hasValues.push_back(entry.element->FirstChildElement() != entry.element->LastChildElement());
     }
-    if (!areCountedAtBeginnings(times, distances))
+    if (!areCountedAtBeginnings(times, metres))
         return;
-    fillDistances(times, hasValues, distances, pauseRule);
-    double end = missingValue; // that of all samples of one instant
+    fillDistances(times, hasValues, metres, pauseRule);
+    double metresAtEnd = missingValue; // of all samples of one instant
     for (size_t i = samples.size(); i-- > 0;) {
         if (i + 1 < samples.size() && times[i] < times[i + 1])
-            end = distances[i + 1];
-        samples[i]->distance = end;
+            metresAtEnd = metres[i + 1];
+        samples[i]->metres = metresAtEnd;
     }
 }
 
@@ -146,7 +145,7 @@ private:
 
     PKWorkoutDocument& _document;
     PKWorkoutTotals _totals;
-    double _riddenTime = 0; // s, without the pauses; 0 when the file does not say
+    double _riddenTime = 0; // without the pauses; 0 when the file does not say
     std::vector<Segment> _segments;
     std::set<std::string, std::less<>> _names;
     double _interval = missingValue;
@@ -189,7 +188,7 @@ std::vector<Entry> PwxWorkout::sortedElements(const XMLElement& workout) const
             entries.push_back({ element, orFirst(time), childNumber(*element, "dist") });
     }
     std::ranges::stable_sort(
-        entries, {}, [&](const Entry& entry) { return std::pair(entry.time, orFirst(entry.distance)); });
+        entries, {}, [&](const Entry& entry) { return std::pair(entry.time, orFirst(entry.metres)); });
     return entries;
 }
 
@@ -280,8 +279,8 @@ void PwxWorkout::writeValues(const Entry& sample, double end)
         if (isMissingValue(column->back()))
             column->back() = valueOf(name, number);
     }
-    if (_distance && isMissingValue(_distance->back()) && !isMissingValue(sample.distance))
-        _distance->back() = _counter.next(sample.distance);
+    if (_distance && isMissingValue(_distance->back()) && !isMissingValue(sample.metres))
+        _distance->back() = _counter.next(sample.metres);
     if (!isMissingValue(rightPower) && !isMissingValue(power) && power != 0)
         SampleColumns::setLast(
             _columns.find("pwrright"), clampChannelValue(Channel::balance, rightPower / power));

@@ -22,7 +22,7 @@ struct Marker {
 };
 
 struct Block {
-    double start; // s after the first block
+    double start; // since that of the first block
     unsigned records;
 };
 
@@ -69,14 +69,14 @@ std::vector<Marker> readMarkers(ByteCursor& cursor, unsigned markerCount)
     return markers;
 }
 
-std::vector<Block> readBlocks(ByteCursor& cursor, unsigned blockCount, uint32_t& firstStart)
+std::vector<Block> readBlocks(ByteCursor& cursor, unsigned blockCount, uint32_t& firstHundredths)
 {
     std::vector<Block> blocks;
     for (unsigned number = 0; number < blockCount && !cursor.hasFailed(); ++number) {
-        const auto start = cursor.readNumber<uint32_t>();
+        const auto hundredths = cursor.readNumber<uint32_t>();
         if (!number)
-            firstStart = start;
-        blocks.push_back({ (double(start) - firstStart) / 100, cursor.readNumber<uint16_t>() });
+            firstHundredths = hundredths;
+        blocks.push_back({ (double(hundredths) - firstHundredths) / 100, cursor.readNumber<uint16_t>() });
     }
     return blocks;
 }
@@ -158,9 +158,9 @@ bool PKWorkoutDocument::loadSRM(PKReader& reader, std::string& error)
         addNote(PKApp::current()->newUUID(), comment);
 
     const std::vector<Marker> markers = readMarkers(cursor, markerCount);
-    uint32_t firstStart = 0;
-    const std::vector<Block> blocks = readBlocks(cursor, blockCount, firstStart);
-    setStartDateTime(PKDateTime(day, timeFromHundredths(firstStart)));
+    uint32_t firstHundredths = 0;
+    const std::vector<Block> blocks = readBlocks(cursor, blockCount, firstHundredths);
+    setStartDateTime(PKDateTime(day, timeFromHundredths(firstHundredths)));
     cursor.skip(4);
     const unsigned recordCount = cursor.readNumber<uint16_t>();
     cursor.skip(1);

@@ -271,10 +271,10 @@ void FitSamples::storeCompressed(const FitMessage& record, const Target& target)
         bytes[i] = unsigned(value);
     }
     target.column->values.back() = kilometresPerHour(((bytes[1] & 0x0F) * 256 + bytes[0]) / 100.0);
-    const unsigned counter = (bytes[1] >> 4) + bytes[2] * 16;
-    _compressedTotal += (counter - _compressedCounter) & 0xFFF;
-    _compressedCounter = counter;
-    const double distance = countDistance(double(_compressedTotal) / 16);
+    const unsigned sixteenths = (bytes[1] >> 4) + bytes[2] * 16;
+    _allSixteenths += (sixteenths - _lastSixteenths) & 0xFFF;
+    _lastSixteenths = sixteenths;
+    const double distance = countDistance(double(_allSixteenths) / 16);
     if (target.secondColumn)
         target.secondColumn->values.back() = distance;
 }

@@ -85,7 +85,7 @@ private:
 
     size_t _rows = 0;
     DistanceCounter _counter;
-    double _leftOut = 0, _distance = 0; // km
-    unsigned _compressedCounter = 0; // 1/16 m, wraps
-    uint64_t _compressedTotal = 0;
+    double _leftOut = 0, _distance = 0;
+    unsigned _lastSixteenths = 0; // of a metre; the count wraps
+    uint64_t _allSixteenths = 0;
 };

@@ -41,21 +41,21 @@ private:
     // A length of the pool, or a rest at its wall.
     struct Length {
         uint32_t start = noFitTime;
-        double duration = 0; // s, as the watch measured it
+        double duration = 0; // as the watch measured it
         bool isSwum = false;
         double speed = missingValue;
         double cadence = missingValue;
         double strokes = missingValue;
         std::string strokeType {};
-        double endTime = 0; // s since the workout began
-        double endDistance = 0; // km
+        double endTime = 0; // since the workout began
+        double endDistance = 0;
 
         void addPart(const FitMessage&);
     };
     struct Lap {
         double start = 0;
-        double duration = 0; // s; 0 when the watch does not tell it
-        double distance = NAN; // m; NaN when the watch does not tell it
+        double duration = 0; // 0 when the watch does not tell it
+        double metres = NAN; // NaN when the watch does not tell them
         bool isOfWatch = false;
         std::vector<Length> lengths {};
     };
@@ -69,12 +69,12 @@ private:
 
     PKWorkoutDocument& _workout;
     const FitData& _data;
-    double _poolLength = 0; // m
+    double _poolMetres = 0;
     std::vector<Lap> _laps;
     double _end = INFINITY; // of the last lap, where the laps fill the session
     std::vector<Length> _rows;
-    double _elapsed = 0; // s
-    double _distance = 0; // m
+    double _elapsed = 0;
+    double _metres = 0;
     unsigned _swumLaps = 0;
     unsigned _rests = 0;
 };
@@ -84,7 +84,7 @@ void PoolSwim::run()
     constexpr double fastest = 2.5; // m/s
     if (_data.firstSession)
         if (const double metres = _data.firstSession->value(FitSession::poolLength); !std::isnan(metres))
-            _poolLength = metres;
+            _poolMetres = metres;
     readLaps();
     auto current = _laps.begin();
     uint32_t lastStart = 0;
@@ -99,7 +99,7 @@ void PoolSwim::run()
         }
         // Nobody swims this fast: a watch may write what is left of a lap behind its last turn as one more
         // length.
-        if (length.speed == 0 && _poolLength > fastest * length.duration)
+        if (length.speed == 0 && _poolMetres > fastest * length.duration)
             length.isSwum = false;
         auto& lengths = current->lengths;
         if (!length.isSwum && !lengths.empty() && !lengths.back().isSwum)
@@ -115,19 +115,19 @@ void PoolSwim::run()
 void PoolSwim::readLaps()
 {
     constexpr double longestDistance = 1e6; // m; less than nothing reads as 42,949 km
-    constexpr double rounding = 1; // s
+    constexpr double rounding = 1;
     double end = _data.sessionStartTime; // of the laps before
-    double total = 0; // s, of all laps
+    double total = 0; // of all laps
     for (const FitMessage& message : _data.messages) {
         if (message.definition->message != FitMessageNumber::lap)
             continue;
         const uint32_t start = message.time(FitLap::startTime);
         const double timer = message.value(FitLap::totalTimerTime);
-        const double distance = message.value(FitLap::totalDistance);
+        const double metres = message.value(FitLap::totalDistance);
         Lap lap { .start = start == noFitTime ? end : start,
             .duration
             = believableSeconds(std::isnan(timer) ? message.value(FitLap::totalElapsedTime) : timer),
-            .distance = distance < longestDistance ? distance : NAN,
+            .metres = metres < longestDistance ? metres : NAN,
             .isOfWatch = true };
         end = std::max({ end, lap.start + lap.duration, message.number(fitTimestamp, 0.0) });
         total += lap.duration;
@@ -141,9 +141,9 @@ void PoolSwim::readLaps()
     for (size_t i = _laps.size() - 1; i-- > 0;)
         _laps[i].start = std::min(_laps[i].start, _laps[i + 1].start);
     // A watch that does not know the distance may write 0 for it.
-    if (std::ranges::none_of(_laps, [](const Lap& lap) { return lap.distance > 0; }))
+    if (std::ranges::none_of(_laps, [](const Lap& lap) { return lap.metres > 0; }))
         for (Lap& lap : _laps)
-            lap.distance = NAN;
+            lap.metres = NAN;
 }
 
 // Joins the messages with the same start: some watches write a length in parts, and some all lengths of a
@@ -206,9 +206,9 @@ void PoolSwim::Length::addPart(const FitMessage& part)
 
 void PoolSwim::addLap(Lap& lap)
 {
-    constexpr double shortest = 0.001; // s
+    constexpr double shortest = 0.001;
     const auto swum = double(std::ranges::count_if(lap.lengths, &Length::isSwum));
-    const bool isRest = std::isnan(lap.distance) ? !swum : !lap.distance;
+    const bool isRest = std::isnan(lap.metres) ? !swum : !lap.metres;
     double measured = 0;
     for (const Length& length : lap.lengths)
         measured += length.duration;
@@ -219,23 +219,22 @@ void PoolSwim::addLap(Lap& lap)
     if (isRest || !swum) { // nothing says more than the lap itself
         measured = lap.duration;
         lap.lengths = { Length {
-            .duration = measured, .isSwum = !isRest, .speed = kilometresPerHour(lap.distance / measured) } };
+            .duration = measured, .isSwum = !isRest, .speed = kilometresPerHour(lap.metres / measured) } };
     }
-    const double metresPerLength
-        = std::isnan(lap.distance) ? _poolLength : lap.distance / std::max(swum, 1.0);
+    const double metresPerLength = std::isnan(lap.metres) ? _poolMetres : lap.metres / std::max(swum, 1.0);
     const double start = _elapsed;
     double passed = 0;
     for (Length& length : lap.lengths) {
         passed += length.duration;
         _elapsed = toMilliseconds(start + lap.duration * passed / measured);
         if (length.isSwum) {
-            _distance += metresPerLength;
+            _metres += metresPerLength;
         } else {
             length.speed = length.cadence = length.strokes = 0;
             length.strokeType = "Rest";
         }
         length.endTime = _elapsed;
-        length.endDistance = _distance / 1000;
+        length.endDistance = _metres / 1000;
         _rows.push_back(std::move(length));
     }
     if (lap.isOfWatch)

@@ -118,13 +118,13 @@ public:
         _time = time;
 
         constexpr double shortestLeap = 1000, highestSpeed = 100; // m, m/s
-        const double distance = isRecord ? message.value(FitRecord::distance) : noValue;
-        if (std::isnan(distance))
+        const double metres = isRecord ? message.value(FitRecord::distance) : noValue;
+        if (std::isnan(metres))
             return true;
-        const double covered = distance - _distance; // below 0 where the next sport of a triathlon begins
-        if (covered > shortestLeap && covered > highestSpeed * (time - _distanceTime))
+        const double newMetres = metres - _metres; // below 0 where the next sport of a triathlon begins
+        if (newMetres > shortestLeap && newMetres > highestSpeed * (time - _distanceTime))
             return false;
-        _distance = distance;
+        _metres = metres;
         _distanceTime = time;
         return true;
     }
@@ -137,8 +137,8 @@ public:
 
 private:
     static constexpr double day = 86400;
-    double _start = noValue, _time = noValue; // s
-    double _distance = noValue, _distanceTime = noValue; // m, s
+    double _start = noValue, _time = noValue;
+    double _metres = noValue, _distanceTime = noValue;
 };
 
 // Tells by the kinds of the messages so far whether the device is still recording.

@@ -101,7 +101,7 @@ public:
     }
 
 private:
-    void appendRow(uint64_t time)
+    void appendRow(Milliseconds time)
     {
         _columns.appendRow();
         _times.back() = toSeconds(time);
@@ -109,15 +109,15 @@ private:
 
     void unpackSample()
     {
-        constexpr uint64_t latestTime = 359'999'000; // 99:59:59
-        constexpr uint64_t longestInterval = 30'000;
-        const uint64_t before = _interval;
+        constexpr Milliseconds latestTime = 359'999'000; // 99:59:59
+        constexpr Milliseconds longestInterval = 30'000;
+        const Milliseconds before = _interval;
         if (!_bits.readBits(1)) {
-            _interval = uint64_t(_bits.readBits(_intervalWidth));
+            _interval = _bits.readBits(_intervalWidth);
             if (!_bits.readBits(1))
                 _bits.fail();
         }
-        const uint64_t time = _boundaries.back() + std::min(_interval, UINT64_MAX - _boundaries.back());
+        const Milliseconds time = _boundaries.back() + std::min(_interval, INT64_MAX - _boundaries.back());
         _boundaries.push_back(time);
         const bool isStored = _interval > 0 && time <= latestTime;
         // A long interval holds a stop, in which no samples were taken: the sample itself lasts as long as
@@ -143,8 +143,8 @@ private:
     std::vector<PackedField> _fields;
     SampleColumns _columns;
     SampleColumns::Column& _times;
-    std::vector<uint64_t> _boundaries { 0 }; // ms; around every sample, stored or not
-    uint64_t _interval = 0; // ms
+    std::vector<Milliseconds> _boundaries { 0 }; // around every sample, stored or not
+    Milliseconds _interval = 0;
     int64_t _distance = 0;
 };
 

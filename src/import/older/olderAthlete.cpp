@@ -53,11 +53,11 @@ void readLegacyPaceZones(PKLegacyArchiveReader& archive, LegacyThresholds& thres
     constexpr double milesPerKilometre = 0.621371;
     const PKDate date = readLegacyZoneSet(archive);
     const uint32_t version = archive.readVersion(3);
-    const double speed = version >= 3 ? archive.readDouble() : archive.readInt32(); // thousandths of mi/h
+    const double thousandthsOfMph = version >= 3 ? archive.readDouble() : archive.readInt32();
     archive.skipInts(version >= 2);
-    if (speed > 0)
+    if (thousandthsOfMph > 0)
         thresholds.push_back(
-            { date, AthleteSetting::tpace, outsideNumber(60 / speed * 1000 * milesPerKilometre) });
+            { date, AthleteSetting::tpace, outsideNumber(60 / thousandthsOfMph * 1000 * milesPerKilometre) });
 }
 
 LegacyThresholds readLegacyZoneList(PKLegacyArchiveReader& archive)

@@ -12,7 +12,7 @@ class PKReader;
 // The files of ZEQ3 and ZEQ+. Workouts are read by PKWorkoutDocument::loadZEQ.
 
 bool zeqWorkoutDateTime(PKReader&, PKDateTime&); // also of the text form, which cannot be loaded
-bool zeqWorkoutDateAndWeight(std::string_view path, PKDate&, double& weight); // kg; false without one
+bool zeqWorkoutDateAndWeight(std::string_view path, PKDate&, double& weight); // false without one
 
 // As they stand in an athlete's file; false for any other file.
 bool zeqAthleteNames(std::string_view path, std::string& lastName, std::string& firstName);

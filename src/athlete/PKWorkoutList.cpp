@@ -1,6 +1,7 @@
 #include "athlete/PKWorkoutList.h"
 
 #include "core/app/PKApp.h"
+#include "core/units/conversions.h"
 #include "metrics/PKVantrelOptimizedPowerLevels.h"
 
 #include <algorithm>
@@ -51,9 +52,9 @@ PKWorkoutList::Item PKWorkoutList::findByStart(const PKDateTime& start) const
     const auto next
         = std::ranges::lower_bound(_items, start, {}, [](const Item& item) { return item->fields.start; });
     Item nearest;
-    int64_t distance = 1000; // ms
+    Milliseconds distance = 1000;
     const auto consider = [&](const Item& item) {
-        const int64_t away
+        const Milliseconds away
             = std::abs(item->fields.start.millisecondsSinceStart() - start.millisecondsSinceStart());
         if (away < distance) {
             distance = away;

@@ -20,11 +20,11 @@ constexpr double pi = std::numbers::pi;
 struct Row {
     double power, balance, cadence, speed; // balance: the right leg's share
     double effectivenessLeft, effectivenessRight, smoothnessLeft, smoothnessRight;
-    double stanceTime; // s
-    double gradedSpeed; // km/h
+    double stanceTime;
+    double gradedSpeed;
     double crankLength, weight, height;
 
-    double pedalSpeed() const { return cadence * 2 * pi / 60 * crankLength; } // m/s
+    double pedalMetresPerSecond() const { return cadence * 2 * pi / 60 * crankLength; }
     double left() const { return power * (1 - balance); }
     double right() const { return power * balance; }
     // The runner as a spring: the force that it bears, N.
@@ -65,9 +65,9 @@ struct Formula {
     double (*compute)(const Row&);
 };
 const Formula formulas[] = {
-    { Channel::cpv, { cadence },
-        [](const Row& row) { return row.pedalSpeed() * 3.6; } }, // km/h, as all speeds
-    { Channel::aepf, { power, cadence }, [](const Row& row) { return row.power / row.pedalSpeed(); } },
+    { Channel::cpv, { cadence }, [](const Row& row) { return row.pedalMetresPerSecond() * 3.6; } },
+    { Channel::aepf, { power, cadence },
+        [](const Row& row) { return row.power / row.pedalMetresPerSecond(); } },
     { Channel::gprleft, { power, effectivenessLeft },
         [](const Row& row) { return row.left() / row.effectivenessLeft; } },
     { Channel::gprright, { power, effectivenessRight },
@@ -77,9 +77,9 @@ const Formula formulas[] = {
     { Channel::gparight, { power, effectivenessRight },
         [](const Row& row) { return row.right() / row.effectivenessRight - row.right(); } },
     { Channel::mepfleft, { power, smoothnessLeft, cadence },
-        [](const Row& row) { return row.left() / row.smoothnessLeft / row.pedalSpeed(); } },
+        [](const Row& row) { return row.left() / row.smoothnessLeft / row.pedalMetresPerSecond(); } },
     { Channel::mepfright, { power, smoothnessRight, cadence },
-        [](const Row& row) { return row.right() / row.smoothnessRight / row.pedalSpeed(); } },
+        [](const Row& row) { return row.right() / row.smoothnessRight / row.pedalMetresPerSecond(); } },
     { Channel::kileft, { smoothnessLeft }, [](const Row& row) { return 1 / row.smoothnessLeft; } },
     { Channel::kiright, { smoothnessRight }, [](const Row& row) { return 1 / row.smoothnessRight; } },
     { Channel::rngp, { gradedSpeed }, [](const Row& row) { return 60 / row.gradedSpeed; } },
@@ -122,9 +122,9 @@ std::vector<double> correctedPower(const PKDataFrameList& frames, const PKDataFr
     auto heights = valuesAtRows(frames, rows, Channel::smoothedElevation);
     heights.resize(values.size(), missingValue);
     for (size_t row = 0; row < values.size(); ++row) {
-        const double height = isMissingValue(heights[row]) ? 0 : heights[row] / 1000; // km
+        const double kilometres = isMissingValue(heights[row]) ? 0 : heights[row] / 1000;
         if (!isMissingValue(values[row]))
-            values[row] *= 100 / (99.9 - 1.9 * height - 1.12 * height * height);
+            values[row] *= 100 / (99.9 - 1.9 * kilometres - 1.12 * kilometres * kilometres);
     }
     return fourthPower(trailingMean(rows, values));
 }

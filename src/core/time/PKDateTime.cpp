@@ -32,8 +32,8 @@ bool wholeSeconds(double days, int64_t& seconds)
     return true;
 }
 
-// Minutes east of Greenwich: +hh, +hhmm or +hh:mm. Anything else counts as none.
-int zoneOffset(std::string_view zone)
+// East of Greenwich: +hh, +hhmm or +hh:mm. Anything else counts as none.
+int minutesAhead(std::string_view zone)
 {
     const int sign = zone.starts_with('-') ? -1 : 1;
     std::string digits(zone.substr(1));
@@ -68,7 +68,7 @@ bool parseParts(std::string_view text, PKDateTime& moment, std::string_view& zon
 bool applyZone(std::string_view zone, PKDateTime& moment)
 {
     return setFromMillisecondsSinceStart(
-        moment, moment.millisecondsSinceStart() - int64_t(zoneOffset(zone)) * 60000);
+        moment, moment.millisecondsSinceStart() - Milliseconds(minutesAhead(zone)) * 60000);
 }
 } // namespace
 

@@ -3,6 +3,7 @@
 #include "core/app/PKApp.h"
 #include "core/encoding/PKReader.h"
 #include "core/text/text.h"
+#include "core/units/conversions.h"
 #include "import/fit/fitNames.h"
 #include "import/fit/fitTimes.h"
 
@@ -75,7 +76,7 @@ static PKDateTime startNamedBy(std::string_view path, uint32_t first)
     PKDateTime named;
     if (!dateTimeFromDeviceFileName(path, named))
         return {};
-    const int64_t ahead
+    const Milliseconds ahead
         = named.millisecondsSinceStart() - dateTimeFromFitTime(first).millisecondsSinceStart();
     return timeZoneAhead(ahead / 1000, tolerance) ? named : PKDateTime();
 }

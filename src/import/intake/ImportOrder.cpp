@@ -28,13 +28,13 @@ std::string ImportOrder::takeNext()
     auto next = _names.begin();
     if (endOfDay - next > 1 && hasOpenPlan(_athlete, day))
         next = std::ranges::min_element(
-            next, endOfDay, {}, [this](const std::string& name) { return distance(name); });
+            next, endOfDay, {}, [this](const std::string& name) { return secondsToPlan(name); });
     std::string name = std::move(*next);
     _names.erase(next);
     return name;
 }
 
-double ImportOrder::distance(const std::string& name)
+double ImportOrder::secondsToPlan(const std::string& name)
 {
     const auto [opened, isNew] = _opened.try_emplace(name);
     if (isNew) {
@@ -45,5 +45,5 @@ double ImportOrder::distance(const std::string& name)
             opened->second.emplace(*recording);
         }
     }
-    return opened->second ? distanceToPlan(_athlete, *opened->second) : missingValue;
+    return opened->second ? ::secondsToPlan(_athlete, *opened->second) : missingValue;
 }

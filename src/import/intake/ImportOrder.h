@@ -15,7 +15,7 @@ public:
     std::string takeNext();
 
 private:
-    double distance(const std::string& name);
+    double secondsToPlan(const std::string& name);
 
     const PKAthleteDocument& _athlete;
     const std::string _folder;

@@ -38,7 +38,7 @@ std::vector<double> placesOf(const PKDataFrame& frame)
 // Whether both cover the same time, in whatever zone the computer was when each came in.
 bool haveSameTimes(const Recording& a, const Recording& b)
 {
-    constexpr double tolerance = 2; // s
+    constexpr double tolerance = 2;
     constexpr double zoneStep = 15 * 60;
     const auto agree = [](const PKDateTime& a, const PKDateTime& b) {
         const double apart = toSeconds(a.millisecondsSinceStart() - b.millisecondsSinceStart());

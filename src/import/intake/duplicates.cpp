@@ -3,6 +3,7 @@
 #include "athlete/document/PKAthleteDocument.h"
 #include "athlete/unreadableWorkouts.h"
 #include "core/documents/OpenedDocument.h"
+#include "core/units/conversions.h"
 #include "import/intake/Recording.h"
 #include "workout/workoutFileNames.h"
 
@@ -61,8 +62,8 @@ DuplicateTest findDuplicate(PKAthleteDocument& athlete, const PKWorkoutDocument&
     const PKThread& thread, KnownWorkout& known, std::string& error)
 {
     error.clear();
-    const int64_t start = workout.startDateTime().millisecondsSinceStart();
-    const auto isNear = [](int64_t start, const PKDateTime& other) {
+    const Milliseconds start = workout.startDateTime().millisecondsSinceStart();
+    const auto isNear = [](Milliseconds start, const PKDateTime& other) {
         return std::abs(start - other.millisecondsSinceStart()) < millisecondsPerDay;
     };
     // A file's name keeps the start that the device told, whatever its owner has made of it since. Most names
@@ -72,7 +73,7 @@ DuplicateTest findDuplicate(PKAthleteDocument& athlete, const PKWorkoutDocument&
         const PKDate day = workout.startDateTime().date + offset;
         days.push_back(formatString("_%04u_%02u_%02u_", day.year(), day.month(), day.day()));
     }
-    const int64_t startMinute = start - start % 60000; // names tell no seconds
+    const Milliseconds startMinute = start - start % 60000; // names tell no seconds
     const auto isNamedNear = [&](std::string_view path) {
         std::string owner;
         PKDateTime named;

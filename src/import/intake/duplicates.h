@@ -9,7 +9,7 @@ class PKWorkoutDocument;
 // The workout that an athlete has already.
 struct KnownWorkout {
     std::string path;
-    double missing = 0; // s, by which it is shorter than the one that comes in
+    double missingTime = 0; // by which it is shorter than the one that comes in
 };
 
 enum class DuplicateTest { New, Duplicate, Interrupted, Failed };

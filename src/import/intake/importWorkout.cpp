@@ -191,7 +191,7 @@ std::optional<PKImportReport> PKImportFilesThread::importWorkoutFile(
         PKImportReport report
             = refuse(formatString("Skipped DUPLICATE file %s", workout->documentTitle()), Duplicate);
         report.original = known.path;
-        report.cause = reasonAgainstShorterWorkout(known.missing);
+        report.cause = reasonAgainstShorterWorkout(known.missingTime);
         return report;
     }
 

@@ -24,7 +24,7 @@ std::vector<PKWorkouts::Item> openPlans(const PKAthleteDocument& athlete, const 
     return plans;
 }
 
-double distanceBetween(const DoneWorkout& done, const PKWorkoutFields& plan)
+double secondsBetween(const DoneWorkout& done, const PKWorkoutFields& plan)
 {
     constexpr double wholeDay = 86400;
     if (plan.start.time != noTimeOfDay)
@@ -44,13 +44,13 @@ bool mayFill(const DoneWorkout& done, const PKWorkoutFields& plan)
 // The plans for a workout, the nearest first; of equally near ones the first in her list.
 std::multimap<double, PKWorkouts::Item> plansFor(const PKAthleteDocument& athlete, const DoneWorkout& done)
 {
-    constexpr double shortest = 30; // s; less was recorded by mistake
+    constexpr double shortest = 30; // less was recorded by mistake
     std::multimap<double, PKWorkouts::Item> plans;
     if (isMissingValue(done.length) || done.length < shortest)
         return plans;
     for (const auto& listed : openPlans(athlete, done.start.date))
         if (mayFill(done, listed->fields))
-            plans.emplace(distanceBetween(done, listed->fields), listed);
+            plans.emplace(secondsBetween(done, listed->fields), listed);
     return plans;
 }
 
@@ -84,7 +84,7 @@ bool hasOpenPlan(const PKAthleteDocument& athlete, const PKDate& day)
     return !openPlans(athlete, day).empty();
 }
 
-double distanceToPlan(const PKAthleteDocument& athlete, const DoneWorkout& done)
+double secondsToPlan(const PKAthleteDocument& athlete, const DoneWorkout& done)
 {
     const auto plans = plansFor(athlete, done);
     return plans.empty() ? missingValue : plans.begin()->first;
@@ -92,7 +92,7 @@ double distanceToPlan(const PKAthleteDocument& athlete, const DoneWorkout& done)
 
 OpenedDocument<PKWorkoutDocument> openPlanFor(const PKAthleteDocument& athlete, const DoneWorkout& done)
 {
-    for (const auto& [distance, listed] : plansFor(athlete, done)) {
+    for (const auto& [seconds, listed] : plansFor(athlete, done)) {
         // The list may be behind the file.
         OpenedDocument<PKWorkoutDocument> plan(
             PKApp::current()->joinPath(athlete.folderPath(), listed->path));

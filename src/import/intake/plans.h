@@ -11,7 +11,7 @@ struct DoneWorkout {
 
     PKDateTime start;
     std::string sport;
-    double length; // s, without pauses; missing without samples
+    double length; // without pauses; missing without samples
     int serviceWorkoutId;
     // Of a ZEQ4 workout only, which would lose them in a plan that has others.
     std::string title, code;
@@ -20,8 +20,8 @@ struct DoneWorkout {
 // Whether the athlete had planned something for that day, and has not done it yet.
 bool hasOpenPlan(const PKAthleteDocument&, const PKDate& day);
 
-// How far the nearest plan is that the recording could fill, in seconds. Missing when there is none.
-double distanceToPlan(const PKAthleteDocument&, const DoneWorkout&);
+// How far the nearest plan is that the recording could fill. Missing when there is none.
+double secondsToPlan(const PKAthleteDocument&, const DoneWorkout&);
 
 // The nearest plan that the recording could fill. The only ride and the only plan of a day and sport meet,
 // however far apart they are, unless the ride is only a small part of the plan.

@@ -266,18 +266,19 @@ PKExpressionValue PKExpressionParser::recordingrate(const PKDataFrame& series)
     if (_unitsOnly)
         return makeValue({}, units);
     const PKVector& x = *series.findVector("x");
-    std::vector<unsigned> steps; // thousandths
+    std::vector<unsigned> stepsInThousandths;
     double before = x.previousValue();
     for (double position : x.values()) {
         if (!isMissingValue(position) && !isMissingValue(before))
-            steps.push_back(roundToUnsigned((position - before) * 1000));
+            stepsInThousandths.push_back(roundToUnsigned((position - before) * 1000));
         before = position;
     }
-    if (steps.empty())
+    if (stepsInThousandths.empty())
         return makeNumber(missingValue, units);
     // A step that nearly all samples share is also the one in the middle.
-    const unsigned middle = middleValue(steps);
-    const double share = double(std::ranges::count(steps, middle)) / double(steps.size());
+    const unsigned middle = middleValue(stepsInThousandths);
+    const double share
+        = double(std::ranges::count(stepsInThousandths, middle)) / double(stepsInThousandths.size());
     return makeNumber(share > 0.95 ? middle / 1000.0 : missingValue, units);
 }
 

@@ -46,19 +46,19 @@ private:
     double _rate = 88;
 };
 
-// Long hills with short ones on them, in metres.
+// Long hills with short ones on them.
 class Hills {
 public:
-    Hills(double height, double length, Chance& chance)
+    Hills(double height, double metresLong, Chance& chance)
         : _height(height * (1 + chance.around(0.3)))
-        , _length(length * (1 + chance.around(0.3)))
+        , _metresLong(metresLong * (1 + chance.around(0.3)))
         , _phase(chance.around(fullCircle))
     {
     }
     double elevation(double metres) const
     {
         constexpr double valley = 420;
-        const double turn = fullCircle * metres / _length;
+        const double turn = fullCircle * metres / _metresLong;
         return valley
             + _height
             * (1 - std::cos(turn) + 0.3 * std::sin(2.7 * turn + _phase) + 0.05 * std::sin(9.1 * turn));
@@ -67,7 +67,7 @@ public:
 
 private:
     double _height;
-    double _length;
+    double _metresLong;
     double _phase;
 };
 
@@ -139,7 +139,8 @@ template <class Sample> void recordSeconds(Recording& recording, const MadeUpLap
 
 double speedOneSecondLater(double metresPerSecond, double watts, double grade)
 {
-    constexpr double mass = 78, gravity = 9.81, rolling = 0.005, drag = 0.2, slowest = 2.5, fastest = 17;
+    constexpr double mass = 78, gravity = 9.81, rolling = 0.005, drag = 0.2;
+    constexpr double slowest = 2.5, fastest = 17; // m/s
     const double force = watts / metresPerSecond - mass * gravity * (grade + rolling)
         - drag * metresPerSecond * metresPerSecond;
     return std::clamp(metresPerSecond + force / mass, slowest, fastest);
@@ -154,7 +155,7 @@ void makeUpRide(PKWorkoutDocument& workout, const MadeUpLaps& laps, double thres
     const double air = 17 + chance.around(6);
     Heart heart;
     Recording recording;
-    double speed = 3, metres = 0, surge = 0, legs = 0;
+    double metresPerSecond = 3, metres = 0, surge = 0, legs = 0;
     bool isCoasting = false;
     recordSeconds(recording, laps, [&](unsigned second, double effort) {
         const double grade = hills.grade(metres);
@@ -163,13 +164,13 @@ void makeUpRide(PKWorkoutDocument& workout, const MadeUpLaps& laps, double thres
         follow(surge, chance.around(isByFeel ? 1.1 : 0.35), 25);
         isCoasting = isByFeel && grade + surge / 20 < (isCoasting ? -0.03 : -0.038);
         effort = isCoasting ? 0 : effort * (1 + surge + (isByFeel ? 5 * grade : 0) + chance.around(0.04));
-        speed = speedOneSecondLater(speed, effort * thresholdWatts, grade);
-        metres += speed;
+        metresPerSecond = speedOneSecondLater(metresPerSecond, effort * thresholdWatts, grade);
+        metres += metresPerSecond;
         follow(legs, chance.around(30), 20);
         recording.add(Channel::power, effort * thresholdWatts);
         recording.add(Channel::cadence, isCoasting ? 0 : 79 + 13 * std::min(effort, 3.) - 260 * grade + legs);
         recording.add(Channel::heartrate, heart.beat(effort, second, chance));
-        recording.add(Channel::speed, kilometresPerHour(speed));
+        recording.add(Channel::speed, kilometresPerHour(metresPerSecond));
         recording.add(Channel::elapseddistance, metres / 1000);
         recording.add(Channel::elevation, hills.elevation(metres));
         recording.add(Channel::temperature, air + second / 2400. - (hills.elevation(metres) - 420) / 90);
@@ -183,19 +184,20 @@ void makeUpRun(
 {
     Chance chance(seed);
     const Hills hills(14, 4500, chance);
-    const double thresholdSpeed = 1000 / (thresholdMinutesPerKilometre * 60);
+    const double thresholdMetresPerSecond = 1000 / (thresholdMinutesPerKilometre * 60);
     const double air = 14 + chance.around(6);
     Heart heart;
     Recording recording;
-    double speed = 2.4, metres = 0, surge = 0;
+    double metresPerSecond = 2.4, metres = 0, surge = 0;
     recordSeconds(recording, laps, [&](unsigned second, double effort) {
         follow(surge, chance.around(0.25), 25);
-        metres += follow(speed, thresholdSpeed * effort * (1 + surge - 2 * hills.grade(metres)), 4);
-        recording.add(Channel::speed, kilometresPerHour(speed));
+        metres += follow(
+            metresPerSecond, thresholdMetresPerSecond * effort * (1 + surge - 2 * hills.grade(metres)), 4);
+        recording.add(Channel::speed, kilometresPerHour(metresPerSecond));
         recording.add(Channel::heartrate, heart.beat(effort * effort + surge, second, chance));
-        recording.add(Channel::cadence, 70 + 4.5 * speed + chance.around(0.8));
-        recording.add(Channel::stancetime, 0.36 - 0.032 * speed + chance.around(0.005));
-        recording.add(Channel::verticaloscillation, 0.102 - 0.004 * speed + chance.around(0.003));
+        recording.add(Channel::cadence, 70 + 4.5 * metresPerSecond + chance.around(0.8));
+        recording.add(Channel::stancetime, 0.36 - 0.032 * metresPerSecond + chance.around(0.005));
+        recording.add(Channel::verticaloscillation, 0.102 - 0.004 * metresPerSecond + chance.around(0.003));
         recording.add(Channel::elapseddistance, metres / 1000);
         recording.add(Channel::elevation, hills.elevation(metres));
         recording.add(Channel::temperature, air + second / 2400.);
@@ -211,10 +213,10 @@ void makeUpSwim(
     Chance chance(seed);
     Recording recording;
     double time = 0, metres = 0;
-    const auto addRow = [&](double seconds, double swum, double strokes) {
+    const auto addRow = [&](double seconds, double swumMetres, double strokes) {
         recording.add(Channel::elapsedtime, time += seconds);
-        recording.add(Channel::elapseddistance, (metres += swum) / 1000);
-        recording.add(Channel::speed, kilometresPerHour(swum / seconds));
+        recording.add(Channel::elapseddistance, (metres += swumMetres) / 1000);
+        recording.add(Channel::speed, kilometresPerHour(swumMetres / seconds));
         recording.add(Channel::strokecount, strokes);
         recording.add(Channel::cadence, strokes / seconds * 60);
     };

@@ -45,13 +45,13 @@ public:
     static double slowFibresOf(double pmax, double powerOfHalfMinute);
 
     double pmax = missingValue; // the power of the first second
-    double frc = missingValue; // functional reserve capacity, joules
-    double tau1 = missingValue; // seconds
+    double frc = missingValue; // functional reserve capacity
+    double tau1 = missingValue;
     double ftp = missingValue; // functional threshold power
-    double tau2 = missingValue; // seconds
-    double dmax = missingValue; // seconds
+    double tau2 = missingValue;
+    double dmax = missingValue;
     double s = missingValue; // never above 0
-    double tte = missingValue; // seconds that the threshold power can be held
+    double tte = missingValue; // how long the threshold power can be held
 
     // Standard errors, and what the fit leaves unexplained.
     double pmaxe = missingValue;

@@ -4,7 +4,7 @@
 namespace {
 using Levels = PKTrainingLevelCalculatorBase;
 
-constexpr double shortestInterval = 450; // seconds
+constexpr double shortestInterval = 450;
 
 // Levels taken together: "Sweetspot" and "FTP" are Threshold, all above them is Anaerobic.
 enum IntensityClass { Recovery, Endurance, Tempo, Threshold, Anaerobic };

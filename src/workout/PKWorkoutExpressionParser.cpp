@@ -30,7 +30,7 @@ PKDataFrame atTimes(const PKDataFrame& series, const PKVector& times)
     if (isMissingValue(begin))
         begin = ends.size() > 1 ? 2 * ends[0] - ends[1] : ends[0];
 
-    constexpr double tolerance = 1e-7; // s
+    constexpr double tolerance = 1e-7;
     std::vector<double> result;
     size_t row = 0;
     for (double time : times.values()) {

@@ -19,7 +19,7 @@ struct Part {
 
 std::vector<Part> partsBetweenSteps(const std::vector<double>& times, const std::vector<double>& heights)
 {
-    constexpr double highestStep = 30; // m
+    constexpr double highestStep = 30;
     constexpr double fastest = 10; // m/s
     std::vector<Part> parts;
     for (size_t row = 0; row < std::min(times.size(), heights.size()); ++row) {

@@ -198,7 +198,7 @@ void fillLayout(PKRideGraphConfig& layout)
             layout.series, [](const auto& series) { return series.chartType != "area"; });
     }
 
-    constexpr double walkingPace = 15; // min/km; a stop at the lights would flatten the rest
+    constexpr double walkingPace = 15; // a stop at the lights would flatten the rest
     layout.yAxis(UnitsKey::pacekm).minimum = missingValue;
     layout.yAxis(UnitsKey::pacekm).maximum = walkingPace;
     if (dynamic_cast<PKWorkoutActivityPanelConfig*>(&layout))

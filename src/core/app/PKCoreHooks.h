@@ -16,9 +16,9 @@ class PKThread;
 struct PKPowerZones {
     struct Zone {
         std::string name;
-        double highest; // W; missing when it has no end
+        double highest; // missing when it has no end
     };
-    double thresholdPower = 0; // W
+    double thresholdPower = 0;
     std::vector<Zone> zones;
 };
 

@@ -61,6 +61,6 @@ public:
     double minimum = missingValue;
     double maximum = missingValue;
     double value = missingValue;
-    float removalDelay = missingFloat; // seconds; below 1 at once, missing never
+    float removalDelay = missingFloat; // below 1 at once, missing never
     std::shared_ptr<PKThreadControl> reportingThread; // to stop the task with; it outlives the thread
 };

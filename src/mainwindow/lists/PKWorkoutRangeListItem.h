@@ -22,7 +22,7 @@ private:
     std::vector<Texts> summaries() const; // averages above maxima
     enum class StrokeRate { WithUnits, Bare };
     std::vector<Texts> rowingSummaries(StrokeRate) const;
-    double averagePace() const; // minutes a kilometre
+    double averagePace() const;
     double bestPace() const;
 
     std::string _displayName;

@@ -49,7 +49,6 @@ double fewestMetres(std::string_view sport)
     return sport == Sport::swim ? 100 : sport == Sport::row ? 500 : missingValue;
 }
 
-// In kilometres.
 std::optional<double> typedDistance(const PKUnits& units, std::string_view sport, std::string_view text)
 {
     const std::optional<double> value = parseEntry(units, text);

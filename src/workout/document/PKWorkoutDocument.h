@@ -22,7 +22,7 @@ struct PKAthleteValues {
     double thresholdHeartRate = missingValue;
     double maximumHeartRate = missingValue;
     double thresholdPace = missingValue;
-    double thresholdSwimPace = missingValue;
+    double thresholdSwimPace = missingValue; // min/100 m
 
     double* forSetting(std::string_view key); // "sftp" ...; null for others
     void encode(PKEncoder&) const;
@@ -32,9 +32,9 @@ struct PKAthleteValues {
 
 struct PKWorkoutTotals {
     double stress = missingValue;
-    double duration = missingValue; // s
-    double distance = missingValue; // km
-    double work = missingValue; // J
+    double duration = missingValue;
+    double distance = missingValue;
+    double work = missingValue;
     bool operator==(const PKWorkoutTotals&) const = default;
 };
 
@@ -63,7 +63,7 @@ struct PKWorkoutFields {
     std::string description;
     std::string deviceMake;
     std::string deviceModel;
-    double recordingInterval = missingValue; // s
+    double recordingInterval = missingValue;
     double crankLength = 0.1725; // m
     PKWorkoutTotals planned;
     PKWorkoutTotals completed; // as typed or stored; they win over computed ones

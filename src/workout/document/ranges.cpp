@@ -19,7 +19,7 @@ auto findById(const PKWorkoutDocument::Ranges& ranges, std::string_view id)
 // the drive home.
 double lengthWithoutEmptyEnd(const PKDataFrameList& frames, double recordedLength)
 {
-    constexpr double shortestEnd = 30; // s; less may be a last pause
+    constexpr double shortestEnd = 30; // less may be a last pause
     double end = 0;
     for (const auto& frame : frames.frames()) {
         const PKVector* time = frame->findVector(Channel::elapsedtime);

@@ -116,7 +116,7 @@ std::string PKWorkoutDocument::guessSportType() const
         distance = totals.distance;
     if (isMissingValue(distance) || isMissingValue(duration) || duration <= 0)
         return std::string(Sport::other);
-    const double speed = distance * 3600 / duration; // km/h
+    const double speed = distance * 3600 / duration;
     return std::string(speed >= 20 ? Sport::roadBike : speed >= 5.5 ? Sport::run : Sport::other);
 }
 

@@ -11,7 +11,7 @@
 // Whether both are the same range, but for the last digits of the length, which measuring changes.
 static bool isSameStretch(const PKWorkoutRangeItem& a, const PKWorkoutRangeItem& b)
 {
-    constexpr double tolerance = 1e-6; // s
+    constexpr double tolerance = 1e-6;
     return std::fabs(a.start() - b.start()) < tolerance && std::fabs(a.length() - b.length()) < tolerance
         && a.displayName() == b.displayName();
 }

@@ -84,18 +84,18 @@ void addChannel(PKDataFrame& frame, std::string_view channel, const std::vector<
 
 std::vector<double> distancesOf(const std::vector<const char*>& records)
 {
-    constexpr double kilometres = 0.00001;
+    constexpr double kilometresPerCentimetre = 0.00001;
     std::vector<double> distances(records.size());
-    uint32_t counter = 0; // the record holds its low half
+    uint32_t centimetres = 0; // the record holds the low half of their number
     double base = 0;
     for (size_t i = 0; i < records.size(); ++i) {
         const auto low = numberFromBytes<uint16_t>(records[i] + 2192);
-        if (low < (counter & 0xFFFF))
-            counter += 0x10000;
-        counter = (counter & 0xFFFF0000) | low;
+        if (low < (centimetres & 0xFFFF))
+            centimetres += 0x10000;
+        centimetres = (centimetres & 0xFFFF0000) | low;
         if (!i)
-            base = counter * kilometres;
-        distances[i] = counter * kilometres - base;
+            base = centimetres * kilometresPerCentimetre;
+        distances[i] = centimetres * kilometresPerCentimetre - base;
     }
     return distances;
 }

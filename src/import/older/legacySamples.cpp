@@ -132,9 +132,9 @@ private:
                 continue;
             const bool isDistance = field.letter == 'D'; // since the sample before
             if (isDistance && !field.isMissing(raw))
-                _distance += raw;
+                _rawDistance += raw;
             if (isStored)
-                field.column->back() = isDistance ? double(_distance) / field.divisor : field.stored(raw);
+                field.column->back() = isDistance ? double(_rawDistance) / field.divisor : field.stored(raw);
         }
     }
 
@@ -145,7 +145,7 @@ private:
     SampleColumns::Column& _times;
     std::vector<Milliseconds> _boundaries { 0 }; // around every sample, stored or not
     Milliseconds _interval = 0;
-    int64_t _distance = 0;
+    int64_t _rawDistance = 0; // as the file counts it
 };
 
 } // namespace

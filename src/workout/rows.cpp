@@ -87,6 +87,24 @@ static std::vector<double> speedsFromDistance(
     return speeds;
 }
 
+// Caps the first speed behind a pause at those of the samples around it. How far she moved in the pause is
+// told in that one sample, where 30 m to a café would be a sprint of 108 km/h.
+static void capSpeedsBehindPauses(const std::vector<double>& durations, std::vector<double>& speeds)
+{
+    constexpr double shortestPause = 10; // s, in a single row
+    const auto speedAt
+        = [&](size_t row) { return row < speeds.size() && !isMissingValue(speeds[row]) ? speeds[row] : 0; };
+    double before = 0; // the last speed above 0
+    for (size_t row = 0; row < std::min(durations.size(), speeds.size()); ++row) {
+        if (speedAt(row) <= 0)
+            continue;
+        const double around = std::max(before, speedAt(row + 1));
+        if (row && durations[row - 1] > shortestPause && speedAt(row - 1) <= 0 && around > 0)
+            speeds[row] = std::min(speeds[row], around);
+        before = speeds[row];
+    }
+}
+
 static void replaceSpeeds(PKDataFrame& frame, std::vector<double> speeds)
 {
     frame.deleteVector(Channel::speed);
@@ -274,6 +292,8 @@ PKDataFrameList withSpeed(const PKDataFrameList& recordings, std::string_view sp
     if (!frame || !frame->findVector(Channel::elapsedtime))
         return frames;
     auto speeds = speedsFromDistance(*frame, place);
+    if (place == Place::OnLand)
+        capSpeedsBehindPauses(rowDurations(*frame), speeds);
     // A distance that never grows comes from a missing sensor.
     if (std::ranges::none_of(speeds, [](double speed) { return !isMissingValue(speed) && speed > 0; }))
         return frames;

@@ -446,6 +446,7 @@ TEST_F(ShownNumbers, ARunGoesOnWhileThePhoneSleeps)
             "run.tcx");
         EXPECT_NEAR(shown("duration"), duration, 10) << what;
         EXPECT_NEAR(shown("tss"), tss, 0.07 * tss) << what;
+        EXPECT_NEAR(shown("max(speed)"), 12, 0.1) << what;
     }
 }
 

@@ -60,7 +60,7 @@ double PKPowerDuration::durationForPower(double power) const
 
 bool PKPowerDuration::hasValidParameters() const
 {
-    // What is no number fails every comparison, and a missing value exceeds every limit.
+    // Refuses NaN, too, which fails every comparison, and missing values, which exceed every limit.
     return pmax > 0 && pmax < 3000 && frc > 0 && frc <= 80000 && tau1 > 0 && tau1 < 90 && ftp > 0 && ftp < 600
         && tau2 > 0 && tau2 < 300 && dmax >= 1800 && dmax <= 3600 && std::fabs(s) < missingValue;
 }

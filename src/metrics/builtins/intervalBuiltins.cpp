@@ -16,8 +16,8 @@ constexpr Builtin intervalTable[] = {
         { .settings = true, .otherWorkouts = true } },
 };
 
-// Each interval is a step: its average at its start and at its end, where the link is too. A gap in front
-// keeps a chart from joining it to the one before.
+// Draws each interval as a step: one point at its start and one at its end, both at its average. The second
+// has the link. A gap in front keeps a chart from joining the step to the one before.
 class Steps {
 public:
     explicit Steps(double start)

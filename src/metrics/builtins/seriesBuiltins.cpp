@@ -13,7 +13,7 @@ void replaceUnits(PKDataFrame& value, std::string_view unitsKey)
     value.addVector("unitsy", unitsVector(unitsKey));
 }
 
-// The window from its end to its start. Its previous sample is then the one that followed it.
+// The samples from last to first. In front of them now lies the one that followed the last.
 PKVector reversed(const PKVector& vector)
 {
     std::vector<uint32_t> rows(vector.count());
@@ -35,8 +35,8 @@ std::vector<Element> elementsFrom(
     return result;
 }
 
-// Moves the samples to later places, or to earlier ones if the amount is negative. Those before or behind a
-// lap move into it: they are in the storage that its window shows.
+// Moves the samples to later places, or to earlier ones if the amount is negative. A lap is a window on the
+// whole ride, so samples from beside it move in.
 PKVector shifted(const PKVector& vector, int amount)
 {
     const PKVector whole = vector.wholeStorage();

@@ -13,8 +13,8 @@ using Value = PKExpressionValue;
 
 // --- Filter
 
-// The least sum of taps that a result is divided by. The taps of a slope cancel each other out, but for
-// rounding errors: its results are not divided.
+// Results are divided by the sum of their taps, unless it is less than this. So a kernel that measures a
+// slope works, too: its taps add up to 0, but for rounding errors.
 double leastWeight(const std::vector<double>& taps)
 {
     double total = 0;
@@ -157,8 +157,8 @@ private:
 
     double _origin;
     double _step;
-    // What is left of a sample is dropped up to this length: it is a rounding error, and would give a step
-    // within a pause a value of almost 0.
+    // Drops the rest of a sample when it is no longer than this: it is a rounding error, and would give a
+    // step within a pause a value of almost 0.
     double _sliver = 1e-7 * _step;
     double _filled = 0; // of the current step
     double _sum = missingValue;

@@ -115,8 +115,8 @@ bool CobaltMeadows::wasOutage() const
         || _lastStatus == tooManyRequests || _lastStatus >= firstServerError;
 }
 
-// Whether three answers in a row were lost, or the login. One lost answer proves nothing: it may be too
-// large, for instance, and lost each time.
+// Whether the service has refused the login, or three answers in a row were lost. One lost answer proves
+// nothing: it may be too large, for instance, and lost each time.
 bool CobaltMeadows::isCutOff() const
 {
     constexpr unsigned sureSign = 3;

@@ -68,7 +68,7 @@ void SyncTroubles::passOverOutages()
 std::string SyncTroubles::summary() const
 {
     if (_workouts.empty())
-        return _client.lastOutage(); // of a deletion, which the next sync sends
+        return _client.lastOutage(); // only a deletion can have met it: the next sync sends that again
     return _workouts.size() < 2 ? _first
                                 : formatString("%s The log names %u more.", _first, _workouts.size() - 1);
 }

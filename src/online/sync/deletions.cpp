@@ -142,9 +142,9 @@ PKWorkouts::Item WorkoutSync::saveUnlinked(PKWorkoutDocument& workout)
     return saveChanges(workout, error) ? _athlete.findWorkoutByPath(workout.relativePath()) : nullptr;
 }
 
-// Takes the record from a workout, before another one gets it: if the program were killed in between, two
-// would have its id, and only one of them would ever be synchronised. A ride leaves the plan's words behind;
-// a plan without news goes to the trash, as the other workout gets all of it.
+// Takes the record from a workout, before another one gets it. The other way round, a program that is killed
+// in between would leave two workouts with its id, and only one of them would ever be synchronised. A ride
+// leaves the plan's words behind; a plan without news goes to the trash, as the other workout gets all of it.
 bool WorkoutSync::releaseRecord(Unpaired& ours)
 {
     const Workout workout = open(*ours.item);

@@ -193,7 +193,9 @@ bool WorkoutSync::putWorkout(
     editWorkout(workout, [&](PKWorkoutFields& fields, auto& notes) {
         if (_permissions.download)
             refillSnapshot(fields.serviceSnapshot, answer);
-        else { // what else the service has changed would look like an edit here from then on
+        else {
+            // Takes only what was sent. If the snapshot also had the service's own changes, our older values
+            // would look like new edits.
             settleUnconfirmed(fields, notes, answer);
             takeModificationStamp(fields.serviceSnapshot, answer);
         }

@@ -67,8 +67,8 @@ bool WorkoutSync::isRecordOf(const PKWorkoutCacheItem& item, const PKJsonMember&
     return isKnownThere(item) && item.fields.serviceWorkoutId == workoutIdOf(record);
 }
 
-// Finds, without a download, records of our POSTs whose answers were lost. The workout may have been moved to
-// any day since, and only its file knows what was sent.
+// Finds, without a download, records of our POSTs whose answers were lost. Opens every workout that has no
+// record: only the file knows what was sent, and the workout may have been moved to any day since.
 void WorkoutSync::reclaimOwnRecords()
 {
     for (size_t done = 0; done < _unpaired.size() && !_newRecords.empty() && !shouldStop(); ++done) {
@@ -90,8 +90,8 @@ void WorkoutSync::reclaimOwnRecords()
     }
 }
 
-// For a login that may not download, passes over records whose workouts are here already. They go first: else
-// every run would fetch the file of every other ride of these days to compare it.
+// For a login that may not download, passes over records whose workouts are here already, and over these
+// workouts: else every run would fetch the files of other rides of these days to compare them.
 void WorkoutSync::skipWhatIsThere()
 {
     std::erase_if(_newRecords, [&](const PKJsonMember& record) {
@@ -241,7 +241,7 @@ WorkoutSync::Unpaired* WorkoutSync::likelyCandidate(
         return candidates.front();
     const bool isUnreadable = serviceVersion && serviceVersion->hasUnreadableFile;
     const bool hasFile = serviceVersion && serviceVersion->hasFile();
-    // A ride cannot join results that were typed there, and must not stay here because of them.
+    // Without a download, a ride that has a match is not sent. Results that were typed there are no match.
     if (!_permissions.download && serviceVersion && !hasFile)
         return nullptr;
     const bool isPlan = !hasResults(record) && !hasFile;

@@ -90,7 +90,7 @@ bool WorkoutSync::syncSensorData(
     if (serviceVersion->hasUnreadableFile) {
         if (known != lastModificationOf(record))
             _troubles.note(record, "Its device file on CobaltMeadows cannot be read.");
-        if (hasOurs) // ours are not sent beside such a file
+        if (hasOurs) // they are not sent beside such a file, so they are no news
             noteDeviceFile(workout, record);
         return true;
     }

@@ -74,8 +74,8 @@ void PKUpgradeProgressDialog::endDialog(std::string_view result)
     // Only the exit of the program ends this dialog by "cancel", and it wants no window.
     if (result == "close") {
         auto& app = *PKApp::current();
-        // The main window queues the import of what was copied. It would cut off one that was queued before,
-        // whose workouts would not be counted.
+        // Leaves it to the main window to queue the import of what was copied. The window would cut off one
+        // that runs already, and the workouts of that one would not be counted.
         app.newMainWindow();
         if (!_failures.empty())
             app.callLater([&app, message = _failures] { app.showError(message); }); // when this has gone

@@ -15,7 +15,7 @@ MeasuredWorkout measureWorkout(const PKWorkoutDocument& workout)
     measured.totals.distance = range->metricValue(Metric::distance);
     measured.totals.work = range->metricValue(Metric::work);
     if (const double typed = workout.completedTotals().distance; !isMissingValue(typed))
-        range->setMetricValue(Metric::distance, typed); // the recorded time belongs to this distance, too
+        range->setMetricValue(Metric::distance, typed); // the stress is that of the typed distance
     measured.stress = [range, values = workout.currentAthleteValues()](std::string_view sport) {
         return rangeTrainingStressScore(*range, sport, values.thresholdPower, values.thresholdPace,
             values.thresholdSwimPace, missingValue);

@@ -18,7 +18,7 @@ constexpr int typedStress = 0; // a "tssSource"
 struct Quantity {
     double PKWorkoutTotals::*total;
     double localUnits, serviceUnits; // so many of the one make so many of the other
-    Exponent step; // the precision and the limit with which the service's number is kept
+    Exponent step; // the precision with which the service's number is kept
     double largest;
 
     double toLocal(double number) const
@@ -383,8 +383,8 @@ std::string mergeValues(const ValueMerge& merge, PKWorkoutFields& fields, PKJson
 {
     if (merge.permissions.download)
         return ValueMerger(merge, fields, body).mergeAll();
-    // What differs only because the service has changed it stays there. So this first merge moves nothing,
-    // and tells the snapshot where both sides agree; the second one sends what differs from that.
+    // Merges twice, as what only the service has changed must stay there. The first merge moves nothing: it
+    // tells the snapshot where both sides agree. The second one sends what differs from the snapshot.
     PKJson unchanged;
     ValueMerger({ merge.record, merge.measured, {}, {} }, fields, unchanged).mergeAll();
     const PKJson agreed = recordOf(fields.serviceSnapshot);

@@ -11,8 +11,8 @@ struct PKWorkoutFields;
 bool haveSameDayAndSport(const PKWorkoutCacheItem&, const PKJsonMember& record);
 // The title, the description or nearly the time of day.
 bool haveSameLabel(const PKWorkoutCacheItem&, const PKJsonMember& record);
-// Tells without a look at the samples: rides are the same that began together and lasted as long, typed ones
-// also by their label; plans by their label alone.
+// Tells without a look at the samples. Rides are the same that began together and lasted as long; for typed
+// ones, day, sport and label do in place of the start. Plans need only day, sport and label.
 bool areSurelyTheSame(const PKWorkoutCacheItem&, const PKJsonMember& record);
 
 // One of them is a ride that covers only a small part of what the other one plans.

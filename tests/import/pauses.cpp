@@ -226,6 +226,7 @@ TEST(Pauses, BehindAStopWithoutAStartTheDistanceTells)
         std::vector<int> stops;
         std::function<double(int)> distance; // m, by second
         double measured;
+        bool isStopFirst = false; // or the sample of that second
     };
     const Case cases[] = {
         { "saved after a pause", { 100, 300 }, standing, 100 },
@@ -238,15 +239,20 @@ TEST(Pauses, BehindAStopWithoutAStartTheDistanceTells)
         { "no sensor", { 100, 300 }, [](int) { return 0.; }, 300 },
         { "a sensor that was lost", { 100, 300 },
             [](int second) { return second < 100 ? 5. * second : missingValue; }, 300 },
+        { "the last sample follows its stop, without a distance", { 100, 300 },
+            [&](int second) { return second < 300 ? standing(second) : missingValue; }, 100, true },
     };
-    for (const auto& [what, stops, distance, measured] : cases) {
+    for (const auto& [what, stops, distance, measured, isStopFirst] : cases) {
         FitRecording ride;
         for (int second = 1; second <= 300; ++second) {
+            const bool isStop = std::ranges::count(stops, second);
+            if (isStop && isStopFirst)
+                ride.timer(second, stopAll);
             std::vector<FitStoredField> fields { { FitRecord::power, UInt16, 200 } };
             if (!isMissingValue(distance(second)))
                 fields.emplace_back(FitRecord::distance, UInt32, distance(second) * 100);
             ride.record(second, fields);
-            if (std::ranges::count(stops, second))
+            if (isStop && !isStopFirst)
                 ride.timer(second, stopAll);
         }
         EXPECT_EQ(measuredTime(LoadedWorkout(ride.finish(), "fit").document), measured) << what;
@@ -327,7 +333,8 @@ TEST(Pauses, TheTimerMayBeToldBeforeAllSamples)
     }
 }
 
-// Some apps count on, but leave that out of the total. On skis she takes the lift in a pause.
+// Some apps count on, but leave that out of the total. On skis she takes the lift in a pause. No total holds
+// the way home.
 TEST(Pauses, TheWayInOneCountsOnlyWhereTheTotalHoldsIt)
 {
     constexpr int start = 0, stopAll = 4, cycling = 2;
@@ -336,17 +343,17 @@ TEST(Pauses, TheWayInOneCountsOnlyWhereTheTotalHoldsIt)
         for (const auto& [total, counted] :
             { std::pair(ridden + 0.05, ridden), { whole - 0.05, whole }, { 0., whole } }) {
             FitRecording ride;
-            for (int second = 1; second <= 260; ++second) {
+            for (int second = 1; second <= 400; ++second) {
                 const int paused = std::clamp(second - 100, 0, 60);
                 if (isRecordedOn || second <= 100 || second > 160)
                     ride.record(second,
                         { { FitRecord::power, UInt16, 200 },
                             { FitRecord::distance, UInt32, 500. * (second - paused) + 200. * paused } });
-                if (second == 100 || second == 160)
-                    ride.timer(second, second == 100 ? stopAll : start);
+                if (second == 100 || second == 160 || second == 260)
+                    ride.timer(second, second == 160 ? start : stopAll);
             }
             ride.add(FitMessageNumber::session,
-                { { FitSession::sport, Enum, cycling },
+                { { FitSession::sport, Enum, cycling }, { FitSession::totalTimerTime, UInt32, 200'000 },
                     { FitSession::totalDistance, UInt32, total * 100'000 } });
             const auto distances = LoadedWorkout(ride.finish(), "fit").channel(Channel::elapseddistance);
             ASSERT_GT(distances.size(), 100);

@@ -10,7 +10,7 @@ namespace {
 // A stop of the timer, and what follows until the timer's next event.
 struct TimerStop {
     size_t message;
-    size_t lastSample; // that is no later, as its own sample may follow the stop; else the stop
+    size_t lastRidden; // the message before the pause: the stop, or its own sample where that follows
     double time;
     double ridden; // s, for which the timer ran before
     double distance; // m, counted before
@@ -25,8 +25,8 @@ void TimerStop::addRecord(const FitMessage& record, size_t place)
     constexpr double standstill = 10; // m
     const double counted = record.value(FitRecord::distance);
     const bool isCounted = counted > 0;
-    if (!isInPause && record.timestamp <= time) {
-        lastSample = place;
+    if (record.timestamp <= time) {
+        lastRidden = place;
         distance = isCounted ? counted : distance;
         return;
     }
@@ -42,7 +42,7 @@ bool standsStill(const TimerStop& stop)
     return stop.isCountedOn && stop.distance > 0 && !stop.hasMoved;
 }
 
-// Whether a stop begins a pause, as it does where a start comes next. Where none comes, it may only be
+// Whether a stop begins a pause, as it does where a start comes next. Where none comes, the start may be
 // missing, and the ride goes on. But some devices record on while they are paused, until the ride is saved:
 // then she stood still, or the timer had run for just as long as the file says. That it had run for longer
 // proves nothing: on skis the day goes on.
@@ -53,7 +53,7 @@ bool beginsPause(const TimerStop& stop, bool isStartNext, const std::vector<doub
     if (isStartNext)
         return true;
     if (!stop.isRecordedOn)
-        return stop.isInPause; // which lasts until the end
+        return stop.isInPause; // it goes on
     return standsStill(stop) || std::ranges::any_of(toldTimes, isAllOf);
 }
 
@@ -126,14 +126,14 @@ std::vector<FitPause> findFitPauses(const FitData& data, double recordingStart)
     std::vector<FitPause> pauses;
     std::optional<TimerStop> stop; // the timer's last event, if that was one
     double ridden = 0, runningSince = recordingStart, distance = 0;
-    // Answers whether the timer stood until this message.
+    // Answers whether the timer stood until this message, and keeps that pause.
     const auto judgeStop = [&](size_t next, bool isStartNext) {
         if (!stop || !beginsPause(*stop, isStartNext, toldTimes))
             return false;
         if (stop->isInPause)
             pauses.back().end = next;
-        else // a start has a sample of its own, too, which counts for that of the stop
-            pauses.push_back({ isStartNext ? stop->message : stop->lastSample, next });
+        else // where a start follows, its own sample counts in place of the stop's
+            pauses.push_back({ isStartNext ? stop->message : stop->lastRidden, next });
         return true;
     };
     for (size_t i = 0; i < data.messages.size(); ++i) {

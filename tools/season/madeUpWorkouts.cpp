@@ -225,7 +225,7 @@ void makeUpSwim(
         // Every lap ends at the wall where it began.
         const long lengths = 2 * std::max(1L, std::lround(lap.seconds / lengthSeconds / 2));
         for (long i = 0; i < lengths; ++i)
-            addRow(toMilliseconds(lengthSeconds * (1 + chance.around(0.012))), poolMetres,
+            addRow(roundToThousandths(lengthSeconds * (1 + chance.around(0.012))), poolMetres,
                 std::round(4 + 7 * lap.effort + chance.around(1)));
         addRow(restSeconds, 0, 0);
         recording.endLap();

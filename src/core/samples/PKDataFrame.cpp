@@ -4,7 +4,7 @@
 #include "core/encoding/fieldNumbers.h"
 #include "core/encoding/PKDecoder.h"
 #include "core/keys.h"
-#include "core/samples/distanceBetween.h"
+#include "core/samples/metresBetween.h"
 #include "core/samples/PKVectorReader.h"
 
 #include <algorithm>
@@ -307,13 +307,13 @@ int PKDataFrame::nearestRowToPosition(double latitude, double longitude) const
     const auto latitudes = latitudeChannel->values();
     const auto longitudes = longitudeChannel->values();
     int nearest = -1;
-    double least = missingValue;
+    double leastMetres = missingValue;
     for (size_t i = 0; i < std::min(latitudes.size(), longitudes.size()); ++i) {
         if (!isPosition(latitudes[i], longitudes[i]))
             continue;
-        const double distance = distanceBetween(latitude, longitude, latitudes[i], longitudes[i]);
-        if (distance < least) {
-            least = distance;
+        const double metres = metresBetween(latitude, longitude, latitudes[i], longitudes[i]);
+        if (metres < leastMetres) {
+            leastMetres = metres;
             nearest = int(i);
         }
     }

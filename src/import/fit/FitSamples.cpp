@@ -378,7 +378,7 @@ static void fillDistances(PKDataFrame& frame)
     hasValues.insert(hasValues.begin(), true);
     metres.insert(metres.begin(), missingValue);
     constexpr double forever = std::numeric_limits<double>::infinity();
-    fillDistances(times, hasValues, metres, { forever, 0 });
+    fillMetres(times, hasValues, metres, { forever, 0 });
     metres.erase(metres.begin());
     double last = 0;
     for (size_t row = 0; row < distances.size(); ++row) {

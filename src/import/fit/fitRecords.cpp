@@ -1,7 +1,7 @@
 #include "core/app/PKApp.h"
 #include "core/channelTables.h"
 #include "core/keys.h"
-#include "core/samples/distanceBetween.h"
+#include "core/samples/metresBetween.h"
 #include "import/fit/fitData.h"
 #include "import/fit/fitPauses.h"
 #include "import/fit/FitSamples.h"
@@ -203,7 +203,7 @@ std::optional<FitLapEntry> FitConversion::lapAt(size_t index) const
         duration = span;
     if (std::isnan(duration) || (!hasStart && !hasEnd))
         return {};
-    duration = toMilliseconds(duration);
+    duration = roundToThousandths(duration);
     // Some bike computers tell only the end of a lap.
     return FitLapEntry { hasStart ? start : lap.timestamp - duration, duration, index, !(span < 0) };
 }
@@ -239,9 +239,9 @@ void FitConversion::closeLapGaps()
     for (FitLapEntry& lap : _laps) {
         if (std::fabs(lap.start - start) < farthest)
             lap.start = start;
-        start = toMilliseconds(lap.end());
+        start = roundToThousandths(lap.end());
     }
-    const double end = toMilliseconds(_sessionStart + sessionLength());
+    const double end = roundToThousandths(_sessionStart + sessionLength());
     if (end - start >= shortestRest)
         _laps.push_back({ start, end - start, _data.messages.size(), true });
 }
@@ -350,7 +350,7 @@ void FitConversion::convertSamples()
     }
     // A pause at the end counts: other programs' copies have it, too, and are known by their length.
     if (lastInPause - _rowEnd >= sameMoment && !_samples.isEmpty())
-        _samples.appendPause(toMilliseconds(lastInPause - _base));
+        _samples.appendPause(roundToThousandths(lastInPause - _base));
 }
 
 void FitConversion::addRecord(const FitMessage& record, double time)
@@ -375,7 +375,7 @@ void FitConversion::addRecord(const FitMessage& record, double time)
         if (!isSet(_interval))
             gap = std::max(gap, _timerStart);
         if (gap >= _base)
-            _samples.appendPause(toMilliseconds(gap - _base));
+            _samples.appendPause(roundToThousandths(gap - _base));
         if (time - gap < sameMoment)
             return;
     }
@@ -383,7 +383,7 @@ void FitConversion::addRecord(const FitMessage& record, double time)
         return;
     const bool repeatsValues = _data.manufacturer == Maker::quarq
         && std::ranges::find(repeatingProducts, _data.product) != std::end(repeatingProducts);
-    _samples.appendRow(toMilliseconds(time - _base), repeatsValues);
+    _samples.appendRow(roundToThousandths(time - _base), repeatsValues);
     _samples.fillLastRow(record, _rider);
 }
 
@@ -394,7 +394,7 @@ void FitConversion::endRowAt(double stop)
     if (isSet(_interval) || _samples.isEmpty() || isPaused || stop - _lastTime > longestStep())
         return;
     _rowEnd = stop;
-    _samples.moveLastRow(toMilliseconds(stop - _base));
+    _samples.moveLastRow(roundToThousandths(stop - _base));
 }
 
 void FitConversion::addLapRanges()
@@ -403,8 +403,8 @@ void FitConversion::addLapRanges()
     for (const FitLapEntry& lap : _laps) {
         if (lap.start >= _lastTime)
             continue;
-        double start = toMilliseconds(lap.start - _base);
-        double length = toMilliseconds(lap.duration);
+        double start = roundToThousandths(lap.start - _base);
+        double length = roundToThousandths(lap.duration);
         if (start < 0) {
             length += start;
             start = 0;

@@ -226,7 +226,7 @@ void PoolSwim::addLap(Lap& lap)
     double passed = 0;
     for (Length& length : lap.lengths) {
         passed += length.duration;
-        _elapsed = toMilliseconds(start + lap.duration * passed / measured);
+        _elapsed = roundToThousandths(start + lap.duration * passed / measured);
         if (length.isSwum) {
             _metres += metresPerLength;
         } else {
@@ -247,7 +247,7 @@ void PoolSwim::addRange(bool isRest, double start)
         return;
     const std::string name = isRest ? formatString("Rest %u", ++_rests) : formatString("Lap %u", ++_swumLaps);
     const auto range = std::make_shared<PKWorkoutRangeItem>(name, _workout.newRangeId(),
-        PKWorkoutRangeItem::Kind::Device, start, toMilliseconds(_elapsed - start));
+        PKWorkoutRangeItem::Kind::Device, start, roundToThousandths(_elapsed - start));
     range->addTag(RangeTag::device);
     _workout.addRange(range);
 }

@@ -2,7 +2,7 @@
 
 #include "core/channelTables.h"
 #include "core/keys.h"
-#include "core/samples/distanceBetween.h"
+#include "core/samples/metresBetween.h"
 #include "core/text/text.h"
 #include "workout/document/PKWorkoutDocument.h"
 #include "workout/rows.h"
@@ -61,7 +61,7 @@ double DistanceCounter::next(double metres, double time)
     return _last = std::clamp(count + _shift, _last, farthest);
 }
 
-void fillDistances(const std::vector<double>& times, const std::vector<bool>& hasValues,
+void fillMetres(const std::vector<double>& times, const std::vector<bool>& hasValues,
     std::vector<double>& distances, const PauseRule& pauseRule)
 {
     constexpr double shortestPause = 5; // s, without a value; in less, she moves on
@@ -199,7 +199,7 @@ static std::vector<double> distancesByPosition(const PKDataFrame& frame)
         const size_t first = std::exchange(before, row).value_or(row);
         const double time = ridden[row] - ridden[first];
         double step
-            = distanceBetween(latitudes[first], longitudes[first], latitudes[row], longitudes[row]) / 1000;
+            = metresBetween(latitudes[first], longitudes[first], latitudes[row], longitudes[row]) / 1000;
         const bool isBehindPause = std::exchange(isPaused, false);
         if (isBehindPause && speed)
             step = std::min(step, *speed * time);

@@ -25,9 +25,9 @@ double outsideNumber(std::string_view text);
 bool isMeasured(std::string_view channel, double stored);
 
 // Three decimals, as times are kept.
-inline double toMilliseconds(double seconds)
+inline double roundToThousandths(double value)
 {
-    return roundToDecimals(Exponent(-3), seconds);
+    return roundToDecimals(Exponent(-3), value);
 }
 
 // Turns what a device counts into the distance since the start, in km. It never falls, though a device may
@@ -56,7 +56,7 @@ struct PauseRule {
 // Fills in missing distances, evenly between those that a device has counted: some apps write each heart rate
 // in a sample without a distance, and she would seem to stop there. In pauses the distance stays; some apps
 // end one with a sample without any value. Times are in seconds, distances in metres.
-void fillDistances(const std::vector<double>& times, const std::vector<bool>& hasValues,
+void fillMetres(const std::vector<double>& times, const std::vector<bool>& hasValues,
     std::vector<double>& distances, const PauseRule&);
 
 // Counts the steps between samples by their length. Few devices write samples while they are paused, so a

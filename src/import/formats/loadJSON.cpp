@@ -94,7 +94,7 @@ void fillDistances(
                 hasValues[row] = true;
     for (JsonColumn& column : sources)
         if (column.channel == Channel::elapseddistance)
-            ::fillDistances(seconds, hasValues, column.samples, pauseRule);
+            fillMetres(seconds, hasValues, column.samples, pauseRule);
 }
 
 // Answers where the data end.
@@ -110,7 +110,7 @@ double fillRows(SampleColumns& columns, std::vector<JsonColumn>& sources, const 
         if (isMissingValue(offsets[row]))
             continue;
         double time = (offsets[row] + offset) / 1000 + shift;
-        const double step = toMilliseconds(time - lastTime);
+        const double step = roundToThousandths(time - lastTime);
         if (step > pauseRule.longestStep && !nearlyEqual(step, pauseRule.longestStep)) {
             const double excess = std::max(0.0, time - pauseRule.stepBeside - lastTime - longestPause);
             shift -= excess;

@@ -97,7 +97,7 @@ void moveDistancesToEnds(std::vector<Entry>& entries, const PauseRule& pauseRule
     }
     if (!areCountedAtBeginnings(times, metres))
         return;
-    fillDistances(times, hasValues, metres, pauseRule);
+    fillMetres(times, hasValues, metres, pauseRule);
     double metresAtEnd = missingValue; // of all samples of one instant
     for (size_t i = samples.size(); i-- > 0;) {
         if (i + 1 < samples.size() && times[i] < times[i + 1])
@@ -140,7 +140,7 @@ private:
     double valueOf(std::string_view name, double number);
     double timeOf(const Entry& sample) const
     {
-        return toMilliseconds(childNumber(*sample.element, "timeoffset") + _timeShift);
+        return roundToThousandths(childNumber(*sample.element, "timeoffset") + _timeShift);
     }
 
     PKWorkoutDocument& _document;
@@ -167,7 +167,7 @@ void PwxWorkout::readSummary(const XMLElement& summary)
     const double beginning = childNumber(summary, "beginning");
     if (!isMissingValue(beginning) && -beginning < longestShift)
         _timeShift = -beginning;
-    _totals.duration = totalBelow(longestShift, toMilliseconds(childNumber(summary, "duration")));
+    _totals.duration = totalBelow(longestShift, roundToThousandths(childNumber(summary, "duration")));
     const double stopped = childNumber(summary, "durationstopped");
     if (isOurs(summary) && !isMissingValue(_totals.duration) && !isMissingValue(stopped))
         _riddenTime = _totals.duration - stopped;
@@ -200,10 +200,10 @@ void PwxWorkout::survey(const std::vector<Entry>& entries)
     for (const Entry& entry : entries) {
         if (isNamed(*entry.element, "segment")) {
             if (const XMLElement* summary = entry.element->FirstChildElement("summarydata")) {
-                const double start = toMilliseconds(childNumber(*summary, "beginning"));
-                const double length = toMilliseconds(childNumber(*summary, "duration"));
+                const double start = roundToThousandths(childNumber(*summary, "beginning"));
+                const double length = roundToThousandths(childNumber(*summary, "duration"));
                 if (!isMissingValue(start) && !isMissingValue(length) && length > 0)
-                    segmentEnd = std::max(segmentEnd, toMilliseconds(start + length));
+                    segmentEnd = std::max(segmentEnd, roundToThousandths(start + length));
             }
         }
         if (!isNamed(*entry.element, "sample"))
@@ -297,7 +297,7 @@ void PwxWorkout::addSample(const Entry& next)
 // The last sample lasts until the end of the workout.
 void PwxWorkout::finishSamples()
 {
-    if (!_pending || nearlyEqual(_lastTime, toMilliseconds(_totals.duration)))
+    if (!_pending || nearlyEqual(_lastTime, roundToThousandths(_totals.duration)))
         return;
     const double end = std::max(_lastTime, _totals.duration);
     writeSample(*_pending, std::min(end, timeOf(*_pending) + _pauseRule.stepBeside));
@@ -315,7 +315,7 @@ void PwxWorkout::writeSample(const Entry& sample, double following)
     }
     if (following < start)
         return;
-    const double step = toMilliseconds(following - start);
+    const double step = roundToThousandths(following - start);
     const bool isPause = step > _pauseRule.longestStep && !nearlyEqual(step, _pauseRule.longestStep);
     const double end = isPause ? start + _pauseRule.stepBeside : following;
     if (!_columns.rowCount() || !isMissingValue(SampleColumns::last(_time))) {
@@ -323,7 +323,7 @@ void PwxWorkout::writeSample(const Entry& sample, double following)
         _isGapRow = false;
     }
     writeValues(sample, end);
-    _lastTime = toMilliseconds(end);
+    _lastTime = roundToThousandths(end);
     if (isPause)
         writePause(following);
 }
@@ -350,7 +350,7 @@ void PwxWorkout::writePause(double end)
     _isGapRow = true;
     SampleColumns::setLast(_time, end);
     SampleColumns::setLast(_distance, _counter.last());
-    _lastTime = toMilliseconds(end);
+    _lastTime = roundToThousandths(end);
 }
 
 void PwxWorkout::readSegment(const XMLElement& element)
@@ -358,8 +358,8 @@ void PwxWorkout::readSegment(const XMLElement& element)
     const XMLElement* summary = element.FirstChildElement("summarydata");
     if (!summary)
         return;
-    const double start = toMilliseconds(childNumber(*summary, "beginning"));
-    const double length = toMilliseconds(childNumber(*summary, "duration"));
+    const double start = roundToThousandths(childNumber(*summary, "beginning"));
+    const double length = roundToThousandths(childNumber(*summary, "duration"));
     if (isMissingValue(start) || isMissingValue(length) || length <= 0)
         return;
     std::string name(elementText(element.FirstChildElement("name")));

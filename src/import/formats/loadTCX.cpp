@@ -145,7 +145,7 @@ private:
     bool beginLap(const TcxLap&, double& previousEnd);
     bool writeLaps();
     void write(const TcxTrackpoint&, const TcxActivity&);
-    double secondsAfterStart(int64_t time) const { return toMilliseconds(double(time - *_start) / 1000); }
+    double secondsAfterStart(int64_t time) const { return roundToThousandths(double(time - *_start) / 1000); }
     double elapsedTime(int64_t time, double previous);
     void appendRow(double time)
     {
@@ -327,9 +327,9 @@ PKWorkoutTotals Session::totals() const
 {
     PKWorkoutTotals totals;
     if (_totalTime > 0)
-        totals.duration = toMilliseconds(_totalTime);
+        totals.duration = roundToThousandths(_totalTime);
     if (_totalMetres > 0)
-        totals.distance = toMilliseconds(_totalMetres / 1000);
+        totals.distance = roundToThousandths(_totalMetres / 1000);
     return totals;
 }
 
@@ -352,7 +352,7 @@ void Session::write(const TcxTrackpoint& point, const TcxActivity& activity)
     if (!_columns.rowCount() || !nearlyEqual(previous, time)) {
         if (time > longestWorkout)
             return;
-        if (toMilliseconds(time - previous) > _pauseRule.longestStep && !point.isBehindSleep)
+        if (roundToThousandths(time - previous) > _pauseRule.longestStep && !point.isBehindSleep)
             appendRow(time - _pauseRule.stepBeside);
         appendRow(time);
     }

@@ -243,7 +243,7 @@ void fillDistances(TcxActivity& activity, double farthest)
         distances.push_back(points[i]->distance);
     }
     constexpr double forever = std::numeric_limits<double>::infinity();
-    ::fillDistances(times, hasValues, distances, { forever, 0 });
+    fillMetres(times, hasValues, distances, { forever, 0 });
     for (size_t i = 0; i < points.size(); ++i)
         points[i]->distance = distances[i];
 }

@@ -205,7 +205,7 @@ void addLegacyRanges(const std::vector<LegacyRangeRecord>& records, PKWorkoutDoc
             continue;
         auto range = std::make_shared<PKWorkoutRangeItem>(record.name.empty() ? "Range" : record.name,
             workout.newRangeId(), record.isUsers ? User : Device, record.startSeconds,
-            toMilliseconds(end - record.startSeconds));
+            roundToThousandths(end - record.startSeconds));
         range->addTag(startsWith(record.name, "Lap ") ? RangeTag::device : RangeTag::user);
         if (record.linkedId)
             range->addTag(formatString("Linked %u", record.linkedId));

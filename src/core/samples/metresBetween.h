@@ -11,8 +11,8 @@ inline bool isPosition(double latitude, double longitude)
     return !isMissingValue(latitude) && !isMissingValue(longitude) && (latitude != 0 || longitude != 0);
 }
 
-// Metres between two positions, which are in degrees and not far from each other.
-inline double distanceBetween(double latitude, double longitude, double otherLatitude, double otherLongitude)
+// The positions are in degrees, and not far from each other.
+inline double metresBetween(double latitude, double longitude, double otherLatitude, double otherLongitude)
 {
     constexpr double earthRadius = 6371000;
     constexpr double radians = std::numbers::pi / 180;

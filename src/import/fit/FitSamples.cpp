@@ -245,7 +245,7 @@ void FitSamples::appendPause(double elapsedTime)
         _elapsedDistance->values.back() = _distance;
 }
 
-// Answers how far she has come, in km.
+// Answers how far she has come.
 double FitSamples::countDistance(double metres)
 {
     return _distance = std::max(_distance, _counter.next(metres) - _leftOut);

@@ -116,9 +116,9 @@ void readSession(FitData& data, const FitMessage& message)
     const double timer = message.value(FitSession::totalTimerTime);
     if (!std::isnan(timer))
         data.sessionTimerTime += timer;
-    const double distance = message.value(FitSession::totalDistance);
-    if (!std::isnan(distance))
-        data.sessionDistance += distance / 1000;
+    const double metres = message.value(FitSession::totalDistance);
+    if (!std::isnan(metres))
+        data.sessionDistance += metres / 1000;
     const unsigned sport = message.number<uint8_t>(FitSession::sport, 0xFF);
     const std::string_view name = sportNameOf(sport, message.number<uint8_t>(FitSession::subSport, 0xFF));
     if (!data.firstSession) {

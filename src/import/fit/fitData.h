@@ -31,9 +31,9 @@ struct FitData {
     std::optional<int> localTimeOffset; // seconds that local time is ahead
     std::optional<FitMessage> firstSession;
     uint32_t sessionStartTime = noFitTime;
-    double sessionElapsedTime = 0; // s, of all sessions
+    double sessionElapsedTime = 0; // of all sessions
     double sessionTimerTime = 0; // the same without pauses; 0 when the file does not say
-    double sessionDistance = 0; // km, of all sessions; 0 when the file does not say
+    double sessionDistance = 0; // of all sessions; 0 when the file does not say
     std::string sportName;
     SessionSports sports;
 

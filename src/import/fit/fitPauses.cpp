@@ -12,8 +12,8 @@ struct TimerStop {
     size_t message;
     size_t lastRidden; // the message before the pause: the stop, or its own sample where that follows
     double time;
-    double ridden; // s, for which the timer ran before
-    double distance; // m, counted before
+    double ridden; // for which the timer ran before
+    double metres; // counted before
     bool isInPause; // as a recording is often stopped once more when it is saved
     bool isRecordedOn = false, isCountedOn = false, hasMoved = false;
 
@@ -23,23 +23,23 @@ struct TimerStop {
 void TimerStop::addRecord(const FitMessage& record, size_t place)
 {
     constexpr double standstill = 10; // m
-    const double counted = record.value(FitRecord::distance);
-    const bool isCounted = counted > 0;
+    const double countedMetres = record.value(FitRecord::distance);
+    const bool isCounted = countedMetres > 0;
     if (record.timestamp <= time) {
         lastRidden = place;
-        distance = isCounted ? counted : distance;
+        metres = isCounted ? countedMetres : metres;
         return;
     }
     isRecordedOn = true;
     isCountedOn |= isCounted;
-    hasMoved |= isCounted && std::fabs(counted - distance) >= standstill; // or the count begins anew
+    hasMoved |= isCounted && std::fabs(countedMetres - metres) >= standstill; // or the count begins anew
 }
 
 // Whether the device stood still behind a stop. Many count no distance indoors, so one that is missing or
 // still 0 tells nothing.
 bool standsStill(const TimerStop& stop)
 {
-    return stop.isCountedOn && stop.distance > 0 && !stop.hasMoved;
+    return stop.isCountedOn && stop.metres > 0 && !stop.hasMoved;
 }
 
 // Whether a stop begins a pause, as it does where a start comes next. Where none comes, the start may be
@@ -48,7 +48,7 @@ bool standsStill(const TimerStop& stop)
 // proves nothing: on skis the day goes on.
 bool beginsPause(const TimerStop& stop, bool isStartNext, const std::vector<double>& toldTimes)
 {
-    constexpr double rounding = 5; // s
+    constexpr double rounding = 5;
     const auto isAllOf = [&](double told) { return std::fabs(stop.ridden - told) <= rounding; };
     if (isStartNext)
         return true;
@@ -74,21 +74,21 @@ std::vector<double> toldTimerTimes(const FitData& data)
 struct CountedSample {
     size_t message;
     double time;
-    double distance; // m
+    double metres;
 };
 
-// The distance at an event, in m. Between two samples it grows evenly.
-double distanceAt(const std::vector<CountedSample>& samples, size_t event, double time)
+// The distance at an event. Between two samples it grows evenly.
+double metresAt(const std::vector<CountedSample>& samples, size_t event, double time)
 {
     const auto next = std::ranges::upper_bound(samples, event, {}, &CountedSample::message);
     if (next == samples.begin())
         return 0;
     const auto last = std::prev(next);
     if (next == samples.end())
-        return last->distance;
+        return last->metres;
     const double step = next->time - last->time;
     return std::lerp(
-        last->distance, next->distance, step > 0 ? std::clamp((time - last->time) / step, 0.0, 1.0) : 1);
+        last->metres, next->metres, step > 0 ? std::clamp((time - last->time) / step, 0.0, 1.0) : 1);
 }
 
 // Measures how far the device counted on in each pause, where that is no part of the ride: some apps leave it
@@ -99,23 +99,24 @@ void measureWays(std::vector<FitPause>& pauses, const FitData& data)
     std::vector<CountedSample> samples;
     for (size_t i = 0; i < messages.size(); ++i)
         if (isRecord(messages[i]))
-            if (const double distance = messages[i].value(FitRecord::distance); distance > 0)
-                samples.push_back({ i, double(messages[i].timestamp), distance });
-    const auto at = [&](size_t event) { return distanceAt(samples, event, messages[event].timestamp); };
+            if (const double metres = messages[i].value(FitRecord::distance); metres > 0)
+                samples.push_back({ i, double(messages[i].timestamp), metres });
+    const auto at = [&](size_t event) { return metresAt(samples, event, messages[event].timestamp); };
 
-    double whole = samples.empty() ? 0 : samples.back().distance, inPauses = 0;
+    double wholeMetres = samples.empty() ? 0 : samples.back().metres, metresInPauses = 0;
     for (FitPause& pause : pauses) {
         if (pause.end == messages.size()) { // it has no rows
-            whole = at(pause.before);
+            wholeMetres = at(pause.before);
         } else {
-            pause.way = std::max(at(pause.end) - at(pause.before), 0.0);
-            inPauses += pause.way;
+            pause.metres = std::max(at(pause.end) - at(pause.before), 0.0);
+            metresInPauses += pause.metres;
         }
     }
-    const double total = data.sessionDistance * 1000;
-    if (total <= 0 || std::fabs(total - whole) <= std::fabs(total - (whole - inPauses)))
+    const double totalMetres = data.sessionDistance * 1000;
+    if (totalMetres <= 0
+        || std::fabs(totalMetres - wholeMetres) <= std::fabs(totalMetres - (wholeMetres - metresInPauses)))
         for (FitPause& pause : pauses)
-            pause.way = 0;
+            pause.metres = 0;
 }
 
 } // namespace
@@ -125,7 +126,7 @@ std::vector<FitPause> findFitPauses(const FitData& data, double recordingStart)
     const std::vector<double> toldTimes = toldTimerTimes(data);
     std::vector<FitPause> pauses;
     std::optional<TimerStop> stop; // the timer's last event, if that was one
-    double ridden = 0, runningSince = recordingStart, distance = 0;
+    double ridden = 0, runningSince = recordingStart, metres = 0;
     // Answers whether the timer stood until this message, and keeps that pause.
     const auto judgeStop = [&](size_t next, bool isStartNext) {
         if (!stop || !beginsPause(*stop, isStartNext, toldTimes))
@@ -139,8 +140,8 @@ std::vector<FitPause> findFitPauses(const FitData& data, double recordingStart)
     for (size_t i = 0; i < data.messages.size(); ++i) {
         const FitMessage& message = data.messages[i];
         if (isRecord(message)) {
-            if (const double counted = message.value(FitRecord::distance); counted > 0)
-                distance = counted;
+            if (const double countedMetres = message.value(FitRecord::distance); countedMetres > 0)
+                metres = countedMetres;
             if (stop)
                 stop->addRecord(message, i);
         } else if (const FitTimerChange change = fitTimerChange(message); change != FitTimerChange::None) {
@@ -152,7 +153,7 @@ std::vector<FitPause> findFitPauses(const FitData& data, double recordingStart)
             }
             stop.reset();
             if (change == FitTimerChange::Stop)
-                stop = { i, i, time, ridden + time - runningSince, distance, isInPause };
+                stop = { i, i, time, ridden + time - runningSince, metres, isInPause };
         }
     }
     judgeStop(data.messages.size(), false);

@@ -17,10 +17,10 @@
 
 namespace {
 
-constexpr double sameMoment = 0.001; // s
+constexpr double sameMoment = 0.001;
 constexpr double secondsPerDay = 86400;
 constexpr double notSet = missingValue;
-constexpr double longestOnLand = 30, longestInWater = 300; // s; steps that are no pauses
+constexpr double longestOnLand = 30, longestInWater = 300; // steps that are no pauses
 
 constexpr bool isSet(double value)
 {
@@ -88,7 +88,7 @@ private:
 
     double _base = noFitTime; // the moment of elapsed time 0
     double _sessionStart = noFitTime;
-    double _interval = notSet; // s, when nearly all steps are equal
+    double _interval = notSet; // when nearly all steps are equal
     PauseRule _pauseRule;
     double _swimEnd = 0; // of the open water in which a triathlon began
 
@@ -174,7 +174,7 @@ bool FitConversion::survey()
     return true;
 }
 
-// In s, without a pause at its end.
+// Without a pause at its end.
 double FitConversion::sessionLength() const
 {
     const double elapsed = _data.sessionElapsedTime;
@@ -308,7 +308,7 @@ double FitConversion::correctedTime(const FitMessage& source, size_t index)
 void FitConversion::convertSamples()
 {
     constexpr uint16_t timexRunTrainer = 255;
-    constexpr double longestWorkout = 2147483; // s, what the time channel can hold
+    constexpr double longestWorkout = 2147483; // what the time channel can hold
     const auto& messages = _data.messages;
     // Some devices write a record or two before the session begins.
     _lastTime = _rowEnd = std::min(_sessionStart, _base);
@@ -343,7 +343,7 @@ void FitConversion::convertSamples()
         }
         if (const FitPause* pause = pauseBehind(i)) {
             endRowAt(time);
-            _samples.leaveOutWay(pause->way);
+            _samples.leaveOutWay(pause->metres);
             _timerStart = notSet;
             pauseEnd = pause->end;
         }
@@ -422,7 +422,7 @@ void FitConversion::addLapRanges()
 // guesses: the records keep the guess, the session alone holds her correction.
 void FitConversion::correctDistance()
 {
-    constexpr double rounding = 0.01; // km
+    constexpr double rounding = 0.01;
     constexpr double largestFactor = 2; // beyond it the samples tell nothing of the pace
     const double corrected = _data.sessionDistance;
     const auto frames = _workout.frames();
@@ -475,7 +475,7 @@ void FitConversion::run()
 // The times between heartbeats, in a frame of their own.
 void addHeartbeats(PKWorkoutDocument& workout, const std::vector<FitMessage>& messages)
 {
-    constexpr double longestInterval = 10; // s; the strap lost contact
+    constexpr double longestInterval = 10; // the strap lost contact
     std::vector<double> times, intervals;
     double elapsed = 0;
     for (const FitMessage& message : messages) {

@@ -29,7 +29,7 @@ double outsideNumber(std::string_view text)
 bool isMeasured(std::string_view channel, double stored)
 {
     constexpr int noTorque = 4627; // tenths of Nm, written by a hub without a reading
-    constexpr double noPower = -100; // W; a little below 0 a meter is only not calibrated
+    constexpr double noPower = -100; // a little below 0 a meter is only not calibrated
     if (channel == Channel::torque)
         return roundToInt(stored * 10) != noTorque;
     if (channel == Channel::power)
@@ -37,8 +37,8 @@ bool isMeasured(std::string_view channel, double stored)
     return channel != Channel::speed || nearlyEqual(stored, clampChannelValue(channel, stored));
 }
 
-// km/s; a distance that begins faster was counted before the start
-static constexpr double fastestStart = 0.028;
+// A distance that begins faster was counted before the start.
+static constexpr double fastestStart = 0.028; // km/s
 
 double DistanceCounter::next(double metres, double time)
 {
@@ -62,16 +62,15 @@ double DistanceCounter::next(double metres, double time)
 }
 
 void fillMetres(const std::vector<double>& times, const std::vector<bool>& hasValues,
-    std::vector<double>& distances, const PauseRule& pauseRule)
+    std::vector<double>& metres, const PauseRule& pauseRule)
 {
-    constexpr double shortestPause = 5; // s, without a value; in less, she moves on
-    const size_t rows = std::min(times.size(), distances.size());
-    const size_t counted = std::ranges::find_if_not(distances, isMissingValue) - distances.begin();
-    if (counted > 0 && counted < rows
-        && distances[counted] / 1000 <= fastestStart * (times[counted] - times[0]))
-        distances[0] = 0;
+    constexpr double shortestPause = 5; // without a value; in less, she moves on
+    const size_t rows = std::min(times.size(), metres.size());
+    const size_t counted = std::ranges::find_if_not(metres, isMissingValue) - metres.begin();
+    if (counted > 0 && counted < rows && metres[counted] / 1000 <= fastestStart * (times[counted] - times[0]))
+        metres[0] = 0;
     std::vector<double> ridden(rows); // without the pauses, in which nobody moves
-    double idle = 0; // s, since the last value
+    double idle = 0; // since the last value
     std::optional<size_t> last, before; // the last sample, and the last one with a distance
     for (size_t row = 0; row < rows; ++row) {
         ridden[row] = last ? ridden[*last] : 0;
@@ -84,15 +83,15 @@ void fillMetres(const std::vector<double>& times, const std::vector<bool>& hasVa
         if (idle < shortestPause)
             ridden[row] += step;
         last = row;
-        const double distance = distances[row];
-        if (isMissingValue(distance))
+        const double knownMetres = metres[row];
+        if (isMissingValue(knownMetres))
             continue;
-        if (before && distance == 0 && distances[*before] > 0)
+        if (before && knownMetres == 0 && metres[*before] > 0)
             continue; // which decides nothing, as for the DistanceCounter
-        if (before && distance >= distances[*before] && ridden[row] > ridden[*before])
+        if (before && knownMetres >= metres[*before] && ridden[row] > ridden[*before])
             for (size_t i = *before + 1; i < row; ++i)
-                if (isMissingValue(distances[i]))
-                    distances[i] = std::lerp(distances[*before], distance,
+                if (isMissingValue(metres[i]))
+                    metres[i] = std::lerp(metres[*before], knownMetres,
                         (ridden[i] - ridden[*before]) / (ridden[row] - ridden[*before]));
         before = row;
     }
@@ -100,7 +99,7 @@ void fillMetres(const std::vector<double>& times, const std::vector<bool>& hasVa
 
 void SampleSteps::add(double seconds)
 {
-    if (const int64_t milliseconds = std::llround(seconds * 1000); milliseconds > 0) {
+    if (const Milliseconds milliseconds = std::llround(seconds * 1000); milliseconds > 0) {
         ++_counts[milliseconds];
         ++_count;
     }
@@ -110,7 +109,7 @@ double SampleSteps::dominant(double share, size_t ofSteps) const
 {
     for (const auto& [milliseconds, count] : _counts)
         if (double(count) / double(ofSteps) > share)
-            return double(milliseconds) / 1000;
+            return toSeconds(milliseconds);
     return missingValue;
 }
 
@@ -122,7 +121,7 @@ double SampleSteps::usual() const
     size_t count = 0;
     for (const auto& [milliseconds, ofThem] : _counts)
         if (count += ofThem; double(count) >= usualShare * double(_count))
-            return double(milliseconds) / 1000;
+            return toSeconds(milliseconds);
     return 0;
 }
 
@@ -135,7 +134,7 @@ double SampleSteps::longestRidden(double riddenTime) const
     double remaining = riddenTime;
     size_t longerSteps = _count;
     for (const auto& [milliseconds, count] : _counts) {
-        const double step = double(milliseconds) / 1000;
+        const double step = toSeconds(milliseconds);
         if (step * double(longerSteps) > remaining)
             return std::min(longest, std::max(usual(), std::ceil(remaining / double(longerSteps))));
         remaining -= step * double(count);
@@ -154,7 +153,7 @@ PauseRule SampleSteps::pauseRule(double commonStep, double riddenTime, double ac
     }
     // A longer gap between samples is a stop: some bike computers write none at lights while their timer
     // runs.
-    constexpr double longestLoss = 10; // s
+    constexpr double longestLoss = 10;
     const double longestStep = riddenTime > 0 ? std::min(longestLoss, ridden) : longestLoss;
     return { std::max(commonStep, longestStep), commonStep, longestSleep };
 }
@@ -175,8 +174,8 @@ static void dropIdleHeartRates(PKDataFrame& frame)
     frame.addVector(Channel::heartrate, std::move(*heartRate));
 }
 
-// The distance at each row, in km. Empty without positions. Where some are missing, as in a tunnel, it grows
-// evenly. How far she went in a pause does not count: behind it she is as fast as before.
+// The distance at each row. Empty without positions. Where some are missing, as in a tunnel, it grows evenly.
+// How far she went in a pause does not count: behind it she is as fast as before.
 static std::vector<double> distancesByPosition(const PKDataFrame& frame)
 {
     constexpr double fastest = jumpSpeed / 3600; // km/s
@@ -188,7 +187,7 @@ static std::vector<double> distancesByPosition(const PKDataFrame& frame)
     const auto recorded = recordedRows(frame);
     std::vector<double> distances(seconds.size()), ridden(seconds.size()); // without the pauses
     std::optional<size_t> before; // the last row with a position
-    std::optional<double> speed; // km/s, between the last two positions without a pause between them
+    std::optional<double> kilometresPerSecond; // between the last two positions without a pause between them
     bool isPaused = false; // since the last position
     for (size_t row = 0; row < std::min({ distances.size(), latitudes.size(), longitudes.size() }); ++row) {
         distances[row] = row ? distances[row - 1] : 0;
@@ -201,20 +200,21 @@ static std::vector<double> distancesByPosition(const PKDataFrame& frame)
         double step
             = metresBetween(latitudes[first], longitudes[first], latitudes[row], longitudes[row]) / 1000;
         const bool isBehindPause = std::exchange(isPaused, false);
-        if (isBehindPause && speed)
-            step = std::min(step, *speed * time);
+        if (isBehindPause && kilometresPerSecond)
+            step = std::min(step, *kilometresPerSecond * time);
         if (time <= 0 || step > fastest * time)
             continue;
         if (!isBehindPause)
-            speed = step / time;
+            kilometresPerSecond = step / time;
         for (size_t i = first + 1; i <= row; ++i)
             distances[i] = distances[first] + step * (ridden[i] - ridden[first]) / time;
     }
     return distances;
 }
 
-// Replaces a distance that is missing or stays 0 by that between the positions, scaled to the file's total:
-// in km, or 0. A total far from it belongs to another ride: the recording then gets no distance.
+// Replaces a distance that is missing or stays 0 by that between the positions, scaled to the file's total,
+// which is 0 where the file does not say it. A total far from it belongs to another ride: the recording then
+// gets no distance.
 static void mendDistance(PKDataFrame& frame, double total)
 {
     if (const PKVector* counted = frame.findVector(Channel::elapseddistance)) {
@@ -238,7 +238,7 @@ static void mendDistance(PKDataFrame& frame, double total)
     distance.setPreviousValue(0);
 }
 
-// By how much the distance has grown in each row, in km.
+// By how much the distance has grown in each row.
 static std::vector<double> growthAtRows(const PKVector& distance)
 {
     std::vector<double> growth = distance.values();
@@ -258,8 +258,8 @@ static std::vector<double> growthAtRows(const PKVector& distance)
 static void shareDistance(std::vector<double>& speeds, const std::vector<double>& growth,
     const std::vector<double>& durations, const std::vector<bool>& recorded, double fastest)
 {
-    constexpr double longestShared = 10, longestSilence = 30; // s
-    double silence = 0; // s, since the last told speed
+    constexpr double longestShared = 10, longestSilence = 30;
+    double silence = 0; // since the last told speed
     double kilometres = 0, seconds = 0; // that the rows from the first one on share
     const size_t rows = std::min({ speeds.size(), growth.size(), recorded.size() });
     for (size_t row = 0, first = 0; row < rows; ++row) {

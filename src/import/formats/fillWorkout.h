@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/samples/PKDataFrame.h"
+#include "core/units/conversions.h"
 
 #include <map>
 #include <memory>
@@ -12,7 +13,7 @@ struct PKWorkoutTotals;
 
 // What readers of different formats put into a workout in the same way.
 
-inline constexpr double longestPause = 21600; // s; the service's formats shorten longer ones to it
+inline constexpr double longestPause = 21600; // the service's formats shorten longer ones to it
 
 inline constexpr std::string_view severalWorkoutsError
     = "The file holds several workouts. Export each into a file of its own.";
@@ -30,9 +31,9 @@ inline double roundToThousandths(double value)
     return roundToDecimals(Exponent(-3), value);
 }
 
-// Turns what a device counts into the distance since the start, in km. It never falls, though a device may
-// take a few metres back, or begin anew while it records. What was counted before the start is left out, as
-// in the run of a triathlon: it is too far for the time since the start.
+// Turns what a device counts into the distance since the start. It never falls, though a device may take a
+// few metres back, or begin anew while it records. What was counted before the start is left out, as in the
+// run of a triathlon: it is too far for the time since the start.
 class DistanceCounter {
 public:
     double last() const { return _last; }
@@ -44,7 +45,7 @@ private:
     bool _hasRead0 = false; // since the last distance above 0
 };
 
-// What tells the pauses of a recording, in s.
+// What tells the pauses of a recording.
 struct PauseRule {
     double longestStep = 0; // between two samples; a longer one is a pause
     double stepBeside = 0; // how long the sample beside a pause lasts
@@ -55,15 +56,15 @@ struct PauseRule {
 
 // Fills in missing distances, evenly between those that a device has counted: some apps write each heart rate
 // in a sample without a distance, and she would seem to stop there. In pauses the distance stays; some apps
-// end one with a sample without any value. Times are in seconds, distances in metres.
+// end one with a sample without any value.
 void fillMetres(const std::vector<double>& times, const std::vector<bool>& hasValues,
-    std::vector<double>& distances, const PauseRule&);
+    std::vector<double>& metres, const PauseRule&);
 
 // Counts the steps between samples by their length. Few devices write samples while they are paused, so a
 // step too long for the others is a pause.
 class SampleSteps {
 public:
-    static constexpr double longest = 300; // s; a longer one is a pause, whatever the file says
+    static constexpr double longest = 300; // a longer one is a pause, whatever the file says
 
     void add(double seconds); // only steps forward count
     size_t count() const { return _count; }
@@ -77,12 +78,12 @@ private:
     double usual() const; // what three quarters of the steps do not exceed
     double longestRidden(double riddenTime) const;
 
-    std::map<int64_t, size_t> _counts; // by milliseconds
+    std::map<Milliseconds, size_t> _counts;
     size_t _count = 0;
 };
 
-// Adds a file's recording, which takes the place of its totals. Only the total distance, in km, stays where
-// the samples tell none; it is 0 when the file does not say it.
+// Adds a file's recording, which takes the place of its totals. Only the total distance stays where the
+// samples tell none; it is 0 when the file does not say it.
 void addRecording(PKWorkoutDocument&, std::unique_ptr<PKDataFrame>, double totalDistance = 0);
 
 // Sets the totals while there are no samples: those of one sport must not hide what was measured in the

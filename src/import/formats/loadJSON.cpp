@@ -56,14 +56,14 @@ double convertedValue(std::string_view channel, double value)
     return isMeasured(channel, stored) ? stored : missingValue;
 }
 
-SampleSteps stepsBetween(const std::vector<double>& offsets)
+SampleSteps stepsBetween(const std::vector<double>& milliseconds)
 {
     SampleSteps steps;
     double previous = 0;
-    for (const double offset : offsets)
-        if (!isMissingValue(offset)) {
-            steps.add((offset - previous) / 1000);
-            previous = offset;
+    for (const double time : milliseconds)
+        if (!isMissingValue(time)) {
+            steps.add(toSeconds(time - previous));
+            previous = time;
         }
     return steps;
 }
@@ -81,15 +81,15 @@ struct JsonColumn {
 };
 
 void fillDistances(
-    std::vector<JsonColumn>& sources, const std::vector<double>& offsets, const PauseRule& pauseRule)
+    std::vector<JsonColumn>& sources, const std::vector<double>& milliseconds, const PauseRule& pauseRule)
 {
-    std::vector<double> seconds = offsets;
+    std::vector<double> seconds = milliseconds;
     for (double& time : seconds)
         if (!isMissingValue(time))
-            time /= 1000;
-    std::vector<bool> hasValues(offsets.size());
+            time = toSeconds(time);
+    std::vector<bool> hasValues(milliseconds.size());
     for (const JsonColumn& column : sources)
-        for (size_t row = 0; row < std::min(offsets.size(), column.samples.size()); ++row)
+        for (size_t row = 0; row < std::min(milliseconds.size(), column.samples.size()); ++row)
             if (column.channel != Channel::elapsedtime && !isMissingValue(column.samples[row]))
                 hasValues[row] = true;
     for (JsonColumn& column : sources)
@@ -98,18 +98,18 @@ void fillDistances(
 }
 
 // Answers where the data end.
-double fillRows(SampleColumns& columns, std::vector<JsonColumn>& sources, const std::vector<double>& offsets,
-    double offset, const PauseRule& pauseRule)
+double fillRows(SampleColumns& columns, std::vector<JsonColumn>& sources,
+    const std::vector<double>& milliseconds, double addedMilliseconds, const PauseRule& pauseRule)
 {
     SampleColumns::Column* times = columns.find(Channel::elapsedtime);
     SampleColumns::Column* distances = columns.find(Channel::elapseddistance);
-    fillDistances(sources, offsets, pauseRule);
+    fillDistances(sources, milliseconds, pauseRule);
     DistanceCounter distance;
     double lastTime = 0, shift = 0;
-    for (size_t row = 0; row < offsets.size(); ++row) {
-        if (isMissingValue(offsets[row]))
+    for (size_t row = 0; row < milliseconds.size(); ++row) {
+        if (isMissingValue(milliseconds[row]))
             continue;
-        double time = (offsets[row] + offset) / 1000 + shift;
+        double time = toSeconds(milliseconds[row] + addedMilliseconds) + shift;
         const double step = roundToThousandths(time - lastTime);
         if (step > pauseRule.longestStep && !nearlyEqual(step, pauseRule.longestStep)) {
             const double excess = std::max(0.0, time - pauseRule.stepBeside - lastTime - longestPause);
@@ -137,16 +137,17 @@ double fillRows(SampleColumns& columns, std::vector<JsonColumn>& sources, const 
     return lastTime;
 }
 
-void addLaps(PKWorkoutDocument& document, const PKJsonMember& laps, double offset, double end)
+void addLaps(PKWorkoutDocument& document, const PKJsonMember& laps, double addedMilliseconds, double end)
 {
     for (size_t i = 0; i < laps.size(); ++i) {
         const PKJsonMember lap = laps.at(i);
         const std::string name = lap.lookupMember("name").stringValue();
-        const double from = outsideNumber(lap.lookupMember("begin").numberValue());
-        const double to = outsideNumber(lap.lookupMember("end").numberValue());
-        if (name.empty() || isMissingValue(from) || isMissingValue(to))
+        const double beginMilliseconds = outsideNumber(lap.lookupMember("begin").numberValue());
+        const double endMilliseconds = outsideNumber(lap.lookupMember("end").numberValue());
+        if (name.empty() || isMissingValue(beginMilliseconds) || isMissingValue(endMilliseconds))
             continue;
-        addLap(document, name, (from + offset) / 1000, (to - from) / 1000, end);
+        addLap(document, name, toSeconds(beginMilliseconds + addedMilliseconds),
+            toSeconds(endMilliseconds - beginMilliseconds), end);
     }
 }
 
@@ -171,7 +172,7 @@ bool PKWorkoutDocument::loadJSON(PKReader& reader, std::string&)
     const PKJsonMember channels = detail.lookupMember("flatSamples").lookupMember("channels");
 
     std::vector<JsonColumn> sources;
-    std::vector<double> offsets;
+    std::vector<double> milliseconds;
     SampleColumns columns;
     for (size_t i = 0; i < channels.size(); ++i) {
         const PKJsonMember channel = channels.at(i);
@@ -180,24 +181,25 @@ bool PKWorkoutDocument::loadJSON(PKReader& reader, std::string&)
             continue;
         std::vector<double> samples = samplesOf(channel);
         if (key == Channel::elapsedtime && !samples.empty())
-            offsets = samples;
+            milliseconds = samples;
         if (columns.find(key)) // a second one of that name
             continue;
         SampleColumns::Column& values = columns.add(key, key, samples.size() + 1);
         sources.push_back({ key, std::move(samples), &values });
     }
-    if (offsets.empty())
+    if (milliseconds.empty())
         return true;
-    const SampleSteps steps = stepsBetween(offsets);
-    const double interval = steps.dominant(0.95, offsets.size());
+    const SampleSteps steps = stepsBetween(milliseconds);
+    const double interval = steps.dominant(0.95, milliseconds.size());
     setRecordingInterval(interval);
     // Some recordings count their time from the start of the day's first one.
-    const double offset = !isMissingValue(offsets[0]) && offsets[0] > oneMinute ? -offsets[0] : 0;
-    const double end
-        = fillRows(columns, sources, offsets, offset, steps.pauseRule(interval, 0, oneMinute / 1000));
+    const double addedMilliseconds
+        = !isMissingValue(milliseconds[0]) && milliseconds[0] > oneMinute ? -milliseconds[0] : 0;
+    const double end = fillRows(columns, sources, milliseconds, addedMilliseconds,
+        steps.pauseRule(interval, 0, toSeconds(oneMinute)));
     addRecording(*this, columns.makeFrame());
     addEntireWorkoutRange();
-    addLaps(*this, detail.lookupMember("lapsStats"), offset, end);
+    addLaps(*this, detail.lookupMember("lapsStats"), addedMilliseconds, end);
     return true;
 }
 

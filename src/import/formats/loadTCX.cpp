@@ -24,7 +24,7 @@ namespace {
 constexpr double oneDay = 86400;
 constexpr double longestWorkout = 359999; // 99:59:59
 
-std::optional<int64_t> parseTime(std::string_view text)
+std::optional<Milliseconds> parseTime(std::string_view text)
 {
     PKDateTime time;
     return time.parseISO8601Utc(text) ? std::optional(time.millisecondsSinceStart()) : std::nullopt;
@@ -36,12 +36,12 @@ bool hasZone(std::string_view time)
 }
 
 // An activity ends with its last sample, or later when the total time of a lap says so.
-int64_t endOf(const TcxActivity& activity)
+Milliseconds endOf(const TcxActivity& activity)
 {
-    int64_t end = 0;
+    Milliseconds end = 0;
     for (const TcxLap& lap : activity.laps) {
         if (lap.start)
-            end = std::max(end, *lap.start + int64_t(lap.totalTime * 1000));
+            end = std::max(end, *lap.start + Milliseconds(lap.totalTime * 1000));
         if (!lap.trackpoints.empty())
             end = std::max(end, lap.trackpoints.back().time);
     }
@@ -145,8 +145,11 @@ private:
     bool beginLap(const TcxLap&, double& previousEnd);
     bool writeLaps();
     void write(const TcxTrackpoint&, const TcxActivity&);
-    double secondsAfterStart(int64_t time) const { return roundToThousandths(double(time - *_start) / 1000); }
-    double elapsedTime(int64_t time, double previous);
+    double secondsAfterStart(Milliseconds time) const
+    {
+        return roundToThousandths(toSeconds(time - *_start));
+    }
+    double elapsedTime(Milliseconds time, double previous);
     void appendRow(double time)
     {
         _columns.appendRow();
@@ -156,11 +159,11 @@ private:
 
     PKWorkoutDocument& _document;
     const bool _hasLocalTimes; // which its program marks as universal
-    std::optional<int64_t> _start;
+    std::optional<Milliseconds> _start;
     std::vector<TcxActivity> _activities;
-    int64_t _clockLag = 0; // ms, by which the device's clock is behind since it was set back
-    double _totalTime = 0; // s
-    double _riddenTime = 0; // s
+    Milliseconds _clockLag = 0; // by which the device's clock is behind since it was set back
+    double _totalTime = 0;
+    double _riddenTime = 0;
     double _totalMetres = 0;
 
     std::set<std::string, std::less<>> _names; // of the values in trackpoints
@@ -173,11 +176,11 @@ private:
     SampleColumns::Column* _time = nullptr;
     SampleColumns::Column* _distance = nullptr;
     SampleColumns::Column* _cadence = nullptr;
-    double _timeShift = 0; // s; laps that overlap follow one another, and endless pauses end sooner
+    double _timeShift = 0; // laps that overlap follow one another, and endless pauses end sooner
     DistanceCounter _counter;
 };
 
-std::optional<int64_t> timeOf(const XMLElement& trackpoint)
+std::optional<Milliseconds> timeOf(const XMLElement& trackpoint)
 {
     return parseTime(trimmedElementText(child(trackpoint, "Time")));
 }
@@ -187,7 +190,7 @@ std::optional<int64_t> timeOf(const XMLElement& trackpoint)
 bool isRepeatedBehind(const XMLElement& lap)
 {
     const auto firstTime = [](const XMLElement& lap) {
-        std::optional<int64_t> first;
+        std::optional<Milliseconds> first;
         forEachChild(&lap, "Track", [&](const XMLElement& track) {
             if (const XMLElement* point = first ? nullptr : child(track, "Trackpoint"))
                 first = timeOf(*point);
@@ -212,9 +215,9 @@ void readTrackpoint(const XMLElement& element, TcxLap& lap, TcxActivity& activit
         ++activity.values[std::string(name)];
         point.hasValues = true;
         if (name == "DistanceMeters")
-            point.distance = valueOf(&value);
+            point.metres = valueOf(&value);
         else if (name == "Speed")
-            point.speed = valueOf(&value);
+            point.metresPerSecond = valueOf(&value);
     });
 }
 
@@ -228,17 +231,17 @@ void Session::readLap(const XMLElement& element, TcxActivity& activity)
         return isMissingValue(value) ? 0 : std::max(0.0, value);
     };
     lap.totalTime = total("TotalTimeSeconds");
-    lap.totalDistance = total("DistanceMeters");
+    lap.totalMetres = total("DistanceMeters");
     forEachChild(&element, "Track", [&](const XMLElement& track) {
         forEachChild(
             &track, "Trackpoint", [&](const XMLElement& point) { readTrackpoint(point, lap, activity); });
     });
     // The log books of rowing machines give a rest a lap of its own, which holds a few strokes at most.
-    constexpr double longestStep = 10; // s, between two samples of a lap that was recorded
+    constexpr double longestStep = 10; // between two samples of a lap that was recorded
     lap.isRest = trimmedElementText(child(element, "Intensity")) == "Resting"
         && double(lap.trackpoints.size()) * longestStep < lap.totalTime;
     _totalTime += lap.totalTime;
-    _totalMetres += lap.totalDistance;
+    _totalMetres += lap.totalMetres;
     if (!lap.isRest)
         activity.riddenTime += lap.totalTime;
 }
@@ -252,7 +255,7 @@ void Session::mendClock(TcxActivity& activity)
         if (lap.start)
             notes.push_back({ &*lap.start, NotedTime::Lap });
         for (TcxTrackpoint& point : lap.trackpoints)
-            notes.push_back({ &point.time, NotedTime::Sample, point.distance });
+            notes.push_back({ &point.time, NotedTime::Sample, point.metres });
     }
     _clockLag = mendTimes(notes, _clockLag);
 }
@@ -271,7 +274,7 @@ bool Session::putInOrder()
     // Activities without a time have only their totals to give.
     std::erase_if(_activities, [](const TcxActivity& activity) { return !activity.start; });
     std::ranges::stable_sort(_activities, {}, &TcxActivity::start);
-    int64_t end = 0;
+    Milliseconds end = 0;
     for (TcxActivity& activity : _activities) {
         if (!_start) {
             _start = activity.start;
@@ -280,7 +283,7 @@ bool Session::putInOrder()
             first.beginsLaterActivity = true;
             if (!first.start)
                 first.start = activity.start;
-            if (double(*first.start - end) / 1000 > longestPause)
+            if (toSeconds(*first.start - end) > longestPause)
                 return false;
         }
         end = std::max(end, endOf(activity));
@@ -333,9 +336,9 @@ PKWorkoutTotals Session::totals() const
     return totals;
 }
 
-// The seconds from the start of the workout to a moment. Of a pause behind the previous time at most a day
+// The time from the start of the workout to a moment. Of a pause behind the previous time at most a day
 // remains.
-double Session::elapsedTime(int64_t moment, double previous)
+double Session::elapsedTime(Milliseconds moment, double previous)
 {
     const double time = secondsAfterStart(moment) + _timeShift;
     if (time - previous <= oneDay)
@@ -357,7 +360,7 @@ void Session::write(const TcxTrackpoint& point, const TcxActivity& activity)
         appendRow(time);
     }
 
-    SampleColumns::setLast(_distance, _counter.next(point.distance, time));
+    SampleColumns::setLast(_distance, _counter.next(point.metres, time));
     forEachValue(*point.element, [&](std::string_view name, const XMLElement& element) {
         if (name == "DistanceMeters" || !activity.values.contains(name))
             return;
@@ -502,7 +505,7 @@ void Session::read(const XMLElement& element)
     if (activity.values.contains("RunCadence"))
         activity.values.erase("Cadence");
     const auto beginWith
-        = [&](int64_t time) { activity.start = std::min(activity.start.value_or(time), time); };
+        = [&](Milliseconds time) { activity.start = std::min(activity.start.value_or(time), time); };
     for (TcxLap& lap : activity.laps) {
         if (lap.start)
             beginWith(*lap.start);

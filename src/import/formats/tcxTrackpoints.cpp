@@ -11,7 +11,7 @@ namespace {
 
 bool isCounted(const TcxTrackpoint& point)
 {
-    return !isMissingValue(point.distance);
+    return !isMissingValue(point.metres);
 }
 
 // Also drops trackpoints before the lap's start, which cannot be its own.
@@ -20,7 +20,7 @@ void sortTrackpoints(TcxLap& lap)
     if (lap.start)
         std::erase_if(lap.trackpoints, [&](const TcxTrackpoint& point) { return point.time < *lap.start; });
     std::ranges::stable_sort(lap.trackpoints, {}, [](const TcxTrackpoint& point) {
-        return std::pair(point.time, isMissingValue(point.distance) ? -1 : point.distance);
+        return std::pair(point.time, isMissingValue(point.metres) ? -1 : point.metres);
     });
 }
 
@@ -28,13 +28,13 @@ void sortTrackpoints(TcxLap& lap)
 void dropIdleDistances(TcxActivity& activity)
 {
     const auto hasMoved
-        = [](const TcxTrackpoint& point) { return point.distance != 0 && !isMissingValue(point.distance); };
+        = [](const TcxTrackpoint& point) { return point.metres != 0 && !isMissingValue(point.metres); };
     for (const TcxLap& lap : activity.laps)
         if (std::ranges::any_of(lap.trackpoints, hasMoved))
             return;
     for (TcxLap& lap : activity.laps)
         for (TcxTrackpoint& point : lap.trackpoints)
-            point.distance = missingValue;
+            point.metres = missingValue;
     activity.values.erase("DistanceMeters");
 }
 
@@ -45,16 +45,16 @@ bool tellsDistanceByLap(const TcxActivity& activity)
     constexpr size_t fewestSamples = 10, mostDistances = 2; // a lap
     const size_t laps = activity.laps.size();
     size_t samples = 0;
-    double distance = 0;
+    double metres = 0;
     for (const TcxLap& lap : activity.laps) {
         samples += lap.trackpoints.size();
-        distance += lap.totalDistance;
+        metres += lap.totalMetres;
     }
     const auto isRare = [&](std::string_view value) {
         const auto found = activity.values.find(value);
         return found == activity.values.end() || found->second <= mostDistances * laps;
     };
-    return distance > 0 && !activity.values.empty() && samples >= fewestSamples * laps
+    return metres > 0 && !activity.values.empty() && samples >= fewestSamples * laps
         && isRare("DistanceMeters") && isRare("Speed") && !activity.values.contains("LatitudeDegrees");
 }
 
@@ -62,15 +62,15 @@ bool tellsDistanceByLap(const TcxActivity& activity)
 // say that she stood still in between.
 void setLapDistances(TcxActivity& activity)
 {
-    double distance = 0;
+    double metres = 0;
     for (TcxLap& lap : activity.laps) {
-        const double before = std::exchange(distance, distance + lap.totalDistance);
+        const double metresBefore = std::exchange(metres, metres + lap.totalMetres);
         if (lap.trackpoints.empty())
             continue;
         for (TcxTrackpoint& point : lap.trackpoints)
-            point.distance = missingValue;
-        lap.trackpoints.front().distance = before;
-        lap.trackpoints.back().distance = distance;
+            point.metres = missingValue;
+        lap.trackpoints.front().metres = metresBefore;
+        lap.trackpoints.back().metres = metres;
     }
     activity.values.try_emplace("DistanceMeters");
     activity.values.erase("Speed");
@@ -88,10 +88,10 @@ std::vector<TcxTrackpoint*> countedPoints(TcxActivity& activity)
 
 double secondsBetween(const TcxTrackpoint& first, const TcxTrackpoint& next)
 {
-    return double(next.time - first.time) / 1000;
+    return toSeconds(next.time - first.time);
 }
 
-constexpr double longestSample = 10; // s; behind a longer gap nobody knows when a distance was counted
+constexpr double longestSample = 10; // behind a longer gap nobody knows when a distance was counted
 
 // Whether a phone adds the metres of many seconds at once, and writes samples in between: most distances last
 // for 10 s or longer, and are repeated again and again. Where fewer are repeated she stood still, as a
@@ -99,7 +99,7 @@ constexpr double longestSample = 10; // s; behind a longer gap nobody knows when
 // those without one are asked.
 bool repeatsDistances(TcxActivity& activity)
 {
-    constexpr double shortest = 10; // s
+    constexpr double shortest = 10;
     constexpr size_t fewestRepeats = 4; // of a distance, on average
     constexpr double leastWhole
         = 0.25; // share of the distances; in a sparse recording fewer are without a gap
@@ -109,7 +109,7 @@ bool repeatsDistances(TcxActivity& activity)
     for (size_t first = 0, next = 1; next < points.size(); ++next) {
         const bool isBehindGap = secondsBetween(*points[next - 1], *points[next]) > longestSample;
         isWhole = isWhole && !isBehindGap;
-        if (points[next]->distance == points[first]->distance)
+        if (points[next]->metres == points[first]->metres)
             continue;
         ++distances;
         if (isWhole) {
@@ -129,14 +129,15 @@ bool repeatsDistances(TcxActivity& activity)
 void dropRepeatedDistances(TcxActivity& activity)
 {
     const auto points = countedPoints(activity);
-    const bool tellsRests = std::ranges::any_of(
-        points, [](const TcxTrackpoint* point) { return !isMissingValue(point->speed) && point->speed > 0; });
+    const bool tellsRests = std::ranges::any_of(points, [](const TcxTrackpoint* point) {
+        return !isMissingValue(point->metresPerSecond) && point->metresPerSecond > 0;
+    });
     for (size_t row = points.size(); row-- > 1;) {
-        const bool isRest = tellsRests && points[row]->speed == 0;
-        const bool isRepeated = !isRest && points[row]->distance == points[row - 1]->distance;
+        const bool isRest = tellsRests && points[row]->metresPerSecond == 0;
+        const bool isRepeated = !isRest && points[row]->metres == points[row - 1]->metres;
         const bool isBehindGap = secondsBetween(*points[row - 1], *points[row]) > longestSample;
         if (row + 1 < points.size() && (isRepeated || isBehindGap))
-            points[row]->distance = missingValue;
+            points[row]->metres = missingValue;
     }
 }
 
@@ -147,22 +148,21 @@ struct Stop {
 
 // Finds where the distance stands still for at least so many seconds. The farthest so far goes from lap to
 // lap.
-std::vector<Stop> findStops(const std::vector<TcxTrackpoint>& points, double shortest, double& farthest)
+std::vector<Stop> findStops(const std::vector<TcxTrackpoint>& points, double shortest, double& farthestMetres)
 {
     std::vector<Stop> stops;
     for (size_t first = 0, next = 0; first < points.size(); first = next) {
         next = first + 1;
         if (!isCounted(points[first]))
             continue;
-        const double distance = points[first].distance;
+        const double metres = points[first].metres;
         size_t last = first;
-        for (; next < points.size() && (points[next].distance == distance || !isCounted(points[next]));
-             ++next)
+        for (; next < points.size() && (points[next].metres == metres || !isCounted(points[next])); ++next)
             if (isCounted(points[next]))
                 last = next;
-        if (double(points[last].time - points[first].time) / 1000 >= shortest)
-            stops.push_back({ first, last, distance == 0 && farthest > 0 });
-        farthest = std::max(farthest, distance);
+        if (toSeconds(points[last].time - points[first].time) >= shortest)
+            stops.push_back({ first, last, metres == 0 && farthestMetres > 0 });
+        farthestMetres = std::max(farthestMetres, metres);
     }
     return stops;
 }
@@ -170,42 +170,42 @@ std::vector<Stop> findStops(const std::vector<TcxTrackpoint>& points, double sho
 // Leaves out what some devices record while they are paused: where the distance stands still, only the first
 // and the last trackpoint stay, with a pause between them. Wristbands say 0 m there: then any other stop, as
 // at a light, is no pause. Nor is any where the lap's total time counts the stops, as in many files.
-void leaveOutPauses(TcxLap& lap, double shortestPause, double& farthest)
+void leaveOutPauses(TcxLap& lap, double shortestPause, double& farthestMetres)
 {
     constexpr double tolerance = 0.1; // of the time that is left out
     const std::vector<TcxTrackpoint>& points = lap.trackpoints;
-    std::vector<Stop> pauses = findStops(points, shortestPause, farthest);
+    std::vector<Stop> pauses = findStops(points, shortestPause, farthestMetres);
     if (std::ranges::any_of(pauses, &Stop::isAt0))
         std::erase_if(pauses, [](const Stop& stop) { return !stop.isAt0; });
     if (pauses.empty() || lap.totalTime <= 0)
         return;
     std::vector<TcxTrackpoint> kept;
-    double leftOut = 0; // s
+    double leftOut = 0;
     auto next = points.begin();
     for (const Stop& pause : pauses) {
-        leftOut += double(points[pause.last].time - points[pause.first].time) / 1000;
+        leftOut += toSeconds(points[pause.last].time - points[pause.first].time);
         kept.insert(kept.end(), next, points.begin() + pause.first + 1);
         next = points.begin() + pause.last;
     }
     kept.insert(kept.end(), next, points.end());
-    const int64_t start = lap.start.value_or(points.front().time);
-    const double length = double(points.back().time - start) / 1000;
+    const Milliseconds start = lap.start.value_or(points.front().time);
+    const double length = toSeconds(points.back().time - start);
     if (std::fabs(length - lap.totalTime - leftOut) <= leftOut * tolerance)
         lap.trackpoints = std::move(kept);
 }
 
 // Finds the gaps in which a phone slept while she moved on: the laps' time counts them, and between the
 // distances around them she was faster than so many m/s.
-void findSleeps(const std::vector<TcxTrackpoint*>& points, double slowest, const PauseRule& pauseRule)
+void findSleeps(const std::vector<TcxTrackpoint*>& points, double metresPerSecond, const PauseRule& pauseRule)
 {
     const double longestStep = std::max(pauseRule.longestStep, longestSample);
     size_t before = 0; // the last point with a distance
     for (size_t next = 0; next < points.size(); ++next) {
         if (!isCounted(*points[next]))
             continue;
-        const double metres = points[next]->distance - points[before]->distance;
-        const bool hasMoved
-            = isCounted(*points[before]) && metres > slowest * secondsBetween(*points[before], *points[next]);
+        const double metres = points[next]->metres - points[before]->metres;
+        const bool hasMoved = isCounted(*points[before])
+            && metres > metresPerSecond * secondsBetween(*points[before], *points[next]);
         for (size_t i = before + 1; hasMoved && i <= next; ++i) {
             const double gap = secondsBetween(*points[i - 1], *points[i]);
             points[i]->isBehindSleep = gap > longestStep && gap <= pauseRule.longestSleep;
@@ -215,7 +215,7 @@ void findSleeps(const std::vector<TcxTrackpoint*>& points, double slowest, const
 }
 
 // Also tells the pauses from the gaps in which a phone slept.
-void fillDistances(TcxActivity& activity, double farthest)
+void fillDistances(TcxActivity& activity, double farthestMetres)
 {
     std::vector<TcxTrackpoint*> points;
     SampleSteps steps;
@@ -230,9 +230,9 @@ void fillDistances(TcxActivity& activity, double farthest)
     // Where power was measured each gap stays a pause: a sprint behind it would last for minutes.
     constexpr double leastShare = 0.5; // of her usual speed
     if (activity.riddenTime > 0 && !activity.values.contains("Watts"))
-        findSleeps(points, leastShare * farthest / activity.riddenTime, pauseRule);
+        findSleeps(points, leastShare * farthestMetres / activity.riddenTime, pauseRule);
 
-    std::vector<double> times, distances; // the times without the pauses
+    std::vector<double> times, metres; // the times without the pauses
     std::vector<bool> hasValues;
     double time = 0;
     for (size_t i = 0; i < points.size(); ++i) {
@@ -240,12 +240,12 @@ void fillDistances(TcxActivity& activity, double farthest)
         const bool isPause = step > pauseRule.longestStep && !points[i]->isBehindSleep;
         times.push_back(time += isPause ? pauseRule.stepBeside : step);
         hasValues.push_back(points[i]->hasValues);
-        distances.push_back(points[i]->distance);
+        metres.push_back(points[i]->metres);
     }
     constexpr double forever = std::numeric_limits<double>::infinity();
-    fillMetres(times, hasValues, distances, { forever, 0 });
+    fillMetres(times, hasValues, metres, { forever, 0 });
     for (size_t i = 0; i < points.size(); ++i)
-        points[i]->distance = distances[i];
+        points[i]->metres = metres[i];
 }
 
 } // namespace
@@ -258,11 +258,11 @@ void mendTrackpoints(TcxActivity& activity)
     if (tellsDistanceByLap(activity))
         setLapDistances(activity);
     // She moves while a phone repeats a distance, so only longer stops are pauses there.
-    const double shortestPause = repeatsDistances(activity) ? 60 : 10; // s
-    double farthest = 0;
+    const double shortestPause = repeatsDistances(activity) ? 60 : 10;
+    double farthestMetres = 0;
     for (TcxLap& lap : activity.laps)
-        leaveOutPauses(lap, shortestPause, farthest);
+        leaveOutPauses(lap, shortestPause, farthestMetres);
     if (repeatsDistances(activity)) // also without the pauses
         dropRepeatedDistances(activity);
-    fillDistances(activity, farthest);
+    fillDistances(activity, farthestMetres);
 }

@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr double window = 30; // s
+constexpr double window = 30;
 constexpr double steepest = 0.45;
 
 // The last 30 s at each row that counts. All other rows are pauses.
@@ -129,14 +129,14 @@ std::vector<double> smoothedHeights(
     const auto distances = distanceAtRows(frames, frame);
 
     std::vector<size_t> samples; // the rows with a height
-    // The sum of all heights before each sample, in hundredths, which stay exact however long the ride.
-    std::vector<double> sums { 0 };
+    // The sum of all heights before each sample: hundredths stay exact, however long the ride.
+    std::vector<double> hundredths { 0 };
     samples.reserve(heights.size());
-    sums.reserve(heights.size() + 1);
+    hundredths.reserve(heights.size() + 1);
     for (size_t row = 0; row < std::min(time.size(), heights.size()); ++row)
         if (!isMissingValue(time[row]) && !isMissingValue(heights[row])) {
             samples.push_back(row);
-            sums.push_back(sums.back() + std::round(heights[row] * 100));
+            hundredths.push_back(hundredths.back() + std::round(heights[row] * 100));
         }
 
     // Whether a sample counts for a row, as the nth on its side.
@@ -158,7 +158,7 @@ std::vector<double> smoothedHeights(
         while (first < next && !isWithinReach(first, next - first, row))
             ++first;
         if (first < end)
-            smoothed[row] = (sums[end] - sums[first]) / 100 / double(end - first);
+            smoothed[row] = (hundredths[end] - hundredths[first]) / 100 / double(end - first);
     }
     return smoothed;
 }
@@ -178,7 +178,7 @@ double costOfGrade(double grade)
 // that of a tunnel at its end: such a distance is spread over all the time since it last grew.
 std::vector<double> speedsOnFoot(const PKDataFrame& rows, std::string_view sport)
 {
-    const double fastest = sport == Sport::walk ? 15 : 30; // km/h
+    const double fastest = sport == Sport::walk ? 15 : 30;
     auto speeds = rows.findVector(Channel::speed)->values();
     const auto durations = rowDurations(rows);
     const auto recorded = recordedRows(rows);
@@ -204,11 +204,11 @@ std::vector<double> speedsOnFoot(const PKDataFrame& rows, std::string_view sport
 // A phone that slept may tell one, and the gap would count as minutes on a wall.
 void dropFalseSlopes(const PKDataFrameList& frames, const PKDataFrame& rows, std::vector<double>& grades)
 {
-    constexpr double longestStep = 10; // s
+    constexpr double longestStep = 10;
     constexpr double fastest = 1; // m/s, upwards
     const auto heights = valuesAtRows(frames, rows, Channel::smoothedElevation);
     const auto durations = rowDurations(rows);
-    double falseTime = 0; // s, until the window has left such a gap
+    double falseTime = 0; // until the window has left such a gap
     for (size_t row = 1; row < std::min({ heights.size(), durations.size(), grades.size() }); ++row) {
         const bool isKnown = !isMissingValue(heights[row]) && !isMissingValue(heights[row - 1]);
         if (isKnown && durations[row] > longestStep

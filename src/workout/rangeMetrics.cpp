@@ -168,7 +168,7 @@ double ridingTime(
     const auto power = valuesOf(Channel::power), speed = valuesOf(Channel::speed);
     // Some apps write power and speed in every few samples only, and a trainer may lose its connection. Where
     // neither is told for less than a minute, she rode on.
-    constexpr double longestSilence = 60; // s
+    constexpr double longestSilence = 60;
     double total = 0, sinceLastValue = 0;
     for (size_t row = 0; row < seconds.size(); ++row) {
         const bool hasPower = !isMissingValue(power[row]), hasSpeed = !isMissingValue(speed[row]);
@@ -401,8 +401,9 @@ PKLoad computeLoad(const std::function<double(std::string_view metric)>& metric,
     if (group == SportGroup::run) {
         load.intensity = ratio(thresholds.pace, metric(Metric::ngp));
     } else if (group == SportGroup::swim) {
-        const double pace = ratio(duration, metric(Metric::distance)); // s/km
-        load.intensity = ratio(thresholds.swimPace, isMissingValue(pace) ? missingValue : pace / 600);
+        const double secondsPerKilometre = ratio(duration, metric(Metric::distance));
+        load.intensity = ratio(thresholds.swimPace,
+            isMissingValue(secondsPerKilometre) ? missingValue : secondsPerKilometre / 600);
     } else {
         load.intensity = ratio(metric(Metric::np), thresholds.power);
     }

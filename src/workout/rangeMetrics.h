@@ -14,8 +14,8 @@ double lengthOfRecorded(const PKDataFrameList&, double start, double length, dou
 
 // Intensity and load under the thresholds of a day. A set override is the training stress itself.
 struct PKThresholds {
-    double power = missingValue; // W
-    double pace = missingValue; // min/km
+    double power = missingValue;
+    double pace = missingValue;
     double swimPace = missingValue; // min/100 m
 };
 struct PKLoad {

@@ -32,9 +32,9 @@ enum class Place { OnLand, InPool, InOpenWater };
 // distance was last known in the last row in which it grew or, in the pool, that has a speed.
 static void forgetDistanceBetweenCounts(const PKDataFrame& frame, Place place, std::vector<double>& distances)
 {
-    constexpr double fastest = 9; // km/h
+    constexpr double fastest = 9;
     const bool isInPool = place == Place::InPool;
-    const double shortestStop = isInPool ? 0 : 10; // s; in less, a distance in whole metres may not grow
+    const double shortestStop = isInPool ? 0 : 10; // in less, a distance in whole metres may not grow
     const auto durations = rowDurations(frame);
     const PKVector* speed = isInPool ? frame.findVector(Channel::speed) : nullptr;
     auto speeds = speed ? speed->values() : std::vector<double>();
@@ -58,7 +58,7 @@ static void forgetDistanceBetweenCounts(const PKDataFrame& frame, Place place, s
 static std::vector<double> speedsFromDistance(
     const PKDataFrame& frame, Place place, double fastest = jumpSpeed)
 {
-    constexpr double shortestPause = 5; // s; in less, as between two laps, she moves on
+    constexpr double shortestPause = 5; // in less, as between two laps, she moves on
     const PKVector& time = *frame.findVector(Channel::elapsedtime);
     const PKVector& distance = *frame.findVector(Channel::elapseddistance);
     const auto times = time.values();
@@ -117,7 +117,7 @@ static void replaceSpeeds(PKDataFrame& frame, std::vector<double> speeds)
 // exactly.
 static void mendPoolSpeeds(PKDataFrame& frame)
 {
-    constexpr double rounding = 0.051; // km/h; half a tenth, and a little for the distance
+    constexpr double rounding = 0.051; // half a tenth, and a little for the distance
     auto speeds = frame.findVector(Channel::speed)->values();
     const auto fromDistance = speedsFromDistance(frame, Place::InPool);
     for (size_t row = 0; row < std::min(speeds.size(), fromDistance.size()); ++row) {
@@ -164,14 +164,14 @@ private:
 
     // What readDistance fills, where a speed is in doubt.
     std::vector<double> _speedsFromDistance; // even those of the widest jumps
-    double _step = 0; // km, by which the distance grows: some devices count in whole 10 or 100 m
+    double _step = 0; // by which the distance grows: some devices count in whole 10 or 100 m
 };
 
 // Finds the step, too: what two rows cover differs by at least a step, or not at all.
 void LandRows::readDistance()
 {
     constexpr double unlimited = std::numeric_limits<double>::max();
-    constexpr double finest = 1e-6; // km
+    constexpr double finest = 1e-6;
     if (!_speedsFromDistance.empty())
         return;
     _speedsFromDistance = speedsFromDistance(_frame, Place::OnLand, unlimited);
@@ -191,9 +191,9 @@ void LandRows::readDistance()
 // jumps. However far, that is no walk; nor is a single step of a distance in whole 100 m.
 void LandRows::mendFalseStops()
 {
-    constexpr double shortest = 60; // s
-    constexpr double slowest = 3; // km/h
-    constexpr double mostOfARow = 8; // km/h; enough for a run with rests
+    constexpr double shortest = 60;
+    constexpr double slowest = 3;
+    constexpr double mostOfARow = 8; // enough for a run with rests
     const auto isUnknown = [](double speed) { return speed > jumpSpeed; };
     for (size_t row = 0; row < _speeds.size(); ++row) {
         const size_t first = row;
@@ -240,7 +240,7 @@ static void spreadJumps(std::vector<double>& speeds, const std::vector<double>& 
 // back.
 void LandRows::mendLongRows()
 {
-    constexpr double longestStep = 7; // s, between two samples while she moves
+    constexpr double longestStep = 7; // between two samples while she moves
     const PKVector& distance = *_frame.findVector(Channel::elapseddistance);
     std::vector<size_t> longRows;
     for (size_t row = 0; row < _speeds.size(); ++row)

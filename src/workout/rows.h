@@ -14,7 +14,7 @@ PKDataFrame* findRecorded(const PKDataFrameList&, std::string_view channel);
 bool hasSensorSamples(const PKDataFrame&);
 
 // Up to this speed an athlete on land stands still.
-inline constexpr double standingOnLand = 1; // km/h
+inline constexpr double standingOnLand = 1;
 
 // Which speed a row of more than a few seconds has: what its distance says, or that of the sample at its end.
 enum class LongRows { ByDistance, AsRecorded };
@@ -26,7 +26,7 @@ PKDataFrameList withSpeed(
     const PKDataFrameList&, std::string_view sportGroup, LongRows = LongRows::ByDistance);
 
 // A distance or a position that changes faster has jumped.
-inline constexpr double jumpSpeed = 144; // km/h
+inline constexpr double jumpSpeed = 144;
 
 // Goes up when the same samples come to give other metrics. Stored workouts are then measured again.
 inline constexpr uint32_t metricRulesVersion = 9;
@@ -34,7 +34,7 @@ inline constexpr uint32_t metricRulesVersion = 9;
 // Changes with every recorded sample, and with the sport.
 std::string recordingStamp(const PKDataFrameList&, std::string_view sport);
 
-// How long each row lasted, in seconds. A row's time is its end; rows without a time lasted nothing.
+// How long each row lasted. A row's time is its end; rows without a time lasted nothing.
 std::vector<double> rowDurations(const PKDataFrame&);
 
 // Which rows hold more than time and distance. The others are pauses of the recording.

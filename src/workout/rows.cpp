@@ -91,7 +91,7 @@ static std::vector<double> speedsFromDistance(
 // told in that one sample, where 30 m to a café would be a sprint of 108 km/h.
 static void capSpeedsBehindPauses(const std::vector<double>& durations, std::vector<double>& speeds)
 {
-    constexpr double shortestPause = 10; // s, in a single row
+    constexpr double shortestPause = 10; // in a single row
     const auto speedAt
         = [&](size_t row) { return row < speeds.size() && !isMissingValue(speeds[row]) ? speeds[row] : 0; };
     double before = 0; // the last speed above 0

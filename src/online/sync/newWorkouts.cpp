@@ -1,3 +1,4 @@
+#include "core/units/conversions.h"
 #include "import/intake/Recording.h"
 #include "online/service/CobaltMeadows.h"
 #include "online/sync/rules/firstMeeting.h"
@@ -10,7 +11,7 @@
 
 namespace {
 
-int64_t distanceInTime(const PKWorkoutCacheItem& ours, const PKJsonMember& record) // in milliseconds
+Milliseconds timeBetween(const PKWorkoutCacheItem& ours, const PKJsonMember& record)
 {
     return std::abs(asServiceStart(ours.fields.start).millisecondsSinceStart()
         - serviceStartDateTime(record).millisecondsSinceStart());
@@ -51,7 +52,7 @@ void WorkoutSync::reopenPairs()
     reopenWhere([&](const Pair& pair) {
         return pair.item->channels.empty() && hasResults(pair.record)
             && std::ranges::any_of(unsent, [&](const PKWorkouts::Item& recording) {
-                   return distanceInTime(*recording, pair.record) < millisecondsPerDay;
+                   return timeBetween(*recording, pair.record) < millisecondsPerDay;
                });
     });
 }
@@ -202,7 +203,7 @@ void WorkoutSync::leaveForNextRun(const PKJsonMember& record, const std::vector<
 std::vector<WorkoutSync::Unpaired*> WorkoutSync::candidatesFor(const PKJsonMember& record)
 {
     const auto distance = [&](const Unpaired* ours) {
-        return isRecordOf(*ours->item, record) ? -1 : distanceInTime(*ours->item, record);
+        return isRecordOf(*ours->item, record) ? -1 : timeBetween(*ours->item, record);
     };
     const bool mayBeRides = _permissions.download || hasResults(record);
     std::vector<Unpaired*> candidates;

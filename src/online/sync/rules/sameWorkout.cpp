@@ -2,6 +2,7 @@
 
 #include "athlete/PKWorkoutCacheItem.h"
 #include "core/text/text.h"
+#include "core/units/conversions.h"
 #include "online/sync/rules/serviceRecord.h"
 #include "workout/planLength.h"
 
@@ -13,7 +14,7 @@ constexpr double secondsPerHour = 3600;
 
 bool haveSameTimeOfDay(const PKWorkoutCacheItem& local, const PKJsonMember& record)
 {
-    constexpr int64_t fiveMinutes = 300000;
+    constexpr Milliseconds fiveMinutes = 300000;
     const PKDateTime ours = local.fields.start, theirs = serviceStartDateTime(record);
     return hasTimeOfDay(ours) && hasTimeOfDay(theirs)
         && std::abs(ours.millisecondsSinceStart() - theirs.millisecondsSinceStart()) < fiveMinutes;
@@ -78,7 +79,7 @@ bool hasPlanLeft(const PKWorkoutFields& ride, const PKJsonMember& record)
 bool wereRecordedApart(
     const PKWorkoutDocument& local, const PKJsonMember& record, const PKWorkoutDocument& serviceVersion)
 {
-    constexpr double shortRide = 300; // s
+    constexpr double shortRide = 300;
     double ourLength = local.recordedLength();
     const double theirLength = serviceVersion.recordedLength();
     // A recording whose samples nobody can read counts as a short ride: it began at some time all the same.
@@ -90,7 +91,7 @@ bool wereRecordedApart(
     if (!hasTimeOfDay(theirStart) && serviceVersion.startDateTime().isSet())
         theirStart.time = serviceVersion.startDateTime().time;
     const double lead
-        = double(theirStart.millisecondsSinceStart() - local.startDateTime().millisecondsSinceStart()) / 1000;
+        = toSeconds(theirStart.millisecondsSinceStart() - local.startDateTime().millisecondsSinceStart());
     // One ride may reach into the next by up to a minute: the service may tell a start without its seconds.
     const auto hasEndedAfter = [](double length, double seconds) {
         constexpr double mostOverlap = 60;

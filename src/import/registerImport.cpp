@@ -40,7 +40,7 @@ void registerImport()
     registerWorkoutReader("tcx", &PKWorkoutDocument::loadTCX);
     registerWorkoutReader("zeq", &PKWorkoutDocument::loadZEQ);
 
-    // A CSV file has no date; its name may.
+    // CSV files are not among these, as they hold no date; their name may.
     PKCoreHooks& hooks = coreHooks();
     hooks.workoutDateSniffers["fit"] = [](PKReader& reader, PKDateTime& start) {
         return garminWorkoutDateTime(reader, start) || dateTimeFromDeviceFileName(reader.path(), start);

@@ -14,8 +14,8 @@
 
 namespace {
 
-// Limits on columns: an app may name a new field in every message, and rows of a few bytes may ask for a
-// thousand.
+// How many columns a file may get: an app can name a new field in every message, and the cells of a long
+// recording fill the memory.
 constexpr size_t mostColumns = 1000;
 constexpr size_t fewestColumns = 12;
 constexpr size_t mostCells = 20'000'000; // a week of seconds with thirty columns
@@ -65,8 +65,8 @@ void FitRiderState::update(const FitMessage& event)
         return;
     const double kind = event.value(FitEvent::event);
     if (kind == frontGearChange || kind == rearGearChange) {
-        // Gears without fields of their own share the event's data: rear number, rear teeth, front number,
-        // front teeth.
+        // Events without fields for the gears hold them in the four bytes of their data: rear number, rear
+        // teeth, front number, front teeth.
         const double front = gear(event, FitEvent::frontGear, 3), rear = gear(event, FitEvent::rearGear, 1);
         frontGear = isMissingValue(front) ? frontGear : front;
         rearGear = isMissingValue(rear) ? rearGear : rear;
@@ -408,8 +408,8 @@ std::unique_ptr<PKDataFrame> FitSamples::makeFrame()
             continue;
         if (frame->findVector(column.name))
             continue; // the device's own sensor comes before an app's
-        // Some devices write fields for sensors that they do not have: an empty column gives way to its
-        // rival.
+        // An empty column gives way to another one of its channel: some devices write fields for sensors that
+        // they do not have.
         const bool hasRival = std::ranges::count(_columns, column.name, &Column::name) > 1;
         if (hasRival && !column.isText && std::ranges::none_of(column.values, isValid))
             continue;

@@ -26,7 +26,7 @@ public:
     void createColumns(uint32_t expectedRows);
 
     bool isEmpty() const { return !_rows; }
-    // Until it is filled, the row holds its time only, or also the values of the row before.
+    // Appends a row that holds its time only, or also the values of the row before, until it is filled.
     void appendRow(double elapsedTime, bool repeatsValues = false);
     void appendPause(double elapsedTime); // the row that ends one: time and distance only
     void leaveOutWay(double metres) { _leftOut += metres / 1000; } // that were counted in a pause

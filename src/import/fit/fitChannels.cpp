@@ -53,7 +53,7 @@ constexpr FieldChannels fieldChannels[] = {
     { "left_power_phase_peak", Channel::leftpppstart, Channel::leftpppend },
 };
 
-// Channels that an app may record by name where the device has no sensor.
+// An app's field with one of these names fills that channel, where the device has no sensor of its own.
 constexpr std::string_view developerChannels[] = {
     Channel::power,
     Channel::heartrate,

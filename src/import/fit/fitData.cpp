@@ -15,7 +15,7 @@ namespace {
 // Nearly four months of seconds. Two bytes make a message, so a small file could ask for all the memory.
 constexpr size_t mostMessages = 10'000'000;
 
-constexpr unsigned transition = 3; // the sport between two sports
+constexpr unsigned transition = 3; // stands between two sports of a triathlon
 
 // Empty where the file names no sport: the samples then tell it. A sport that the program doesn't know is
 // "Other", as its samples would pass for a run.

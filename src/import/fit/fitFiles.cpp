@@ -43,7 +43,8 @@ bool dateTimeFromDeviceFileName(std::string_view path, PKDateTime& dateTime)
     return true;
 }
 
-// The time zone in which local time is that far ahead of universal time, in seconds.
+// The time zone in which local time is that far ahead of universal time, in seconds. Empty when there is
+// none.
 static std::optional<int> timeZoneAhead(int64_t seconds, int64_t tolerance = 0)
 {
     constexpr int64_t earliest = -12 * 3600, latest = 14 * 3600, quarterHour = 900;
@@ -106,8 +107,8 @@ bool garminWorkoutDateTime(PKReader& reader, PKDateTime& dateTime)
             if (fitTimerChange(message) == FitTimerChange::Start)
                 start.begin(message.timestamp);
             break;
-        // Lengths, laps and sessions are stamped with their end, so start times count first: some devices
-        // write the session before its samples.
+        // A length or a session is stamped with its end, which counts only where its start is missing: some
+        // devices write the session first, and its end would pass for the start.
         case FitMessageNumber::length:
             start.addSample(message.time(FitLength::startTime));
             start.begin(message.timestamp);
@@ -133,7 +134,7 @@ bool garminWorkoutDateTime(PKReader& reader, PKDateTime& dateTime)
 
 std::optional<FitDeviceIdentity> garminDeviceinfo(std::string_view path)
 {
-    // The first message tells, so no whole recording is read from a slow device.
+    // The first message names the device, so no whole recording is read from it, which is slow.
     constexpr uint32_t enough = 65536;
     PKFileReader reader(path);
     if (!reader.isOpen())

@@ -17,17 +17,18 @@ struct FitDeviceIdentity {
     std::string serialNumber;
     std::string make;
     std::string model;
-    uint32_t serial = 0; // as numbers
+    uint32_t serial = 0; // the same three as numbers
     uint16_t manufacturer = 0xFFFF;
     uint16_t product = 0xFFFF;
 };
 
-// Universal or local time, as the seconds are counted. Unset for no time, and for one after the calendar.
+// The moment of a FIT file's seconds, in universal or local time, whichever they count. Unset for noFitTime,
+// and beyond the calendar.
 PKDateTime dateTimeFromFitTime(int64_t seconds);
 // "2017-06-03-08-15-00.fit": the local start, as many devices name their files.
 bool dateTimeFromDeviceFileName(std::string_view path, PKDateTime&);
-// The first time in a file, as local time. The device's own offset decides, else the start in the file's
-// name, else the computer, which may have been elsewhere.
+// The first time in a file, as local time: by the device's own offset, else as the file's name tells it, else
+// in the time zone of this computer, which may have been elsewhere.
 PKDateTime localFitStart(uint32_t first, std::optional<int> localOffset, const PKDateTime& named);
 // The local start of a recording, without loading it.
 bool garminWorkoutDateTime(PKReader&, PKDateTime&);

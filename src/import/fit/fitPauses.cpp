@@ -91,8 +91,8 @@ double metresAt(const std::vector<CountedSample>& samples, size_t event, double 
         last->metres, next->metres, step > 0 ? std::clamp((time - last->time) / step, 0.0, 1.0) : 1);
 }
 
-// Measures how far the device counted on in each pause, where that is no part of the ride: some apps leave it
-// out of the total. The total of a day on skis holds the lifts.
+// Tells each pause how far the device counted on in it, where the file's total is nearer to the distance
+// without that. Some apps leave it out of the total, but that of a day on skis holds the lifts.
 void measureWays(std::vector<FitPause>& pauses, const FitData& data)
 {
     const auto& messages = data.messages;

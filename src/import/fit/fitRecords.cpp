@@ -20,7 +20,7 @@ namespace {
 constexpr double sameMoment = 0.001;
 constexpr double secondsPerDay = 86400;
 constexpr double notSet = missingValue;
-constexpr double longestOnLand = 30, longestInWater = 300; // steps that are no pauses
+constexpr double longestOnLand = 30, longestInWater = 300; // a longer step is a pause
 
 constexpr bool isSet(double value)
 {
@@ -90,7 +90,7 @@ private:
     double _sessionStart = noFitTime;
     double _interval = notSet; // when nearly all steps are equal
     PauseRule _pauseRule;
-    double _swimEnd = 0; // of the open water in which a triathlon began
+    double _swimEnd = 0; // of the swim in open water with which a triathlon began
 
     double _lastTime = 0; // of the last row's record
     double _rowEnd = 0; // of the same row, which may reach beyond its record
@@ -194,11 +194,11 @@ std::optional<FitLapEntry> FitConversion::lapAt(size_t index) const
     double duration = std::fmax(lap.value(FitLap::totalElapsedTime), lap.value(FitLap::totalTimerTime));
     if (std::isnan(duration) && span >= 0)
         duration = span;
-    // A watch that ends a rest in hindsight writes less than nothing, which reads as a day and a half.
+    // Some watches end a rest before it began. The negative duration overflows and reads as some 36 hours.
     if (duration >= secondsPerDay && span < secondsPerDay)
         duration = std::max(span, 0.0);
-    // Devices of this maker leave the pauses out of the elapsed time, too. Their timestamps tell the end of a
-    // lap; those of some others are the start of the ride.
+    // Laps of this maker's devices last until their timestamp, as the elapsed time leaves out their pauses.
+    // The timestamps of some others tell no end, but the start of the ride.
     if (_data.manufacturer == Maker::hammerhead && span > duration)
         duration = span;
     if (std::isnan(duration) || (!hasStart && !hasEnd))
@@ -223,9 +223,9 @@ void FitConversion::collectLaps()
 }
 
 // Lets laps that follow one another meet: devices write their start in whole seconds, their duration in
-// thousandths. The rest of the session after the last press of the button becomes a lap, too. But some
-// devices leave out the last second of each lap with a stop: a lap that would slide too far begins where it
-// did.
+// thousandths. The rest of the session after the last press of the button becomes a lap, too. A lap that
+// would move too far keeps its start: some devices leave out the last second of each lap with a stop, and
+// these gaps add up.
 void FitConversion::closeLapGaps()
 {
     constexpr double rounding = 1, farthest = 2.5, shortestRest = 10;
@@ -348,7 +348,8 @@ void FitConversion::convertSamples()
             pauseEnd = pause->end;
         }
     }
-    // A pause at the end counts: other programs' copies have it, too, and are known by their length.
+    // A pause at the end counts, as it does in other programs' copies: a duplicate is known by its length,
+    // too.
     if (lastInPause - _rowEnd >= sameMoment && !_samples.isEmpty())
         _samples.appendPause(roundToThousandths(lastInPause - _base));
 }
@@ -365,7 +366,8 @@ void FitConversion::addRecord(const FitMessage& record, double time)
         return;
     }
     const double step = time - _rowEnd;
-    // A restart of the timer ends a pause of any length, unless a row comes as soon as without one.
+    // A restart of the timer ends a pause of any length, unless the next row comes as soon as it would
+    // without a pause.
     const bool isRestart
         = _timerStart - _rowEnd >= sameMoment && (!isSet(_interval) || step - _interval > sameMoment);
     const bool endsPause = isRestart || step - longestStep() > sameMoment;
@@ -390,7 +392,7 @@ void FitConversion::addRecord(const FitMessage& record, double time)
 // Lets the last row before a pause last until the stop, as samples may come every few seconds only.
 void FitConversion::endRowAt(double stop)
 {
-    const bool isPaused = _timerStart > _lastTime; // or has no row since it ended
+    const bool isPaused = _timerStart > _lastTime; // or no row has come since the pause ended
     if (isSet(_interval) || _samples.isEmpty() || isPaused || stop - _lastTime > longestStep())
         return;
     _rowEnd = stop;

@@ -16,7 +16,8 @@ bool isLength(const FitMessage& message)
     return message.definition->message == FitMessageNumber::length;
 }
 
-// The seconds that a watch tells; 0 for none, and for less than nothing, which reads as a day and a half.
+// The seconds that a watch tells; 0 where it tells none, or a day and more. Some watches end a rest before it
+// began. The negative duration overflows and reads as some 36 hours.
 double believableSeconds(double told)
 {
     constexpr double day = 86400;
@@ -97,8 +98,8 @@ void PoolSwim::run()
             while (current + 1 != _laps.end() && (current + 1)->start <= length.start)
                 ++current;
         }
-        // Nobody swims this fast: a watch may write what is left of a lap behind its last turn as one more
-        // length.
+        // A length counts as a rest when its speed is 0 and nobody swims that far in its time: a watch may
+        // write what is left of a lap behind its last turn as one more length.
         if (length.speed == 0 && _poolMetres > fastest * length.duration)
             length.isSwum = false;
         auto& lengths = current->lengths;
@@ -114,7 +115,7 @@ void PoolSwim::run()
 
 void PoolSwim::readLaps()
 {
-    constexpr double longestDistance = 1e6; // m; less than nothing reads as 42,949 km
+    constexpr double longestDistance = 1e6; // m; a negative distance reads as 42,949 km
     constexpr double rounding = 1;
     double end = _data.sessionStartTime; // of the laps before
     double total = 0; // of all laps
@@ -137,17 +138,17 @@ void PoolSwim::readLaps()
         _end = end;
     else
         _laps.push_back({ .start = std::floor(end) }); // what was swum after the last one
-    // A rest that was over before it began holds no length.
+    // No lap begins after the next one: a rest that was over before it began holds no length.
     for (size_t i = _laps.size() - 1; i-- > 0;)
         _laps[i].start = std::min(_laps[i].start, _laps[i + 1].start);
-    // A watch that does not know the distance may write 0 for it.
+    // Where no lap has a distance above 0, the watch does not know the distances.
     if (std::ranges::none_of(_laps, [](const Lap& lap) { return lap.metres > 0; }))
         for (Lap& lap : _laps)
             lap.metres = NAN;
 }
 
-// Joins the messages with the same start: some watches write a length in parts, and some all lengths of a
-// drill.
+// Messages with the same start become one length: some watches write a length in parts, others give all
+// lengths of a drill one start.
 auto PoolSwim::readLengths() const -> std::vector<Length>
 {
     constexpr size_t mostLengths = 100'000; // 2,500 km; a damaged file may tell of millions
@@ -167,8 +168,8 @@ auto PoolSwim::readLengths() const -> std::vector<Length>
     return lengths;
 }
 
-// Moves back lengths that begin days late, as all do after a broken one. Where the laps fill the session, the
-// last length ends with them, and tells how late.
+// Moves back the lengths that begin behind the end of the last lap, so that the last of them ends there.
+// After a length with a broken duration, all others begin days late.
 void PoolSwim::mendStarts(std::vector<Length>& lengths) const
 {
     const auto isLate

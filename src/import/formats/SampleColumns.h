@@ -16,7 +16,7 @@ class SampleColumns {
 public:
     using Column = std::vector<double>;
 
-    // The channel of the workout that the column becomes.
+    // Adds the column of that name in the file, which becomes that channel of the workout.
     Column& add(std::string_view name, std::string_view channel, size_t expectedRows);
     Column* find(std::string_view name);
 

@@ -7,8 +7,8 @@
 
 // Satellites and networks set a device's clock while it records.
 
-// The seconds that pass while a device learns the time. Nobody knows how many they were, as a device that has
-// found no satellite counts from the end of 1989.
+// How many seconds lie between two samples when the device learned the time between them. Nobody knows the
+// true number: until it has found a satellite, it counts from the end of 1989.
 inline constexpr double stepOfClockSetting = 1;
 // Whether the clock learned the time between two samples. Times are seconds since the end of 1989, the first
 // that of the recording's first sample.

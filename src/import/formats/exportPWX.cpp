@@ -56,7 +56,7 @@ struct Track {
     const PwxValue* value;
     std::vector<double> times;
     std::vector<double> samples;
-    std::vector<double> power; // beside the balance, which is written in watts
+    std::vector<double> power; // only for the balance, which is written in watts
     size_t next = 0;
 
     double time() const { return next < times.size() ? times[next] : missingValue; }
@@ -113,7 +113,8 @@ std::string nextText(const Track& track)
     return formatStringLocale("%f", written);
 }
 
-// A row's time ends its interval, a sample's offset begins it: each is written with the previous row's time.
+// Writes each row with the time of the row before: a row's time is the end of its interval, a sample's offset
+// the beginning.
 void addSamples(XMLElement& workout, const PKWorkoutDocument& document)
 {
     std::vector<Track> tracks = tracksOf(document);
@@ -173,7 +174,7 @@ bool PKWorkoutDocument::exportPWX(PKWriter& writer) const
         addSummary(workout, *all);
     for (const auto& range : ranges()) {
         const bool isKept = range->hasTag(RangeTag::user) || range->hasTag(RangeTag::device);
-        if (!isKept || isMissingValue(range->end())) // its formula may say nothing here
+        if (!isKept || isMissingValue(range->end())) // its formula may find nothing in this workout
             continue;
         XMLElement& segment = *workout.InsertNewChildElement("segment");
         addText(segment, "name", range->displayName());

@@ -51,7 +51,7 @@ double DistanceCounter::next(double metres, double time)
         return _last;
     }
     const double count = metres / 1000, highestCount = _last - _shift;
-    constexpr double leastKept = 0.9; // above this share a count is only corrected: the distance waits
+    constexpr double leastKept = 0.9; // a count that falls by less is a correction: the distance waits for it
     if (_last == 0 && count + _shift > fastestStart * std::max(time, 1.0))
         _shift = -count;
     else if (count < highestCount * leastKept) // without a 0 nobody knows how much of the count is new
@@ -175,7 +175,7 @@ static void dropIdleHeartRates(PKDataFrame& frame)
 }
 
 // The distance at each row. Empty without positions. Where some are missing, as in a tunnel, it grows evenly.
-// How far she went in a pause does not count: behind it she is as fast as before.
+// How far she went in a pause does not count: behind it she is no faster than before.
 static std::vector<double> distancesByPosition(const PKDataFrame& frame)
 {
     constexpr double fastest = jumpSpeed / 3600; // km/s
@@ -212,9 +212,8 @@ static std::vector<double> distancesByPosition(const PKDataFrame& frame)
     return distances;
 }
 
-// Replaces a distance that is missing or stays 0 by that between the positions, scaled to the file's total,
-// which is 0 where the file does not say it. A total far from it belongs to another ride: the recording then
-// gets no distance.
+// Replaces a distance that is missing or stays 0 by that between the positions, scaled to the file's total
+// unless that is 0. A total that is far from it belongs to another ride: the recording then gets no distance.
 static void mendDistance(PKDataFrame& frame, double total)
 {
     if (const PKVector* counted = frame.findVector(Channel::elapseddistance)) {
@@ -251,10 +250,9 @@ static std::vector<double> growthAtRows(const PKVector& distance)
     return growth;
 }
 
-// Gives the samples between two told speeds what the distance has grown by, less what the told one covers:
-// they share it, as the distance may stand there, too. None gets more than the fastest told, or a distance
-// that the device corrects at the end would be a sprint. But where no speed is told for long, the distance
-// alone says how fast she was.
+// Fills in the speeds between two told ones: these samples share what the distance has grown by, less what
+// the told speed covers. None is faster than the fastest told, or a distance that the device corrects at the
+// end would be a sprint. But where no speed is told for long, the distance alone says how fast she was.
 static void shareDistance(std::vector<double>& speeds, const std::vector<double>& growth,
     const std::vector<double>& durations, const std::vector<bool>& recorded, double fastest)
 {

@@ -33,7 +33,7 @@ inline double roundToThousandths(double value)
 
 // Turns what a device counts into the distance since the start. It never falls, though a device may take a
 // few metres back, or begin anew while it records. What was counted before the start is left out, as in the
-// run of a triathlon: it is too far for the time since the start.
+// run of a triathlon: the first distance is then too far for the time since the start.
 class DistanceCounter {
 public:
     double last() const { return _last; }
@@ -86,8 +86,8 @@ private:
 // samples tell none; it is 0 when the file does not say it.
 void addRecording(PKWorkoutDocument&, std::unique_ptr<PKDataFrame>, double totalDistance = 0);
 
-// Sets the totals while there are no samples: those of one sport must not hide what was measured in the
-// others.
+// Sets the totals unless the workout has samples already. In a file of several sports, the totals of one must
+// not hide what was measured in the others.
 void setTotalsWithoutSamples(PKWorkoutDocument&, const PKWorkoutTotals&);
 
 inline constexpr size_t mostLaps = 5000; // more are no laps, and a workout looks through all its ranges

@@ -97,7 +97,7 @@ void fillDistances(
             fillMetres(seconds, hasValues, column.samples, pauseRule);
 }
 
-// Answers where the data end.
+// Answers when the last row ends.
 double fillRows(SampleColumns& columns, std::vector<JsonColumn>& sources,
     const std::vector<double>& milliseconds, double addedMilliseconds, const PauseRule& pauseRule)
 {

@@ -51,19 +51,19 @@ bool isOurs(const XMLElement& element)
     return element.GetDocument()->RootElement()->Attribute("creator", pwxCreator);
 }
 
-// An element of a workout, in the order of times and distances.
+// An element of a workout. They are sorted by time, then by distance.
 struct Entry {
     const XMLElement* element;
     double time; // -1 where it has none
     double metres;
 };
 
-// Whether the file tells how far she was when a sample begins, as some programs do, and not when it ends, as
-// ours does. Where steps differ in length, her speeds are more even in the right reading. A single sample
+// Whether a sample tells the distance at its beginning, as some programs write it, and not at its end, as
+// this one does. Where steps differ in length, her speeds are more even in the right reading. A single sample
 // does not decide: between the equal lengths of a swim, only the first and the last step make a difference.
 bool areCountedAtBeginnings(const std::vector<double>& times, const std::vector<double>& metres)
 {
-    double beginnings = 0, ends = 0; // squares of her speed, by time, in either reading
+    double beginnings = 0, ends = 0; // her speeds, squared and weighted by time, in either reading
     double most = 0; // of one sample
     std::optional<size_t> last; // the last sample with a distance
     for (size_t i = 0; i + 1 < times.size(); ++i) {
@@ -81,7 +81,8 @@ bool areCountedAtBeginnings(const std::vector<double>& times, const std::vector<
     return beginnings + most < ends;
 }
 
-// Gives each sample the distance at its end, where the file tells that at the beginning of the next.
+// Gives each sample the distance at its end where the file tells that at its beginning: it is the next
+// sample's.
 void moveDistancesToEnds(std::vector<Entry>& entries, const PauseRule& pauseRule)
 {
     std::vector<Entry*> samples;
@@ -294,7 +295,7 @@ void PwxWorkout::addSample(const Entry& next)
         writeSample(*sample, timeOf(next));
 }
 
-// The last sample lasts until the end of the workout.
+// The last sample lasts until the end of the workout, but no longer than one before a pause.
 void PwxWorkout::finishSamples()
 {
     if (!_pending || nearlyEqual(_lastTime, roundToThousandths(_totals.duration)))
@@ -303,7 +304,8 @@ void PwxWorkout::finishSamples()
     writeSample(*_pending, std::min(end, timeOf(*_pending) + _pauseRule.stepBeside));
 }
 
-// A sample before a pause, in which nobody measured anything, ends as it would without one.
+// Writes a sample, which lasts until the following one begins. Before a pause it ends as it would without
+// one, and a row for the pause follows.
 void PwxWorkout::writeSample(const Entry& sample, double following)
 {
     const double start = timeOf(sample);

@@ -185,8 +185,9 @@ std::optional<Milliseconds> timeOf(const XMLElement& trackpoint)
     return parseTime(trimmedElementText(child(trackpoint, "Time")));
 }
 
-// Whether the laps behind a lap hold its samples once more: some programs write the whole recording into a
-// lap of 0 s first. Its length must be looked at, too, as the clocks of other devices begin anew in each lap.
+// Whether a lap is to be left out, as those behind it hold its samples once more: some programs first write
+// the whole recording into a lap of 0 s. A longer lap counts even where the next one begins at the same time:
+// the clocks of some devices begin anew in each.
 bool isRepeatedBehind(const XMLElement& lap)
 {
     const auto firstTime = [](const XMLElement& lap) {
@@ -336,8 +337,8 @@ PKWorkoutTotals Session::totals() const
     return totals;
 }
 
-// The time from the start of the workout to a moment. Of a pause behind the previous time at most a day
-// remains.
+// The time from the start of the workout to a moment. Whole days are cut out of the pause since the previous
+// time, until at most one remains.
 double Session::elapsedTime(Milliseconds moment, double previous)
 {
     const double time = secondsAfterStart(moment) + _timeShift;
@@ -378,7 +379,7 @@ void Session::write(const TcxTrackpoint& point, const TcxActivity& activity)
     });
 }
 
-// Writes what lies between the last row and the lap. False when the times make no workout.
+// Writes the pause before a lap, if there is one. False when the lap begins too late for a workout.
 bool Session::beginLap(const TcxLap& lap, double& previousEnd)
 {
     if (!lap.start)
@@ -407,7 +408,7 @@ bool Session::beginLap(const TcxLap& lap, double& previousEnd)
     return true;
 }
 
-// False when the times make no workout.
+// False when a lap begins too late for a workout.
 bool Session::writeLaps()
 {
     double end = 0, lapStart = 0;
@@ -457,8 +458,8 @@ std::string_view sportNamedBy(std::string_view name)
     return {};
 }
 
-// Empty where the samples are to tell the sport: the file names none, or one that is not known here while it
-// tells steps. Without steps a slow ride would pass for a fast run.
+// Empty where the samples are to tell the sport: the file names none, or it names one that is not known here,
+// but counts steps. Without steps such a sport is "Other", or a slow ride would pass for a fast run.
 std::string_view sportOfActivity(const XMLElement& activity)
 {
     const char* name = activity.Attribute("Sport");

@@ -38,8 +38,8 @@ void dropIdleDistances(TcxActivity& activity)
     activity.values.erase("DistanceMeters");
 }
 
-// In a pool some watches take a sample each second, but tell the distance at most twice a lap, and late: when
-// the next one has begun.
+// Whether the samples tell next to no distances, as in the pool. There some watches take one each second, but
+// write the distance at most twice a lap, and late: when the next lap has begun.
 bool tellsDistanceByLap(const TcxActivity& activity)
 {
     constexpr size_t fewestSamples = 10, mostDistances = 2; // a lap
@@ -58,8 +58,8 @@ bool tellsDistanceByLap(const TcxActivity& activity)
         && isRare("DistanceMeters") && isRare("Speed") && !activity.values.contains("LatitudeDegrees");
 }
 
-// Keeps only the distances at both ends of each lap, which follow from the laps' totals. The few speeds would
-// say that she stood still in between.
+// Replaces all distances by those at both ends of each lap, which follow from the laps' totals. Drops the few
+// speeds, too: they would say that she stood still in between.
 void setLapDistances(TcxActivity& activity)
 {
     double metres = 0;
@@ -168,8 +168,9 @@ std::vector<Stop> findStops(const std::vector<TcxTrackpoint>& points, double sho
 }
 
 // Leaves out what some devices record while they are paused: where the distance stands still, only the first
-// and the last trackpoint stay, with a pause between them. Wristbands say 0 m there: then any other stop, as
-// at a light, is no pause. Nor is any where the lap's total time counts the stops, as in many files.
+// and the last trackpoint stay, with a pause between them. Some wristbands say 0 m in their pauses: then no
+// other stop, as at a light, is one. Where the lap's total time counts the stops, as in many files, none of
+// them is a pause.
 void leaveOutPauses(TcxLap& lap, double shortestPause, double& farthestMetres)
 {
     constexpr double tolerance = 0.1; // of the time that is left out

@@ -9,7 +9,7 @@
 // recording nearest to it comes first of that day; otherwise one that nobody planned might fill it.
 class ImportOrder {
 public:
-    // The names are sorted.
+    // The names are sorted, the newest first.
     ImportOrder(const PKAthleteDocument&, std::string folder, const std::vector<std::string>& names);
     bool isEmpty() const { return _names.empty(); }
     std::string takeNext();

@@ -21,7 +21,7 @@ public:
 private:
     bool isForDevice() const { return !_device.compareObjects(PKDevice()); }
     std::string deviceText() const;
-    // Leaves out what was copied from the device before, and answers it.
+    // Takes the files that were copied from the device before out of the paths, and answers them.
     std::set<std::string> removeKnownFiles(const PKAthleteDocument&);
     bool copyFile(const std::string& source);
 

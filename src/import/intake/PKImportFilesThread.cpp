@@ -92,7 +92,7 @@ bool PKImportFilesThread::importNextBatch()
         if (batch.empty()) {
             athletePath = isNamed ? findAthlete(owner, this) : std::string();
             if (athletePath.empty()) {
-                if (shouldQuit()) // before all folders were looked at
+                if (shouldQuit()) // the search may not have come to her folder
                     return false;
                 const std::string reason = formatString("Unable to match %s to an existing athlete.", name);
                 app.log("IMPORT:     %s", reason);

@@ -5,8 +5,8 @@
 
 #include <chrono>
 
-// Keeps the computer awake, and an entry in the status line, while a long job of the queue runs. When the job
-// ends, however suddenly, the main window hears of it, and the entry goes unless the job has given it a
+// Keeps the computer awake and shows an entry in the status line while a long job of the queue runs. When the
+// job ends, however suddenly, the main window hears of it, and the entry goes unless the job has given it a
 // delay. An error stays until the user closes it.
 class QueuedJob {
 public:

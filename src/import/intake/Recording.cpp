@@ -18,7 +18,7 @@ constexpr std::string_view comparedChannels[]
 std::vector<double> placesOf(const PKDataFrame& frame)
 {
     constexpr double stepsPerDegree = 1e5;
-    // Other programs keep six digits or five. Rounded to six first, all give the same step.
+    // Other programs keep five or six digits behind the point. Rounded to six first, all give the same step.
     const auto stepOf
         = [](double degrees) { return std::round(std::round(degrees * stepsPerDegree * 10) / 10); };
     std::vector<double> places = frame.findVector(Channel::latitude)->values();
@@ -71,7 +71,8 @@ bool standsStill(const PKVector& vector)
     return double(std::ranges::count(values, middleValue(values))) >= most * double(values.size());
 }
 
-// Tells apart workouts on a trainer: the same programme gives the same power every day.
+// Whether the heart rates differ. They tell apart workouts on a trainer, where the same programme gives the
+// same power every day.
 bool haveOtherHeartRates(const Recording& a, const Recording& b)
 {
     const PKVector ofA = a.values(Channel::heartrate), ofB = b.values(Channel::heartrate);
@@ -140,7 +141,8 @@ PKDateTime Recording::recordedStart() const
 
 std::optional<bool> haveSameSamples(const Recording& a, const Recording& b)
 {
-    // Other programs' copies of a pool swim have samples in the place of its lengths.
+    // A pool swim has a row for each length, another program's copy one for each sample. The heart rates that
+    // the watch recorded beside the lengths tell whether they are the same.
     for (const auto& [swim, copy] : { std::pair(&a, &b), std::pair(&b, &a) }) {
         const PKVector ofCopy = copy->values(Channel::heartrate);
         const PKVector ofSwim = ofCopy.isEmpty() ? ofCopy : swim->heartRatesBesideLengths();

@@ -8,11 +8,11 @@ public:
     explicit Recording(const PKWorkoutDocument&);
 
     // The measured values of a channel, without the rows that each program writes in its own way for pauses.
-    // For the latitude they are whole places, and none when the ride was indoors.
+    // Those of the latitude stand for whole places, with the longitude.
     PKVector values(std::string_view channel) const;
     bool isMeasured() const; // by any sensor that tells workouts apart
 
-    // What the watch recorded during a pool swim, whose rows are lengths and have no heart rates.
+    // The heart rates that the watch recorded during a pool swim, whose rows are its lengths and have none.
     PKVector heartRatesBesideLengths() const;
 
     PKDateTime start() const { return _workout.startDateTime(); }
@@ -25,6 +25,6 @@ private:
     bool _hasOriginal = false;
 };
 
-// Whether both are of the same ride, whichever programs wrote them. Empty where no sensor was in both, and
-// the samples tell nothing.
+// Whether both are of the same ride, whichever programs wrote them. Empty where they have no sensor in
+// common, as the samples then tell nothing.
 std::optional<bool> haveSameSamples(const Recording&, const Recording&);

@@ -14,8 +14,8 @@ struct KnownWorkout {
 
 enum class DuplicateTest { New, Duplicate, Interrupted, Failed };
 
-// Whether the athlete has this workout already, be it from another device or with a few samples more or less.
-// A damaged one with the same start makes room for it; beside one that cannot be read just now the test
-// fails.
+// Whether the athlete has this workout already, be it from another program or with a few samples more or
+// less. A damaged one with the same start is put aside. The test fails when one with the same start cannot be
+// read just now.
 DuplicateTest findDuplicate(
     PKAthleteDocument&, const PKWorkoutDocument&, const PKThread&, KnownWorkout& known, std::string& error);

@@ -136,8 +136,8 @@ std::string reasonAgainstDate(const PKDate& day, std::string_view fileName)
     return formatString("Invalid date %s for %s", day.friendlyDateString(), fileName);
 }
 
-// Tells how much the library lacks: a copy that was cut off must not keep the whole ride out without a word.
-// Empty when it has about as much.
+// What the user reads when the duplicate in the library is shorter, as it may have been cut off. Empty when
+// less than a minute is missing.
 std::string reasonAgainstShorterWorkout(double missingSeconds)
 {
     const auto minutes = unsigned(missingSeconds / 60);

@@ -54,7 +54,7 @@ std::multimap<double, PKWorkouts::Item> plansFor(const PKAthleteDocument& athlet
     return plans;
 }
 
-// The rides to work and home again may be one recording, but did not last all day.
+// Pauses do not count, as one recording may hold the rides to work and home again.
 double lengthWithoutPauses(const PKWorkoutDocument& workout)
 {
     const double length = workout.recordedLength();
@@ -98,8 +98,8 @@ OpenedDocument<PKWorkoutDocument> openPlanFor(const PKAthleteDocument& athlete, 
             PKApp::current()->joinPath(athlete.folderPath(), listed->path));
         if (!plan || plan->isRecording())
             continue;
-        // A plan that left its record at the service for the ride's would come down again, and its words
-        // stand there twice.
+        // A plan and a ride stay apart when each has a record of its own at the service. Else the plan would
+        // leave its own, which would come down again, and its words stand there twice.
         const int record = plan->serviceWorkoutId();
         if (record == 0 || done.serviceWorkoutId == 0 || record == done.serviceWorkoutId)
             return plan;

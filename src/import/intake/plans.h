@@ -13,7 +13,7 @@ struct DoneWorkout {
     std::string sport;
     double length; // without pauses; missing without samples
     int serviceWorkoutId;
-    // Of a ZEQ4 workout only, which would lose them in a plan that has others.
+    // Only those of a ZEQ4 workout, which would lose them in a plan that has others.
     std::string title, code;
 };
 

@@ -36,8 +36,8 @@ public:
     std::string_view readClassTag();
     PKTime readTime();
     PKDate readDate();
-    // The lowest bit first, up to 64; a negative width is that of a signed field. Fields share bytes until
-    // something else is read.
+    // Reads up to 64 bits, the lowest first. A negative width is that of a signed field. Fields share bytes
+    // until something else is read.
     int64_t readBits(int width);
 
     void skipBytes(size_t count) { readBytes(count); }
@@ -45,7 +45,7 @@ public:
     void skipDoubles(size_t count) { skipBytes(count * sizeof(double)); }
     void skipString() { readStringBytes(); }
 
-    // Follows a count from the file, which is checked: no entry is shorter than a byte.
+    // Reads so many entries. Fails when fewer bytes are left, as no entry is shorter than one.
     template <class ReadEntry> void repeat(uint32_t count, ReadEntry readEntry)
     {
         if (count > _cursor.remaining())

@@ -77,7 +77,7 @@ LegacyThresholds readLegacyZoneList(PKLegacyArchiveReader& archive)
 
 void storeThresholds(LegacyThresholds thresholds, PKAthleteDocument& athlete)
 {
-    // The day of the defaults, which would overrule anything earlier.
+    // The defaults begin on this day, and would overrule anything earlier.
     const PKDate firstDay(1980, 1, 1);
     const PKDate today = PKDate::today();
     std::ranges::stable_sort(thresholds, {}, &LegacyThreshold::date);

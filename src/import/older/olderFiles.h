@@ -14,7 +14,7 @@ class PKReader;
 bool zeqWorkoutDateTime(PKReader&, PKDateTime&); // also of the text form, which cannot be loaded
 bool zeqWorkoutDateAndWeight(std::string_view path, PKDate&, double& weight); // false without one
 
-// As they stand in an athlete's file; false for any other file.
+// The names in an athlete's file; false for any other file.
 bool zeqAthleteNames(std::string_view path, std::string& lastName, std::string& firstName);
 // Her login goes to the program's home document, once all of her file has been read.
 [[nodiscard]] bool loadZEQ3Athlete(PKAthleteDocument&, PKReader&, std::string& error);

@@ -100,8 +100,8 @@ bool mayBeDefinition(ByteCursor ahead)
     return !reserved && byteOrder <= 1;
 }
 
-// The time and the distance of the messages so far. They tell whether the next bytes are still a recording:
-// others would soon show a time or a place that nobody gets to from here.
+// Tells by the times and distances of the messages so far whether the next one still belongs to the
+// recording. Other bytes would soon show a time or a distance that nobody reaches from there.
 class Course {
 public:
     bool goesOnWith(const FitMessage& message)
@@ -128,7 +128,8 @@ public:
         _distanceTime = time;
         return true;
     }
-    // Whether a message behind the last sample may belong to the recording: it is not older.
+    // Whether a message may stand at the end of the recording: it is no older than the last sample, and at
+    // most a day younger.
     bool mayEndWith(const FitMessage& message) const
     {
         const uint32_t time = message.time(fitTimestamp);
@@ -154,7 +155,8 @@ public:
             _recordsOfRide = _records;
         }
     }
-    // The first message "activity" ends a ride. But one file in eight begins with it, and then none does.
+    // Whether the message "activity", which ends a ride, has come, and no record since. In one file of eight
+    // it comes first, and nothing tells the end.
     bool isOver() const { return _records && _records == _recordsOfRide; }
     bool isRecording() const
     {
@@ -202,7 +204,7 @@ double FitMessage::value(const FitField& field, unsigned index) const
     if (index >= field.count())
         return noValue;
     const char* stored = bytes + field.position;
-    // Bytes are one value together, of which any part may be FF.
+    // A field of bytes is one value, which is missing only where all of them are FF.
     if (field.type == FitType::Byte
         && std::all_of(stored, stored + field.size, [](char byte) { return byte == '\xFF'; }))
         return noValue;
@@ -284,8 +286,8 @@ FitDecoder::Ending FitDecoder::decodeRecords(
     Course course;
     ByteCursor cursor(records);
     RideProgress progress;
-    // Where the checksum is wrong although the ride is over, the rest of an older one may follow. It breaks
-    // off anywhere.
+    // Whether the next bytes may be the rest of an older file, over which this one was written: the ride is
+    // over, but the checksum is wrong. Such a rest breaks off anywhere.
     const auto isInRest = [&] { return seal == Seal::Broken && progress.isOver(); };
     const auto damaged = [&] { return isInRest() ? Ending::Unfinished : Ending::Damaged; };
     const auto cut
@@ -326,7 +328,7 @@ FitDecoder::Ending FitDecoder::decodeRecords(
         if (definition->message == FitMessageNumber::fieldDescription
             || definition->message == FitMessageNumber::developerDataId)
             describeField(message);
-        // Bytes of the older ride may look like a session or a lap.
+        // Skips messages of another time: bytes of the older file may look like a session or a lap.
         if (isInRest() && definition->message != FitMessageNumber::record && !course.mayEndWith(message))
             continue;
         progress.add(definition->message);
@@ -382,8 +384,8 @@ const FitDefinition* FitDecoder::readDefinition(ByteCursor& cursor, bool hasDeve
 
 void FitDecoder::describeField(const FitMessage& message)
 {
-    // Messages that were defined before keep the field descriptions of their time, so equal definitions from
-    // now on are made anew.
+    // A definition keeps the field descriptions that were known when it was made, so from now on even an
+    // equal one is made anew.
     _knownDefinitions.clear();
     if (message.definition->message == FitMessageNumber::developerDataId) {
         const auto index = message.number<uint8_t>(FitDeveloperDataId::developerDataIndex, 0xFF);

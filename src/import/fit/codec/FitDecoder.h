@@ -78,10 +78,10 @@ public:
     const std::string& error() const { return _error; }
 
 private:
-    // Unfinished: the messages break off, but nothing of the ride is missing. Either the device wrote the
-    // size first and went off while it recorded, so that the last message ends soon behind a record. Or the
-    // message "activity", which ends a ride, came before: some devices write a file over an older and longer
-    // one, whose rest remains.
+    // Unfinished: the messages break off, but all that was recorded is there. Either the device wrote the
+    // size first and went off while it recorded: then one of the last messages is a record. Or it wrote the
+    // file over an older and longer one, whose rest remains: then the message "activity" came before, which
+    // ends a ride.
     enum class Ending {
         Complete,
         Unfinished,

@@ -33,7 +33,7 @@ struct FitProfileField {
     double scale = 1; // value = stored number / scale - offset
     double offset = 0;
 };
-// Null when the profile does not tell.
+// Null for a field that the profile does not have.
 const FitProfileField* findFitProfileField(uint16_t message, uint8_t number);
 
 namespace FitMessageNumber {

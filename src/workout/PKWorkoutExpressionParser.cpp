@@ -113,8 +113,8 @@ Value PKWorkoutExpressionParser::evaluateBuiltinFunction(
     return PKExpressionParser::evaluateBuiltinFunction(name, arguments);
 }
 
-// The average of the channel in which a peak was found, as the list of ranges shows it: the mean by which it
-// was found, where pauses count as 0. The samples alone would give more. Null for other series.
+// The average of a peak in the channel in which it was found: the mean by which it was found, as the list of
+// ranges shows it. Pauses count as 0 there, so the samples alone would give more. Null for other series.
 Value PKWorkoutExpressionParser::averageOfPeak(const PKWorkoutDocument& workout, const PKDataFrame& series)
 {
     const std::string_view name

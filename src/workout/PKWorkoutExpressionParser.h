@@ -12,7 +12,7 @@ public:
     // The start and end that were set, else where the range lies in the workout.
     PKDateTime rangeStartDateTime() const override;
     PKDateTime rangeEndDateTime() const override;
-    // Recordings of different steps follow the finer one.
+    // Joins recordings with different steps at the times of the finer one.
     Value mergeDataFrames(const PKDataFrame& left, const PKDataFrame& right) override;
 
 protected:

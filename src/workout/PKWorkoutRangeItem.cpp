@@ -223,9 +223,9 @@ static double valueOf(const PKMetricMap& metrics, std::string_view name)
     return found == metrics.end() ? 0 : found->second;
 }
 
-// The metrics of a run or swim until its finish. What follows was no sport: an athlete who stops her watch
-// long afterwards types less time than it recorded. But many leave out their stops on the way instead. The
-// distance tells: when it is farther from the typed one without the end, all of the recording counts.
+// The metrics of a run or swim until its finish, where she typed less time than was recorded: she may have
+// stopped her watch long afterwards. But many leave out their stops on the way instead. So all of the
+// recording counts when it comes nearer to the typed distance.
 static PKMetricMap measureUntilFinish(const PKMetricMap& recorded, const PKDataFrameList& frames,
     std::string_view sportGroup, const PKWorkoutTotals& typed)
 {
@@ -239,21 +239,22 @@ static PKMetricMap measureUntilFinish(const PKMetricMap& recorded, const PKDataF
     const auto offBy = [&](const PKMetricMap& metrics) {
         return std::fabs(valueOf(metrics, Metric::distance) / typed.distance - 1);
     };
-    // Where she may have strolled behind the finish, only a clear difference tells, as watches are a little
-    // off. Where she stood for all of the time that the typed one lacks, even a small one does: she went on
-    // after that stop.
+    // If she typed less time than she moved, she may have strolled behind the finish. Then the whole
+    // recording counts only when it is clearly nearer, as watches are a little off. Otherwise a little will
+    // do: she stood for all of the missing time, and went on after that stop.
     const bool mayHaveStrolled = typed.duration < valueOf(recorded, Metric::movingduration);
     const double tolerance = mayHaveStrolled ? 0.02 : 0; // of the distance
     return offBy(untilFinish) > offBy(recorded) + tolerance ? recorded : untilFinish;
 }
 
-// Corrects the pace by what she typed, as a treadmill shows another distance than the watch on her wrist, or
-// the watch dies on the way. The samples then stand for the whole run or swim: the fewer kilometres there
-// were, the longer each took. Where she types more time than was recorded, all of it took longer. Where she
-// types less, she left out her stops first; only below the time in which she moved was she faster.
+// Corrects the pace of a run or swim by the distance and the time that she typed: a treadmill shows another
+// distance than the watch on her wrist, or the watch dies on the way. The samples stand for the whole
+// workout. With fewer kilometres, each took longer. With more time than was recorded, all of it took longer.
+// With less, her stops are left out first; only below the time in which she moved was she faster.
 //
-// A watch that saw less than half of the distance, or went on in the car, says nothing of her pace: she went
-// evenly, as far as anybody knows. The recorded duration and distance stay beside the typed ones.
+// Where the watch saw less than half of the distance, or more than twice as much, as in the car, it says
+// nothing of her pace: she went evenly, as far as anybody knows. The recorded duration and distance stay
+// beside the typed ones.
 static void correctPace(PKMetricMap& metrics, const PKDataFrameList& frames, std::string_view sportGroup,
     const PKWorkoutTotals& typed)
 {
@@ -277,8 +278,8 @@ static void correctPace(PKMetricMap& metrics, const PKDataFrameList& frames, std
             metrics[std::string(metric)] = isPaceKnown ? seconds * longer : duration;
     if (!isRun)
         return;
-    // The pace follows from a mean of fourth powers over all of the recorded time, to which stops add
-    // nothing.
+    // Takes her stops out of the pace. It follows from a mean of fourth powers over all of the recorded time,
+    // to which they add nothing.
     const double paceWithoutStops = valueOf(measured, Metric::ngp) * std::pow(kept / recorded, 0.25);
     double pace = isPaceKnown ? paceWithoutStops * seen * longer : 0;
     if (pace <= 0)
@@ -387,7 +388,8 @@ void PKWorkoutRangeItem::dropStamp()
     forgetValues();
 }
 
-// Plain times keep their values, to the last digit of the numbers behind them.
+// Forgets what the texts say, as the samples may have changed. A plain time keeps the number behind it, which
+// has more digits than the text.
 void PKWorkoutRangeItem::forgetValues()
 {
     const double end = isMissingValue(_start) || isMissingValue(_length) ? missingValue : _start + _length;

@@ -27,7 +27,7 @@ struct Row {
     double pedalMetresPerSecond() const { return cadence * 2 * pi / 60 * crankLength; }
     double left() const { return power * (1 - balance); }
     double right() const { return power * balance; }
-    // The runner as a spring: the force that it bears, N.
+    // The greatest force on the runner's leg, taken for a spring, in N.
     double peakForce() const
     {
         const double flightTime = 30 / cadence - stanceTime;
@@ -58,7 +58,7 @@ constexpr Source smoothnessRight { Channel::smoothnessright, &Row::smoothnessRig
 constexpr Source stanceTime { Channel::stancetime, &Row::stanceTime };
 constexpr Source gradedSpeed { Channel::rollingGradedPace, &Row::gradedSpeed };
 
-// A channel with a value where all sources have one, in the rows of the first.
+// How a channel follows from others. It has the rows of the first, and a value where all have one.
 struct Formula {
     std::string_view channel;
     std::vector<Source> sources;
@@ -115,7 +115,7 @@ std::vector<double> computeFormula(const Formula& formula, const PKDataFrameList
     return result;
 }
 
-// The power that the same effort gives at sea level, to the fourth as "_rapower4" is.
+// The power that the same effort gives at sea level, as means of 30 s to the fourth power, like "_rapower4".
 std::vector<double> correctedPower(const PKDataFrameList& frames, const PKDataFrame& rows)
 {
     auto values = valuesAtRows(frames, rows, Channel::power);

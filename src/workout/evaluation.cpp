@@ -11,7 +11,7 @@
 bool needsOtherWorkouts(std::string_view text)
 {
     const std::string lower = toLowerCase(text);
-    // Levels made from her best efforts, and what spans other workouts
+    // Names of levels made from her best efforts, and of what spans other workouts
     constexpr std::string_view openers[] = { "vantreloptimized", "ilevels", "athleterange" };
     return needsOfCallsIn(text).otherWorkouts || std::ranges::any_of(openers, [&](std::string_view opener) {
         return lower.find(opener) != lower.npos;

@@ -15,7 +15,8 @@ constexpr double steepest = 0.45;
 // The last 30 s at each row that counts. All other rows are pauses.
 class TrailingWindow {
 public:
-    // An effort goes on after a red light. A slope does not, as she may have moved on unrecorded.
+    // Whether the window reaches back across a pause. An effort goes on after a red light, but a slope does
+    // not, as she may have moved on unrecorded.
     enum class AtPauses { GoesOn, StartsAnew };
 
     TrailingWindow(const PKDataFrame& rows, std::vector<bool> counted, AtPauses atPauses)
@@ -96,7 +97,8 @@ PKDataFrame* findTimed(const PKDataFrameList& frames, std::string_view channel)
     return frame && frame->findVector(Channel::elapsedtime) ? frame : nullptr;
 }
 
-// The recorded heights, and the frame that has them, or none. Corrected ones are better.
+// The channel of the recorded heights and its frame, which is null where there are none. Corrected heights go
+// before others.
 struct RecordedHeights {
     explicit RecordedHeights(const PKDataFrameList& frames)
         : channel(findTimed(frames, Channel::elevation3) ? Channel::elevation3 : Channel::elevation)
@@ -325,8 +327,8 @@ static std::vector<double> rollingGradedSpeeds(const PKDataFrameList& frames, st
     auto grades = trailingGrade(moving, *rows);
     dropFalseSlopes(moving, *rows, grades);
     // Mean speeds show whether the heights are guessed: those of single seconds tremble, and would have her
-    // fly up real hills. A rest has the speed recorded after it: guessed heights drift while she stands, and
-    // so give themselves away.
+    // fly up real hills. A rest counts with the speed that was recorded behind it: guessed heights drift
+    // while she stands, which then looks like a climb that nobody can run.
     const PKDataFrameList recorded = withSpeed(frames, SportGroup::run, LongRows::AsRecorded);
     const auto recordedSpeeds = speedsOnFoot(*findTimed(recorded, Channel::speed), sport);
     if (areHeightsGuessed(trailingMean(*rows, recordedSpeeds), grades))

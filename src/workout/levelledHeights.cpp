@@ -41,8 +41,9 @@ std::vector<Part> partsBetweenSteps(const std::vector<double>& times, const std:
     return parts;
 }
 
-// Whether the heights of a part are wrong: then it is short, with a jump beside it. The first and the last of
-// a recording may have a pause there instead, as nothing on its other side speaks for them.
+// Whether the heights of a part are wrong. It is short then, and a jump leads to it or away from it. At
+// either end of the recording any high step to a long part will do, as nothing on the other side speaks for
+// the short one.
 bool isDropout(const std::vector<Part>& parts, size_t i, double shortest)
 {
     const bool hasPrevious = i > 0, hasNext = i + 1 < parts.size();
@@ -53,9 +54,9 @@ bool isDropout(const std::vector<Part>& parts, size_t i, double shortest)
     return hasPrevious != hasNext && parts[hasPrevious ? i - 1 : i + 1].duration >= shortest;
 }
 
-// By how much to raise a part that stands this far below the one beside it. A jump is closed. A pause may
-// hide a climb: the part behind it is raised like the one beside it, or not at all where the device has found
-// the right level again, whichever leaves the smaller step.
+// By how much to raise a part that stands this far below the one beside it. A jump is closed. Any other step
+// may be a climb during a pause: the part is raised like the one beside it, or not at all where the device
+// has found the right level again, whichever leaves the smaller step.
 double metresToRaise(double metresBelow, bool isJump, double raisedBeside)
 {
     if (isJump)

@@ -79,7 +79,7 @@ public:
         return exists ? total : missingValue;
     }
 
-    // The channel's total in units a second.
+    // The sum of value times seconds: the joules of a power in watts.
     double integral(std::string_view channel) const
     {
         double total = 0;
@@ -166,8 +166,8 @@ double ridingTime(
         return values;
     };
     const auto power = valuesOf(Channel::power), speed = valuesOf(Channel::speed);
-    // Some apps write power and speed in every few samples only, and a trainer may lose its connection. Where
-    // neither is told for less than a minute, she rode on.
+    // Up to a minute without power and speed counts, too, when she rides on behind it. Some apps write them
+    // in every few samples only, and a trainer may lose its connection.
     constexpr double longestSilence = 60;
     double total = 0, sinceLastValue = 0;
     for (size_t row = 0; row < seconds.size(); ++row) {

@@ -4,12 +4,12 @@
 
 using PKMetricMap = std::map<std::string, double, std::less<>>;
 
-// Everything that the samples alone say of a stretch, in stored units. What cannot be computed is left out. A
-// peak has the mean by which it was found in its channel.
+// Everything that the samples alone say of a stretch, in stored units. What cannot be computed is left out.
+// For a peak, the average of its channel is the mean by which it was found.
 PKMetricMap computeRangeMetrics(const PKDataFrameList&, double start, double length,
     std::string_view sportGroup, std::string_view peakChannel = {});
 
-// How long a stretch lasts, its pauses included, until so many seconds of it are recorded.
+// The time from the start of the stretch until so many seconds have been recorded. Pauses count.
 double lengthOfRecorded(const PKDataFrameList&, double start, double length, double seconds);
 
 // Intensity and load under the thresholds of a day. A set override is the training stress itself.

@@ -27,9 +27,9 @@ bool hasSensorSamples(const PKDataFrame& frame)
 
 enum class Place { OnLand, InPool, InOpenWater };
 
-// Removes a swim's distances where the watch had not counted yet. Some watches add a length only when it is
-// done, and what was swum without satellites when they have found one again: faster than anybody swims. The
-// distance was last known in the last row in which it grew or, in the pool, that has a speed.
+// Swim watches count late: a length when it is done, open water when the satellites are back. The distance
+// stands still, then jumps. Removes it from the rows in between, so that they share the jump. They begin
+// behind the last one in which it grew or, in the pool, that has a speed.
 static void forgetDistanceBetweenCounts(const PKDataFrame& frame, Place place, std::vector<double>& distances)
 {
     constexpr double fastest = 9;
@@ -111,10 +111,9 @@ static void replaceSpeeds(PKDataFrame& frame, std::vector<double> speeds)
     frame.addVector(Channel::speed, PKVector(std::move(speeds)));
 }
 
-// Takes speeds from the distance where it knows better. Watches write speed 0, or none, for a length whose
-// strokes they did not recognize, like a drill's: where the distance grows, it was swum, however slowly.
-// Other speeds are kept in tenths of km/h, which are three seconds on 100 m: the distance tells the same more
-// exactly.
+// Takes two kinds of speeds from the distance. Where it grows although the watch tells 0 or none, a length
+// was swum whose strokes the watch did not recognize, like a drill's. And where both agree, the distance is
+// more exact: speeds are kept in tenths of km/h, which are three seconds on 100 m.
 static void mendPoolSpeeds(PKDataFrame& frame)
 {
     constexpr double rounding = 0.051; // half a tenth, and a little for the distance
@@ -167,7 +166,7 @@ private:
     double _step = 0; // by which the distance grows: some devices count in whole 10 or 100 m
 };
 
-// Finds the step, too: what two rows cover differs by at least a step, or not at all.
+// Finds the step, too: the least distance that a row covers, or by which two neighbours differ.
 void LandRows::readDistance()
 {
     constexpr double unlimited = std::numeric_limits<double>::max();
@@ -188,7 +187,7 @@ void LandRows::readDistance()
 
 // Takes the speeds from the distance where it grows at walking pace or faster although the device tells 0, as
 // some watches do for half an hour. Others write 0 until they have satellites again, and then the distance
-// jumps. However far, that is no walk; nor is a single step of a distance in whole 100 m.
+// jumps: a jump does not count, however far, nor does a single step of a distance in whole 100 m.
 void LandRows::mendFalseStops()
 {
     constexpr double shortest = 60;
@@ -215,8 +214,8 @@ void LandRows::mendFalseStops()
     }
 }
 
-// Spreads what was counted late, where the distance stands and then jumps, over all that time but the rows in
-// which the device told that she stood.
+// A distance that stands still and then jumps was counted late. Spreads the jump over all that time, but for
+// the rows in which the device told that she stood.
 static void spreadJumps(std::vector<double>& speeds, const std::vector<double>& told,
     const std::vector<double>& durations, double fastest)
 {

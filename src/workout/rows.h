@@ -7,7 +7,8 @@
 // Whether a sensor fills the channel: neither time and distance, nor what the workout computes for itself.
 bool isSensorChannel(std::string_view name);
 
-// The frame of a channel that has values. Head units also write the channels of sensors that nobody has.
+// The frame that holds values of the channel. Null where there are none: head units also write the channels
+// of sensors that nobody has.
 PKDataFrame* findRecorded(const PKDataFrameList&, std::string_view channel);
 
 // Whether a frame holds more than time and distance. Heart beats, which come with a row each, do not count.
@@ -28,7 +29,7 @@ PKDataFrameList withSpeed(
 // A distance or a position that changes faster has jumped.
 inline constexpr double jumpSpeed = 144;
 
-// Goes up when the same samples come to give other metrics. Stored workouts are then measured again.
+// Raise it when the same samples come to give other metrics. Stored workouts are then measured again.
 inline constexpr uint32_t metricRulesVersion = 9;
 
 // Changes with every recorded sample, and with the sport.

@@ -12,7 +12,7 @@
 namespace {
 using Value = PKExpressionValue;
 
-// The pace of a speed of 1 km/h in minutes.
+// A pace, and how many minutes it is at 1 km/h.
 struct PaceVariable {
     std::string_view name;
     double atOneKph;
@@ -70,7 +70,8 @@ PKVector paceOf(const PKVector& speed, double atOneKph)
 }
 } // namespace
 
-// Reads a text as one name: a column of a CSV file may be called "@core temp", and charts ask for it so.
+// Takes the whole text for a name where the workout has a channel that is called so: a column of a CSV file
+// may be "@core temp".
 Value PKWorkoutExpressionParser::evaluateStatements()
 {
     const auto* workout = dynamic_cast<PKWorkoutDocument*>(_document);
@@ -137,8 +138,8 @@ std::shared_ptr<const PKRangeItemBase> PKWorkoutExpressionParser::measuredRange(
     const auto range = currentRange(workout);
     if (!range)
         return nullptr;
-    // Measures a copy, as charts move copies of ranges without measuring them. The range's owner finds out
-    // for himself that it has changed.
+    // Charts move copies of ranges without measuring them, so a copy of the range is measured here. The range
+    // itself is left to its owner.
     std::shared_ptr<PKRangeItemBase> measured = range->clone();
     if (auto* stretch = dynamic_cast<PKWorkoutRangeItem*>(measured.get()))
         stretch->updateMetrics(workout);

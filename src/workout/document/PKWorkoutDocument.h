@@ -129,8 +129,7 @@ public:
     PKAthleteValues currentAthleteValues() const;
 
     // Recordings (recordings.cpp)
-    // for (const auto& frame : workout.frames()) keeps the list while it runs; walking frames()->frames()
-    // does not.
+    // A loop over frames() keeps the list alive, one over frames()->frames() does not.
     std::shared_ptr<const PKDataFrameList> frames() const;
     // Changes the samples, on a copy that shares its elements and takes the place of the old list.
     void editFrames(const std::function<void(PKDataFrameList&)>&);

@@ -68,7 +68,7 @@ std::string PKWorkoutDocument::noteText(std::string_view id) const
 
 void PKWorkoutDocument::setNoteText(std::string_view id, std::string_view text)
 {
-    // In place: a copy written back would undo what a sync has learned of the note meanwhile.
+    // Edits the note in place: to write back a copy would undo what a sync has learned of it meanwhile.
     const bool isKnown = editFieldsAndNotes([&](PKWorkoutFields&, std::vector<PKWorkoutNote>& notes) {
         const auto note = std::ranges::find(notes, id, &PKWorkoutNote::name);
         if (note != notes.end())

@@ -15,8 +15,8 @@ auto findById(const PKWorkoutDocument::Ranges& ranges, std::string_view id)
     return std::ranges::find_if(ranges, [&](const auto& range) { return range->name() == id; });
 }
 
-// Leaves out rows at the end without a value or a growing distance, which remain when somebody has cut off
-// the drive home.
+// The length without the rows at the end that have neither a value nor a growing distance. They remain when
+// somebody has cut off the drive home.
 double lengthWithoutEmptyEnd(const PKDataFrameList& frames, double recordedLength)
 {
     constexpr double shortestEnd = 30; // less may be a last pause

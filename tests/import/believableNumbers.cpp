@@ -329,6 +329,7 @@ TEST_F(ShownNumbers, ARunWhoseSpeedIsSeldomToldHasOneFromItsDistance)
     const Case cases[] = {
         { "an eighth", 8 },
         { "a fifth, and a distance that is corrected at the end", 5, 10 / 3., 1, 30 },
+        { "a fifth, and a distance in whole 10 m", 5, 10 / 3., 3 },
         { "half, and the distance with it", 2, 10 / 3., 2 },
         { "a sixth, and the distance with it", 6, 10 / 3., 6 },
         { "always 0", 2, 0 },

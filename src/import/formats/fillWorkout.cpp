@@ -252,11 +252,13 @@ static std::vector<double> growthAtRows(const PKVector& distance)
 
 // Fills in the speeds between two told ones: these samples share what the distance has grown by, less what
 // the told speed covers. None is faster than the fastest told, or a distance that the device corrects at the
-// end would be a sprint. But where no speed is told for long, the distance alone says how fast she was.
+// end would be a sprint. What is left over, up to 10 m, goes to the next samples, as distances tremble or
+// grow in steps. But where no speed is told for long, the distance alone says how fast she was.
 static void shareDistance(std::vector<double>& speeds, const std::vector<double>& growth,
     const std::vector<double>& durations, const std::vector<bool>& recorded, double fastest)
 {
     constexpr double longestShared = 10, longestSilence = 30;
+    constexpr double mostKilometresLeft = 0.01;
     double silence = 0; // since the last told speed
     double kilometres = 0, seconds = 0; // that the rows from the first one on share
     const size_t rows = std::min({ speeds.size(), growth.size(), recorded.size() });
@@ -273,10 +275,12 @@ static void shareDistance(std::vector<double>& speeds, const std::vector<double>
         if (!isTold && !isEnough)
             continue;
         const double highest = silence >= longestSilence ? jumpSpeed : fastest;
+        const double speed = seconds > 0 ? std::clamp(kilometres * 3600 / seconds, 0.0, highest) : 0;
         for (; first <= row; ++first)
             if (seconds > 0 && recorded[first] && isMissingValue(speeds[first]))
-                speeds[first] = std::clamp(kilometres * 3600 / seconds, 0.0, highest);
-        kilometres = seconds = 0;
+                speeds[first] = speed;
+        kilometres = std::clamp(kilometres - speed * seconds / 3600, 0.0, mostKilometresLeft);
+        seconds = 0;
         silence = isTold ? 0 : silence;
     }
 }

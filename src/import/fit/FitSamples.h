@@ -29,7 +29,7 @@ public:
     // Appends a row that holds its time only, or also the values of the row before, until it is filled.
     void appendRow(double elapsedTime, bool repeatsValues = false);
     void appendPause(double elapsedTime); // the row that ends one: time and distance only
-    void leaveOutWay(double metres) { _leftOut += metres / 1000; } // that were counted in a pause
+    void leaveOutWay(double metres) { _leftOut += metres / 1000; } // metres that were counted in a pause
     void fillLastRow(const FitMessage& record, const FitRiderState&);
     void moveLastRow(double elapsedTime) { _columns.front().values.back() = elapsedTime; }
 

@@ -134,7 +134,7 @@ bool garminWorkoutDateTime(PKReader& reader, PKDateTime& dateTime)
 
 std::optional<FitDeviceIdentity> garminDeviceinfo(std::string_view path)
 {
-    // The first message names the device, so no whole recording is read from it, which is slow.
+    // Reads only the beginning, as devices are slow: the first message tells which device it is.
     constexpr uint32_t enough = 65536;
     PKFileReader reader(path);
     if (!reader.isOpen())

@@ -10,7 +10,7 @@ namespace {
 // A stop of the timer, and what follows until the timer's next event.
 struct TimerStop {
     size_t message;
-    size_t lastRidden; // the message before the pause: the stop, or its own sample where that follows
+    size_t lastRidden; // the last message before the pause: the stop, or a later sample of its second
     double time;
     double ridden; // for which the timer ran before
     double metres; // counted before
@@ -35,17 +35,17 @@ void TimerStop::addRecord(const FitMessage& record, size_t place)
     hasMoved |= isCounted && std::fabs(countedMetres - metres) >= standstill; // or the count begins anew
 }
 
-// Whether the device stood still behind a stop. Many count no distance indoors, so one that is missing or
+// Whether the device stood still after a stop. Many count no distance indoors, so one that is missing or
 // still 0 tells nothing.
 bool standsStill(const TimerStop& stop)
 {
     return stop.isCountedOn && stop.metres > 0 && !stop.hasMoved;
 }
 
-// Whether a stop begins a pause, as it does where a start comes next. Where none comes, the start may be
-// missing, and the ride goes on. But some devices record on while they are paused, until the ride is saved:
-// then she stood still, or the timer had run for just as long as the file says. That it had run for longer
-// proves nothing: on skis the day goes on.
+// Whether a stop begins a pause. It does where a start comes next. Else the start may be missing, and the
+// ride goes on. But some devices record on while they are paused, until the ride is saved: so it is a pause
+// where she stood still, or where the timer had run for just as long as the file says. That it had run for
+// longer proves nothing: the time told for a day on skis leaves out the lifts.
 bool beginsPause(const TimerStop& stop, bool isStartNext, const std::vector<double>& toldTimes)
 {
     constexpr double rounding = 5;
@@ -57,8 +57,8 @@ bool beginsPause(const TimerStop& stop, bool isStartNext, const std::vector<doub
     return standsStill(stop) || std::ranges::any_of(toldTimes, isAllOf);
 }
 
-// For how long the timer ran, by the session and by all laps together, as some apps tell it for laps only.
-// Where the device went off before it wrote a session, the last lap is missing, too.
+// For how long the timer ran: by the session, and by all laps together, as some apps tell it for laps only.
+// Without a session the laps do not count: the device went off, and the last one is missing, too.
 std::vector<double> toldTimerTimes(const FitData& data)
 {
     double ofLaps = 0;
@@ -133,7 +133,7 @@ std::vector<FitPause> findFitPauses(const FitData& data, double recordingStart)
             return false;
         if (stop->isInPause)
             pauses.back().end = next;
-        else // where a start follows, its own sample counts in place of the stop's
+        else // only where no start follows does a sample of the stop's second still count
             pauses.push_back({ isStartNext ? stop->message : stop->lastRidden, next });
         return true;
     };

@@ -123,7 +123,7 @@ void FitConversion::findBaseTime()
     }
 }
 
-// Null where none begins behind the message.
+// Null where none begins right after the message.
 const FitPause* FitConversion::pauseBehind(size_t message) const
 {
     const auto pause = std::ranges::lower_bound(_pauses, message, {}, &FitPause::before);
@@ -294,7 +294,7 @@ double FitConversion::correctedTime(const FitMessage& source, size_t index)
         else
             time = _lastTime;
     } else if (isClockSetting(_base, _lastTime, time)) {
-        // The start is counted back from the first record behind the jump, so no event may take its place.
+        // The start is counted back from the first record after the jump, so no event may take its place.
         if (isOfRecord)
             cutJump(time, stepOfClockSetting);
         else

@@ -168,8 +168,8 @@ auto PoolSwim::readLengths() const -> std::vector<Length>
     return lengths;
 }
 
-// Moves back the lengths that begin behind the end of the last lap, so that the last of them ends there.
-// After a length with a broken duration, all others begin days late.
+// Moves back the lengths that begin after the end of the last lap, so that the last of them ends there. After
+// a length with a broken duration, all others begin days late.
 void PoolSwim::mendStarts(std::vector<Length>& lengths) const
 {
     const auto isLate
@@ -181,7 +181,8 @@ void PoolSwim::mendStarts(std::vector<Length>& lengths) const
         lengths.pop_back(); // the rest after the swim
         return;
     }
-    const double delay = std::floor(last.start + last.duration - _end); // else a length may leave its lap
+    // Rounded down, as a length that moves farther may leave its lap.
+    const double delay = std::floor(last.start + last.duration - _end);
     for (Length& length : lengths)
         if (isLate(length))
             length.start = uint32_t(std::max(length.start - delay, 0.0));

@@ -21,7 +21,7 @@ PKDateTime startOf(const FitData& data, std::string_view path)
         else if (message.definition->message == FitMessageNumber::length)
             start.addSample(message.time(FitLength::startTime));
     const uint32_t first = start.time();
-    if (first == noFitTime) // without samples the session tells the start, or else the import
+    if (first == noFitTime) // without samples the session tells the start, or else the recording's name
         return data.sessionStartTime == noFitTime ? PKDateTime()
                                                   : dateTimeFromFitTime(data.sessionStartTime).toLocalTime();
     PKDateTime named;

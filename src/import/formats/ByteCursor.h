@@ -40,7 +40,7 @@ public:
         _position += count;
         return read;
     }
-    // readNumber<uint16_t>()
+    // Called as readNumber<uint16_t>()
     template <class Number> Number readNumber(bool isBigEndian = false)
     {
         const std::string_view read = readBytes(sizeof(Number));

@@ -50,7 +50,7 @@ bool Clock::isSetBack(size_t index) const
     return false;
 }
 
-// Follows a clock that was set back: the sample of that time moves a step behind the latest.
+// Follows a clock that was set back: the sample of that time moves to one step after the latest.
 void Clock::followLatest(Milliseconds time)
 {
     const Milliseconds change = _latest + _step - time;

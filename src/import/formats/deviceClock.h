@@ -7,8 +7,8 @@
 
 // Satellites and networks set a device's clock while it records.
 
-// How many seconds lie between two samples when the device learned the time between them. Nobody knows the
-// true number: until it has found a satellite, it counts from the end of 1989.
+// Two samples between which the device learned the time count as so many seconds apart. Nobody knows the true
+// number: until it has found a satellite, it counts from the end of 1989.
 inline constexpr double stepOfClockSetting = 1;
 // Whether the clock learned the time between two samples. Times are seconds since the end of 1989, the first
 // that of the recording's first sample.

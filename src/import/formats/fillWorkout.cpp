@@ -21,7 +21,7 @@ double outsideNumber(std::string_view text)
     const double value = parseDouble(text);
     if (value != 0)
         return outsideNumber(value);
-    // Devices may write these words without a reading. To parseDouble they are 0, as any other word.
+    // A device without a reading may write "nan" or "inf". To parseDouble they are 0, as any other word.
     const std::string_view word = text.substr(std::min(text.find_first_not_of(" \t\r\n+-"), text.size()), 3);
     return equalsIgnoreCase(word, "nan") || equalsIgnoreCase(word, "inf") ? missingValue : value;
 }
@@ -29,7 +29,7 @@ double outsideNumber(std::string_view text)
 bool isMeasured(std::string_view channel, double stored)
 {
     constexpr int noTorque = 4627; // tenths of Nm, written by a hub without a reading
-    constexpr double noPower = -100; // a little below 0 a meter is only not calibrated
+    constexpr double noPower = -100; // between this and 0 the meter is only not calibrated
     if (channel == Channel::torque)
         return roundToInt(stored * 10) != noTorque;
     if (channel == Channel::power)
@@ -37,24 +37,25 @@ bool isMeasured(std::string_view channel, double stored)
     return channel != Channel::speed || nearlyEqual(stored, clampChannelValue(channel, stored));
 }
 
-// A distance that begins faster was counted before the start.
+// A first distance that takes a higher speed than this was counted before the start.
 static constexpr double fastestStart = 0.028; // km/s
 
 double DistanceCounter::next(double metres, double time)
 {
     if (isMissingValue(metres))
         return _last;
-    // A 0 behind other distances decides nothing: some watches say it while they are paused, others begin
-    // anew there. The next distance tells.
+    // A 0 after other distances does not tell yet whether the count begins anew: some watches write it while
+    // they are paused. The next distance tells.
     if (metres == 0 && _last > 0) {
         _hasRead0 = true;
         return _last;
     }
     const double count = metres / 1000, highestCount = _last - _shift;
-    constexpr double leastKept = 0.9; // a count that falls by less is a correction: the distance waits for it
+    // A count that falls, but keeps this share, was corrected: the distance waits until it has grown again.
+    constexpr double leastKept = 0.9;
     if (_last == 0 && count + _shift > fastestStart * std::max(time, 1.0))
         _shift = -count;
-    else if (count < highestCount * leastKept) // without a 0 nobody knows how much of the count is new
+    else if (count < highestCount * leastKept) // only after a 0 is all of the count known to be new
         _shift = _last - (_hasRead0 ? 0 : count);
     _hasRead0 = false;
     constexpr double farthest = 9999;
@@ -125,8 +126,8 @@ double SampleSteps::usual() const
     return 0;
 }
 
-// The longest step that is no pause, in whole seconds. It follows from the time that was ridden: all steps
-// together last that long when none counts for more than the answer.
+// The longest step that is no pause, in whole seconds: if each longer one counts for no more than it, all
+// steps together last as long as the time that was ridden.
 double SampleSteps::longestRidden(double riddenTime) const
 {
     if (riddenTime <= 0)
@@ -175,7 +176,7 @@ static void dropIdleHeartRates(PKDataFrame& frame)
 }
 
 // The distance at each row. Empty without positions. Where some are missing, as in a tunnel, it grows evenly.
-// How far she went in a pause does not count: behind it she is no faster than before.
+// How far she went in a pause does not count: in the first step after it she is no faster than before.
 static std::vector<double> distancesByPosition(const PKDataFrame& frame)
 {
     constexpr double fastest = jumpSpeed / 3600; // km/s
@@ -285,8 +286,8 @@ static void shareDistance(std::vector<double>& speeds, const std::vector<double>
     }
 }
 
-// Fills in speeds where many samples lack one, as some apps tell it in every few only: the others would pass
-// for a rest.
+// Fills in speeds where many samples lack one: some apps tell it in a few samples only, and the others would
+// pass for a rest.
 static void fillSpeeds(PKDataFrame& frame)
 {
     constexpr double mostMissing = 0.1; // of the samples
@@ -356,7 +357,7 @@ void addRecording(PKWorkoutDocument& document, std::unique_ptr<PKDataFrame> reco
     dropIdleHeartRates(*recording);
     if (!document.findDataFrame(Channel::elapseddistance)) // else another frame has counted it
         mendDistance(*recording, totalDistance);
-    fillSpeeds(*recording); // first, as a speed that is held passes for a told one
+    fillSpeeds(*recording); // first: speeds that holdValuesWhileMoving repeats would pass for told ones
     holdValuesWhileMoving(*recording);
     dropIdleSensors(*recording);
     document.editFrames([&](PKDataFrameList& frames) { (void)frames.addFrame(recording); });

@@ -13,7 +13,7 @@ struct PKWorkoutTotals;
 
 // What readers of different formats put into a workout in the same way.
 
-inline constexpr double longestPause = 21600; // the service's formats shorten longer ones to it
+inline constexpr double longestPause = 21600; // readers of the service's formats shorten longer ones to it
 
 inline constexpr std::string_view severalWorkoutsError
     = "The file holds several workouts. Export each into a file of its own.";
@@ -49,14 +49,14 @@ private:
 struct PauseRule {
     double longestStep = 0; // between two samples; a longer one is a pause
     double stepBeside = 0; // how long the sample beside a pause lasts
-    // The longest step that the ridden time counts, though it may be longer than the longest above: a phone
-    // may have slept while she moved on.
+    // A longer step, up to this one, is no pause where she moved on meanwhile: a phone slept, and the ridden
+    // time counts it.
     double longestSleep = 0;
 };
 
 // Fills in missing distances, evenly between those that a device has counted: some apps write each heart rate
-// in a sample without a distance, and she would seem to stop there. In pauses the distance stays; some apps
-// end one with a sample without any value.
+// in a sample without a distance, and she would seem to stop there. In pauses the distance stays. 5 s without
+// any value are a pause, too, as some apps end one with an empty sample.
 void fillMetres(const std::vector<double>& times, const std::vector<bool>& hasValues,
     std::vector<double>& metres, const PauseRule&);
 

@@ -176,7 +176,7 @@ private:
     SampleColumns::Column* _time = nullptr;
     SampleColumns::Column* _distance = nullptr;
     SampleColumns::Column* _cadence = nullptr;
-    double _timeShift = 0; // laps that overlap follow one another, and endless pauses end sooner
+    double _timeShift = 0; // moves overlapping laps one after the other, and shortens endless pauses
     DistanceCounter _counter;
 };
 
@@ -394,7 +394,8 @@ bool Session::beginLap(const TcxLap& lap, double& previousEnd)
     if (start > longestWorkout)
         return false;
     if (!lap.beginsLaterActivity) {
-        // Ends the pause, unless a sample stands there: it would take this row and last as long as the pause.
+        // The row that ends the pause. Left out where a sample stands at that time: sharing the row, it would
+        // last as long as the pause.
         const TcxTrackpoint* first = lap.trackpoints.empty() ? nullptr : &lap.trackpoints.front();
         if (!first || (first->time != *lap.start && !first->isBehindSleep))
             appendRow(start);
@@ -437,7 +438,7 @@ std::string_view sportNamedBy(std::string_view name)
 {
     // The first of these words that stands in the name decides, so that a walk on a treadmill is no run. A
     // blank is the beginning or the end of a word. toLowerCase changes A to Z only, so words of other
-    // alphabets stand here as a name begins with them.
+    // alphabets stand here with the capital that begins a name.
     constexpr std::pair<std::string_view, std::string_view> words[] = {
         { Sport::roadBike,
             " bike, biking, cycl, ride,radfahr, cicl, bici, vélo, rowerz,骑行,单车,自行车,Вело" },
@@ -584,7 +585,7 @@ bool PKWorkoutDocument::loadTCX(PKReader& reader, std::string& error)
     setDeviceMakeAndModel("TCX", "TCX");
     Session session(*this, *root);
     SessionSports sports;
-    std::optional<std::string_view> firstSport; // a walk behind a run is of the same group
+    std::optional<std::string_view> firstSport; // decides where all are of one group, as a run and a walk
     forEachActivity(*root, [&](const XMLElement& activity) {
         const std::string_view sport = sportOfActivity(activity);
         sports.add(sport);

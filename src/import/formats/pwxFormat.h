@@ -10,7 +10,7 @@
 struct PwxValue {
     std::string_view element;
     std::string_view channel;
-    double stored; // stored = number in the file x stored
+    double stored; // what is stored for a 1 in the file
     enum class Form { Whole, Rounded, Degrees, Plain } form;
 };
 

@@ -91,12 +91,12 @@ double secondsBetween(const TcxTrackpoint& first, const TcxTrackpoint& next)
     return toSeconds(next.time - first.time);
 }
 
-constexpr double longestSample = 10; // behind a longer gap nobody knows when a distance was counted
+constexpr double longestSample = 10; // after a longer gap nobody knows when a distance was counted
 
 // Whether a phone adds the metres of many seconds at once, and writes samples in between: most distances last
 // for 10 s or longer, and are repeated again and again. Where fewer are repeated she stood still, as a
-// swimmer at the wall, and must not seem to move. A gap hides how often a distance was repeated, so only
-// those without one are asked.
+// swimmer at the wall, and must not seem to move. A gap hides how often a distance was repeated, so a
+// distance with one does not count.
 bool repeatsDistances(TcxActivity& activity)
 {
     constexpr double shortest = 10;
@@ -124,8 +124,8 @@ bool repeatsDistances(TcxActivity& activity)
         && repeats >= fewestRepeats * whole;
 }
 
-// Keeps each distance only where it was counted, and the last one. Where the device tells speed 0 it stays,
-// too, or a swimmer would seem to move at the wall. But speeds that are always 0 tell nothing.
+// Keeps each distance only where it was counted, and the last one. One with speed 0 stays, too, or a swimmer
+// would seem to move at the wall. But speeds that are always 0 tell nothing.
 void dropRepeatedDistances(TcxActivity& activity)
 {
     const auto points = countedPoints(activity);
@@ -146,8 +146,8 @@ struct Stop {
     bool isAt0; // although she has moved before
 };
 
-// Finds where the distance stands still for at least so many seconds. The farthest so far goes from lap to
-// lap.
+// Finds where the distance stands still for at least so many seconds. Raises the farthest distance so far,
+// which is handed on from lap to lap.
 std::vector<Stop> findStops(const std::vector<TcxTrackpoint>& points, double shortest, double& farthestMetres)
 {
     std::vector<Stop> stops;
@@ -228,7 +228,7 @@ void fillDistances(TcxActivity& activity, double farthestMetres)
         }
     const double interval = steps.dominant(0.9, steps.count());
     const PauseRule pauseRule = steps.pauseRule(interval, activity.riddenTime, SampleSteps::longest);
-    // Where power was measured each gap stays a pause: a sprint behind it would last for minutes.
+    // Where power was measured each gap stays a pause: a sprint after it would last for minutes.
     constexpr double leastShare = 0.5; // of her usual speed
     if (activity.riddenTime > 0 && !activity.values.contains("Watts"))
         findSleeps(points, leastShare * farthestMetres / activity.riddenTime, pauseRule);
@@ -263,7 +263,7 @@ void mendTrackpoints(TcxActivity& activity)
     double farthestMetres = 0;
     for (TcxLap& lap : activity.laps)
         leaveOutPauses(lap, shortestPause, farthestMetres);
-    if (repeatsDistances(activity)) // also without the pauses
+    if (repeatsDistances(activity)) // still, now that the pauses are left out
         dropRepeatedDistances(activity);
     fillDistances(activity, farthestMetres);
 }

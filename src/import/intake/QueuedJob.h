@@ -6,8 +6,8 @@
 #include <chrono>
 
 // Keeps the computer awake and shows an entry in the status line while a long job of the queue runs. When the
-// job ends, however suddenly, the main window hears of it, and the entry goes unless the job has given it a
-// delay. An error stays until the user closes it.
+// job ends, however suddenly, the main window hears of it, and the entry goes: at once, or after the delay
+// that the job has set. An error stays until the user closes it.
 class QueuedJob {
 public:
     QueuedJob(const PKThread& thread, std::string_view name, PKProgressHint& progress)

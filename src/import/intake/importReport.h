@@ -13,8 +13,8 @@ struct PKImportReport {
     std::string importName = {}; // its name in the Import folder
     std::string reason = {};
     std::string path = {}; // of the workout, or of the file where it lies now
-    std::string cause = {}; // for the user: what is wrong with a file that does not open, or with the workout
-                            // that a duplicate repeats
+    // For the user: why a file does not open, or what is wrong with the workout that a duplicate repeats
+    std::string cause = {};
     std::string original = {}; // the workout that a duplicate repeats
 };
 

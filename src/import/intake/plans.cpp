@@ -98,8 +98,8 @@ OpenedDocument<PKWorkoutDocument> openPlanFor(const PKAthleteDocument& athlete, 
             PKApp::current()->joinPath(athlete.folderPath(), listed->path));
         if (!plan || plan->isRecording())
             continue;
-        // A plan and a ride stay apart when each has a record of its own at the service. Else the plan would
-        // leave its own, which would come down again, and its words stand there twice.
+        // A plan and a ride stay apart when each has a record of its own at the service. Joined, they would
+        // keep the ride's only. The plan's would come down again, and the same words stand in both.
         const int record = plan->serviceWorkoutId();
         if (record == 0 || done.serviceWorkoutId == 0 || record == done.serviceWorkoutId)
             return plan;

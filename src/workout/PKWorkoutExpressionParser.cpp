@@ -113,8 +113,8 @@ Value PKWorkoutExpressionParser::evaluateBuiltinFunction(
     return PKExpressionParser::evaluateBuiltinFunction(name, arguments);
 }
 
-// The average of a peak in the channel in which it was found: the mean by which it was found, as the list of
-// ranges shows it. Pauses count as 0 there, so the samples alone would give more. Null for other series.
+// The average of a peak in its own channel, null for other series: the mean by which the peak was found, as
+// the list of ranges shows it. Pauses count as 0 in that mean, so the samples alone would give more.
 Value PKWorkoutExpressionParser::averageOfPeak(const PKWorkoutDocument& workout, const PKDataFrame& series)
 {
     const std::string_view name

@@ -223,9 +223,9 @@ static double valueOf(const PKMetricMap& metrics, std::string_view name)
     return found == metrics.end() ? 0 : found->second;
 }
 
-// The metrics of a run or swim until its finish, where she typed less time than was recorded: she may have
-// stopped her watch long afterwards. But many leave out their stops on the way instead. So all of the
-// recording counts when it comes nearer to the typed distance.
+// The metrics of a run or swim. Where she typed less time than was recorded, only that much of the recording
+// counts, as she may have stopped her watch long after the finish. But all of it does when that comes nearer
+// to the typed distance: then she left out her stops on the way.
 static PKMetricMap measureUntilFinish(const PKMetricMap& recorded, const PKDataFrameList& frames,
     std::string_view sportGroup, const PKWorkoutTotals& typed)
 {
@@ -239,9 +239,9 @@ static PKMetricMap measureUntilFinish(const PKMetricMap& recorded, const PKDataF
     const auto offBy = [&](const PKMetricMap& metrics) {
         return std::fabs(valueOf(metrics, Metric::distance) / typed.distance - 1);
     };
-    // If she typed less time than she moved, she may have strolled behind the finish. Then the whole
-    // recording counts only when it is clearly nearer, as watches are a little off. Otherwise a little will
-    // do: she stood for all of the missing time, and went on after that stop.
+    // If she typed less time than she moved, she may have strolled on after the finish. Then the whole
+    // recording must be clearly nearer, as watches are a little off. Otherwise it need only be nearer at all:
+    // she stood for all of the missing time, and went on after that stop.
     const bool mayHaveStrolled = typed.duration < valueOf(recorded, Metric::movingduration);
     const double tolerance = mayHaveStrolled ? 0.02 : 0; // of the distance
     return offBy(untilFinish) > offBy(recorded) + tolerance ? recorded : untilFinish;
@@ -249,12 +249,12 @@ static PKMetricMap measureUntilFinish(const PKMetricMap& recorded, const PKDataF
 
 // Corrects the pace of a run or swim by the distance and the time that she typed: a treadmill shows another
 // distance than the watch on her wrist, or the watch dies on the way. The samples stand for the whole
-// workout. With fewer kilometres, each took longer. With more time than was recorded, all of it took longer.
-// With less, her stops are left out first; only below the time in which she moved was she faster.
+// workout: fewer kilometres or more time than were recorded make her slower. Less time first leaves out her
+// stops, and makes her faster only when it is less than the time in which she moved.
 //
-// Where the watch saw less than half of the distance, or more than twice as much, as in the car, it says
-// nothing of her pace: she went evenly, as far as anybody knows. The recorded duration and distance stay
-// beside the typed ones.
+// Where the watch saw less than half of the typed distance, or more than twice as much, as in the car, its
+// speeds say nothing: the pace is the typed time by the typed distance. The recorded duration and distance
+// stay beside the typed ones.
 static void correctPace(PKMetricMap& metrics, const PKDataFrameList& frames, std::string_view sportGroup,
     const PKWorkoutTotals& typed)
 {
@@ -278,8 +278,8 @@ static void correctPace(PKMetricMap& metrics, const PKDataFrameList& frames, std
             metrics[std::string(metric)] = isPaceKnown ? seconds * longer : duration;
     if (!isRun)
         return;
-    // Takes her stops out of the pace. It follows from a mean of fourth powers over all of the recorded time,
-    // to which they add nothing.
+    // Takes her stops out of the pace. It comes from the mean of the speeds' fourth powers, in which a stop
+    // counts as 0.
     const double paceWithoutStops = valueOf(measured, Metric::ngp) * std::pow(kept / recorded, 0.25);
     double pace = isPaceKnown ? paceWithoutStops * seen * longer : 0;
     if (pace <= 0)

@@ -44,8 +44,8 @@ public:
     void setToText(std::string_view);
     bool evaluateFromText(const PKWorkoutDocument&);
     bool evaluateToText(const PKWorkoutDocument&);
-    // For updates, which hold no lock: evaluates both texts, also those that need the athlete's other
-    // workouts. Until then these say nothing.
+    // Evaluates both texts, for updates, which hold no lock. A text that needs the athlete's other workouts
+    // has no value before.
     void evaluateTexts(const PKWorkoutDocument&, PKThread*);
 
     // True when the range is valid and something was computed anew since the last call.

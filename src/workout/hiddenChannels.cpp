@@ -110,18 +110,18 @@ struct RecordedHeights {
 };
 
 // How far heights are smoothed, before and after each row: both limits hold. Without the distance, a hill
-// that a fast rider passes in a few seconds would be levelled. Its half metre is for devices that write whole
+// that a fast rider passes in a few seconds would be levelled. The half metre is for devices that write whole
 // ones.
 struct Reach {
     double seconds;
     double kilometres;
 };
-constexpr Reach reachOfClimbing { 8, 0.0405 }; // in more, a runner loses the tops of her hills
-constexpr Reach reachOfSlopes { 15, 0.0405 }; // in less, the sensor's noise is steep
+constexpr Reach reachOfClimbing { 8, 0.0405 }; // more would level the tops of a runner's hills
+constexpr Reach reachOfSlopes { 15, 0.0405 }; // less would leave noise, which is steep
 constexpr Reach reachOfGuessedSlopes { 120, 0.324 };
 
-// Each height as the mean of those within reach. Some more always count, or the sensor's noise would be
-// climbing: three samples on each side however far she moved in them, and the nearest up to 15 s away.
+// Each height as the mean of those within reach. On each side three samples count however far she moved,
+// and the nearest even 15 s away: a mean of fewer would leave the sensor's noise, which passes for climbing.
 std::vector<double> smoothedHeights(
     const PKDataFrameList& frames, const RecordedHeights& recorded, const Reach& reach)
 {
@@ -202,8 +202,8 @@ std::vector<double> speedsOnFoot(const PKDataFrame& rows, std::string_view sport
     return speeds;
 }
 
-// Drops slopes that reach into a gap between samples behind which the height is false: nobody climbs so fast.
-// A phone that slept may tell one, and the gap would count as minutes on a wall.
+// Drops each slope that reaches back into a gap between samples in which she would have climbed faster than
+// anybody can. A phone that slept may tell a false height then, and the gap would count as minutes on a wall.
 void dropFalseSlopes(const PKDataFrameList& frames, const PKDataFrame& rows, std::vector<double>& grades)
 {
     constexpr double longestStep = 10;
@@ -326,9 +326,9 @@ static std::vector<double> rollingGradedSpeeds(const PKDataFrameList& frames, st
     auto speeds = speedsOnFoot(*rows, sport);
     auto grades = trailingGrade(moving, *rows);
     dropFalseSlopes(moving, *rows, grades);
-    // Mean speeds show whether the heights are guessed: those of single seconds tremble, and would have her
-    // fly up real hills. A rest counts with the speed that was recorded behind it: guessed heights drift
-    // while she stands, which then looks like a climb that nobody can run.
+    // Means of 30 s show whether the heights are guessed: the speeds of single seconds tremble, and would
+    // have her fly up real hills. A rest has the speed of the sample after it here, not that of its distance:
+    // guessed heights drift while she stands, and so give themselves away as a climb that nobody can run.
     const PKDataFrameList recorded = withSpeed(frames, SportGroup::run, LongRows::AsRecorded);
     const auto recordedSpeeds = speedsOnFoot(*findTimed(recorded, Channel::speed), sport);
     if (areHeightsGuessed(trailingMean(*rows, recordedSpeeds), grades))

@@ -13,7 +13,7 @@ void deriveHiddenChannels(PKDataFrameList&, std::string_view sport);
 // without a value has none, whether she paused or a sensor was silent, and the window reaches across it.
 std::vector<double> trailingMean(const PKDataFrame& rows, const std::vector<double>& values);
 // Metres climbed per metre covered in the last 30 s, or since the last pause, within what a road can have.
-// Heights are smoothed further than those of "_elevation", and by far if a watch has guessed them.
+// Heights are smoothed further than those of "_elevation", and much further if a watch has guessed them.
 enum class Heights { Measured, Guessed };
 std::vector<double> trailingGrade(
     const PKDataFrameList&, const PKDataFrame& rows, Heights = Heights::Measured);

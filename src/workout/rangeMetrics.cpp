@@ -145,9 +145,9 @@ bool knowsMovement(const PKDataFrameList& recording)
     return speeds && speeds->maximumOfChannel(Channel::speed).valueAt(0) > standingOnLand;
 }
 
-// The time of a ride that counts for its stress. Where the power meter says nothing, only time in which she
-// moved does: a watch that is stopped long after the trainer was switched off has recorded her pulse until
-// then. But power meters also die on the way, so all of it counts where nothing tells when she moved.
+// The time of a ride that counts for its stress: all but time without power in which she did not move. A
+// watch that is stopped long after the trainer was switched off has recorded her pulse until then. All of it
+// counts without a power meter, or where nothing tells when she moved: power meters also die on the way.
 double ridingTime(
     const PKDataFrameList& frames, const PKDataFrameList& moving, const Stretch& stretch, double duration)
 {
@@ -253,8 +253,8 @@ void putSummaries(Collected& metrics, const Stretch& stretch, double length, std
 }
 
 // Whether the power of a stretch says how hard all of it was. A ride goes on as before when the power meter
-// dies. But a triathlon in one file is "Other", and a watch that measures power on foot only says nothing of
-// its swim and its ride.
+// dies. But "Other" may be a triathlon in one file, and a watch that measures power only while she runs says
+// nothing of the swim and the ride.
 bool isPowerTelling(const Stretch& stretch, std::string_view sportGroup, double duration)
 {
     if (sportGroup != SportGroup::other)
@@ -293,7 +293,8 @@ void putIntensity(Collected& metrics, const Stretch& stretch, std::string_view s
 // from valley to peak, and lasts until as much height is lost again as makes a climb.
 std::vector<double> climbedAtRows(const std::vector<double>& heights, double direction)
 {
-    // 1.5 m, where heights are in tenths; less is noise that the smoothing has left.
+    // 1.5 m, less a little for rounding, as heights are kept in tenths. A smaller climb is noise that the
+    // smoothing has left.
     constexpr double smallestClimb = 1.45;
     std::vector<double> climbed(heights.size(), missingValue);
     double before = 0; // what the earlier climbs add up to
@@ -302,7 +303,7 @@ std::vector<double> climbedAtRows(const std::vector<double>& heights, double dir
     const auto endClimb = [&](size_t end) {
         if (peak - valley >= smallestClimb)
             before += peak - valley;
-        else
+        else // too small, so its rows climb nothing after all
             for (size_t row = first; row < end; ++row)
                 climbed[row] = isMissingValue(climbed[row]) ? missingValue : before;
         first = end;

@@ -28,8 +28,8 @@ bool hasSensorSamples(const PKDataFrame& frame)
 enum class Place { OnLand, InPool, InOpenWater };
 
 // Swim watches count late: a length when it is done, open water when the satellites are back. The distance
-// stands still, then jumps. Removes it from the rows in between, so that they share the jump. They begin
-// behind the last one in which it grew or, in the pool, that has a speed.
+// stands still, then jumps. Removes it from the rows in between, so that they share the jump: those after the
+// last one in which it grew or, in the pool, after the last one with a speed.
 static void forgetDistanceBetweenCounts(const PKDataFrame& frame, Place place, std::vector<double>& distances)
 {
     constexpr double fastest = 9;
@@ -161,8 +161,8 @@ private:
     std::vector<double> _durations;
     bool _isMended = false;
 
-    // What readDistance fills, where a speed is in doubt.
-    std::vector<double> _speedsFromDistance; // even those of the widest jumps
+    // Filled by readDistance, once a speed is in doubt.
+    std::vector<double> _speedsFromDistance; // however fast, so that jumps show
     double _step = 0; // by which the distance grows: some devices count in whole 10 or 100 m
 };
 
@@ -174,7 +174,7 @@ void LandRows::readDistance()
     if (!_speedsFromDistance.empty())
         return;
     _speedsFromDistance = speedsFromDistance(_frame, Place::OnLand, unlimited);
-    _step = unlimited; // of a distance that never grows, which comes from a missing sensor
+    _step = unlimited; // stays so when the distance never grows, as a sensor is missing
     double before = 0;
     for (size_t row = 0; row < _speedsFromDistance.size(); ++row) {
         const double distance = kilometres(_speedsFromDistance[row], _durations[row]);
@@ -192,7 +192,8 @@ void LandRows::mendFalseStops()
 {
     constexpr double shortest = 60;
     constexpr double slowest = 3;
-    constexpr double mostOfARow = 8; // enough for a run with rests
+    // No row counts for more, or a single jump would do. It is enough for a run with rests.
+    constexpr double mostOfARow = 8;
     const auto isUnknown = [](double speed) { return speed > jumpSpeed; };
     for (size_t row = 0; row < _speeds.size(); ++row) {
         const size_t first = row;
@@ -234,9 +235,9 @@ static void spreadJumps(std::vector<double>& speeds, const std::vector<double>& 
 }
 
 // Takes the speeds of long rows from their distance. Many watches write nothing while she stands, and the
-// speed of the next sample would count for all that time. The device's speed stays where the distance's
-// differs by no more than a step, or is higher than any sample's: that is a jump, as when lost satellites are
-// back.
+// speed of the next sample would count for all that time. The device's speed stays where both agree to within
+// a step of the distance, and where the distance gives more than any sample has: then it has jumped, as when
+// lost satellites are back.
 void LandRows::mendLongRows()
 {
     constexpr double longestStep = 7; // between two samples while she moves

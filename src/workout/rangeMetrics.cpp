@@ -343,9 +343,11 @@ void putClimbing(
         const PKVector& values = *part.findVector(metric);
         return metrics.put(metric, values.lastValid().valueAt(0) - values.firstValid().valueAt(0));
     };
-    metrics.put(Metric::grade, ratio(putGrowth(Metric::elevationchange) / 1000, distance));
-    metrics.put(Metric::vam, ratio(putGrowth(Metric::climbing) * 3600, length));
+    const double change = putGrowth(Metric::elevationchange);
+    const double climbing = putGrowth(Metric::climbing);
     putGrowth(Metric::descending);
+    metrics.put(Metric::grade, ratio(change / 1000, distance));
+    metrics.put(Metric::vam, ratio(climbing * 3600, length));
 }
 
 } // namespace

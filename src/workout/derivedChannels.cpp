@@ -22,9 +22,9 @@ struct Row {
     double effectivenessLeft, effectivenessRight, smoothnessLeft, smoothnessRight;
     double stanceTime;
     double gradedSpeed;
-    double crankLength, weight, height;
+    double crankMetres, weight, height;
 
-    double pedalMetresPerSecond() const { return cadence * 2 * pi / 60 * crankLength; }
+    double pedalMetresPerSecond() const { return cadence * 2 * pi / 60 * crankMetres; }
     double left() const { return power * (1 - balance); }
     double right() const { return power * balance; }
     // The greatest force on the runner's leg, taken for a spring, in N.
@@ -35,12 +35,13 @@ struct Row {
     }
     double legStiffness() const // kN/m
     {
-        const double legLength = 0.53 * height;
-        const double halfStep = speed / 3.6 * stanceTime / 2;
+        const double legMetres = 0.53 * height;
+        const double halfStepMetres = speed / 3.6 * stanceTime / 2;
         const double squareTime = stanceTime * stanceTime;
-        const double compression = legLength - std::sqrt(legLength * legLength - halfStep * halfStep)
+        const double metresCompressed = legMetres
+            - std::sqrt(legMetres * legMetres - halfStepMetres * halfStepMetres)
             + peakForce() * squareTime / (weight * pi * pi) - gravity * squareTime / 8;
-        return peakForce() / 1000 / compression;
+        return peakForce() / 1000 / metresCompressed;
     }
 };
 
@@ -99,7 +100,7 @@ std::vector<double> computeFormula(const Formula& formula, const PKDataFrameList
 
     std::vector<double> result(count, missingValue);
     Row row {};
-    row.crankLength = workout.crankLength;
+    row.crankMetres = workout.crankLength;
     row.weight = athlete.weight;
     row.height = athlete.height;
     for (size_t i = 0; i < count; ++i) {

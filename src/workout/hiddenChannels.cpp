@@ -189,11 +189,11 @@ std::vector<double> speedsOnFoot(const PKDataFrame& rows, std::string_view sport
         if (!recorded[row])
             continue;
         seconds += durations[row];
-        const double distance = isMissingValue(speeds[row]) ? 0 : speeds[row] * durations[row];
+        const double speedTimesTime = isMissingValue(speeds[row]) ? 0 : speeds[row] * durations[row];
         speeds[row] = 0;
-        if (distance <= 0)
+        if (speedTimesTime <= 0)
             continue;
-        const double speed = distance / seconds;
+        const double speed = speedTimesTime / seconds;
         for (; first <= row; ++first)
             if (recorded[first])
                 speeds[first] = speed > fastest ? 0 : speed;

@@ -34,10 +34,10 @@ std::vector<PKMeanMaxEntry> buildMeanMaxDurations(double longestSeconds)
 std::vector<PKMeanMaxEntry> buildMeanMaxDistances(double longestDistance)
 {
     std::set<double> spans(std::begin(namedDistances), std::end(namedDistances));
-    const double longest = 100 * usableLength(longestDistance);
+    const double mostHundredths = 100 * usableLength(longestDistance);
     for (int step = 0;; ++step) {
         double hundredths = std::round(std::pow(growth, step) * 1000) / 1000;
-        if (hundredths > longest)
+        if (hundredths > mostHundredths)
             return entriesFor(spans);
         // Divided, not multiplied by 0.01: 35 times that is a little more than 0.35.
         spans.insert(std::round(hundredths) / 100);

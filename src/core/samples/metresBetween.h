@@ -14,7 +14,7 @@ inline bool isPosition(double latitude, double longitude)
 // The positions are in degrees, and not far from each other.
 inline double metresBetween(double latitude, double longitude, double otherLatitude, double otherLongitude)
 {
-    constexpr double earthRadius = 6371000;
+    constexpr double earthRadius = 6371000; // m
     constexpr double radians = std::numbers::pi / 180;
     const double north = (otherLatitude - latitude) * radians;
     // The shorter way round: 180 and -180 degrees are the same meridian.

@@ -164,7 +164,7 @@ private:
 
 void PwxWorkout::readSummary(const XMLElement& summary)
 {
-    constexpr double largest = 1e10;
+    constexpr double largest = 1e10; // m or J
     const double beginning = childNumber(summary, "beginning");
     if (!isMissingValue(beginning) && -beginning < longestShift)
         _timeShift = -beginning;

@@ -130,8 +130,8 @@ bool saveAsNewWorkout(
 
 std::string reasonAgainstDate(const PKDate& day, std::string_view fileName)
 {
-    constexpr uint32_t farthestPlan = 90;
-    if (day >= PKDate(1980, 1, 1) && day.dayNumber() <= PKDate::today().dayNumber() + farthestPlan)
+    constexpr uint32_t mostDaysAhead = 90;
+    if (day >= PKDate(1980, 1, 1) && day.dayNumber() <= PKDate::today().dayNumber() + mostDaysAhead)
         return {};
     return formatString("Invalid date %s for %s", day.friendlyDateString(), fileName);
 }

@@ -202,16 +202,16 @@ void WorkoutSync::leaveForNextRun(const PKJsonMember& record, const std::vector<
 // ride can join its plan only where the plan may come down; else it goes up beside it.
 std::vector<WorkoutSync::Unpaired*> WorkoutSync::candidatesFor(const PKJsonMember& record)
 {
-    const auto distance = [&](const Unpaired* ours) {
+    const auto timeApart = [&](const Unpaired* ours) -> Milliseconds {
         return isRecordOf(*ours->item, record) ? -1 : timeBetween(*ours->item, record);
     };
     const bool mayBeRides = _permissions.download || hasResults(record);
     std::vector<Unpaired*> candidates;
     for (Unpaired& ours : _unpaired)
         if (!ours.isTaken && (mayBeRides || !ours.item->hasWorkoutData)
-            && distance(&ours) < millisecondsPerDay)
+            && timeApart(&ours) < millisecondsPerDay)
             candidates.push_back(&ours);
-    std::ranges::stable_sort(candidates, {}, distance);
+    std::ranges::stable_sort(candidates, {}, timeApart);
     return candidates;
 }
 

@@ -49,16 +49,16 @@ private:
 // Long hills with short ones on them.
 class Hills {
 public:
-    Hills(double height, double metresLong, Chance& chance)
+    Hills(double height, double metresPerHill, Chance& chance)
         : _height(height * (1 + chance.around(0.3)))
-        , _metresLong(metresLong * (1 + chance.around(0.3)))
+        , _metresPerHill(metresPerHill * (1 + chance.around(0.3)))
         , _phase(chance.around(fullCircle))
     {
     }
     double elevation(double metres) const
     {
         constexpr double valley = 420;
-        const double turn = fullCircle * metres / _metresLong;
+        const double turn = fullCircle * metres / _metresPerHill;
         return valley
             + _height
             * (1 - std::cos(turn) + 0.3 * std::sin(2.7 * turn + _phase) + 0.05 * std::sin(9.1 * turn));
@@ -67,7 +67,7 @@ public:
 
 private:
     double _height;
-    double _metresLong;
+    double _metresPerHill;
     double _phase;
 };
 

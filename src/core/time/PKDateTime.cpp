@@ -68,7 +68,7 @@ bool parseParts(std::string_view text, PKDateTime& moment, std::string_view& zon
 bool applyZone(std::string_view zone, PKDateTime& moment)
 {
     return setFromMillisecondsSinceStart(
-        moment, moment.millisecondsSinceStart() - Milliseconds(minutesAhead(zone)) * 60000);
+        moment, moment.millisecondsSinceStart() - int64_t(minutesAhead(zone)) * 60000);
 }
 } // namespace
 

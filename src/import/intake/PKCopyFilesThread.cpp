@@ -55,12 +55,6 @@ PKCopyFilesThread::PKCopyFilesThread(
 {
 }
 
-void PKCopyFilesThread::requestQuit()
-{
-    if (isForDevice())
-        PKThread::requestQuit();
-}
-
 std::string PKCopyFilesThread::deviceText() const
 {
     return formatString("%s/%s/%s", _device.manufacturer, _device.model, _device.serialNumber);

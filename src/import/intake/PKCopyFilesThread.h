@@ -14,8 +14,6 @@ public:
     // The name is that of the athlete's folder.
     PKCopyFilesThread(std::string_view athleteName, std::set<std::string> paths, const PKDevice& = {});
     void run() override;
-    // The program's end stops only a copy from a device, which brings its files again. The user can stop any.
-    void requestQuit() override;
 
 private:
     bool isForDevice() const { return !_device.compareObjects(PKDevice()); }

@@ -801,16 +801,13 @@ TEST_F(Importing, ThreadsLoseNothing)
     EXPECT_EQ(std::ranges::count(reports, Result::Imported, &PKImportReport::result), drops);
 }
 
-TEST_F(Importing, AFileGivenJustBeforeTheEndIsKept)
+TEST_F(Importing, TheProgramsEndWaitsForNoDrop)
 {
-    auto& app = *PKApp::current();
-    const std::string path = addFile("ride.fit", fitRide(1, 400));
-    app.queueThread(createByName<PKThread>("PAScanFilesThread"));
-    app.queueThread(std::make_unique<PKCopyFilesThread>("Rider_One", std::set { path }));
-    while (!app.quitBackgroundThreads())
-        app.waitSeconds(0.01f);
-    import(); // as the next start does
-    EXPECT_EQ(athlete->countWorkouts(), 1u);
+    PKCopyFilesThread copy("Rider_One", { addFile("ride.fit", fitRide(1, 400)) });
+    copy.requestQuit();
+    copy.run();
+    EXPECT_EQ(filesInImport(), 0u);
+    EXPECT_FALSE(PKApp::current()->hasQueuedThreads());
 }
 
 TEST_F(Importing, ARecordingTakesThePlaceOfItsDamagedWorkout)

@@ -33,10 +33,14 @@ PKCobaltMeadowsThread::PKCobaltMeadowsThread()
     const PKRootWidget* const root = PKApp::current()->rootWidget();
     if (const PKAthleteDocument* shown = root ? root->currentAthleteDocument() : nullptr)
         _shownAthleteFolder = shown->relativeDirectory();
+    _hadLinkedAthletes = !linkedAthletes().empty();
 }
 
 void PKCobaltMeadowsThread::run()
 {
+    // She has unlinked the last one while this waited, and need not hear that nobody is linked.
+    if (_hadLinkedAthletes && linkedAthletes().empty())
+        return;
     auto& app = *PKApp::current();
     app.log("[SYNC] Starting sync with CobaltMeadows");
     const QueuedJob job(*this, syncThreadName, _progress);
@@ -68,7 +72,8 @@ void PKCobaltMeadowsThread::showStatus(std::string_view athleteName, std::string
 
 PKCobaltMeadowsThread::Athletes PKCobaltMeadowsThread::linkedAthletes() const
 {
-    Athletes athletes = PKApp::current()->homeDocument()->athletes();
+    const PKHomeDocument* const home = PKApp::current()->homeDocument();
+    Athletes athletes = home ? home->athletes() : Athletes();
     std::erase_if(athletes, [](const auto& athlete) { return athlete->serviceLoginName.empty(); });
     // The athlete whom the user looks at comes first, then the one who has waited longest.
     std::ranges::stable_sort(athletes, {}, [this](const auto& athlete) {

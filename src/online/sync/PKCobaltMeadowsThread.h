@@ -30,6 +30,7 @@ private:
     void showStatus(std::string_view athleteName, std::string_view doing);
 
     std::string _shownAthleteFolder;
+    bool _hadLinkedAthletes = false; // when it was made
     PKProgressHint _progress;
 };
 

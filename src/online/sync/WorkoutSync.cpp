@@ -104,7 +104,7 @@ bool WorkoutSync::syncAthleteWorkouts(const SyncWindow& window, std::string& err
     if (shouldStop())
         for (const SyncWindow& list : lists)
             if (list.last < window.first)
-                _troubles.leaveDay(list.last);
+                _troubles.leaveDay(list.last - 1u); // for which listsToAskFor answers the same list
 
     error = _client.lastOutage();
     return !_client.isCutOff();

@@ -80,8 +80,14 @@ void PKAthleteDocument::closeDocument(std::string_view handle, const PKOpener& o
 
 void PKAthleteDocument::startUpdateDocument()
 {
+    _updates.start("updateAthleteDocument");
+}
+
+// What she enters herself never waits: a long sync would show it only at its end, and a crash would lose it.
+void PKAthleteDocument::startUpdateForWorkouts()
+{
     if (!deferUpdate())
-        _updates.start("updateAthleteDocument");
+        startUpdateDocument();
 }
 
 bool PKAthleteDocument::quitThreadsNoWait()

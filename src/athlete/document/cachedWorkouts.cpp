@@ -170,7 +170,7 @@ void PKAthleteDocument::updateFromChildDocument(PKDocumentBase& child)
         home->setAthleteCacheFlag(path(), false); // there is something new to see
     _updateNeeded = true;
     postDocumentChanged();
-    startUpdateDocument();
+    startUpdateForWorkouts();
 }
 
 // Replaces each workout by what change answers; null drops it. Works without the lock: a workout that another
@@ -328,7 +328,7 @@ bool PKAthleteDocument::updateWorkoutCache(PKThread* thread, PKProgressHint& hin
     const bool isChanged = contentStamp() != stamp;
     if (isChanged) {
         setModified(true);
-        startUpdateDocument();
+        startUpdateForWorkouts();
     }
     return isChanged;
 }

@@ -29,6 +29,22 @@ TEST_F(AthleteTest, AWorkoutIsInTheListWithTheLoadOfItsDay)
     EXPECT_NEAR(metrics()->metricValue(Metric::tss), 156.25, 1e-9);
 }
 
+// A sync or an import holds her updates for many minutes.
+TEST_F(AthleteTest, WhatSheEntersWaitsForNoWorkouts)
+{
+    const PKDateTime start(2020, 5, 1, 10, 30, 0);
+    closeRide(start);
+    ASSERT_TRUE(waitUntil([&] { return isQuiet(); }));
+    const auto load = [&] { return athlete->findWorkoutByDateTime(start)->metricValue(Metric::tss); };
+    {
+        const HeldUpdates held(*athlete);
+        athlete->setDatedValue(200, AthleteSetting::sftp, start.date);
+        athlete->startUpdateDocument();
+        EXPECT_TRUE(waitUntil([&] { return isQuiet(); })) << "and is saved";
+        EXPECT_NEAR(load(), 156.25, 1e-9);
+    }
+}
+
 TEST_F(AthleteTest, FitnessGrowsAndFades)
 {
     const PKDate today = PKDate::today();

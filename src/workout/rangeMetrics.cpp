@@ -49,6 +49,7 @@ public:
         return frame.sliceByKeyInterpolated(_start, _length, Channel::elapsedtime).value_or(PKDataFrame());
     }
 
+    double end() const { return _start + _length; }
     double mean(std::string_view channel) const { return cut(channel).timeWeightedMean(channel).valueAt(0); }
 
     // Calls step(value, seconds) for each row that has a value. False when none has.
@@ -289,9 +290,10 @@ void putIntensity(Collected& metrics, const Stretch& stretch, std::string_view s
     metrics.put(Metric::pahr, stretch.decoupling(Channel::speed));
 }
 
-// How much had been climbed (direction 1) or descended (-1) at each row with a height. A climb counts whole,
-// from valley to peak, and lasts until as much height is lost again as makes a climb.
-std::vector<double> climbedAtRows(const std::vector<double>& heights, double direction)
+// How much had been climbed (direction 1) or descended (-1) at each row with a height, up to the last row
+// that is asked for. A climb counts whole, from valley to peak, and lasts until as much height is lost again
+// as makes a climb.
+std::vector<double> climbedAtRows(const std::vector<double>& heights, double direction, size_t lastRow)
 {
     // 1.5 m, less a little for rounding, as heights are kept in tenths. A smaller climb is noise that the
     // smoothing has left.
@@ -309,6 +311,9 @@ std::vector<double> climbedAtRows(const std::vector<double>& heights, double dir
         first = end;
     };
     for (size_t row = 0; row < heights.size(); ++row) {
+        // What comes later only tells whether the last row's climb is large enough.
+        if (row > lastRow && (first > lastRow || peak - valley >= smallestClimb))
+            break;
         if (isMissingValue(heights[row]))
             continue;
         const double height = heights[row] * direction;
@@ -330,12 +335,15 @@ void putClimbing(
     const PKDataFrame* recorded = frames.findFrameWithChannel(Channel::smoothedElevation);
     if (!recorded || !recorded->findVector(Channel::elapsedtime))
         return;
-    const PKVector& heights = *recorded->findVector(Channel::smoothedElevation);
+    const PKVector& time = *recorded->findVector(Channel::elapsedtime);
+    const PKVector& elevation = *recorded->findVector(Channel::smoothedElevation);
+    const auto heights = elevation.values();
+    const size_t lastRow = time.findFirstAtOrAbove(stretch.end()); // beyond all rows where none is
     PKDataFrame rows;
-    rows.addVector(Channel::elapsedtime, *recorded->findVector(Channel::elapsedtime));
-    rows.addVector(Metric::elevationchange, heights);
-    rows.addVector(Metric::climbing, PKVector(climbedAtRows(heights.values(), 1)));
-    rows.addVector(Metric::descending, PKVector(climbedAtRows(heights.values(), -1)));
+    rows.addVector(Channel::elapsedtime, time);
+    rows.addVector(Metric::elevationchange, elevation);
+    rows.addVector(Metric::climbing, PKVector(climbedAtRows(heights, 1, lastRow)));
+    rows.addVector(Metric::descending, PKVector(climbedAtRows(heights, -1, lastRow)));
     const PKDataFrame part = stretch.cut(rows);
     if (!(part.findVector(Metric::elevationchange)->countValid().valueAt(0) > 0))
         return;

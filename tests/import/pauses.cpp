@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <random>
 
 namespace {
 
@@ -88,7 +89,98 @@ std::string jsonFile(const std::vector<double>& times)
         offsets, power);
 }
 
+// A made-up ride in two to six stretches, as a FIT and as a TCX file. After each stretch the timer is stopped
+// up to three times: by the device when she stands, by herself, and once more before she rides on or saves
+// the ride.
+struct TimerHistory {
+    static constexpr int longestStep = 7; // s, between two samples
+
+    explicit TimerHistory(unsigned seed);
+
+    int stretches;
+    int ridden = 0; // s
+    std::string fit, tcx;
+};
+
+TimerHistory::TimerHistory(unsigned seed)
+{
+    constexpr int start = 0, stopAll = 4;
+    enum SampleOfEvent { BeforeIt, AfterIt, Missing }; // in the second in which she starts or stops
+    std::mt19937 random(seed);
+    const auto between
+        = [&](int least, int most) { return least + int(random() % unsigned(most - least + 1)); };
+    const bool isEachSecond = between(0, 1);
+    const int sampleOfEvent = between(BeforeIt, Missing);
+    const bool isRecordedOn = isEachSecond && between(0, 1);
+
+    FitRecording recording;
+    std::string track;
+    int now = 0;
+    const auto recordFit = [&] {
+        recording.record(
+            now, { { FitRecord::power, UInt16, 200 }, { FitRecord::distance, UInt32, 500. * ridden } });
+    };
+    const auto record = [&] {
+        recordFit();
+        track
+            += formatString("<Trackpoint><Time>%s</Time><DistanceMeters>%d</DistanceMeters><Extensions><TPX>"
+                            "<Watts>200</Watts></TPX></Extensions></Trackpoint>",
+                tcxTime(now), 5 * ridden);
+    };
+    const auto changeTimer = [&](int event) {
+        if (sampleOfEvent == BeforeIt)
+            record();
+        recording.timer(now, event);
+        if (sampleOfEvent == AfterIt)
+            record();
+    };
+    stretches = between(2, 6);
+    for (int stretch = 0; stretch < stretches; ++stretch) {
+        changeTimer(start);
+        for (const int end = now + between(40, 900); now < end;) {
+            const int step = isEachSecond ? 1 : std::min(between(1, longestStep), end - now);
+            now += step;
+            ridden += step;
+            if (now < end)
+                record();
+        }
+        changeTimer(stopAll);
+        for (int moreStops = between(0, 2); moreStops >= 0; --moreStops) {
+            for (const int next = now + between(5, 1200); now < next;) {
+                ++now;
+                if (isRecordedOn)
+                    recordFit();
+            }
+            if (moreStops)
+                recording.timer(now, stopAll);
+        }
+    }
+    recording.add(FitMessageNumber::session,
+        { { FitSession::startTime, UInt32, recording.start },
+            { FitSession::totalTimerTime, UInt32, ridden * 1000. } });
+    fit = recording.finish();
+    tcx = formatString(
+        "<TrainingCenterDatabase><Activities><Activity Sport=\"Biking\"><Lap StartTime=\"%s\">"
+        "<TotalTimeSeconds>%d</TotalTimeSeconds><Track>%s</Track></Lap></Activity></Activities>"
+        "</TrainingCenterDatabase>",
+        tcxTime(0), ridden, track);
+}
+
 } // namespace
+
+// A TCX file does not tell when the timer starts again, so the first sample after a pause counts for a whole
+// step.
+TEST(Pauses, AreLeftOutHoweverOftenTheTimerIsStopped)
+{
+    for (unsigned seed = 0; seed < 200; ++seed) {
+        const TimerHistory history(seed);
+        for (const auto& [type, bytes, errorOfStretch] :
+            { std::tuple("fit", history.fit, 4), { "tcx", history.tcx, TimerHistory::longestStep } })
+            EXPECT_NEAR(measuredTime(LoadedWorkout(bytes, type).document), history.ridden,
+                errorOfStretch * history.stretches)
+                << type << " with the seed " << seed;
+    }
+}
 
 // No step is common, so only the file's own sum tells a sample that lasts long from a stop.
 TEST(Pauses, LongStepsAreRiddenAndStopsAreNot)

@@ -42,18 +42,22 @@ bool standsStill(const TimerStop& stop)
     return stop.isCountedOn && stop.metres > 0 && !stop.hasMoved;
 }
 
-// Whether a stop begins a pause. It does where a start comes next. Else the start may be missing, and the
-// ride goes on. But some devices record on while they are paused, until the ride is saved: so it is a pause
-// where she stood still, or where the timer had run for just as long as the file says. That it had run for
-// longer proves nothing: the time told for a day on skis leaves out the lifts.
-bool beginsPause(const TimerStop& stop, bool isStartNext, const std::vector<double>& toldTimes)
+// Whether a stop begins a pause, or is part of one. It does where the timer starts next, and where it is
+// stopped once more without a sample in between: the device has paused by itself, and later she presses stop.
+// The stop that ends the recording begins none.
+//
+// When samples follow a stop, but no start, the start may be missing, and the ride goes on. But some devices
+// record on while they are paused, until the ride is saved: so it is a pause where she stood still, or where
+// the timer had run for just as long as the file says. That it had run for longer proves nothing: the time
+// told for a day on skis leaves out the lifts.
+bool beginsPause(const TimerStop& stop, FitTimerChange next, const std::vector<double>& toldTimes)
 {
     constexpr double rounding = 5;
     const auto isAllOf = [&](double told) { return std::fabs(stop.ridden - told) <= rounding; };
-    if (isStartNext)
+    if (next == FitTimerChange::Start)
         return true;
     if (!stop.isRecordedOn)
-        return stop.isInPause; // it goes on
+        return stop.isInPause || next == FitTimerChange::Stop;
     return standsStill(stop) || std::ranges::any_of(toldTimes, isAllOf);
 }
 
@@ -128,13 +132,13 @@ std::vector<FitPause> findFitPauses(const FitData& data, double recordingStart)
     std::optional<TimerStop> stop; // the timer's last event, if that was one
     double ridden = 0, runningSince = recordingStart, metres = 0;
     // Answers whether the timer stood until this message, and keeps that pause.
-    const auto judgeStop = [&](size_t next, bool isStartNext) {
-        if (!stop || !beginsPause(*stop, isStartNext, toldTimes))
+    const auto judgeStop = [&](size_t place, FitTimerChange next) {
+        if (!stop || !beginsPause(*stop, next, toldTimes))
             return false;
         if (stop->isInPause)
-            pauses.back().end = next;
+            pauses.back().end = place;
         else // only where no start follows does a sample of the stop's second still count
-            pauses.push_back({ isStartNext ? stop->message : stop->lastRidden, next });
+            pauses.push_back({ next == FitTimerChange::Start ? stop->message : stop->lastRidden, place });
         return true;
     };
     for (size_t i = 0; i < data.messages.size(); ++i) {
@@ -146,7 +150,7 @@ std::vector<FitPause> findFitPauses(const FitData& data, double recordingStart)
                 stop->addRecord(message, i);
         } else if (const FitTimerChange change = fitTimerChange(message); change != FitTimerChange::None) {
             const double time = message.timestamp;
-            const bool isInPause = judgeStop(i, change == FitTimerChange::Start);
+            const bool isInPause = judgeStop(i, change);
             if (isInPause) {
                 ridden = stop->ridden;
                 runningSince = time;
@@ -156,7 +160,7 @@ std::vector<FitPause> findFitPauses(const FitData& data, double recordingStart)
                 stop = { i, i, time, ridden + time - runningSince, metres, isInPause };
         }
     }
-    judgeStop(data.messages.size(), false);
+    judgeStop(data.messages.size(), FitTimerChange::None);
     measureWays(pauses, data);
     return pauses;
 }

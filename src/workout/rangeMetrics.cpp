@@ -2,6 +2,7 @@
 
 #include "core/channelTables.h"
 #include "core/keys.h"
+#include "core/samples/PKVectorReader.h"
 #include "metrics/PKMeanMaxSweep.h"
 #include "workout/rows.h"
 
@@ -142,8 +143,16 @@ double recordedDuration(const PKDataFrameList& frames, const Stretch& stretch)
 // Whether a recording tells when she moved. A speed that stays 0 comes from a missing sensor.
 bool knowsMovement(const PKDataFrameList& recording)
 {
-    const PKDataFrame* speeds = findRecorded(recording, Channel::speed);
-    return speeds && speeds->maximumOfChannel(Channel::speed).valueAt(0) > standingOnLand;
+    const PKDataFrame* frame = findRecorded(recording, Channel::speed);
+    if (!frame)
+        return false;
+    const PKVector& speeds = *frame->findVector(Channel::speed);
+    const PKVectorLock lock(speeds);
+    const PKVectorReader values(speeds);
+    uint32_t row = 0;
+    while (row < values.count() && (isMissingValue(values[row]) || values[row] <= standingOnLand))
+        ++row;
+    return row < values.count();
 }
 
 // The time of a ride that counts for its stress: all but time without power in which she did not move. A
@@ -345,7 +354,7 @@ void putClimbing(
     rows.addVector(Metric::climbing, PKVector(climbedAtRows(heights, 1, lastRow)));
     rows.addVector(Metric::descending, PKVector(climbedAtRows(heights, -1, lastRow)));
     const PKDataFrame part = stretch.cut(rows);
-    if (!(part.findVector(Metric::elevationchange)->countValid().valueAt(0) > 0))
+    if (part.findVector(Metric::elevationchange)->firstValid().isMissing(0))
         return;
     const auto putGrowth = [&](std::string_view metric) {
         const PKVector& values = *part.findVector(metric);

@@ -16,7 +16,7 @@ bool isSensorChannel(std::string_view name)
 PKDataFrame* findRecorded(const PKDataFrameList& frames, std::string_view channel)
 {
     PKDataFrame* frame = frames.findFrameWithChannel(channel);
-    return frame && frame->findVector(channel)->countValid().valueAt(0) > 0 ? frame : nullptr;
+    return frame && !frame->findVector(channel)->firstValid().isMissing(0) ? frame : nullptr;
 }
 
 bool hasSensorSamples(const PKDataFrame& frame)

@@ -6,6 +6,7 @@
 #include <fcntl.h>
 
 #include <algorithm>
+#include <filesystem>
 #include <QDBusConnection>
 #include <QFile>
 #include <QSocketNotifier>
@@ -27,22 +28,33 @@ std::string unescaped(std::string_view text)
     return result;
 }
 
-// What the desktop mounts for its user alone. "mtp:host=…" is a watch or a phone, whose memories lie one
+// The watches and phones that the desktop mounts for its user alone, as "mtp:host=…". Their memories lie one
 // folder further down.
 std::vector<std::string> desktopMounts(const PKApp& app)
 {
     const std::string top = app.joinPath(qgetenv("XDG_RUNTIME_DIR").toStdString(), "gvfs");
     std::vector<std::string> volumes;
-    for (const PKFileAttributes& mount : app.listFolder(top, {}, 0, ListKinds::Folders)) {
-        const std::string path = app.joinPath(top, mount.path);
-        if (!mount.path.starts_with("mtp:")) {
-            volumes.push_back(path);
+    std::error_code error;
+    // Not by listFolder, which asks for attributes: a server among the mounts may not answer.
+    for (std::filesystem::directory_iterator mount(top, error), end; !error && mount != end;
+         mount.increment(error)) {
+        const std::string path = mount->path();
+        if (!app.fileName(path).starts_with("mtp:"))
             continue;
-        }
         for (const PKFileAttributes& memory : app.listFolder(path, {}, 0, ListKinds::Folders))
             volumes.push_back(app.joinPath(path, memory.path));
     }
+    std::ranges::sort(volumes);
     return volumes;
+}
+
+// Whether a line of the table of mounts tells of a drive or a watch, and not of a server. Its type and source
+// stand after a dash, before which there are six columns or more.
+bool isDevice(const std::vector<std::string>& columns)
+{
+    const auto dash = std::ranges::find(columns, "-");
+    return columns.end() - dash > 2
+        && (dash[1].find("mtp") != std::string::npos || dash[2].starts_with("/dev/"));
 }
 
 } // namespace
@@ -51,8 +63,10 @@ std::vector<std::string> removableMountPoints(std::string_view mountInfo)
 {
     std::vector<std::string> points;
     for (const std::string& line : splitString(mountInfo, '\n')) {
-        const std::vector<std::string> columns = splitString(line, ' ', 5);
-        const std::string point = columns.size() < 5 ? "" : unescaped(columns[4]);
+        const std::vector<std::string> columns = splitString(line, ' ');
+        if (!isDevice(columns) || columns.size() < 5)
+            continue;
+        const std::string point = unescaped(columns[4]);
         const bool isRemovable = point == "/mnt"
             || std::ranges::any_of(
                 std::initializer_list<std::string_view> { "/media/", "/run/media/", "/mnt/" },

@@ -7,8 +7,9 @@
 #include <string_view>
 #include <vector>
 
-// The mount points below the folders where desktops and people mount drives, from the kernel's table of
-// mounts.
+// The drives and watches below the folders where desktops and people mount them, from the kernel's table of
+// mounts. Folders of the network are left out: a server that does not answer would stop whoever looks at
+// them.
 std::vector<std::string> removableMountPoints(std::string_view mountInfo);
 
 // Tells of each volume that comes or goes, one after the other: what the program does about one may take long

@@ -18,8 +18,12 @@ TEST(Volumes, AreMountPointsOfPeople)
                              "32 31 8:18 / /mnt rw - ext4 /dev/sdc rw\n"
                              "33 21 8:19 / /mntother rw - ext4 /dev/sdd rw\n"
                              "34 21 8:20 / /media/FLOGGER rw - vfat /dev/sde rw\n"
-                             "broken line\n"),
-        ElementsAre("/run/media/ann/My Watch\\", "/mnt", "/media/FLOGGER"));
+                             "35 21 0:50 / /mnt/phone rw master:1 shared:2 - fuse.jmtpfs jmtpfs rw\n"
+                             "36 21 0:51 / /mnt/nas rw shared:3 - nfs4 nas:/rides rw\n"
+                             "37 21 0:52 / /media/dev rw - cifs //nas/dev/ rw\n"
+                             "broken line - vfat\n"
+                             "- vfat /dev/sdf\n"),
+        ElementsAre("/run/media/ann/My Watch\\", "/mnt", "/media/FLOGGER", "/mnt/phone"));
 }
 
 TEST(Volumes, ChangesAreReportedOneAfterTheOther)
@@ -42,11 +46,11 @@ TEST(Volumes, ChangesAreReportedOneAfterTheOther)
         reports.push_back((isMounted ? "+" : "-") + app.fileName(path));
     });
     // At once: a drive may come while the start still asks about another.
-    EXPECT_TRUE(QTest::qWaitFor([&] { return reports.size() == 3; }));
-    EXPECT_THAT(reports, ElementsAre("-old", "+Internal Storage", "+smb:server"));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return reports.size() == 2; }));
+    EXPECT_THAT(reports, ElementsAre("-old", "+Internal Storage"));
 
     std::filesystem::remove_all(mounts);
     watcher.compare();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return reports.size() == 5; }));
-    EXPECT_EQ(reports.back(), "-smb:server");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return reports.size() == 3; }));
+    EXPECT_EQ(reports.back(), "-Internal Storage");
 }

@@ -39,9 +39,11 @@ void PKWorkoutSettingsPage::storeMetric(const PKAthleteMetric& metric)
         athlete()->setDatedValue(*value, metric.key, day);
     else if (isMissingValue(*value) && day != baseValueDay())
         athlete()->removeDatedValue(metric.key, day);
-    // The workout takes the value, and its save has the athlete work out what else follows from it.
     _workout->setModified(true);
     _workout->startUpdateDocument();
+    // Counts the value for her other workouts, too, and saves it. The workout's save would have her do so
+    // only at the end of a sync.
+    athlete()->startUpdateDocument();
 }
 
 std::string PKWorkoutSettingsPage::schemeSettingKey() const

@@ -390,6 +390,19 @@ TEST_F(WorkoutPage, AThresholdHoldsFromTheWorkoutsDay)
     EXPECT_NEAR(onTheDay("weight"), 74.84, 0.005);
 }
 
+TEST_F(WorkoutPage, AThresholdCountsForOtherWorkoutsDuringASync)
+{
+    const PKDateTime dayAfter = rideStart + 1;
+    addWorkout(Sport::roadBike, dayAfter);
+    show();
+    const HeldUpdates sync(*athlete);
+    put("sftp", "200");
+    EXPECT_TRUE(eventually([&] {
+        const auto ride = athlete->findWorkoutByDateTime(dayAfter);
+        return std::fabs(ride->metricValue(Metric::tss) - 100) < 0.5 && !athlete->isModified();
+    }));
+}
+
 TEST_F(WorkoutPage, ADateBefore1980IsRefused)
 {
     show();

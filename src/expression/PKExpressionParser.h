@@ -144,7 +144,7 @@ public:
     // Element by element (elementwise.cpp). Their plain members are functions of a number, bound in the
     // table.
     Value abs(const PKDataFrame&);
-    Value round(const PKDataFrame& series, const PKDataFrame& places);
+    Value round(const PKDataFrame& series, const PKDataFrame& precision);
     Value sign(const PKDataFrame&);
     Value sqrt(const PKDataFrame&);
     Value atan2(const PKDataFrame& ordinate, const PKDataFrame& abscissa);

@@ -85,13 +85,13 @@ PKXAxisGraphContent* PKFacetContent::xAxis() const
     return axes.empty() ? nullptr : axes.back();
 }
 
-void PKFacetContent::addLegendItem(PKPlotContent& plot, const PKUnits& units, int places,
+void PKFacetContent::addLegendItem(PKPlotContent& plot, const PKUnits& units, int precision,
     std::string_view rowName, std::string_view rowKey, std::string_view columnText,
     std::string_view columnKey)
 {
     if (!_legend)
         _legend = &make<PKLegendGraphContent>(*this);
-    _legend->addItem(plot, units, places, rowName, rowKey, columnText, columnKey);
+    _legend->addItem(plot, units, precision, rowName, rowKey, columnText, columnKey);
 }
 
 // A facet without data lays its axes out all the same: those of other facets may be linked to them.

@@ -25,7 +25,7 @@ public:
     const PKRect& plotRect() const { return _plotRect; }
     bool isBlank() const { return !_title.empty(); } // the last layout found no data
 
-    void addLegendItem(PKPlotContent&, const PKUnits&, int places, std::string_view rowName,
+    void addLegendItem(PKPlotContent&, const PKUnits&, int precision, std::string_view rowName,
         std::string_view rowKey, std::string_view columnText, std::string_view columnKey);
 
     void layout() override;

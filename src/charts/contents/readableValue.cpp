@@ -6,9 +6,9 @@
 #include <algorithm>
 #include <cmath>
 
-double readableValue(double value, double largest, const PKUnits& units, int places)
+double readableValue(double value, double largest, const PKUnits& units, int precision)
 {
-    if (isMissingValue(value) || !std::isfinite(value) || isPlainPrecision(places)
+    if (isMissingValue(value) || !std::isfinite(value) || isPlainPrecision(precision)
         || units.precision() != automaticPrecision)
         return value;
     constexpr double finest = 1e-7;

@@ -193,7 +193,7 @@ public:
     std::string formatDateTime(const PKDateTime&) const;
     virtual double parseLocalDouble(std::string_view text) const = 0;
     virtual std::string formatNumber(
-        double value, int precision, bool plus, bool grouping, bool defaultPrecision) const = 0;
+        double value, int places, bool plus, bool grouped, bool blankZeros) const = 0;
     virtual std::string trimNumberZeros(std::string_view number) const = 0;
     virtual std::string decimalPoint() const = 0;
     virtual std::string thousandsSeparator() const = 0;

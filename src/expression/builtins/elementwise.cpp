@@ -119,9 +119,9 @@ PKExpressionValue PKExpressionParser::abs(const PKDataFrame& series)
     return hasFailed() ? nullptr : mapNumbers(series, absolute);
 }
 
-PKExpressionValue PKExpressionParser::round(const PKDataFrame& series, const PKDataFrame& places)
+PKExpressionValue PKExpressionParser::round(const PKDataFrame& series, const PKDataFrame& precision)
 {
-    const double number = singleNumber(places);
+    const double number = singleNumber(precision);
     const int power = isMissingValue(number) ? 8 : roundToInt(number);
     if (!_unitsOnly && (power < -7 || power > 7))
         return fail("Places must be between -7 and 7.");

@@ -75,7 +75,7 @@ public:
     PKDate parseDate(std::string_view text) const override;
     double parseLocalDouble(std::string_view text) const override;
     std::string formatNumber(
-        double value, int precision, bool plus, bool grouping, bool defaultPrecision) const override;
+        double value, int places, bool plus, bool grouped, bool blankZeros) const override;
     std::string trimNumberZeros(std::string_view number) const override;
     std::string decimalPoint() const override;
     std::string thousandsSeparator() const override;

@@ -173,10 +173,9 @@ double PACoreApp::parseLocalDouble(std::string_view text) const
     return parseDouble(number);
 }
 
-std::string PACoreApp::formatNumber(
-    double value, int precision, bool plus, bool grouping, bool defaultPrecision) const
+std::string PACoreApp::formatNumber(double value, int places, bool plus, bool grouped, bool blankZeros) const
 {
-    return ::formatNumber(value, precision, plus, grouping, defaultPrecision, userFormats().marks);
+    return ::formatNumber(value, places, plus, grouped, blankZeros, userFormats().marks);
 }
 
 std::string PACoreApp::trimNumberZeros(std::string_view number) const

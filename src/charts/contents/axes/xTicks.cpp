@@ -165,9 +165,9 @@ private:
             return {};
         const double most = _axis.width / typicalWidth / spacePerLabel;
         Ticks densest;
-        for (int places = -1; places >= _axis.units.precision(); --places) {
+        for (int exponent = -1; exponent >= _axis.units.precision(); --exponent) {
             for (const double digit : { 5, 2, 1 }) {
-                Ticks ticks = onMultiples(digit * std::pow(10.0, places), typicalWidth);
+                Ticks ticks = onMultiples(digit * std::pow(10.0, exponent), typicalWidth);
                 if (double(ticks.size()) > most || anyTouch(ticks))
                     return densest;
                 densest = std::move(ticks);

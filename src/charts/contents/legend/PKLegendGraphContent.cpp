@@ -34,7 +34,7 @@ struct PKLegendGraphContent::Brevity {
     }
 };
 
-void PKLegendGraphContent::addItem(PKPlotContent& plot, const PKUnits& units, int places,
+void PKLegendGraphContent::addItem(PKPlotContent& plot, const PKUnits& units, int precision,
     std::string_view rowName, std::string_view rowKey, std::string_view columnText,
     std::string_view columnKey)
 {
@@ -51,7 +51,7 @@ void PKLegendGraphContent::addItem(PKPlotContent& plot, const PKUnits& units, in
     if (cell) {
         cell->addPlot(plot);
     } else {
-        cell = &make<PKLegendItem>(*this, plot, rowKey, columnKey, units, places);
+        cell = &make<PKLegendItem>(*this, plot, rowKey, columnKey, units, precision);
         cell->setFontRecursive(font());
         cell->updateColors();
     }

@@ -12,7 +12,7 @@ public:
     using PKTableContent::PKTableContent;
 
     // Plots with the same two keys share an item.
-    void addItem(PKPlotContent&, const PKUnits&, int places, std::string_view rowName,
+    void addItem(PKPlotContent&, const PKUnits&, int precision, std::string_view rowName,
         std::string_view rowKey, std::string_view columnText, std::string_view columnKey);
 
     // Names even a single range, since other panels show other ranges.

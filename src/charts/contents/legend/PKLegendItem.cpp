@@ -24,12 +24,12 @@ std::string withWidestDigits(std::string number, const PKContent& shownBy)
 } // namespace
 
 PKLegendItem::PKLegendItem(PKContent* parent, PKPlotContent& plot, std::string_view rowKey,
-    std::string_view columnKey, const PKUnits& units, int places)
+    std::string_view columnKey, const PKUnits& units, int precision)
     : PKSelectableGraphContent(parent)
     , _swatch(make<PKContent>(*this))
     , _text(make<PKContent>(*this))
     , _units(units)
-    , _places(places)
+    , _precision(precision)
 {
     setName(formatString("legend|%s|%s", rowKey, columnKey));
     _swatch.setFillColor({ plot.color().red(), plot.color().green(), plot.color().blue(), 1 });
@@ -61,7 +61,7 @@ std::string PKLegendItem::valueText(double value) const
         if (y && !y->isText && !isMissingValue(y->maximum))
             largest = std::max({ largest, std::fabs(y->minimum), std::fabs(y->maximum) });
     }
-    return _units.format(readableValue(value, largest, _units, _places), _places);
+    return _units.format(readableValue(value, largest, _units, _precision), _precision);
 }
 
 void PKLegendItem::setFormat(std::string before, std::string after)

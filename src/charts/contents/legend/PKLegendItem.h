@@ -11,7 +11,7 @@ class PKUnits;
 class PKLegendItem : public PKSelectableGraphContent {
 public:
     PKLegendItem(PKContent* parent, PKPlotContent&, std::string_view rowKey, std::string_view columnKey,
-        const PKUnits&, int places);
+        const PKUnits&, int precision);
 
     void addPlot(PKPlotContent&);
 
@@ -35,6 +35,6 @@ private:
     std::string _before;
     std::string _after;
     const PKUnits& _units;
-    int _places;
+    int _precision;
     std::vector<PKWeakPointer<PKPlotContent>> _plots;
 };

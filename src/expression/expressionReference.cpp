@@ -23,7 +23,7 @@ std::string escaped(std::string_view text)
     return html;
 }
 
-// Units as people write them behind a value; a plain number has none.
+// Units as people write them after a value; a plain number has none.
 std::string unitsColumn(std::string_view units, const PKAllUnits& table)
 {
     if (units == argumentUnits || units == derivedUnits)

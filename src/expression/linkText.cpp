@@ -3,7 +3,7 @@
 #include <charconv>
 
 namespace {
-// A tab in a name would shift the fields behind it, a line break would end the row of a report.
+// A tab in a name would shift the fields after it, a line break would end the row of a report.
 void appendField(std::string& text, std::string_view field)
 {
     for (char c : field)

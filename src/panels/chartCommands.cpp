@@ -44,7 +44,7 @@ std::string helpArticle(const PKChartDocument* chart)
         && coreHooks().exportFile(target, bytes, error);
 }
 
-// The chart, and behind it those that it links. Linked charts that do not open are named in the other list.
+// The chart, and after it those that it links. Linked charts that do not open are named in the other list.
 std::vector<PKChartDocument*> withLinkedCharts(PKAthleteDocument& athlete, std::string_view kind,
     std::string_view sportGroup, PKChartDocument& chart, std::vector<std::string>& leftOut)
 {

@@ -34,7 +34,7 @@ void findPeaks(const PKDataFrameList& frames, std::string_view sport, double wor
         return;
     const PKUnits& duration = PKApp::current()->unitsByName(UnitsKey::hmslong);
     for (const PKMeanMaxEntry& peak : peaks) {
-        // No peak is longer than the workout: behind its end, where samples may go on, nobody did anything.
+        // No peak is longer than the workout: after its end, where samples may go on, nobody did anything.
         if (isMissingValue(peak.bestMean) || peak.bestMean <= 0 || peak.targetSpan > workoutLength)
             continue;
         const auto& range = ranges.emplace_back(

@@ -176,7 +176,7 @@ double ridingTime(
         return values;
     };
     const auto power = valuesOf(Channel::power), speed = valuesOf(Channel::speed);
-    // Up to a minute without power and speed counts, too, when she rides on behind it. Some apps write them
+    // Up to a minute without power and speed counts, too, when she rides on after it. Some apps write them
     // in every few samples only, and a trainer may lose its connection.
     constexpr double longestSilence = 60;
     double total = 0, sinceLastValue = 0;

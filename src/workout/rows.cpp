@@ -87,9 +87,9 @@ static std::vector<double> speedsFromDistance(
     return speeds;
 }
 
-// Caps the first speed behind a pause at those of the samples around it. How far she moved in the pause is
+// Caps the first speed after a pause at those of the samples around it. How far she moved in the pause is
 // told in that one sample, where 30 m to a café would be a sprint of 108 km/h.
-static void capSpeedsBehindPauses(const std::vector<double>& durations, std::vector<double>& speeds)
+static void capSpeedsAfterPauses(const std::vector<double>& durations, std::vector<double>& speeds)
 {
     constexpr double shortestPause = 10; // in a single row
     const auto speedAt
@@ -293,7 +293,7 @@ PKDataFrameList withSpeed(const PKDataFrameList& recordings, std::string_view sp
         return frames;
     auto speeds = speedsFromDistance(*frame, place);
     if (place == Place::OnLand)
-        capSpeedsBehindPauses(rowDurations(*frame), speeds);
+        capSpeedsAfterPauses(rowDurations(*frame), speeds);
     // A distance that never grows comes from a missing sensor.
     if (std::ranges::none_of(speeds, [](double speed) { return !isMissingValue(speed) && speed > 0; }))
         return frames;

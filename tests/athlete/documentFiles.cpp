@@ -23,7 +23,7 @@ std::string written(PKDocumentBase& document)
     return writer.bytes();
 }
 
-// Puts the records of a file behind an unknown field, with another build that made it.
+// Puts the records of a file after an unknown field, with another build that made it.
 std::string edited(const std::string& file, std::string_view createdBuild)
 {
     const size_t start = file.find('\x1A') + 1;

@@ -69,7 +69,7 @@ TEST(DialogPages, CanBeLeftByKeyboard)
                 dialog.descendantNamed("close")->setEnabled(false);
             for (const Qt::Key key : test.keys)
                 QTest::keyClick(window->focusWidget(), key);
-            dialog.postAction({}, "enddialog", "open"); // behind what the keys have posted
+            dialog.postAction({}, "enddialog", "open"); // after what the keys have posted
         });
         EXPECT_EQ(dialog.runModal(), test.result) << "case " << &test - cases;
     }

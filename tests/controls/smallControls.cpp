@@ -171,7 +171,7 @@ TEST(DateTime, ShowsAndForgetsWhatIsNoDate)
     }
 }
 
-TEST(DateTime, ShowsWhatIsTypedWithTheCaretBehindIt)
+TEST(DateTime, ShowsWhatIsTypedWithTheCaretAfterIt)
 {
     ShownWindow window;
     ASSERT_TRUE(QTest::qWaitForWindowActive(windowOf(window)));

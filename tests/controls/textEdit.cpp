@@ -338,7 +338,7 @@ TEST_F(TextEdit, KeepsHeadersWhateverTheUserDoes)
             edit.nativeWidget()->setSelection(start, end - start);
             const auto& deed = deeds[draw(std::size(deeds))];
             story += formatString("%s at %d to %d; ", deed.name, start, end);
-            const bool goesOn = deed.reach == QTextCursor::EndOfBlock; // behind a selection
+            const bool goesOn = deed.reach == QTextCursor::EndOfBlock; // after a selection
             if (deed.text && (start == end || *deed.text || goesOn)) {
                 QTextCursor reach = control().textCursor();
                 reach.setPosition(goesOn ? end : start);

@@ -80,7 +80,7 @@ TEST(Expression, Variables)
 {
     SeriesParser parser;
     check(parser, { { "@A := 3,2 * @a", { 6 } }, { "@a + 1", { 4 } } });
-    // A label belongs to the value it stands behind, not to the variable.
+    // A label belongs to the value it stands after, not to the variable.
     check(parser, { { "@w := 70 \"kg\", @w \"lb\", @w", { 70 }, "KG" } });
     checkErrors(parser,
         {

@@ -412,7 +412,7 @@ TEST_F(ShownNumbers, ARunGoesOnWhileThePhoneSleeps)
         int lapTime = 600; // s
         const char* values = "";
         double slope = 0;
-        int falseHeight = 0; // m, behind the tenth gap
+        int falseHeight = 0; // m, after the tenth gap
     };
     const Case cases[] = {
         { "on the flat", 1200, 33.3 },

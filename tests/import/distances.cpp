@@ -76,9 +76,9 @@ TEST(Distances, AWalkToTheFountainIsNoSprint)
     constexpr int stop = 100, end = 200;
     FitRecording run;
     for (int second = 0; second <= end; ++second) {
-        const bool isBehindPause = second > stop;
-        const double metres = pace * second + (isBehindPause ? fountain : 0);
-        run.record(second + (isBehindPause ? 60 : 0),
+        const bool isAfterPause = second > stop;
+        const double metres = pace * second + (isAfterPause ? fountain : 0);
+        run.record(second + (isAfterPause ? 60 : 0),
             { { FitRecord::latitude, Int32, std::round(metres / degree * semicircles) },
                 { FitRecord::longitude, Int32, std::round(9 * semicircles) } });
     }

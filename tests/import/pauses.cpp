@@ -45,7 +45,7 @@ std::string tcxTime(int second)
     return formatString("2021-10-31T%02d:%02d:%02dZ", second / 3600, second / 60 % 60, second % 60);
 }
 
-// The second lap begins with the first sample behind the stop.
+// The second lap begins with the first sample after the stop.
 std::string tcxFile(const std::vector<double>& times, double ridden)
 {
     std::string laps;
@@ -309,7 +309,7 @@ TEST(Pauses, TwoRecordsAtTheirEndLeaveThemEmpty)
 
 // Some devices record on while they are paused, until the ride is saved: then a second stop comes, and no
 // start.
-TEST(Pauses, BehindAStopWithoutAStartTheDistanceTells)
+TEST(Pauses, AfterAStopWithoutAStartTheDistanceTells)
 {
     constexpr int stopAll = 4;
     const auto standing = [](int second) { return 5. * std::min(second, 100) + second % 3; };
@@ -322,7 +322,7 @@ TEST(Pauses, BehindAStopWithoutAStartTheDistanceTells)
     };
     const Case cases[] = {
         { "saved after a pause", { 100, 300 }, standing, 100 },
-        { "recorded on behind the end", { 100 }, standing, 100 },
+        { "recorded on after the end", { 100 }, standing, 100 },
         { "a start is missing", { 100, 300 }, [](int second) { return 5. * second; }, 300 },
         { "the second start is missing", { 100, 200 },
             [](int second) { return 5. * (std::min(second, 100) + std::max(second - 200, 0)); }, 200 },
@@ -352,7 +352,7 @@ TEST(Pauses, BehindAStopWithoutAStartTheDistanceTells)
 }
 
 // An app records on until she is home, and counts the way there.
-TEST(Pauses, BehindAStopWithoutAStartTheToldTimeTells)
+TEST(Pauses, AfterAStopWithoutAStartTheToldTimeTells)
 {
     constexpr int start = 0, stopAll = 4, home = 300;
     using Timer = std::vector<std::pair<int, int>>; // second, event
@@ -370,7 +370,7 @@ TEST(Pauses, BehindAStopWithoutAStartTheToldTimeTells)
         { "by the laps, as the session counts the pause", stoppedTwice, home, { 60, 40 }, 100 },
         { "the last lap is missing, as the session is", stoppedTwice, {}, { 60, 40 }, home },
         { "a day on skis, without the lifts", stoppedTwice, 60, {}, home },
-        { "behind another pause", { { 50, stopAll }, { 80, start }, { 150, stopAll } }, 120, {}, 120 },
+        { "after another pause", { { 50, stopAll }, { 80, start }, { 150, stopAll } }, 120, {}, 120 },
         { "nobody paused", { { home, stopAll } }, home, {}, home },
     };
     for (const auto& [what, timer, session, laps, measured] : cases)
@@ -532,7 +532,7 @@ TEST(Pauses, ATriathlonBeginsWithLongSteps)
     EXPECT_NEAR(measuredTime(LoadedWorkout(race.finish(), "fit").document), 2460 - 100, 1);
 }
 
-TEST(Pauses, ALapBehindAStopBeginsWithoutIt)
+TEST(Pauses, ALapAfterAStopBeginsWithoutIt)
 {
     std::vector<double> times = wholeSeconds(0, 30);
     for (const double second : wholeSeconds(1230, 1260))

@@ -116,7 +116,7 @@ TEST(WorkoutMetrics, WhatFollowsARideIsNoRiding)
     struct Case {
         const char* what;
         std::string_view sport;
-        double speed, speedBehind, stress;
+        double speed, speedAfter, stress;
     };
     const Case cases[] = {
         { "the trainer says 0", Sport::roadBike, 30, 0, ride },
@@ -128,13 +128,13 @@ TEST(WorkoutMetrics, WhatFollowsARideIsNoRiding)
     };
     DatedAthlete athlete;
     athlete.values["sftp"] = 250;
-    for (const auto& [what, sport, speed, speedBehind, stress] : cases) {
+    for (const auto& [what, sport, speed, speedAfter, stress] : cases) {
         PKWorkoutDocument workout;
         athlete.addChildDocument(workout);
         workout.setSportType(sport);
         std::vector<double> power(recorded, 210), speeds(recorded, speed);
         std::fill(power.begin() + ridden, power.end(), missingValue);
-        std::fill(speeds.begin() + ridden, speeds.end(), speedBehind);
+        std::fill(speeds.begin() + ridden, speeds.end(), speedAfter);
         ASSERT_TRUE(workout.addDataFrame(makeFrame({ { Channel::power, power }, { Channel::speed, speeds },
             { Channel::heartrate, std::vector<double>(recorded, 100) } })));
         workout.updateDocument(nullptr);

@@ -36,7 +36,7 @@ auto findChart(auto& openDocuments, const std::string& path)
         openDocuments, [&](const auto& open) { return compareNoCase(open.document->path(), path) == 0; });
 }
 
-// An athlete's charts: those that her views list, and behind them those that only other charts link.
+// An athlete's charts: those that her views list, and after them those that only other charts link.
 std::vector<std::string> allCharts(
     PKAthleteDocument& athlete, std::string_view kind, std::string_view sportGroup)
 {

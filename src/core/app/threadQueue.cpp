@@ -12,7 +12,7 @@ struct JobKind {
     bool endsForItsKind = false; // as the next one begins anew
 };
 // A ride that somebody brings in shows at once, and is not forgotten if she quits soon afterwards. So scans
-// and syncs, which may take many minutes, come behind copies and imports, and a copy waits for the end of
+// and syncs, which may take many minutes, come after copies and imports, and a copy waits for the end of
 // none of these. But a sync goes on when she asks for another one: else it would never be done while she
 // keeps asking.
 constexpr JobKind jobKinds[] = {

@@ -93,7 +93,7 @@ DocumentFile::DocumentFile(PKReader& reader, std::string_view word, uint32_t roo
         return;
     const std::string_view record = file.valueSpan();
     PKDecoder root(record);
-    // Bytes behind the record announce a checksum, too: damage may have hit the field that does.
+    // Bytes after the record announce a checksum, too: damage may have hit the field that does.
     const bool hasChecksum = (root.readNext() && root.fieldNumber() == Field::hasChecksum)
         || record.data() + record.size() != bytes.data() + bytes.size();
     if (!hasChecksum || checksumOf(bytes))

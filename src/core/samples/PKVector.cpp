@@ -456,12 +456,12 @@ bool PKVector::erase(uint32_t at, uint32_t number)
         return true;
     }
     const PKUniqueLock lock("@vector", &_storage->mutex());
-    const uint32_t behind = _count - at - number;
-    _storage->moveUnlocked(_offset + at + number, _offset + at, behind);
+    const uint32_t countAfter = _count - at - number;
+    _storage->moveUnlocked(_offset + at + number, _offset + at, countAfter);
     _count -= number;
     // Growing again must not bring deleted samples back.
     _storage->fillUnlocked(_offset + _count, number, missingValue);
-    if (!behind)
+    if (!countAfter)
         readLastUnlocked();
     return true;
 }

@@ -47,7 +47,7 @@ public:
 private:
     int compare(int i, int j) const { return _direction * compareNoCase(_texts[_rows[i]], _texts[_rows[j]]); }
 
-    // Puts what compares above the row at low behind the rest; answers the last row of the rest, or nothing
+    // Puts what compares above the row at low after the rest; answers the last row of the rest, or nothing
     // when all rows are equal.
     std::optional<int> divide(int low, int high)
     {

@@ -63,7 +63,7 @@ public:
 
 private:
     void findBaseTime();
-    const FitPause* pauseBehind(size_t message) const;
+    const FitPause* pauseAfter(size_t message) const;
     bool survey();
     double sessionLength() const;
     std::optional<FitLapEntry> lapAt(size_t message) const;
@@ -124,7 +124,7 @@ void FitConversion::findBaseTime()
 }
 
 // Null where none begins right after the message.
-const FitPause* FitConversion::pauseBehind(size_t message) const
+const FitPause* FitConversion::pauseAfter(size_t message) const
 {
     const auto pause = std::ranges::lower_bound(_pauses, message, {}, &FitPause::before);
     return pause != _pauses.end() && pause->before == message ? &*pause : nullptr;
@@ -155,7 +155,7 @@ bool FitConversion::survey()
             if (message.number<uint8_t>(FitRecord::balance, 0) & 0x80)
                 _samples.setRightLegBalance();
         }
-        if (const FitPause* pause = pauseBehind(i))
+        if (const FitPause* pause = pauseAfter(i))
             pauseEnd = pause->end;
     }
     if (!stepCount)
@@ -341,7 +341,7 @@ void FitConversion::convertSamples()
         } else if (fitTimerChange(message) != FitTimerChange::None && !isSet(_timerStart) && i >= pauseEnd) {
             _timerStart = time;
         }
-        if (const FitPause* pause = pauseBehind(i)) {
+        if (const FitPause* pause = pauseAfter(i)) {
             endRowAt(time);
             _samples.leaveOutWay(pause->metres);
             _timerStart = notSet;

@@ -99,7 +99,7 @@ void PoolSwim::run()
                 ++current;
         }
         // A length counts as a rest when its speed is 0 and nobody swims that far in its time: a watch may
-        // write what is left of a lap behind its last turn as one more length.
+        // write what is left of a lap after its last turn as one more length.
         if (length.speed == 0 && _poolMetres > fastest * length.duration)
             length.isSwum = false;
         auto& lengths = current->lengths;

@@ -200,12 +200,12 @@ static std::vector<double> distancesByPosition(const PKDataFrame& frame)
         const double time = ridden[row] - ridden[first];
         double step
             = metresBetween(latitudes[first], longitudes[first], latitudes[row], longitudes[row]) / 1000;
-        const bool isBehindPause = std::exchange(isPaused, false);
-        if (isBehindPause && kilometresPerSecond)
+        const bool isAfterPause = std::exchange(isPaused, false);
+        if (isAfterPause && kilometresPerSecond)
             step = std::min(step, *kilometresPerSecond * time);
         if (time <= 0 || step > fastest * time)
             continue;
-        if (!isBehindPause)
+        if (!isAfterPause)
             kilometresPerSecond = step / time;
         for (size_t i = first + 1; i <= row; ++i)
             distances[i] = distances[first] + step * (ridden[i] - ridden[first]) / time;

@@ -40,7 +40,7 @@ bool readStart(std::string_view header, PKDateTime& start)
         numberFromBytes<uint16_t>(header.data() + 10), byte(9), byte(8), byte(5), byte(6), byte(7));
 }
 
-// Where a record holds the numbers of a channel, one behind the other. What is stored is (number - zero) x
+// Where a record holds the numbers of a channel, one after the other. What is stored is (number - zero) x
 // factor.
 struct Field {
     std::string_view channel;

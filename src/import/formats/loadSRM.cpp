@@ -170,12 +170,12 @@ bool PKWorkoutDocument::loadSRM(PKReader& reader, std::string& error)
     addRecording(*this, columns.makeFrame());
 
     for (const Marker& marker : markers) {
-        // A marker that reaches the end of the ride may name a record behind the last.
+        // A marker that reaches the end of the ride may name a record after the last.
         const size_t last = std::min<size_t>(marker.last, starts.size());
         if (!marker.first || marker.first > last)
             continue;
         const double start = starts[marker.first - 1];
-        const double end = starts[last - 1] + interval; // without the pause behind a block
+        const double end = starts[last - 1] + interval; // without the pause after a block
         auto range = std::make_shared<PKWorkoutRangeItem>(
             marker.name, newRangeId(), PKWorkoutRangeItem::Kind::User, start, end - start);
         range->addTag(RangeTag::user);

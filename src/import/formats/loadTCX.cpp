@@ -185,10 +185,10 @@ std::optional<Milliseconds> timeOf(const XMLElement& trackpoint)
     return parseTime(trimmedElementText(child(trackpoint, "Time")));
 }
 
-// Whether a lap is to be left out, as those behind it hold its samples once more: some programs first write
+// Whether a lap is to be left out, as those after it hold its samples once more: some programs first write
 // the whole recording into a lap of 0 s. A longer lap counts even where the next one begins at the same time:
 // the clocks of some devices begin anew in each.
-bool isRepeatedBehind(const XMLElement& lap)
+bool isRepeatedLater(const XMLElement& lap)
 {
     const auto firstTime = [](const XMLElement& lap) {
         std::optional<Milliseconds> first;
@@ -356,7 +356,7 @@ void Session::write(const TcxTrackpoint& point, const TcxActivity& activity)
     if (!_columns.rowCount() || !nearlyEqual(previous, time)) {
         if (time > longestWorkout)
             return;
-        if (roundToThousandths(time - previous) > _pauseRule.longestStep && !point.isBehindSleep)
+        if (roundToThousandths(time - previous) > _pauseRule.longestStep && !point.isAfterSleep)
             appendRow(time - _pauseRule.stepBeside);
         appendRow(time);
     }
@@ -397,7 +397,7 @@ bool Session::beginLap(const TcxLap& lap, double& previousEnd)
         // The row that ends the pause. Left out where a sample stands at that time: sharing the row, it would
         // last as long as the pause.
         const TcxTrackpoint* first = lap.trackpoints.empty() ? nullptr : &lap.trackpoints.front();
-        if (!first || (first->time != *lap.start && !first->isBehindSleep))
+        if (!first || (first->time != *lap.start && !first->isAfterSleep))
             appendRow(start);
         return true;
     }
@@ -493,7 +493,7 @@ void Session::read(const XMLElement& element)
             if (!description.empty())
                 description += '\n';
             _document.setDescription(description.append(elementText(&part)));
-        } else if (name == "Lap" && !isRepeatedBehind(part)) {
+        } else if (name == "Lap" && !isRepeatedLater(part)) {
             readLap(part, activity);
         }
     });

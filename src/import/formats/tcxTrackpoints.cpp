@@ -107,8 +107,8 @@ bool repeatsDistances(TcxActivity& activity)
     size_t distances = 0, whole = 0, lasting = 0, repeats = 0;
     bool isWhole = true;
     for (size_t first = 0, next = 1; next < points.size(); ++next) {
-        const bool isBehindGap = secondsBetween(*points[next - 1], *points[next]) > longestSample;
-        isWhole = isWhole && !isBehindGap;
+        const bool isAfterGap = secondsBetween(*points[next - 1], *points[next]) > longestSample;
+        isWhole = isWhole && !isAfterGap;
         if (points[next]->metres == points[first]->metres)
             continue;
         ++distances;
@@ -118,7 +118,7 @@ bool repeatsDistances(TcxActivity& activity)
             lasting += secondsBetween(*points[first], *points[next]) >= shortest;
         }
         first = next;
-        isWhole = !isBehindGap;
+        isWhole = !isAfterGap;
     }
     return double(whole) >= leastWhole * double(distances) && 2 * lasting >= whole
         && repeats >= fewestRepeats * whole;
@@ -135,8 +135,8 @@ void dropRepeatedDistances(TcxActivity& activity)
     for (size_t row = points.size(); row-- > 1;) {
         const bool isRest = tellsRests && points[row]->metresPerSecond == 0;
         const bool isRepeated = !isRest && points[row]->metres == points[row - 1]->metres;
-        const bool isBehindGap = secondsBetween(*points[row - 1], *points[row]) > longestSample;
-        if (row + 1 < points.size() && (isRepeated || isBehindGap))
+        const bool isAfterGap = secondsBetween(*points[row - 1], *points[row]) > longestSample;
+        if (row + 1 < points.size() && (isRepeated || isAfterGap))
             points[row]->metres = missingValue;
     }
 }
@@ -209,7 +209,7 @@ void findSleeps(const std::vector<TcxTrackpoint*>& points, double metresPerSecon
             && metres > metresPerSecond * secondsBetween(*points[before], *points[next]);
         for (size_t i = before + 1; hasMoved && i <= next; ++i) {
             const double gap = secondsBetween(*points[i - 1], *points[i]);
-            points[i]->isBehindSleep = gap > longestStep && gap <= pauseRule.longestSleep;
+            points[i]->isAfterSleep = gap > longestStep && gap <= pauseRule.longestSleep;
         }
         before = next;
     }
@@ -238,7 +238,7 @@ void fillDistances(TcxActivity& activity, double farthestMetres)
     double time = 0;
     for (size_t i = 0; i < points.size(); ++i) {
         const double step = i ? secondsBetween(*points[i - 1], *points[i]) : 0;
-        const bool isPause = step > pauseRule.longestStep && !points[i]->isBehindSleep;
+        const bool isPause = step > pauseRule.longestStep && !points[i]->isAfterSleep;
         times.push_back(time += isPause ? pauseRule.stepBeside : step);
         hasValues.push_back(points[i]->hasValues);
         metres.push_back(points[i]->metres);

@@ -21,7 +21,7 @@ struct TcxTrackpoint {
     double metres = missingValue;
     double metresPerSecond = missingValue;
     bool hasValues = false; // beside its time
-    bool isBehindSleep = false; // a phone slept before it while she moved on, which is no pause
+    bool isAfterSleep = false; // a phone slept before it while she moved on, which is no pause
 };
 
 struct TcxLap {

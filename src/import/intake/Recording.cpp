@@ -18,7 +18,7 @@ constexpr std::string_view comparedChannels[]
 std::vector<double> placesOf(const PKDataFrame& frame)
 {
     constexpr double stepsPerDegree = 1e5;
-    // Other programs keep five or six digits behind the point. Rounded to six first, all give the same step.
+    // Other programs keep five or six digits after the point. Rounded to six first, all give the same step.
     const auto stepOf
         = [](double degrees) { return std::round(std::round(degrees * stepsPerDegree * 10) / 10); };
     std::vector<double> places = frame.findVector(Channel::latitude)->values();

@@ -9,7 +9,7 @@
 class PKReader;
 
 // The stream in which the older product wrote all its files: values in a fixed order, without tags or lengths
-// of records, so that unwanted ones must be read, too. The first failure stays, and all behind it reads as
+// of records, so that unwanted ones must be read, too. The first failure stays, and all after it reads as
 // zero or empty: a reader follows its whole layout and asks once, with finish.
 class PKLegacyArchiveReader {
 public:

@@ -222,7 +222,7 @@ bool readTrimmedLine(PKReader& reader, std::string& line)
     return isRead;
 }
 
-// Leaves the reader behind the first line.
+// Leaves the reader after the first line.
 bool isTextForm(PKReader& reader)
 {
     std::string line;

@@ -107,7 +107,7 @@ std::string slopeUnits(const PKDataFrame& series)
     if (x.empty() || y.empty())
         return std::string(UnitsKey::none);
     if (labelOf(x).empty())
-        return y; // plain numbers have no label to put behind the slash
+        return y; // plain numbers have no label to put after the slash
     return PKApp::current()->allUnits().unitsForLabel(formatString("%s/%s", labelOf(y), labelOf(x))).name();
 }
 

@@ -39,7 +39,7 @@ PK_WIDE_LOOPS void addTap(
     }
 }
 
-// The weighted mean of the samples under the kernel. Tap k meets the sample that lies k - lead behind the
+// The weighted mean of the samples under the kernel. Tap k meets the sample that lies k - lead after the
 // output. Samples that are missing or beyond the ends take no part in the weight. Null after a request to
 // quit.
 std::optional<std::vector<double>> convolve(
@@ -173,7 +173,7 @@ bool isComplete(const PKDataFrame& series)
 constexpr Builtin smoothingTable[] = {
     { "delta", one(&P::delta), argumentUnits, "The change from each value to the next", "delta(heartrate)" },
     { "filter", three(&P::filter), argumentUnits,
-        "The series smoothed by a kernel, around each sample (2 sides) or behind it (1 side)",
+        "The series smoothed by a kernel, around each sample (2 sides) or before it (1 side)",
         "filter(power, gaussian(10, 61), 2)" },
     { "gaussian", two(&P::gaussian), UnitsKey::none, "A bell-shaped kernel: its width and number of samples",
         "gaussian(10, 61)" },

@@ -5,7 +5,7 @@
 #include <algorithm>
 
 // All notes stand in one edit, each below a header that the user can neither change nor delete. So the text
-// behind the third header is always that of the third note.
+// after the third header is always that of the third note.
 
 namespace {
 std::string headerMarkup(std::string_view id, std::string_view header, bool isFirst)

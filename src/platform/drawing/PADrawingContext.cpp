@@ -29,7 +29,7 @@ QString elidedPath(const QFontMetricsF& metrics, const QString& text, double wid
     return folders.isEmpty() ? metrics.elidedText(QChar(0x2026) + end, Qt::ElideRight, width) : folders + end;
 }
 
-// Lets lines end behind an underscore, and anywhere in a part that is wider than the line: the names of
+// Lets lines end after an underscore, and anywhere in a part that is wider than the line: the names of
 // recordings are one long word, and would be cut in a narrow pane. Beyond Latin, Greek and Cyrillic, letters
 // may hang together, and lines end by rules of their own.
 QString wrappable(std::string_view text, const QFontMetricsF& metrics, double width)

@@ -28,7 +28,7 @@ public:
         return names;
     }
 
-    // The next row, with empty texts for what is missing; false behind the last one.
+    // The next row, with empty texts for what is missing; false after the last one.
     bool readRow(std::vector<std::string>& cells)
     {
         double time = missingValue;

@@ -66,7 +66,7 @@ TEST_F(ZipFile, DamagedEntriesAreNotTakenForGood)
 {
     const auto archive = makeArchive({ { "a", "0123456789" } });
     std::fstream file(archive, std::ios::in | std::ios::out | std::ios::binary);
-    file.seekp(30 + 1 + 3); // inside the data, behind the entry's header and name
+    file.seekp(30 + 1 + 3); // inside the data, after the entry's header and name
     file.put('!');
     file.close();
 

@@ -53,7 +53,7 @@ TEST(Vector, CopiesShareWhatIsWrittenButNotWhatMoves)
     EXPECT_TRUE(erased.erase(2, 3));
     EXPECT_THAT(erased.values(), ElementsAre(0, 1, 5, 6));
     EXPECT_EQ(erased.previousValue(), -1);
-    // An append to a slice must not write over the samples behind it.
+    // An append to a slice must not write over the samples after it.
     PKVector slice = vector.slice(0, 1);
     slice.append(9);
     slice.insertValues(8, 0, 1);

@@ -102,7 +102,7 @@ TEST(FitCodec, KeepsToTheFraming)
         { "two records", good, true, { 100, 101 } },
         { "chained", good + good, true, { 100, 101, 100, 101 } },
         { "the second has slots of its own", good + fitFileOfRecords("\0\x64"sv), false, { 100, 101 } },
-        { "other bytes behind it", good + "padding", true, { 100, 101 } },
+        { "other bytes after it", good + "padding", true, { 100, 101 } },
         { "wrong checksum", wrongChecksum, false, { 100, 101 } },
         { "unfinished", unfinished(twoRecords + "\0"s), true, { 100, 101 } },
         { "unfinished between two records", unfinished(otherKind + twoRecords + "\1\7\0\0\0\1"s), true,
@@ -110,12 +110,12 @@ TEST(FitCodec, KeepsToTheFraming)
         { "unfinished in a block of zeros",
             unfinished("\x40\0\0\0\0\1\3\4\x8C\x41\0\0\x14\0\1\3\1\2\1\x64"s + std::string(23, '\0')), false,
             { 100, NAN, NAN, NAN, NAN } },
-        { "the rest of an older ride behind it",
+        { "the rest of an older ride after it",
             unfinished(twoRecords + activity + otherKind + "\1\7\0\0\0"s + undefined), true,
             { 100, 101, 7 } },
-        { "a cut definition behind the ride", unfinished(twoRecords + activity + "\x40\0\0\x14"s), true,
+        { "a cut definition after the ride", unfinished(twoRecords + activity + "\x40\0\0\x14"s), true,
             { 100, 101, 7 } },
-        { "records of an older ride behind it", unfinished(twoRecords + activity + "\0\x66\1\7"s + undefined),
+        { "records of an older ride after it", unfinished(twoRecords + activity + "\0\x66\1\7"s + undefined),
             false, { 100, 101, 7, 102, 7 } },
         { "a wrong byte in the ride", unfinished(twoRecords + activity), false, { 100, 101, 7 } },
         { "damage in a ride that begins with its activity", unfinished(activity + twoRecords + undefined),
@@ -153,7 +153,7 @@ TEST(FitCodec, MissesBytesThatAreGoneFromTheMiddle)
         { "\x10\x65"s, false }, { "\x20\x65"s, false }, { "\x50\0\0\x14\0\1\3\1\2"s, false },
         { "\x40\1\0\x14\0\1\3\1\2"s, false }, // no device sets the reserved byte
         { "\x40\0\2\x14\0\1\3\1\2"s, false }, // there are two byte orders
-        { "\1\x65"s, false }, { "\x41\0\0\x22\0\1\0\1\2\1\7\2\x65"s, false }, // behind the message "activity"
+        { "\1\x65"s, false }, { "\x41\0\0\x22\0\1\0\1\2\1\7\2\x65"s, false }, // after the message "activity"
     };
     for (const auto& [rest, isGood] : cases) {
         std::string file = fitFileOfRecords(twoRecords + rest);
@@ -167,7 +167,7 @@ TEST(FitCodec, MissesBytesThatAreGoneFromTheMiddle)
     }
 }
 
-// A session may stand behind the message "activity", and so may the rest of an older ride.
+// A session may stand after the message "activity", and so may the rest of an older ride.
 TEST(FitCodec, MessagesOfAnOlderRideAreNotRead)
 {
     constexpr size_t header = 14, checksum = 2;
@@ -192,7 +192,7 @@ TEST(FitCodec, ALeapIsNoPartOfARecording)
     constexpr double day = 86400, today = 1e9;
     const struct {
         const char* what;
-        Place before, behind;
+        Place before, after;
         bool isLeap;
     } cases[] = {
         { "a ride", { today, 1000 }, { today + 1, 1010 }, false },
@@ -204,9 +204,9 @@ TEST(FitCodec, ALeapIsNoPartOfARecording)
         { "a sensor that wakes up", { today, 1000 }, { today + 1, 1999 }, false },
         { "the next sport of a triathlon", { today, 9000 }, { today + 1, 0 }, false },
     };
-    for (const auto& [what, before, behind, isLeap] : cases) {
+    for (const auto& [what, before, after, isLeap] : cases) {
         FitEncoder ride;
-        for (const auto& [second, metres] : { before, behind })
+        for (const auto& [second, metres] : { before, after })
             ride.add(FitMessageNumber::record,
                 { { fitTimestamp, UInt32, second }, { FitRecord::distance, UInt32, metres * 100 } });
         const std::string whole = ride.finish();

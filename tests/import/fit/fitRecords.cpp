@@ -159,7 +159,7 @@ TEST(FitRecords, LapsMeetAndCoverTheSession)
                 { "Lap 9", 78, 9 }, { "Lap 10", 90, 9 } } },
         { "with a pause between them", { { 0, 40 }, { 60, 30 } },
             { { "Lap 1", 0, 40 }, { "Lap 2", 60, 30 } } },
-        { "one behind the last sample is none", { { 0, 40 }, { 40, 60 }, { 100, 5 } },
+        { "one after the last sample is none", { { 0, 40 }, { 40, 60 }, { 100, 5 } },
             { { "Lap 1", 0, 40 }, { "Lap 2", 40, 60 } } },
     };
     for (const Case& test : cases) {

@@ -128,7 +128,7 @@ TEST(FitSwim, TheLengthsOfALapShareItsTotals)
 }
 
 // Laps of 50 m, a minute each, with or without a part of a second.
-TEST(FitSwim, BehindTheLastLapLengthsCountOnlyWhereTheLapsLeaveRoom)
+TEST(FitSwim, AfterTheLastLapLengthsCountOnlyWhereTheLapsLeaveRoom)
 {
     constexpr double threeDays = 3 * 86400;
     struct Case {
@@ -173,7 +173,7 @@ TEST(FitSwim, BehindTheLastLapLengthsCountOnlyWhereTheLapsLeaveRoom)
 }
 
 // The pool has 25 m. A drill has no speed either.
-TEST(FitSwim, WhatIsLeftOfALapBehindItsLastTurnIsARest)
+TEST(FitSwim, WhatIsLeftOfALapAfterItsLastTurnIsARest)
 {
     Swim swim;
     swim.length(0, 30, true);

@@ -135,7 +135,7 @@ TEST(LoadTCX, TheWayGoesOnBetweenTwoDistances)
 }
 
 // Else she would run the last metres to it within the second after the pause.
-TEST(LoadTCX, TheWayToADistanceBehindAPauseIsEven)
+TEST(LoadTCX, TheWayToADistanceAfterAPauseIsEven)
 {
     std::string track;
     for (int row = 0; row <= 40; ++row)
@@ -149,7 +149,7 @@ TEST(LoadTCX, TheWayToADistanceBehindAPauseIsEven)
     EXPECT_DOUBLE_EQ(distances[21], 0.06);
 }
 
-// 3 m a second. A phone adds those of twenty seconds at once. Behind the 40th there is a pause: the lap
+// 3 m a second. A phone adds those of twenty seconds at once. After the 40th there is a pause: the lap
 // leaves out as much time as the phone's steps last.
 TEST(LoadTCX, ADistanceThatIsNearlyAlwaysRepeatedWasNotCountedThere)
 {

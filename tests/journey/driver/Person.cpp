@@ -24,7 +24,7 @@ namespace {
 constexpr std::chrono::seconds patience(60); // under a sanitizer, on a machine that does much else
 constexpr std::chrono::milliseconds betweenLooks(10);
 
-// The second call comes behind the first, or inside of it when that runs an event loop of its own.
+// The second call comes after the first, or inside of it when that runs an event loop of its own.
 bool succeeds(const Person::Attempt& attempt)
 {
     const auto hasFailed = std::make_shared<bool>(false);

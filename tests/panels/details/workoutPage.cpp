@@ -213,7 +213,7 @@ TEST_F(WorkoutPage, TheFirstNoteTouchesNoOtherAndAnEmptyOneIsNone)
     EXPECT_EQ(noteTexts(*workout), (Texts { "Came meanwhile", "Mine" }));
 }
 
-TEST_F(WorkoutPage, TheCaretStandsBehindOlderNotesHoweverTheirAccentsAreWritten)
+TEST_F(WorkoutPage, TheCaretStandsAfterOlderNotesHoweverTheirAccentsAreWritten)
 {
     setCoachNote("a", "Tre\u0301s bien re\u0301cupe\u0301re\u0301");
     show();

@@ -77,7 +77,7 @@ TEST(WorkoutRanges, TextsAndNumbersSayTheSame)
     EXPECT_FALSE(range.evaluateFromText(*workout)) << "many numbers";
 
     range.setToText("0:01:41");
-    EXPECT_FALSE(range.evaluateToText(*workout)) << "behind the end";
+    EXPECT_FALSE(range.evaluateToText(*workout)) << "after the end";
     range.setToText("");
     EXPECT_FALSE(range.evaluateToText(*workout));
 

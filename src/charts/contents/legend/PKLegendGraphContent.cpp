@@ -205,7 +205,7 @@ void PKLegendGraphContent::placeItem(
     int row, int column, PKLegendItem* item, float gap, std::string before, std::string after)
 {
     if (!item) {
-        placeText(row, column, "", 0); // the cells behind it stay in their columns
+        placeText(row, column, "", 0); // the cells after it stay in their columns
         return;
     }
     item->setFormat(std::move(before), std::move(after));

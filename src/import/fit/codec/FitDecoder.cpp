@@ -147,10 +147,10 @@ class RideProgress {
 public:
     void add(uint16_t message)
     {
-        ++_behindRecord;
+        ++_sinceRecord;
         if (message == FitMessageNumber::record) {
             ++_records;
-            _behindRecord = 0;
+            _sinceRecord = 0;
         } else if (message == FitMessageNumber::activity && !_recordsOfRide) {
             _recordsOfRide = _records;
         }
@@ -161,13 +161,13 @@ public:
     bool isRecording() const
     {
         constexpr int mostBetween = 3; // messages of other kinds between the records of a watch
-        return _records && _behindRecord <= mostBetween;
+        return _records && _sinceRecord <= mostBetween;
     }
 
 private:
     size_t _records = 0;
     std::optional<size_t> _recordsOfRide; // before the first message "activity"
-    int _behindRecord = 0; // messages
+    int _sinceRecord = 0; // messages
 };
 
 } // namespace

@@ -51,5 +51,5 @@ private:
     unsigned _nextSlot = 0;
 };
 
-// Puts the header in front of records and the checksum behind them.
+// Puts the header in front of records and the checksum after them.
 std::string fitFileOfRecords(std::string_view records);

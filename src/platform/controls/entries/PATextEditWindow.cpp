@@ -32,7 +32,7 @@ double columnGap(const std::vector<double>& widths, double characterWidth, doubl
     return fitting >= characterWidth * 2 ? std::min(fitting, usual) : usual;
 }
 
-// Where the cells behind the tabs of each line begin or, in columns that line up on the right, end.
+// Where the cells after the tabs of each line begin or, in columns that line up on the right, end.
 QList<Tab> tabStops(
     const QString& text, const QFontMetricsF& metrics, const std::vector<int>& alignments, double room)
 {

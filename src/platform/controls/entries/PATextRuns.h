@@ -12,7 +12,7 @@ struct PATextChange {
 };
 
 // What really changed: Qt also counts characters that only look new, as all of a paragraph that was pasted
-// into, or the one behind a letter that is being composed. The runs would lose them.
+// into, or the one after a letter that is being composed. The runs would lose them.
 PATextChange changeBetween(QStringView before, QStringView after, int position);
 
 // A stretch of a text that stays with its characters while the user edits around and in it.

@@ -7,7 +7,7 @@
 
 class PANativeTokenFieldWidget;
 
-// Tokens in rows, and behind the last one the line where the user types the next. A token is selected and
+// Tokens in rows, and after the last one the line where the user types the next. A token is selected and
 // deleted as a whole; the keyboard goes through them from the start of the line.
 class PATokenFieldWindow : public QLineEdit {
 public:

@@ -6,6 +6,7 @@
 #include "core/app/PKNotices.h"
 #include "core/encoding/digest.h"
 #include "core/encoding/PKJson.h"
+#include "core/network/logFailure.h"
 
 #include <set>
 
@@ -68,8 +69,9 @@ CloudList PKChartExchangeThread::requestList()
     PKJson json;
     if (!reply.empty() && json.parse(reply) && !json.hasMember("error"))
         return readCloudList(json);
+    const std::string error = json.lookupMember("error").stringValue();
     if (json.hasMember("error"))
-        app.log("[CHARTEXCHANGE] Error requesting cloud charts %s", json.lookupMember("error").stringValue());
+        logFailure(error, "[CHARTEXCHANGE] Error requesting cloud charts %s", error);
     else
         app.log("[CHARTEXCHANGE] Unspecified error requesting cloud charts.");
     return {};

@@ -4,6 +4,7 @@
 #include "core/app/PKApp.h"
 #include "core/encoding/base64.h"
 #include "core/encoding/compression.h"
+#include "core/network/logFailure.h"
 #include "core/network/urls.h"
 #include "core/text/text.h"
 
@@ -35,7 +36,7 @@ bool holdsNoError(const PKJson& answer, std::string& error)
 bool logged(bool isDone, std::string_view call, const std::string& error)
 {
     if (!isDone)
-        PKApp::current()->log("Error in CobaltMeadows::%s. %s", call, error);
+        logFailure(error, "Error in CobaltMeadows::%s. %s", call, error);
     return isDone;
 }
 
@@ -298,7 +299,7 @@ bool CobaltMeadows::getWorkoutFileData(
     if (!answer.hasMember("data")) {
         if (isAnswered)
             error = "Unspecified error.";
-        app.log("[SYNC]Error '%s' downloading device file %s", error, url);
+        logFailure(error, "[SYNC]Error '%s' downloading device file %s", error, url);
         return false;
     }
     std::string data = decodeBase64(answer.lookupMember("data").stringValue());

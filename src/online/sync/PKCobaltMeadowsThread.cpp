@@ -130,6 +130,8 @@ bool PKCobaltMeadowsThread::authenticate(
     showStatus(athlete.athleteName(), "authenticating");
     const bool isAnswered
         = client.login(account.userName, account.password, error) && client.getUser(user, error);
+    if (!isAnswered && shouldQuit())
+        return false;
     // An answer without the list would read as "sees nobody", and cost the athlete her link.
     if (!isAnswered || !user.lookupMember("athletes").isArray()) {
         app.log("[SYNC] Unable to authenticate. %s", isAnswered ? "The answer lists no athletes." : error);

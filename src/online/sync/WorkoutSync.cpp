@@ -1,6 +1,7 @@
 #include "online/sync/WorkoutSync.h"
 
 #include "core/app/PKNotices.h"
+#include "core/network/logFailure.h"
 #include "online/service/CobaltMeadows.h"
 #include "online/sync/rules/mergeNotes.h"
 #include "online/sync/rules/serviceRecord.h"
@@ -167,7 +168,7 @@ bool WorkoutSync::discover(const std::vector<SyncWindow>& lists, std::string& er
         if (!isAnswered || !list.isArray()) {
             if (isAnswered)
                 error = "The answer is no list of workouts.";
-            _app.log("[SYNC]        ERROR ATTEMPTING TO GET WORKOUTS BETWEEN %s AND %s. %s",
+            logFailure(error, "[SYNC]        ERROR ATTEMPTING TO GET WORKOUTS BETWEEN %s AND %s. %s",
                 first.shortDateString(), last.shortDateString(), error);
             return false;
         }
@@ -270,7 +271,7 @@ void WorkoutSync::syncPair(const Pair& pair)
 {
     const Workout workout = open(*pair.item);
     if (std::string error; workout && !syncWorkout(*workout, pair.record, nullptr, error))
-        _app.log("[SYNC]    ERROR SYNCING WORKOUT %s (%s)", workout->path(), error);
+        logFailure(error, "[SYNC]    ERROR SYNCING WORKOUT %s (%s)", workout->path(), error);
 }
 
 void WorkoutSync::stepProgress(size_t toDo)
@@ -306,9 +307,12 @@ bool WorkoutSync::saveChanges(PKWorkoutDocument& workout, std::string& error)
 {
     if (!workout.isModified() || workout.path().empty())
         return true;
-    const bool isSaved = workout.saveDocumentNow(error);
-    if (!isSaved)
+    std::string reason;
+    const bool isSaved = workout.saveDocumentNow(reason);
+    if (!isSaved) {
+        error = reason; // otherwise that of an earlier step stays
         _troubles.leaveUnfinished(formatString("Unable to save %s. %s", workout.path(), error));
+    }
     workout.postDocumentChanged();
     return isSaved;
 }

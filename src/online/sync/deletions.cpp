@@ -1,3 +1,4 @@
+#include "core/network/logFailure.h"
 #include "online/service/CobaltMeadows.h"
 #include "online/sync/rules/firstMeeting.h"
 #include "online/sync/rules/serviceNews.h"
@@ -68,7 +69,8 @@ bool WorkoutSync::deleteThere(const PKJsonMember& record)
         _app.log("[SYNC]        Deleted CobaltMeadows workout %d (%s)", id, start);
         return true;
     }
-    _app.log("[SYNC]        ERROR ATTEMPTING TO DELETE COBALTMEADOWS WORKOUT %d (%s). %s", id, start, error);
+    logFailure(error, "[SYNC]        ERROR ATTEMPTING TO DELETE COBALTMEADOWS WORKOUT %d (%s). %s", id, start,
+        error);
     if (_client.lastStatus() != 200) // else the answer was only empty
         _troubles.noteRefusal(record, error);
     return false;

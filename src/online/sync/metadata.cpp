@@ -1,3 +1,4 @@
+#include "core/network/logFailure.h"
 #include "core/text/paragraphs.h"
 #include "online/service/CobaltMeadows.h"
 #include "online/sync/rules/measuredWorkout.h"
@@ -128,7 +129,7 @@ WorkoutSync::Outcome WorkoutSync::syncWorkoutMetaData(
     const bool needsTotals
         = measured.hasSamples && workout.fields().serviceSnapshot.totals == PKWorkoutTotals();
     if (needsTotals && !_client.getWorkoutDetailData(_athleteId, id, detailData, error)) {
-        _app.log("[SYNC]                ERROR: Unable to download detail data: %s", error);
+        logFailure(error, "[SYNC]                ERROR: Unable to download detail data: %s", error);
         if (_client.wasOutage())
             return Outcome::Failed;
     }

@@ -1,3 +1,4 @@
+#include "core/network/logFailure.h"
 #include "core/units/conversions.h"
 #include "import/intake/Recording.h"
 #include "online/service/CobaltMeadows.h"
@@ -144,7 +145,8 @@ bool WorkoutSync::takeFromService(const PKJsonMember& record, Turn turn)
         std::string error;
         serviceVersion = downloadServiceWorkout(record, error);
         if (!serviceVersion) {
-            _app.log("[SYNC]Error getting the device file for workoutId %u. %s", workoutIdOf(record), error);
+            logFailure(error, "[SYNC]Error getting the device file for workoutId %u. %s", workoutIdOf(record),
+                error);
             if (_client.wasOutage()) { // then it may be the ride of any of them
                 leaveForNextRun(record, candidates);
                 return true;
@@ -281,7 +283,7 @@ void WorkoutSync::attach(
     if (!isRecordOf(item, record))
         editWorkout(*workout, meet);
     if (std::string error; !syncWorkout(*workout, record, std::move(serviceVersion), error))
-        _app.log("[SYNC]        ERROR: ERROR ATTEMPTING TO SYNC AN EXISTING WORKOUT. %s", error);
+        logFailure(error, "[SYNC]        ERROR: ERROR ATTEMPTING TO SYNC AN EXISTING WORKOUT. %s", error);
 }
 
 // Makes a workout of a record that is new here. It gets its file only when all of it has come down.
@@ -303,7 +305,8 @@ void WorkoutSync::downloadAsNew(const PKJsonMember& record, ServiceVersion servi
         error = handle;
         _troubles.leaveUnfinished(formatString("Unable to save %s. %s", workout->documentTitle(), error));
     }
-    _app.log("[SYNC]        ERROR: ERROR ATTEMPTING TO SYNC A NEW WORKOUT FROM COBALTMEADOWS. %s", error);
+    logFailure(
+        error, "[SYNC]        ERROR: ERROR ATTEMPTING TO SYNC A NEW WORKOUT FROM COBALTMEADOWS. %s", error);
     workout->discardDocument();
 }
 
@@ -323,9 +326,9 @@ void WorkoutSync::sendToService(const PKWorkoutCacheItem& item)
     PKJson record;
     std::string error;
     if (!createServiceWorkout(*workout, record, error))
-        _app.log("[SYNC] ERROR ATTEMPTING TO CREATE A WORKOUT ON COBALTMEADOWS. %s", error);
+        logFailure(error, "[SYNC] ERROR ATTEMPTING TO CREATE A WORKOUT ON COBALTMEADOWS. %s", error);
     else if (!syncWorkout(*workout, record, nullptr, error))
-        _app.log("[SYNC] ERROR ATTEMPTING TO SYNC WORKOUT TO COBALTMEADOWS. %s", error);
+        logFailure(error, "[SYNC] ERROR ATTEMPTING TO SYNC WORKOUT TO COBALTMEADOWS. %s", error);
 }
 
 bool WorkoutSync::createServiceWorkout(PKWorkoutDocument& workout, PKJson& record, std::string& error)

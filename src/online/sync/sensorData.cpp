@@ -1,6 +1,7 @@
 #include "athlete/library/folderNames.h"
 #include "core/encoding/PKReader.h"
 #include "core/encoding/PKWriter.h"
+#include "core/network/logFailure.h"
 #include "core/text/text.h"
 #include "online/service/CobaltMeadows.h"
 #include "online/sync/rules/deviceFiles.h"
@@ -127,7 +128,7 @@ bool WorkoutSync::uploadSamples(PKWorkoutDocument& workout, PKJson& record, std:
     const std::string name = _app.removeExtension(workout.fileName()) + '.' + type;
     PKJson answer;
     if (!_client.uploadWorkoutFile(_athleteId, workoutIdOf(record), name, bytes, answer, error)) {
-        _app.log("[SYNC]                ERROR: Unable to upload workout: %s", error);
+        logFailure(error, "[SYNC]                ERROR: Unable to upload workout: %s", error);
         _troubles.noteRefusal(workout, error);
         return !shouldStop();
     }
@@ -157,7 +158,7 @@ WorkoutSync::ServiceVersion WorkoutSync::downloadServiceWorkout(
     const int id = workoutIdOf(record);
     PKJson details;
     if (!_client.getWorkoutDetails(_athleteId, id, details, error)) {
-        _app.log("[SYNC]                ERROR: Unable to get workout details: %s", error);
+        logFailure(error, "[SYNC]                ERROR: Unable to get workout details: %s", error);
         noteRefusalToShow(record, error);
         return nullptr;
     }
@@ -166,8 +167,8 @@ WorkoutSync::ServiceVersion WorkoutSync::downloadServiceWorkout(
 
     std::string name = file.name, bytes, type;
     if (!file.id.empty() && !_client.getWorkoutFileData(_athleteId, id, file.id, bytes, error)) {
-        _app.log("[SYNC]                ERROR ATTEMPTING TO DOWNLOAD FILE FOR WORKOUT %d (%s). %s", id, name,
-            error);
+        logFailure(error, "[SYNC]                ERROR ATTEMPTING TO DOWNLOAD FILE FOR WORKOUT %d (%s). %s",
+            id, name, error);
         if (_client.wasOutage())
             return nullptr;
         bytes.clear();
@@ -220,7 +221,7 @@ bool WorkoutSync::downloadDetailData(
 {
     PKJson detailData;
     if (!_client.getWorkoutDetailData(_athleteId, workoutIdOf(record), detailData, error)) {
-        _app.log("[SYNC]                ERROR: Unable to download detail data: %s", error);
+        logFailure(error, "[SYNC]                ERROR: Unable to download detail data: %s", error);
         return false;
     }
     const PKPersonName athlete = _athlete.personName();

@@ -503,6 +503,37 @@ TEST_F(SyncRun, ARideComesInMeanwhileAndNothingIsForgotten)
     expectSettled();
 }
 
+// A ride that comes in ends it at any moment, here after it has taken the samples for a plan.
+TEST_F(SyncRun, EndingEarlyIsNoErrorButASaveThatFailsThenIs)
+{
+    TestAnswers answers; // a save that fails is also told in a box
+    for (const bool canSave : { true, false }) {
+        const PKDateTime start = at(canSave ? -1 : -3, 7);
+        const int plan = addThere(start);
+        EXPECT_EQ(sync(), "");
+        service.attach(plan, { "ride.fit.gz", makeFitRide(start, 60, 200), { .hours = 1. / 60 } });
+        const auto file
+            = std::filesystem::path(athlete()->folderPath()) / athlete()->findWorkoutByDateTime(start)->path;
+        const size_t logged = log().size();
+        PACobaltMeadowsThread thread;
+        const auto end = [&] {
+            if (!canSave) {
+                std::filesystem::remove(file);
+                std::filesystem::create_directories(file / "in the way");
+            }
+            thread.requestQuit();
+        };
+        server.order("GET", ".*/detaildata", 1, { .meanwhile = end, .stalls = true });
+        thread.start();
+        EXPECT_TRUE(waitUntil([&] { return thread.isFinished(); }));
+        EXPECT_EQ(server.count("GET", ".*/detaildata"), 1u);
+        EXPECT_EQ(log().find("ERROR", logged) == std::string::npos, canSave) << log().substr(logged);
+        if (!canSave)
+            std::filesystem::remove_all(file);
+        EXPECT_EQ(sync(), "");
+    }
+}
+
 TEST_F(SyncRun, WhoUnlinksWhileItWaitsHearsNothingOfIt)
 {
     PACobaltMeadowsThread waiting;

@@ -398,9 +398,9 @@ TEST_F(WorkoutPage, AThresholdCountsForOtherWorkoutsDuringASync)
     const HeldUpdates sync(*athlete);
     put("sftp", "200");
     EXPECT_TRUE(eventually([&] {
-        const auto ride = athlete->findWorkoutByDateTime(dayAfter);
-        return std::fabs(ride->metricValue(Metric::tss) - 100) < 0.5 && !athlete->isModified();
+        return std::fabs(athlete->findWorkoutByDateTime(dayAfter)->metricValue(Metric::tss) - 100) < 0.5;
     }));
+    EXPECT_EQ(fileOf(athlete)->datedValue(AthleteSetting::sftp, rideStart.date, true), 200);
 }
 
 TEST_F(WorkoutPage, ADateBefore1980IsRefused)

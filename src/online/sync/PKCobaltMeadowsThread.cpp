@@ -122,6 +122,8 @@ bool PKCobaltMeadowsThread::authenticate(
     PKCobaltMeadowsAccount account;
     account.userName = athlete.serviceLoginName;
     account.password = app.storedPassword(account.userName, *this);
+    if (shouldQuit()) // the keyring may not have answered yet, which is no blank password
+        return false;
     if (account.password.empty()) {
         app.log("[SYNC]Username or password is blank.");
         error = formatString("No password is stored for %s. Link the athlete again.", account.userName);

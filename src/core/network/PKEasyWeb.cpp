@@ -71,7 +71,7 @@ std::string PKEasyWeb::send(const Request& request)
     if (answer.status != 0)
         return errorEnvelope(formatString("HTTP error %d", answer.status));
     if (shouldAbort())
-        return errorEnvelope(cutOffMessage);
+        return errorEnvelope(cancelledMessage);
     PKApp::current()->log("Error %s %s: %s", request.method, request.url, answer.failure);
     return errorEnvelope(answer.failure);
 }

@@ -6,8 +6,8 @@ class PKThread;
 
 inline constexpr const char* noResponseMessage
     = "No response. Please check your internet connection, then try again.";
-// Of a request that its thread has ended early, as it should quit
-inline constexpr const char* cutOffMessage = "Cancelled.";
+// The error of a request that ended early, as its thread should quit
+inline constexpr const char* cancelledMessage = "Cancelled.";
 
 // The HTTP client, for the thread that made it. A request waits for its end, and answers the body when the
 // status is 200. Every failure is a JSON object whose one member "error" tells the reason, "HTTP error 404"

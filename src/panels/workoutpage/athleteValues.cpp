@@ -41,8 +41,8 @@ void PKWorkoutSettingsPage::storeMetric(const PKAthleteMetric& metric)
         athlete()->removeDatedValue(metric.key, day);
     _workout->setModified(true);
     _workout->startUpdateDocument();
-    // Counts the value for her other workouts, too, and saves it. The workout's save would have her do so
-    // only at the end of a sync.
+    // Counts the value for her other workouts, too, and saves it. The athlete's update that follows from the
+    // workout's save is not enough: it waits for the end of a sync.
     athlete()->startUpdateDocument();
 }
 

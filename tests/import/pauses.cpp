@@ -333,19 +333,24 @@ TEST(Pauses, AfterAStopWithoutAStartTheDistanceTells)
             [](int second) { return second < 100 ? 5. * second : missingValue; }, 300 },
         { "the last sample follows its stop, without a distance", { 100, 300 },
             [&](int second) { return second < 300 ? standing(second) : missingValue; }, 100, true },
+        { "the last sample follows two stops in its second", { 300, 300 },
+            [](int second) { return 5. * second; }, 300, true },
     };
     for (const auto& [what, stops, distance, measured, isStopFirst] : cases) {
         FitRecording ride;
         for (int second = 1; second <= 300; ++second) {
-            const bool isStop = std::ranges::count(stops, second);
-            if (isStop && isStopFirst)
-                ride.timer(second, stopAll);
+            const auto writeStops = [&] {
+                for (auto count = std::ranges::count(stops, second); count; --count)
+                    ride.timer(second, stopAll);
+            };
+            if (isStopFirst)
+                writeStops();
             std::vector<FitStoredField> fields { { FitRecord::power, UInt16, 200 } };
             if (!isMissingValue(distance(second)))
                 fields.emplace_back(FitRecord::distance, UInt32, distance(second) * 100);
             ride.record(second, fields);
-            if (isStop && !isStopFirst)
-                ride.timer(second, stopAll);
+            if (!isStopFirst)
+                writeStops();
         }
         EXPECT_EQ(measuredTime(LoadedWorkout(ride.finish(), "fit").document), measured) << what;
     }

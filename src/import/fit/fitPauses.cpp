@@ -44,21 +44,20 @@ bool standsStill(const TimerStop& stop)
 
 // Whether a stop begins a pause, or is part of one. It does where the timer starts next, and where it is
 // stopped once more without a sample in between: the device has paused by itself, and later she presses stop.
-// The last stop begins none, even if it is told twice: the last sample may come after both.
+// The stop that ends the recording begins none.
 //
 // When samples follow a stop, but no start, the start may be missing, and the ride goes on. But some devices
 // record on while they are paused, until the ride is saved: so it is a pause where she stood still, or where
 // the timer had run for just as long as the file says. That it had run for longer proves nothing: the time
 // told for a day on skis leaves out the lifts.
-bool beginsPause(
-    const TimerStop& stop, FitTimerChange next, double nextTime, const std::vector<double>& toldTimes)
+bool beginsPause(const TimerStop& stop, FitTimerChange next, const std::vector<double>& toldTimes)
 {
     constexpr double rounding = 5;
     const auto isAllOf = [&](double told) { return std::fabs(stop.ridden - told) <= rounding; };
     if (next == FitTimerChange::Start)
         return true;
     if (!stop.isRecordedOn)
-        return stop.isInPause || (next == FitTimerChange::Stop && nextTime > stop.time);
+        return stop.isInPause || next == FitTimerChange::Stop;
     return standsStill(stop) || std::ranges::any_of(toldTimes, isAllOf);
 }
 
@@ -133,8 +132,8 @@ std::vector<FitPause> findFitPauses(const FitData& data, double recordingStart)
     std::optional<TimerStop> stop; // the timer's last event, if that was one
     double ridden = 0, runningSince = recordingStart, metres = 0;
     // Answers whether the timer stood until this message, and keeps that pause.
-    const auto judgeStop = [&](size_t place, FitTimerChange next, double nextTime) {
-        if (!stop || !beginsPause(*stop, next, nextTime, toldTimes))
+    const auto judgeStop = [&](size_t place, FitTimerChange next) {
+        if (!stop || !beginsPause(*stop, next, toldTimes))
             return false;
         if (stop->isInPause)
             pauses.back().end = place;
@@ -151,7 +150,11 @@ std::vector<FitPause> findFitPauses(const FitData& data, double recordingStart)
                 stop->addRecord(message, i);
         } else if (const FitTimerChange change = fitTimerChange(message); change != FitTimerChange::None) {
             const double time = message.timestamp;
-            const bool isInPause = judgeStop(i, change, time);
+            if (stop && change == FitTimerChange::Stop && time == stop->time && !stop->isRecordedOn) {
+                stop->message = stop->lastRidden = i; // the same stop, told twice
+                continue;
+            }
+            const bool isInPause = judgeStop(i, change);
             if (isInPause) {
                 ridden = stop->ridden;
                 runningSince = time;
@@ -161,7 +164,7 @@ std::vector<FitPause> findFitPauses(const FitData& data, double recordingStart)
                 stop = { i, i, time, ridden + time - runningSince, metres, isInPause };
         }
     }
-    judgeStop(data.messages.size(), FitTimerChange::None, noFitTime);
+    judgeStop(data.messages.size(), FitTimerChange::None);
     measureWays(pauses, data);
     return pauses;
 }

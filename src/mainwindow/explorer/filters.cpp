@@ -2,6 +2,7 @@
 
 #include "athlete/library/PKHomeDocument.h"
 #include "core/app/PKApp.h"
+#include "core/app/PKNotices.h"
 #include "mainwindow/explorer/PKSportFilterWidget.h"
 #include "mainwindow/lists/PKAthleteListWidget.h"
 #include "mainwindow/lists/PKAthleteRangeListWidget.h"
@@ -102,6 +103,9 @@ void PKExplorerWidget::updateSportFilter()
     const PKTagSet sports = sportsOf(_kind == Kind::Ranges ? athlete() : nullptr);
     if (_sportFilter && _sportFilter->sports() == sports)
         return;
+    // The charts have heard of the new sports already, and have asked the old filter which of them count.
+    if (_sportFilter)
+        PKApp::current()->postNotice(Notice::sportOrDayChanged);
     deleteSportFilter();
     if (sports.size() < 2)
         return;

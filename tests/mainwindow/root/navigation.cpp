@@ -241,3 +241,40 @@ TEST_F(Navigation, NoticesANewDayHoweverItCame)
     EXPECT_TRUE(waitUntil([&] { return ann.metricsDay() == app.now().date; }));
     EXPECT_EQ(daysAfterAMinute(), 1);
 }
+
+// Charts hear of a change before the sport filter does, which tells them what to show.
+TEST_F(Navigation, ChartsShowANewSportAtOnce)
+{
+    struct Chart : PKCustomWidget {
+        Chart(PKCustomWidget* parent, PKRootWidget& pane)
+            : PKCustomWidget("PANativeCustomWidget", parent)
+            , pane(pane)
+        {
+        }
+        void onUpdate(int flags, const PKObject*) override
+        {
+            shown = pane.selectedSportTypes();
+            filterNotices += flags == Notice::sportOrDayChanged;
+        }
+        PKRootWidget& pane;
+        std::vector<std::string> shown;
+        int filterNotices = 0;
+    };
+    root.open();
+    root.showAthlete(ann);
+    const Chart& chart = root->mainView()->make<Chart>("chart", *root);
+    const HeldUpdates onlyTheListChanges(ann);
+    int daysAgo = 1;
+    // A single sport has no filter, and a chart that hears of the second one asks her.
+    for (const auto& [sport, filterNotices] :
+        { std::pair(Sport::run, 0), { Sport::row, 1 }, { Sport::swim, 2 } }) {
+        const OpenedDocument<PKWorkoutDocument> workout(TestRoot::addRide(ann, ++daysAgo));
+        workout->setSportType(sport);
+        std::string error;
+        ASSERT_TRUE(workout->saveDocumentNow(error)) << error;
+        ann.sendDocumentChanged();
+        TestRoot::settle();
+        EXPECT_EQ(chart.shown, root->selectedSportTypes());
+        EXPECT_EQ(chart.filterNotices, filterNotices) << sport;
+    }
+}

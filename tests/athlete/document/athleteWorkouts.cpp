@@ -107,6 +107,31 @@ TEST_F(AthleteTest, ListsHearOfNewSportsAndLoads)
     EXPECT_TRUE(hears(Notice::documentChanged, athlete->path()));
 }
 
+// The page of a workout also shows what her list says, such as training levels.
+TEST_F(AthleteTest, HasListedAChangedWorkoutWhenThePanesHearOfIt)
+{
+    std::string handle;
+    auto* ride = addRide({ 2020, 5, 1, 10, 30, 0 }, handle, everythingOfARider());
+    const auto isQuiet = [&] {
+        PKSharedLock lock("test", PKApp::current()->documentMutex());
+        return users() == 2 && !athlete->isModified() && !ride->isModified();
+    };
+    ASSERT_TRUE(waitUntil(isQuiet));
+    TestApp::takeNotices();
+    ride->cutSamples(*ride->entireRange(), Channel::power);
+    ride->setModified(true);
+    ride->startUpdateDocument();
+    ASSERT_TRUE(waitUntil(isQuiet));
+
+    const TestApp::Notices notices = TestApp::takeNotices();
+    const auto heard = [&](const PKDocumentBase& document) {
+        return std::ranges::find(notices, std::pair(Notice::documentChanged, document.path()));
+    };
+    EXPECT_LT(heard(*athlete), heard(*ride));
+    EXPECT_NE(heard(*ride), notices.end());
+    ride->closeDocument(handle);
+}
+
 TEST_F(AthleteTest, OneChangeIsSavedOnce)
 {
     const PKDateTime start(2020, 5, 1, 10, 30, 0);

@@ -257,6 +257,26 @@ TEST_F(Entries, TokensGoOnlyWhenTheUserReplacesThem)
     EXPECT_EQ(line.text(), ""); // what has become a token is not there twice
 }
 
+TEST_F(Entries, TokensBeginWithTheFirstWhereNobodyCanEditThem)
+{
+    PKTagSet names;
+    for (int number = 10; number < 60; ++number)
+        names.insert("token" + std::to_string(number));
+    const auto shownFirst = [&](bool isEditable, bool isKnownBefore) {
+        auto& tokens = window.make<PKTokenFieldWidget>("tokens");
+        tokens.setFrame({ 10, 10, 200, 60 });
+        tokens.setEnabled(isEditable || !isKnownBefore);
+        tokens.nativeWidget()->setTokens(names);
+        tokens.setEnabled(isEditable);
+        QTest::mouseClick(windowOf(tokens), Qt::LeftButton, {}, { 8, 10 });
+        press(tokens, Qt::Key_C, Qt::ControlModifier)();
+        return QGuiApplication::clipboard()->text().toStdString();
+    };
+    EXPECT_EQ(shownFirst(false, true), "token10");
+    EXPECT_EQ(shownFirst(false, false), "token10");
+    EXPECT_NE(shownFirst(true, true), "token10") << "she types after the last";
+}
+
 TEST_F(Entries, TokensAreCompletedFromAList)
 {
     auto& tags = window.make<PKTokenFieldWidget>("tags");

@@ -148,8 +148,7 @@ bool mayOverwriteMyChart(std::string_view fileName)
     return PKApp::current()->alert(
                formatString("\"%s\" is already in My Charts. Do you want to overwrite it?", fileName),
                "This chart is already in your My Charts folder. If you choose to overwrite it then any "
-               "changes "
-               "you made will be lost. Do you want to continue?",
+               "changes you made will be lost. Do you want to continue?",
                "Overwrite|Cancel")
         == 0;
 }
@@ -159,8 +158,7 @@ bool mayReplaceChangedCopy(std::string_view fileName)
     return PKApp::current()->alert(
                formatString("\"%s\" is already checked out. Do you want to continue?", fileName),
                "This chart is already checked-out and changed. If you continue then your version of the "
-               "chart "
-               "will be replaced with the version from the Chart Library.",
+               "chart will be replaced with the version from the Chart Library.",
                "Continue|Cancel")
         == 0;
 }

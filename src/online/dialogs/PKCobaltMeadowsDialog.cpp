@@ -69,7 +69,7 @@ void PKCobaltMeadowsDialog::onInitialUpdate(std::string_view)
     setTextForName("instructions",
         formatString(
             "Enter a CobaltMeadows username and password for either your athlete or coaching account. "
-            "Then pick from the list of accessable athletes to link %s to a CobaltMeadows athlete.",
+            "Then pick from the list of accessible athletes to link %s to a CobaltMeadows athlete.",
             _athleteDocument.athleteName()));
     setTextForName("user", _account.userName);
     setTextForName("pass", _account.password);

@@ -50,7 +50,7 @@ void PKAthleteSettingsPage::onDeleteDevice(std::string_view tag)
     const OpenedDocument<PKAthleteDocument> owner(_athlete->path()); // the question may outlive the page
     constexpr int deleteButton = 0;
     const int answer = PKApp::current()->alert(formatString("Delete %s?", deviceText(device)),
-        "This action will remove the assocation between this athlete and the device. Do you wish to "
+        "This action will remove the association between this athlete and the device. Do you wish to "
         "continue?",
         "Delete|Cancel");
     if (answer != deleteButton || !owner)

@@ -146,8 +146,7 @@ void PAApp::runDeviceAgent()
     if (program.isEmpty()) {
         alert("Dudaze Razud was not found on your computer.",
             "You must install Dudaze Razud before you can use this feature. Please visit the web site of "
-            "CobaltMeadows "
-            "to download and install Dudaze Razud.",
+            "CobaltMeadows to download and install Dudaze Razud.",
             {});
         return;
     }

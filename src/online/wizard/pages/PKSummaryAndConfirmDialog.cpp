@@ -18,29 +18,21 @@ std::string_view summaryText(std::string_view mode, bool hasService)
 {
     if (mode == InstallMode::upgrade)
         return "ZEQ4 Installer has enough information to begin upgrading your files.  After a brief file "
-               "review, "
-               "ZEQ4 will begin upgrading  data files.  Progress can be viewed in the lower left hand corner "
-               "of "
-               "the application. You can begin using ZEQ4 during the upgrade but please be aware, if you "
-               "have a "
-               "large number of files to be upgraded, it can take some time to finish.";
+               "review, ZEQ4 will begin upgrading data files.  Progress can be viewed in the lower left "
+               "hand corner of the application. You can begin using ZEQ4 during the upgrade but please be "
+               "aware, if you have a large number of files to be upgraded, it can take some time to finish.";
     if (mode == InstallMode::sync)
         return "ZEQ4 Installation has enough information to begin syncing your files.  After a brief file "
-               "review, "
-               "ZEQ4 will begin syncing data files.  Progress can be viewed in the lower left hand corner of "
-               "the "
-               "application. You can start using ZEQ4 during the initial data sync but please be aware, if "
-               "you "
-               "have a significant amount of files to be synced, it can take some time to finish.";
+               "review, ZEQ4 will begin syncing data files.  Progress can be viewed in the lower left hand "
+               "corner of the application. You can start using ZEQ4 during the initial data sync but please "
+               "be aware, if you have a significant amount of files to be synced, it can take some time to "
+               "finish.";
     if (hasService)
         return "ZEQ4 is ready to create your athlete and save your initial settings.  Enter your "
-               "CobaltMeadows "
-               "username and password, then click the Finish button to begin using ZEQ4.  This step will not "
-               "sync "
-               "any files from CobaltMeadows.";
+               "CobaltMeadows username and password, then click the Finish button to begin using ZEQ4.  This "
+               "step will not sync any files from CobaltMeadows.";
     return "ZEQ4 is ready to create your athlete and save your initial settings.  Click Finished to begin "
-           "using "
-           "ZEQ4.";
+           "using ZEQ4.";
 }
 } // namespace
 

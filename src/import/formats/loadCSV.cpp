@@ -136,7 +136,7 @@ bool PKWorkoutDocument::loadCSV(PKReader& reader, std::string& error)
         return true;
     const char delimiter = delimiterOf(trimmedLine(line, ' '));
     if (!delimiter) {
-        error = "Unable to determine delimeter.";
+        error = "Unable to determine delimiter.";
         return false;
     }
 

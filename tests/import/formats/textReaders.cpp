@@ -43,7 +43,7 @@ TEST(LoadCSV, TabsAndOrder)
     const LoadedWorkout ride("seconds\twatts\thrate\n2\t220\t120\n1\t210\n\t\t130\n", "csv");
     EXPECT_EQ(ride.channel("elapsedtime"), (Values { 0, 1, 2 }));
     EXPECT_EQ(ride.channel("heartrate"), (Values { 130, missingValue, 120 }));
-    EXPECT_EQ(LoadedWorkout("watts\n1\n", "csv").error, "Unable to determine delimeter.");
+    EXPECT_EQ(LoadedWorkout("watts\n1\n", "csv").error, "Unable to determine delimiter.");
     EXPECT_EQ(LoadedWorkout("secs,watts\n1,200\n", "csv").error,
         "No column tells the time: the first line names neither Seconds nor Minutes.");
     EXPECT_TRUE(LoadedWorkout("", "csv").succeeded);

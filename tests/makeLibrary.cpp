@@ -63,8 +63,7 @@ int main(int argc, char** argv)
         if (option != "--season" && option != "--coach") {
             std::fputs("usage: makeLibrary [--season | --coach]\n"
                        "Makes a library with one athlete, where ZEQ4 will look for it. With --season she has "
-                       "trained, "
-                       "with --coach two more athletes join her.\n",
+                       "trained, with --coach two more athletes join her.\n",
                 stderr);
             return 2;
         }

@@ -106,8 +106,7 @@ TEST(Gallery, Labels)
         auto& page = wizard.make<PKDialogPageBase>("page",
             "title, PKStaticTextFieldWidget, 2, 0.5, 50, 1, center, \"Gäste & Freunde\"\n"
             "text, PKStaticWidget, 2, 2, 50, 2.5, , \"A text that explains what follows, and that is too "
-            "long "
-            "for a single line of this page.\"\n"
+            "long for a single line of this page.\"\n"
             "right, PKStaticTextFieldWidget, 2, 5, 24, 1, right, \"First name\"\n"
             "wrong, PKStaticTextFieldWidget, 2, 6, 24, 1, right, \"Date of birth\"\n"
             "off, PKStaticTextFieldWidget, 2, 7, 24, 1, right, \"Not available\"\n"

@@ -72,11 +72,11 @@ void PKDocumentUpdates::run(PKThread& thread)
     // A document that cannot be saved stays modified, and every update would announce it again.
     if (!_document.isModified() || _document.isReadOnly() || !host || !host->reasonAgainstWriting().empty())
         return;
-    // Tells of the change only after the save, with which the parent hears of it: who shows a workout also asks
-    // her athlete, who would still answer from the workout as it was.
+    // Tells of the change only after the save, with which the parent hears of it: who shows a workout also
+    // asks her athlete, who would still answer from the workout as it was.
     std::string error;
     const bool isSaved = _document.saveDocumentNow(error);
-    // A save on a thread of its own tells the user when it fails, too, and is tried again.
+    // Edits that could not be written go to a save in the background, which tells the user and tries again.
     if (!isSaved && _document.isModified() && !_document.saveDocument(error))
         PKApp::current()->log("Error saving %s: %s", _document.path(), error);
     _document.postDocumentChanged();

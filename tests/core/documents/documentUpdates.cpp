@@ -25,10 +25,10 @@ public:
     bool writeDocument(PKWriter& writer) override
     {
         ++saves;
-        return TestDocument::writeDocument(writer);
+        return !isDiskFull && TestDocument::writeDocument(writer);
     }
 
-    std::atomic<bool> mayEnd { false };
+    std::atomic<bool> mayEnd { false }, isDiskFull { false };
     static inline std::atomic<int> running, begun, saves;
     PKDocumentUpdates updates { *this };
 };
@@ -76,6 +76,19 @@ TEST_F(DocumentUpdates, OneRunsAndOneWaitsAndOnlyChangesAreSaved)
     document->startUpdateDocument();
     EXPECT_TRUE(waitUntil([&] { return document->updates.isIdle() && !document->isModified(); }));
     EXPECT_EQ(document->saves, 1);
+}
+
+TEST_F(DocumentUpdates, WhatCannotBeSavedIsKeptAndTriedAgain)
+{
+    document->isDiskFull = document->mayEnd = true;
+    document->setText("edited");
+    document->startUpdateDocument();
+    EXPECT_TRUE(
+        waitUntil([&] { return document->updates.isIdle() && !PKApp::current()->hasPendingSaves(); }));
+    EXPECT_TRUE(document->isModified());
+    document->isDiskFull = false;
+    PKApp::current()->finishSaves();
+    EXPECT_FALSE(document->isModified());
 }
 
 TEST_F(DocumentUpdates, AskedToQuitTheyEndAndCanBeStartedAgain)

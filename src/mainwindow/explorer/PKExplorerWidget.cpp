@@ -173,7 +173,7 @@ void PKExplorerWidget::onUpdate(int noticeFlags, const PKObject* hint)
     if (noticeFlags & ofRanges & Notice::transientRangeChanged && document()->transientRange())
         _visibleList->nativeWidget()->setScrollOffset({});
     if (noticeFlags & Notice::documentChanged && concernsDocument(hint))
-        updateFilters();
+        followDocument();
     else if (noticeFlags & (Notice::sportOrDayChanged | Notice::unitsOrWeekChanged | ofRanges))
         updateLists();
 }

@@ -80,6 +80,7 @@ private:
 
     // filters.cpp
     void updateFilters();
+    void followDocument();
     void updateSportFilter();
     void deleteSportFilter();
     void updateDateFilter();

@@ -90,6 +90,15 @@ void PKExplorerWidget::updateFilters()
     updateLists();
 }
 
+void PKExplorerWidget::followDocument()
+{
+    const PKTagSet sports = selectedSportTypes();
+    updateFilters();
+    // The charts have heard of the change already, and have asked the old filter which sports count.
+    if (selectedSportTypes() != sports)
+        PKApp::current()->postNotice(Notice::sportOrDayChanged);
+}
+
 void PKExplorerWidget::deleteSportFilter()
 {
     if (!_sportFilter)
@@ -103,9 +112,6 @@ void PKExplorerWidget::updateSportFilter()
     const PKTagSet sports = sportsOf(_kind == Kind::Ranges ? athlete() : nullptr);
     if (_sportFilter && _sportFilter->sports() == sports)
         return;
-    // The charts have heard of the new sports already, and have asked the old filter which of them count.
-    if (_sportFilter)
-        PKApp::current()->postNotice(Notice::sportOrDayChanged);
     deleteSportFilter();
     if (sports.size() < 2)
         return;

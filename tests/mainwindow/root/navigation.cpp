@@ -260,21 +260,31 @@ TEST_F(Navigation, ChartsShowANewSportAtOnce)
         std::vector<std::string> shown;
         int filterNotices = 0;
     };
+    const auto counts = [&](PKAthleteDocument& athlete, std::string_view chosenSports) {
+        TestRoot::addRide(athlete, 1);
+        app.homeDocument()
+            ->viewSettings("sportfilter")
+            .setValueForKey(athlete.relativeDirectory(), chosenSports);
+        root.showAthlete(athlete);
+        const Chart& chart = root->mainView()->make<Chart>("chart", *root);
+        const HeldUpdates onlyTheListChanges(athlete);
+        std::vector<int> filterNotices;
+        for (const std::string_view sport : { Sport::run, Sport::row, Sport::swim }) {
+            const OpenedDocument<PKWorkoutDocument> workout(
+                TestRoot::addRide(athlete, 2 + int(filterNotices.size())));
+            workout->setSportType(sport);
+            std::string error;
+            EXPECT_TRUE(workout->saveDocumentNow(error)) << error;
+            athlete.sendDocumentChanged();
+            TestRoot::settle();
+            EXPECT_EQ(chart.shown, root->selectedSportTypes()) << sport;
+            filterNotices.push_back(chart.filterNotices);
+        }
+        return filterNotices;
+    };
     root.open();
-    root.showAthlete(ann);
-    const Chart& chart = root->mainView()->make<Chart>("chart", *root);
-    const HeldUpdates onlyTheListChanges(ann);
-    int daysAgo = 1;
     // A single sport has no filter, and a chart that hears of the second one asks her.
-    for (const auto& [sport, filterNotices] :
-        { std::pair(Sport::run, 0), { Sport::row, 1 }, { Sport::swim, 2 } }) {
-        const OpenedDocument<PKWorkoutDocument> workout(TestRoot::addRide(ann, ++daysAgo));
-        workout->setSportType(sport);
-        std::string error;
-        ASSERT_TRUE(workout->saveDocumentNow(error)) << error;
-        ann.sendDocumentChanged();
-        TestRoot::settle();
-        EXPECT_EQ(chart.shown, root->selectedSportTypes());
-        EXPECT_EQ(chart.filterNotices, filterNotices) << sport;
-    }
+    EXPECT_THAT(counts(ann, {}), ElementsAre(0, 1, 2));
+    // The second sport brings back the choice that she made when she had several before.
+    EXPECT_THAT(counts(root.addAthlete("Bea"), Sport::roadBike), ElementsAre(1, 1, 1));
 }

@@ -173,8 +173,10 @@ void PKExplorerWidget::onUpdate(int noticeFlags, const PKObject* hint)
     if (noticeFlags & ofRanges & Notice::transientRangeChanged && document()->transientRange())
         _visibleList->nativeWidget()->setScrollOffset({});
     if (noticeFlags & Notice::documentChanged && concernsDocument(hint))
-        followDocument();
-    else if (noticeFlags & (Notice::sportOrDayChanged | Notice::unitsOrWeekChanged | ofRanges))
+        return followDocument();
+    if (noticeFlags & Notice::rangesChanged)
+        updateDateFilter(); // which offers ranges, or their kinds
+    if (noticeFlags & (Notice::sportOrDayChanged | Notice::unitsOrWeekChanged | ofRanges))
         updateLists();
 }
 

@@ -270,6 +270,24 @@ TEST_F(Explorer, AnAthleteStartsOnTheLast90Days)
     EXPECT_EQ(explorer.selectedNames(), "Last 30 Days");
 }
 
+TEST_F(Explorer, TheFilterOffersANewRangeAtOnce)
+{
+    const OpenedDocument<PKWorkoutDocument> ride(pathOf(hills));
+    TestExplorer workouts(Kind::Documents), ranges(Kind::Ranges);
+    workouts->setDocument(ann.path());
+    ranges->setDocument(ride->path());
+    const std::string season = addUserRange(ann, PKDateRange())->displayName();
+    addUserRange(*ride, 60, 30);
+    for (const auto& [explorer, offer] : { std::pair(&workouts, season), { &ranges, "User Ranges" } }) {
+        (*explorer)->onUpdate(Notice::rangesChanged, nullptr);
+        const PKNativeComboWidget& box = *explorer->box().nativeWidget();
+        Texts offers;
+        for (int item = 0; item < box.itemCount(); ++item)
+            offers.push_back(box.itemText(item));
+        EXPECT_EQ(std::ranges::count(offers, offer), 1) << offer;
+    }
+}
+
 TEST_F(Explorer, WhatIsMarkedInAChartComesFirstAndIsSelected)
 {
     const OpenedDocument<PKWorkoutDocument> ride(pathOf(hills));

@@ -175,7 +175,7 @@ void PKExplorerWidget::onUpdate(int noticeFlags, const PKObject* hint)
     if (noticeFlags & Notice::documentChanged && concernsDocument(hint))
         return followDocument();
     if (noticeFlags & Notice::rangesChanged)
-        updateDateFilter(); // which offers ranges, or their kinds
+        updateDateFilter(); // the filter's choices are an athlete's ranges, or the kinds of a workout's
     if (noticeFlags & (Notice::sportOrDayChanged | Notice::unitsOrWeekChanged | ofRanges))
         updateLists();
 }

@@ -90,11 +90,12 @@ void PKExplorerWidget::updateFilters()
     updateLists();
 }
 
+// Brings filters and lists up to date after a change of the document, and has the charts built once more when
+// other sports count now: they heard of the change first, and asked the old filter.
 void PKExplorerWidget::followDocument()
 {
     const PKTagSet sports = selectedSportTypes();
     updateFilters();
-    // The charts have heard of the change already, and have asked the old filter which sports count.
     if (selectedSportTypes() != sports)
         PKApp::current()->postNotice(Notice::sportOrDayChanged);
 }

@@ -116,9 +116,9 @@ void PATokenFieldWindow::layOut()
     QRect line = place(metrics.horizontalAdvance(text()) + roomForTyping);
     _contentHeight = std::max(line.bottom() + 1 + top, standardHeight);
 
-    // Scrolls to what the user works on. Where nobody can type, she reads, and begins with the first token.
-    const bool isOnlyRead = isReadOnly() && !_tokens.empty();
-    const QRect focus = _selected >= 0 || isOnlyRead ? _tokens[std::max(_selected, 0)].place : line;
+    // Scrolls to what the user works on. Tokens that nobody can edit are read, and begin with the first.
+    const QRect firstRow(margin, top, room, rowHeight);
+    const QRect focus = _selected >= 0 ? _tokens[_selected].place : isReadOnly() ? firstRow : line;
     _scrollOffset = std::min(_scrollOffset, focus.top() - top);
     _scrollOffset = std::max(_scrollOffset, focus.bottom() + 1 + top - height());
     _scrollOffset = std::clamp(_scrollOffset, 0, std::max(0, _contentHeight - height()));

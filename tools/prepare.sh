@@ -1,25 +1,47 @@
 # For ./run, ./test and ./bench: installs what a build needs, and builds with only the output that matters.
 set -euo pipefail
-root=$(cd "$(dirname "${BASH_SOURCE[0]}")/.." && pwd)
+root=$(cd "$(dirname "${BASH_SOURCE[0]}")/.." && pwd -P)
+
+# aptGet COMMAND…: as root, and in English, which updatePackageLists reads
+aptGet() {
+    local asRoot=()
+    [ "$(id -u)" = 0 ] || asRoot=(sudo)
+    "${asRoot[@]}" env LC_ALL=C DEBIAN_FRONTEND=noninteractive apt-get -q -o DPkg::Lock::Timeout=600 "$@" 2>&1 </dev/null
+}
+
+# updatePackageLists LOG
+updatePackageLists() {
+    # The system may be updating them itself. That timeout is for the lock of the packages, not for that of the lists.
+    for _ in {1..120}; do
+        aptGet update >"$1" || true # where one source is dead, the packages may well come from the others
+        grep -q '^E: Could not get lock' "$1" || break
+        sleep 5
+    done
+}
 
 # installPackages [LIST]
 installPackages() {
-    command -v dpkg-query apt-get >/dev/null || return 0 # not Debian: CMake names what it misses
+    type dpkg-query apt-get >/dev/null 2>&1 || return 0 # not Debian: CMake names what it misses
     local wanted missing
     wanted=$(grep -v '^#' "$root/tools/${1:-packages}")
     missing=$(comm -23 <(sort <<<"$wanted") \
         <(dpkg-query -W -f '${db:Status-Abbrev}${Package}\n' 2>/dev/null | sed -n 's/^ii *//p' | sort -u))
     [ -n "$missing" ] || return 0
     echo "Installing" $missing
-    local asRoot=()
-    [ "$(id -u)" = 0 ] || asRoot=(sudo)
-    local log
+    if [ "$(id -u)" != 0 ] && ! { type sudo >/dev/null 2>&1 && sudo true; }; then
+        echo "Only root can install packages, with these commands:"
+        echo "    apt-get update"
+        echo "    apt-get install --no-install-recommends" $missing
+        exit 1
+    fi
+    local log updateErrors
     log=$(mktemp)
-    if ! { "${asRoot[@]}" apt-get update -q &&
-        "${asRoot[@]}" env DEBIAN_FRONTEND=noninteractive \
-            apt-get install -qy --no-install-recommends $missing; } >"$log" 2>&1 </dev/null; then
+    updatePackageLists "$log"
+    updateErrors=$(grep '^[EW]: ' "$log" || true)
+    if ! aptGet install -y --no-install-recommends $missing >"$log"; then
         tail -n 20 "$log"
         rm "$log"
+        [ -z "$updateErrors" ] || echo "Before that, apt-get update said:"$'\n'"$updateErrors"
         echo "The packages could not be installed."
         exit 1
     fi
@@ -29,11 +51,16 @@ installPackages() {
 
 # build PRESET [TARGET]
 build() {
-    local folder=$root/build/$1
+    local folder=$root/build/$1 fresh=
     installPackages
+    # In a copy of the project the old files would build the sources of the original, in a moved one none at all.
+    if [ ! "$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' "$folder/CMakeCache.txt" 2>/dev/null)" -ef "$root" ]; then
+        rm -f "$folder/build.ninja"
+        fresh=--fresh
+    fi
     if [ ! -f "$folder/build.ninja" ]; then
         mkdir -p "$folder"
-        (cd "$root" && cmake --preset "$1") >"$folder/configure.log" 2>&1 || {
+        (cd "$root" && cmake $fresh --preset "$1") >"$folder/configure.log" 2>&1 || {
             cat "$folder/configure.log"
             exit 1
         }

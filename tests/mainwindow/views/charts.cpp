@@ -227,7 +227,8 @@ TEST_F(Charts, AQuestionOutlivesTheViewThatAsked)
     root.answers.whileAsking = [&] { root.showAthlete(bea); };
     choose(view(), "B", "hide");
     EXPECT_THAT(root.tabs(), ElementsAre("A", "B", "C"));
-    EXPECT_TRUE(app.fileExists(herFile("B")));
+    EXPECT_TRUE(waitUntil([&] { return app.fileExists(herFile("B")); }))
+        << "the copy is made in the background";
 }
 
 TEST_F(Charts, ClosingADashboardSparesLinkedChartsThatAreTabs)

@@ -255,16 +255,22 @@ Value PKAthleteExpressionParser::evaluateBuiltinFunction(
     return PKExpressionParser::evaluateBuiltinFunction(name, arguments);
 }
 
-// The answers lie on the first day of each period.
+// The answers lie on the first day of each period. One that began before the range lies on the range's first
+// day instead, as charts show nothing earlier.
 Value PKAthleteExpressionParser::groupByPeriod(
     std::string_view function, const PKDataFrame& series, std::string_view period)
 {
     const PKVector& dates = *series.findVector("x");
+    const double rangeBegin = _rangeItem ? std::floor(_rangeItem->start() + tolerance) : 0;
     auto firstDays = dates.values();
-    for (double& value : firstDays)
-        if (!isMissingValue(value))
-            value = firstDayOf(
-                period, PKDate(uint32_t(std::clamp(value + tolerance, 0., double(lastDayNumber)))));
+    for (double& value : firstDays) {
+        if (isMissingValue(value))
+            continue;
+        const PKDate date(uint32_t(std::clamp(value + tolerance, 0., double(lastDayNumber))));
+        value = firstDayOf(period, date);
+        if (date.dayNumber() >= rangeBegin)
+            value = std::max(value, rangeBegin);
+    }
     Value days = makeValue(PKVector(std::move(firstDays)), UnitsKey::date);
     days->addVector("x", dates);
     if (const PKVector* unitsx = series.findVector("unitsx"))

@@ -210,6 +210,30 @@ TEST_F(AthleteExpressions, SeriesOfWorkoutsSettingsAndLoads)
     EXPECT_EQ(evaluate("@f := sftp, tl(np/@f, 1)[0]"), "1.25 TSSPERDAY");
 }
 
+TEST_F(AthleteExpressions, TheFirstPeriodBeginsNoEarlierThanTheRange)
+{
+    closeRide({ 2020, 5, 7, 10, 0, 0 });
+    closeRide({ 2020, 5, 12, 10, 0, 0 });
+    ASSERT_TRUE(waitUntil([&] { return isQuiet(); }));
+    setRange({ 2020, 5, 6 }, { 2020, 5, 31 }); // from a Wednesday on
+    const std::pair<const char*, std::vector<PKDate>> cases[] = {
+        { "sum(tss, \"day\")", { { 2020, 5, 7 }, { 2020, 5, 12 } } },
+        { "sum(tss, \"week\")", { { 2020, 5, 6 }, { 2020, 5, 11 } } },
+        { "max(max(power), \"month\")", { { 2020, 5, 6 } } },
+        { "count(tss, \"year\")", { { 2020, 5, 6 } } },
+        // 6 May lies within the range, 4 May does not.
+        { "sum((date-{1,8}, tss), \"month\")", { { 2020, 5, 1 }, { 2020, 5, 6 } } },
+    };
+    for (const auto& [text, expected] : cases) {
+        const std::string answer = evaluate(text);
+        ASSERT_TRUE(value) << text << answer;
+        std::vector<PKDate> dates;
+        for (const double day : value->findVector("x")->values())
+            dates.emplace_back(uint32_t(day));
+        EXPECT_EQ(dates, expected) << text;
+    }
+}
+
 TEST_F(AthleteExpressions, SamplesAreBroughtDownWorkoutByWorkout)
 {
     closeRide({ 2020, 5, 1, 10, 0, 0 }, 250);

@@ -6,6 +6,7 @@
 #include "charts/thread/fitAxes.h"
 #include "charts/thread/PKChartThread.h"
 #include "charts/thread/rangeAlignment.h"
+#include "charts/thread/SharedNames.h"
 #include "expression/PKExpressionParser.h"
 
 namespace {
@@ -20,6 +21,13 @@ double annotatedValue(const PKVector& y, std::string_view position)
     if (position == "aboveright" || position == "belowright")
         return y.lastValid().valueAt(0);
     return missingValue;
+}
+
+// A series that draws nothing is there for its annotation, and must not stretch an axis.
+bool isDrawn(const PKDataSeriesConfig& series)
+{
+    const PKSeriesType* const type = findSeriesType(series.chartType);
+    return type && (!type->hasLine || series.lineStyle != "none" || series.symbol != "none");
 }
 
 bool hasValue(const PKVector& values)
@@ -64,6 +72,8 @@ private:
         std::string valueText;
     };
 
+    void evaluateAll();
+    SharedNames* sharedNames(const PKDataSeriesConfig&, int rangeIndex); // null where x are no names
     void addRangeByRange();
     void addSeriesBySeries();
     void addPair(const PKDataSeriesConfig&, int rangeIndex);
@@ -80,6 +90,8 @@ private:
     SeriesList _series;
     const PKChartRanges& _ranges;
     RangeAlignment _alignment;
+    std::map<std::pair<const PKDataSeriesConfig*, int>, SeriesValues> _values; // by series and range
+    std::map<std::pair<std::string, int>, SharedNames> _names; // by the units and the range of their axis
     PKFacetContent* _facet = nullptr; // null: the next plot begins one
     std::string _facetXUnits;
     std::vector<EmptyPlot> _emptyPlots;
@@ -94,6 +106,7 @@ void PKChartThread::buildChart(const SeriesList& series, const PKChartRanges& ra
 void PKChartThread::ChartBuild::run()
 {
     _graph.setLayoutDirection(_chart.layoutDirection);
+    evaluateAll();
     if (_chart.rangeMode == RangeMode::Facet && _chart.seriesLayout == SeriesLayout::Overlap)
         addRangeByRange();
     else
@@ -111,6 +124,31 @@ void PKChartThread::ChartBuild::run()
     for (PKFacetContent* facet : _graph.facets())
         fitYAxes(*facet);
     _graph.setFontRecursive(PKApp::current()->font(_chart.fontPercent(), false, false, false));
+}
+
+// All names along an axis must be known before the first bar finds its place, or its stack, among them.
+void PKChartThread::ChartBuild::evaluateAll()
+{
+    for (const PKDataSeriesConfig* series : _series) {
+        for (int rangeIndex = 0; rangeIndex < std::ssize(_ranges); ++rangeIndex) {
+            if (_thread.shouldQuit())
+                return;
+            const SeriesValues& values = _values[{ series, rangeIndex }]
+                = _thread.evaluateSeries(*series, *_ranges[rangeIndex]);
+            if (SharedNames* names = sharedNames(*series, rangeIndex))
+                names->add(values.x, PKApp::current()->unitsByName(series->unitsX()));
+        }
+    }
+}
+
+// Ranges in panels of their own have axes of their own; all others share one.
+SharedNames* PKChartThread::ChartBuild::sharedNames(const PKDataSeriesConfig& series, int rangeIndex)
+{
+    const PKVector& x = _values.at({ &series, rangeIndex }).x;
+    if (!x.isText() || x.isEmpty() || !isDrawn(series))
+        return nullptr;
+    return &_names[{ PKApp::current()->unitsByName(series.unitsX()).name(),
+        _chart.rangeMode == RangeMode::Facet ? rangeIndex : 0 }];
 }
 
 void PKChartThread::ChartBuild::addRangeByRange()
@@ -141,25 +179,25 @@ void PKChartThread::ChartBuild::addPair(const PKDataSeriesConfig& series, int ra
         return;
     const PKApp& app = *PKApp::current();
     const PKRangeItemBase& range = *_ranges[rangeIndex];
-    const SeriesValues values = _thread.evaluateSeries(series, range);
+    const SeriesValues& values = _values.at({ &series, rangeIndex });
+    const SharedNames* const names = sharedNames(series, rangeIndex);
     const PKUnits& xUnits = app.unitsByName(series.unitsX());
     if (_chart.rangeMode == RangeMode::Overlap)
         _alignment.add(xUnits, range, values.x);
 
     PKFacetContent& facet = facetFor(xUnits);
-    PKPlotContent* const plot = _thread.newPlot(facet, series, range, values.samples(), rangeIndex);
+    PKPlotContent* const plot = _thread.newPlot(facet, series, range,
+        names ? names->samples(values.x, values.y, values.link) : values.samples(), rangeIndex);
     if (!plot)
         return;
-    const PKSeriesType& type = *findSeriesType(series.chartType);
-    // A series that draws nothing is there for its annotation, and must not stretch an axis.
-    if (!type.hasLine || series.lineStyle != "none" || series.symbol != "none") {
+    if (isDrawn(series)) {
         _thread.yAxisFor(app.unitsByName(series.unitsY()), series, facet).registerPlot(*plot);
         PKXAxisGraphContent& xAxis = xAxisFor(xUnits, range.name(), facet);
         xAxis.registerPlot(*plot);
-        if (values.x.isText())
-            xAxis.setCategories(values.x.texts());
+        if (names)
+            xAxis.setCategories(names->texts());
         // Formulas of x are filled in later, when stacked bars would find no place in their stack.
-        if (values.isEmpty() && !type.isStacked)
+        if (values.isEmpty() && !findSeriesType(series.chartType)->isStacked)
             _emptyPlots.push_back({ plot, &series, &range });
     }
     // Omits annotations without a value: "Pmax" alone says nothing where there is no model. Without an

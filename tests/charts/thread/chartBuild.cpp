@@ -121,6 +121,39 @@ TEST_F(ChartBuild, BarsStackInTheirOwnPanel)
     }
 }
 
+TEST_F(ChartBuild, EachValueStandsAboveItsOwnName)
+{
+    addSeries("({\"Bike\",\"Swim\"},{5,2})", "NONE").chartType = "stackedbar";
+    addSeries("({\"Run\",\"Swim\"},{3,1})", "NONE").chartType = "stackedbar";
+    addSeries("({\"Swim\"},{7})", "NONE").annotation = "topleft";
+    addSeries("({\"Yoga\"},{8})", "NONE").lineStyle = "none"; // draws nothing
+    for (const SeriesLayout layout : { SeriesLayout::Overlap, SeriesLayout::Facet }) {
+        chart.seriesLayout = layout;
+        const BuiltChart built(chart, *ride);
+        const auto plots = built.plots();
+        EXPECT_THAT(built.facet().xAxis()->categories(), ElementsAre("Bike", "Run", "Swim"));
+        EXPECT_EQ(endsOf(built.facet().xAxis()), Ends(-0.5, 2.5));
+        EXPECT_THAT(plots[0]->samples()->y.values, ElementsAre(5, missingValue, 2));
+        const double below = layout == SeriesLayout::Overlap ? 2 : 0;
+        EXPECT_THAT(plots[1]->samples()->y.values, ElementsAre(missingValue, 3, below + 1));
+        EXPECT_EQ(childrenOfType<PKAnnotationContent>(*plots[2]->parent()).at(0)->title(),
+            "Data Series - 7\u2009W");
+    }
+}
+
+TEST_F(ChartBuild, RangesHaveNamesInCommonOnlyOnACommonAxis)
+{
+    addSeries("bin(power,100)", "WATTS", "HHMMSS").chartType = "bar";
+    const std::vector ranges { addRange(0, 400), addRange(1500, 400) }; // below 50 W, and above 150 W
+    const BuiltChart together(chart, *ride, { .ranges = ranges });
+    EXPECT_THAT(together.facet().xAxis()->categories(), ElementsAre("0 - 100", "100 - 200"));
+    EXPECT_THAT(together.plots()[1]->samples()->y.values, ElementsAre(missingValue, 400));
+    chart.rangeMode = RangeMode::Facet;
+    const BuiltChart apart(chart, *ride, { .ranges = ranges });
+    EXPECT_THAT(apart.facet(0).xAxis()->categories(), ElementsAre("0 - 100"));
+    EXPECT_THAT(apart.facet(1).xAxis()->categories(), ElementsAre("100 - 200"));
+}
+
 TEST_F(ChartBuild, BarsNeedNeitherALineNorSymbols)
 {
     for (const char* type : { "line", "area", "squareline", "bar", "stackedbar" }) {

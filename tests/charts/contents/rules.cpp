@@ -3,6 +3,7 @@
 #include "charts/contents/plots/PKBarPlotContent.h"
 #include "core/app/PKApp.h"
 #include "core/text/text.h"
+#include "support/RecordingDrawing.h"
 #include "support/SketchedChart.h"
 #include "workout/document/PKWorkoutDocument.h"
 
@@ -47,6 +48,20 @@ std::string cornersOf(const PKPlotContent& plot)
     for (const PKPoint point : dynamic_cast<const PKLinePlotContent&>(plot).points())
         corners.push_back(point == noPoint ? "|" : formatString("%g,%g", point.x, 100 - point.y));
     return joinStrings(" ", corners);
+}
+
+std::string dotsOf(PKPlotContent& plot)
+{
+    struct Dots : RecordingDrawingContext {
+        using RecordingDrawingContext::RecordingDrawingContext;
+        void fillCircle(float x, float y, float) override
+        {
+            places.push_back(formatString("%g,%g", x - 0.5f, 100 - (y - 0.5f)));
+        }
+        std::vector<std::string> places;
+    } drawn(plot.frame());
+    plot.draw(drawn);
+    return joinStrings(" ", drawn.places);
 }
 
 const std::vector<PKRect>& barsOf(const PKPlotContent& plot)
@@ -213,6 +228,45 @@ TEST(ChartPlots, LinesBreakStepAndAreCutAtTheEdge)
         EXPECT_EQ(
             cornersOf(placeOnSquare(chart, { .x = numbers(x), .y = numbers(y), .type = type })), corners);
     }
+}
+
+TEST(ChartPlots, AValueBetweenTwoGapsIsADot)
+{
+    const PKVector names(std::vector<std::string> { "Bike", "Run", "Swim" });
+    const PKLineLook noLine { .lineStyle = "none" }, squares { .symbol = "square" };
+    const struct {
+        const char *type, *xUnits;
+        PKVector x;
+        std::vector<double> y;
+        const char* dots;
+        PKLineLook look = {};
+    } cases[] = {
+        { "line", "DATE", numbers({ 10, 20, 30, 40, 50, 60 }), { 5, none, 6, 7, none, 8 }, "10,5 60,8" },
+        { "line", "WEEK", numbers({ 10 }), { 5 }, "10,5" },
+        { "line", "MONTH", numbers({ 10, 20 }), { none, 5 }, "20,5", { "dash", "thick" } },
+        { "line", "NONE", names, { 5, none, 7 }, "0,5 2,7" },
+        { "squareline", "DATE", numbers({ 10, 20, 30 }), { 5, none, 6 }, "10,5" }, // the last one holds
+        { "line", "DATE", numbers({ 0, 20, 40, 60 }), { 50, 150, none, 150 },
+            "" }, // the line leaves the plot
+        { "line", "DATE", numbers({ -10, -0.4, 20 }), { 5, 6, none }, "" }, // also at its side
+        { "line", "HHMMSS", numbers({ 10, 20 }), { 5, none }, "" },
+        { "line", "KM", numbers({ 10, 20 }), { 5, none }, "" },
+        { "area", "DATE", numbers({ 10, 20 }), { 5, none }, "" },
+        { "line", "DATE", numbers({ 10, 20 }), { 5, none }, "", noLine },
+        { "line", "DATE", numbers({ 10, 20 }), { 5, none }, "", squares },
+    };
+    for (const auto& [type, xUnits, x, y, dots, look] : cases) {
+        SketchedChart chart(xUnits);
+        PKPlotContent& plot = placeOnSquare(chart, { .x = x, .y = numbers(y), .type = type, .look = look });
+        EXPECT_EQ(dotsOf(plot), dots) << type << ' ' << xUnits << ' ' << y[0];
+    }
+
+    // A line enters the range from the ride before it.
+    PKVector x = numbers({ 10, 20 }), y = numbers({ 5, none });
+    x.setPreviousValue(-10);
+    y.setPreviousValue(6);
+    SketchedChart chart("DATE");
+    EXPECT_EQ(dotsOf(placeOnSquare(chart, { .x = x, .y = y })), "");
 }
 
 TEST(ChartPlots, AHeightStandsOnTheGroundAndAFormHangsFromZero)

@@ -16,6 +16,12 @@ PKPoint pixelOf(const AxisScale& across, const AxisScale& upwards, double x, dou
 {
     return { std::round(across.toPixel(x)), std::round(upwards.toPixel(y)) };
 }
+
+// The radius of a dot that stands in for a line of the width.
+float dotSize(float lineWidth)
+{
+    return 2 + lineWidth / 2;
+}
 } // namespace
 
 PKLinePlotContent::PKLinePlotContent(
@@ -31,6 +37,8 @@ PKLinePlotContent::PKLinePlotContent(
     , _symbolSize(valueOfWord(look.symbolSize, { { "medium", 3.5f }, { "large", 4.5f } }, 2.5f))
     , _filled(filled)
 {
+    if (_symbol == Symbol::None)
+        _symbolSize = dotSize(_lineWidth);
 }
 
 // A hidden plot is laid out too: the widget shows it while the mouse rests on its name.
@@ -44,11 +52,24 @@ void PKLinePlotContent::layout()
         layoutLevels();
         return;
     }
-    if (_lineStyle != LineStyle::None && samples()->x.count() == samples()->y.count()
-        && xAxis()->minimum() < xAxis()->maximum())
+    const bool drawsLine = hasLine() && samples()->x.count() == samples()->y.count()
+        && xAxis()->minimum() < xAxis()->maximum();
+    if (drawsLine)
         layoutLine();
-    if (_symbol != Symbol::None)
+    if (_symbol != Symbol::None || (drawsLine && marksLoneValues()))
         layoutSymbols();
+}
+
+bool PKLinePlotContent::marksLoneValues() const
+{
+    return !_filled && (countsPeriods() || !xAxis()->categories().empty());
+}
+
+bool PKLinePlotContent::isLone(uint32_t index) const
+{
+    const auto& [x, y, base, link] = *samples();
+    const bool isEntered = index == 0 && !isMissingValue(x.previous) && !isMissingValue(y.previous);
+    return !isEntered && isMissingValue(y.at(index - 1)) && isMissingValue(y.at(index + 1));
 }
 
 void PKLinePlotContent::addStep(PolylineBuilder& line, PKPoint, PKPoint to) const
@@ -115,6 +136,8 @@ void PKLinePlotContent::layoutSymbols()
     for (uint32_t i = first; i < end; ++i) {
         if (isMissingValue(x.values[i]) || isMissingValue(y.values[i]))
             continue;
+        if (_symbol == Symbol::None && !isLone(i))
+            continue;
         const PKPoint point = pixelOf(across, upwards, x.values[i] + shift.x, y.values[i] + shift.y);
         if (plot.contains(point))
             _symbolPoints.push_back(point);
@@ -123,7 +146,7 @@ void PKLinePlotContent::layoutSymbols()
 
 float PKLinePlotContent::overhang() const
 {
-    return std::ceil(std::max(_lineWidth / 2, _symbol == Symbol::None ? 0 : _symbolSize)) + 1;
+    return std::ceil(std::max(_lineWidth / 2, _symbolSize)) + 1;
 }
 
 PKRect PKLinePlotContent::displayRect() const

@@ -14,6 +14,9 @@ struct PKLineLook {
 
 // A line through the samples, symbols on them, or the area between the line and zero. Values without an x
 // are levels across the plot, and those without a y are upright lines.
+//
+// Over days, longer periods or names, a value between two gaps is a dot: rides between runs would be specks
+// of a pixel. Along a recording it stays one, as there a sensor that drops out leaves hundreds of them.
 class PKLinePlotContent : public PKPlotContent {
 public:
     PKLinePlotContent(PKContent* parent, PKPlotSource, const PKLineLook&, bool filled = false);
@@ -29,12 +32,14 @@ protected:
     virtual void addStep(PolylineBuilder&, PKPoint from, PKPoint to) const;
     virtual void addEnd(PolylineBuilder&, PKPoint /*last*/) const { }
     virtual bool breaksAtMissingX() const { return false; }
+    virtual bool isLone(uint32_t index) const; // no line leads to the sample, nor from it
 
 private:
     bool hasLine() const override { return _lineStyle != LineStyle::None; }
 
     enum class Symbol { None, Circle, Square, Triangle };
 
+    bool marksLoneValues() const;
     void layoutLine();
     void layoutLevels();
     void layoutSymbols();
@@ -46,7 +51,7 @@ private:
     LineStyle _lineStyle;
     float _lineWidth;
     Symbol _symbol;
-    float _symbolSize;
+    float _symbolSize; // without symbols, that of the dots
     bool _filled;
     std::vector<PKPoint> _points;
     std::vector<PKPoint> _symbolPoints;

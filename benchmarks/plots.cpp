@@ -6,17 +6,38 @@ namespace {
 
 constexpr PKSize widgetSize { 1200, 700 };
 constexpr int rideSeconds = 21600;
+constexpr int tenYears = 3600;
+
+SketchedChart::Series ride(std::string_view type, const PKLineLook& look, bool scattered)
+{
+    const auto power = [](double t) { return 200 + 80 * std::sin(t / 900) + 120 * noiseAt(t); };
+    const auto place = [=](double t) { return scattered ? rideSeconds * noiseAt(t / 3) : t; };
+    return { .x = valuesOver(0, rideSeconds, place),
+        .y = valuesOver(0, rideSeconds, power),
+        .type = type,
+        .look = look };
+}
+
+std::vector<SketchedChart::Series> tenSeriesOfDays()
+{
+    std::vector<SketchedChart::Series> all;
+    for (int number = 0; number < 10; ++number) {
+        const auto stress = [=](double day) { return 200 * noiseAt(day + 0.1 * number); };
+        all.push_back({ .title = formatString("%d", number),
+            .x = valuesOver(0, tenYears, [](double day) { return day; }),
+            .y = valuesOver(0, tenYears, stress),
+            .type = "bar" });
+    }
+    return all;
+}
 
 class PaintedChart {
 public:
-    PaintedChart(std::string_view type, const PKLineLook& look, bool scattered)
+    PaintedChart(std::string_view xUnits, const std::vector<SketchedChart::Series>& series)
+        : _chart(xUnits)
     {
-        const auto power = [](double t) { return 200 + 80 * std::sin(t / 900) + 120 * noiseAt(t); };
-        const auto place = [=](double t) { return scattered ? rideSeconds * noiseAt(t / 3) : t; };
-        _plot = &_chart.add({ .x = valuesOver(0, rideSeconds, place),
-            .y = valuesOver(0, rideSeconds, power),
-            .type = type,
-            .look = look });
+        for (const SketchedChart::Series& one : series)
+            _plot = &_chart.add(one);
         _chart.layout(widgetSize);
         _image = _chart.paint();
     }
@@ -45,14 +66,20 @@ private:
 
 PaintedChart& dots()
 {
-    static auto& chart
-        = makeLasting<PaintedChart>("line", PKLineLook { "none", "thin", "circle", "small" }, true);
+    static auto& chart = makeLasting<PaintedChart>(
+        "HHMMSS", std::vector { ride("line", { "none", "thin", "circle", "small" }, true) });
     return chart;
 }
 
 PaintedChart& bars()
 {
-    static auto& chart = makeLasting<PaintedChart>("bar", PKLineLook {}, false);
+    static auto& chart = makeLasting<PaintedChart>("HHMMSS", std::vector { ride("bar", {}, false) });
+    return chart;
+}
+
+PaintedChart& barsOfDays()
+{
+    static auto& chart = makeLasting<PaintedChart>("DATE", tenSeriesOfDays());
     return chart;
 }
 
@@ -78,6 +105,19 @@ const Benchmark pointAtBars({
     .name = "plot-bars-mouse",
     .what = "a move of the mouse over them",
     .measured = [] { bars().moveMouse(); },
+    .milliseconds = 8,
+});
+
+const Benchmark paintBarsOfDays({
+    .name = "plot-bars-of-days",
+    .what = "ten series with ten years of bars: layout and paint",
+    .measured = [] { barsOfDays().layoutAndPaint(); },
+    .milliseconds = 30,
+});
+const Benchmark pointAtBarsOfDays({
+    .name = "plot-bars-of-days-mouse",
+    .what = "a move of the mouse over them",
+    .measured = [] { barsOfDays().moveMouse(); },
     .milliseconds = 8,
 });
 

@@ -148,6 +148,19 @@ Sketch sketchScatter()
     return chart;
 }
 
+Sketch sketchRidesBetweenRuns()
+{
+    auto chart = std::make_unique<SketchedChart>("DATE");
+    const PKVector days = counting(aDayIn2026, 40);
+    const PKVector power
+        = valuesOver(0, 40, [](double day) { return int(day) % 3 ? missingValue : 250 * noiseAt(day); });
+    chart->add({ "20 min", "WATTS", days, power, "line", red, { .lineWeight = "thick" } });
+    chart->add({ "Fatigue", "TSSPERDAY", days, wave(40, 70, 30, 5, 40), "bar", grey });
+    chart->add({ "Fitness", "TSSPERDAY", days, wave(40, 60, 15, 9, 20), "bar", blue });
+    chart->add({ "Form", "TSSPERDAY", days, wave(40, 0, 30, 2, 40), "bar", green });
+    return chart;
+}
+
 const std::pair<const char*, Sketch (*)()> sketches[] = {
     { "ride", [] { return sketchRide(false); } },
     { "lanes", [] { return sketchRide(true); } },
@@ -157,6 +170,7 @@ const std::pair<const char*, Sketch (*)()> sketches[] = {
     { "levels", sketchLevels },
     { "weeks", sketchWeeks },
     { "scatter", sketchScatter },
+    { "rides", sketchRidesBetweenRuns },
 };
 
 // As the widget does it, for the first series of each facet

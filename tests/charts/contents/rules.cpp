@@ -310,6 +310,55 @@ TEST(ChartPlots, BarsStackAwayFromZeroAndTellTheirOwnValue)
     EXPECT_EQ(barsOf(upper)[1].y, barsOf(lower)[1].bottom());
 }
 
+TEST(ChartPlots, ABarHidesNoLowerOne)
+{
+    struct Bar {
+        double height;
+        const char* type = "bar";
+        const char* yUnits = "TSS";
+        bool isHidden = false;
+    };
+    const struct {
+        std::vector<Bar> bars; // from front to back
+        std::vector<std::pair<double, size_t>> shown; // at a value of the first one's axis
+    } cases[] = {
+        { { { 9 }, { 5 } }, { { 1, 1 }, { 4, 1 }, { 6, 0 } } },
+        { { { 5 }, { 9 } }, { { 1, 0 }, { 4, 0 }, { 6, 1 } } },
+        { { { 9 }, { 3 }, { 5 } }, { { 1, 1 }, { 4, 2 }, { 8, 0 } } },
+        { { { -9 }, { -5 }, { 2 } }, { { 1, 2 }, { -4, 1 }, { -6, 0 } } },
+        { { { 5 }, { 5 } }, { { 1, 0 }, { 4, 0 } } },
+        { { { 9 }, { 5, "bar", "TSS", true } }, { { 1, 0 }, { 4, 0 } } },
+        { { { 9 }, { 5, "stackedbar" } }, { { 1, 0 }, { 4, 0 } } },
+        { { { 9 }, { 5, "bar", "KM" } }, { { 1, 0 }, { 4, 0 }, { 8, 0 } } }, // whose zero lies elsewhere
+    };
+    for (const auto& [bars, shown] : cases) {
+        SketchedChart chart("WEEK");
+        std::vector<PKPlotContent*> plots;
+        for (const Bar& bar : bars) {
+            const PKColor color = PKColor::fromHSV(0.3f * float(plots.size()), 1, 1, 1);
+            plots.push_back(&chart.add({ .title = formatString("%d", int(plots.size())),
+                .yUnits = bar.yUnits,
+                .x = numbers({ 5 }),
+                .y = numbers({ bar.height }),
+                .type = bar.type,
+                .color = color }));
+            plots.back()->yAxis()->setRange(bar.yUnits == std::string("KM") ? -3 : -10, 10);
+        }
+        chart.layout({ 400, 300 });
+        for (size_t i = 0; i < bars.size(); ++i) // as the mouse on a name does, without a layout
+            plots[i]->setVisible(!bars[i].isHidden);
+        const QImage image = chart.paint();
+        const PKRect frame = plots[0]->frame();
+        for (const auto& [value, plot] : shown) {
+            const QRgb pixel = image.pixel(
+                int(frame.x + frame.width / 2), int(frame.y + plots[0]->yAxis()->valueToPixel(value)));
+            const PKColor& color = plots[plot]->color();
+            EXPECT_EQ(pixel, QColor::fromRgbF(color.red(), color.green(), color.blue()).rgb())
+                << bars[0].height << " at " << value;
+        }
+    }
+}
+
 TEST(ChartPlots, TheCursorFindsItsSample)
 {
     SketchedChart chart;

@@ -1,5 +1,7 @@
 #include "charts/contents/plots/PKBarPlotContent.h"
 
+#include "charts/contents/childrenOfType.h"
+
 // Empty levels are no data: a channel that was not recorded has them, too.
 bool PKBarPlotContent::hasData() const
 {
@@ -37,17 +39,24 @@ float PKBarPlotContent::barWidth() const
 void PKBarPlotContent::layout()
 {
     _bars.clear();
-    const auto& [x, y, base, link] = *samples();
-    if (!yAxis() || frame().width <= 0 || y.isText)
+    _columns.clear();
+    const PKPlotSamples& own = *samples();
+    if (!yAxis() || frame().width <= 0 || own.y.isText)
         return;
-    const AxisScale upwards = yAxis()->scale();
-    const float zero = upwards.toPixel(0);
-    if (x.isEmpty() && y.count() == 1 && !isMissingValue(y.values[0]))
-        addBar(0, frame().width, zero, upwards.toPixel(yAt(0)));
-    if (!xAxis())
-        return;
+    const float zero = yAxis()->valueToPixel(0);
+    if (own.x.isEmpty() && own.y.count() == 1 && !isMissingValue(own.y.values[0]))
+        addBar(0, frame().width, zero, yAxis()->valueToPixel(yAt(0)));
+    if (xAxis())
+        addBars(zero);
+    if (own.base.empty())
+        measureColumns(zero);
+}
 
+void PKBarPlotContent::addBars(float zero)
+{
+    const auto& [x, y, base, link] = *samples();
     const AxisScale across = xAxis()->scale();
+    const AxisScale upwards = yAxis()->scale();
     const PKPlotOffset shift { xOffset(), offset().y };
     const float half = barWidth() / 2;
     const auto [first, end] = shownIndexes();
@@ -58,6 +67,14 @@ void PKBarPlotContent::layout()
         addBar(middle - half, middle + half, base.empty() ? zero : upwards.toPixel(base[i] + shift.y),
             upwards.toPixel(y.values[i] + shift.y));
     }
+}
+
+// Where a bar ends that reaches down to the pixel. One that reaches the last row stands on the x axis.
+float PKBarPlotContent::bottomAt(float pixel) const
+{
+    const float last = frame().height - 1;
+    const float row = std::round(std::max(0.0f, std::min(pixel, last)));
+    return row == last ? frame().height : row;
 }
 
 // Each edge is rounded by itself, so that gaps are equal and stacked bars meet.
@@ -71,9 +88,7 @@ void PKBarPlotContent::addBar(float left, float right, float fromPixel, float to
     if (highest >= lowest || left >= right)
         return;
     const float top = std::round(highest);
-    // A bar that reaches the last row stands on the x axis; the smallest is a pixel high.
-    const float bottom
-        = std::round(lowest) == plot.height - 1 ? plot.height : std::max(std::round(lowest), top + 1);
+    const float bottom = std::max(bottomAt(lowest), top + 1); // the smallest bar is a pixel high
     const PKRect bar(left, top, right - left, bottom - top);
 
     // Joins bars in one column of pixels: recordings have many.
@@ -84,15 +99,62 @@ void PKBarPlotContent::addBar(float left, float right, float fromPixel, float to
         _bars.push_back(bar);
 }
 
+void PKBarPlotContent::measureColumns(float zero)
+{
+    _ground = bottomAt(zero);
+    _columns.assign(size_t(std::ceil(frame().width)), { _ground, _ground });
+    for (const PKRect& bar : _bars) {
+        for (auto x = size_t(bar.x); x < size_t(bar.right()); ++x)
+            _columns[x] = { std::min(_columns[x].top, bar.y), std::max(_columns[x].bottom, bar.bottom()) };
+    }
+}
+
+// The lower bars of other plots in the columns from first to end. Asks at each paint which plots are visible,
+// as the mouse on a name hides all others without a layout.
+std::vector<PKBarPlotContent::Rows> PKBarPlotContent::lowerBars(size_t first, size_t end) const
+{
+    std::vector<Rows> lower(end - first, { _ground, _ground });
+    for (const PKBarPlotContent* other : childrenOfType<PKBarPlotContent>(*parent())) {
+        // Where zero lies elsewhere, on another axis, there would be holes.
+        if (other == this || !other->isVisible() || other->_ground != _ground
+            || other->_columns.size() != _columns.size())
+            continue;
+        for (size_t x = first; x < end; ++x) {
+            const Rows own = _columns[x], others = other->_columns[x];
+            Rows& rows = lower[x - first];
+            rows.top = std::min(rows.top, others.top > own.top ? others.top : _ground);
+            rows.bottom = std::max(rows.bottom, others.bottom < own.bottom ? others.bottom : _ground);
+        }
+    }
+    return lower;
+}
+
 void PKBarPlotContent::draw(PKDrawingContext& context)
 {
     const auto area = areaToPaint(context, 0);
     if (!area)
         return;
-    const PKPoint origin = frame().origin();
+    const PKPoint plot = frame().origin();
+    const auto fill = [&](float x, float right, float top, float bottom) {
+        if (std::max(x, area->x) < std::min(right, area->right())
+            && std::max(top, area->y) < std::min(bottom, area->bottom()))
+            context.fillRect(plot.x + x, plot.y + top, right - x, bottom - top);
+    };
     context.setFillColor(color());
-    for (const PKRect& bar : _bars) {
-        if (bar.x < area->right() && bar.right() > area->x)
-            context.fillRect(origin.x + bar.x, origin.y + bar.y, bar.width, bar.height);
+    if (_columns.empty()) {
+        for (const PKRect& bar : _bars)
+            fill(bar.x, bar.right(), bar.y, bar.bottom());
+        return;
+    }
+
+    const auto first = size_t(std::max(area->x, 0.0f));
+    const auto end = std::min(size_t(std::ceil(area->right())), _columns.size());
+    const std::vector<Rows> lower = lowerBars(first, end);
+    for (size_t x = first, next = x; x < end; x = next) {
+        const Rows own = _columns[x], leftOut = lower[x - first];
+        while (next < end && _columns[next] == own && lower[next - first] == leftOut)
+            ++next;
+        fill(float(x), float(next), own.top, leftOut.top);
+        fill(float(x), float(next), leftOut.bottom, own.bottom);
     }
 }

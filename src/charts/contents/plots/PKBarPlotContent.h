@@ -2,7 +2,8 @@
 
 #include "charts/contents/plots/PKPlotContent.h"
 
-// A bar from zero to each value, one unit of x wide but for a gap.
+// A bar from zero to each value, one unit of x wide but for a gap. It leaves out the part where a lower bar
+// of another plot stands, which it would hide.
 class PKBarPlotContent : public PKPlotContent {
 public:
     using PKPlotContent::PKPlotContent;
@@ -18,7 +19,20 @@ public:
 private:
     uint32_t sampleShownAt(double x) const override;
     float barWidth() const;
+    void addBars(float zero);
     void addBar(float left, float right, float fromPixel, float toPixel);
+    float bottomAt(float pixel) const;
+
+    // What the bars take of a column of pixels, above and below the ground. Plots are compared by columns: to
+    // compare each bar with all others takes too long where there are years of days.
+    struct Rows {
+        float top, bottom;
+        bool operator==(const Rows&) const = default;
+    };
+    void measureColumns(float zero);
+    std::vector<Rows> lowerBars(size_t first, size_t end) const;
 
     std::vector<PKRect> _bars;
+    float _ground = 0; // the row of zero, or the edge of the plot that is nearest to it
+    std::vector<Rows> _columns; // none for stacked bars: they neither hide others nor make room
 };

@@ -1,5 +1,6 @@
 #include "charts/report/PKReportTable.h"
 
+#include "charts/contents/readableValue.h"
 #include "charts/definitions/PKDataSeriesConfig.h"
 #include "core/app/PKApp.h"
 #include "core/text/text.h"
@@ -121,7 +122,8 @@ public:
             return !text.empty();
         }
         const double value = row < _values.size() ? _values[row] : missingValue;
-        lines.push_back(_units.format(value, _column.series->rounding));
+        const int precision = _column.series->rounding;
+        lines.push_back(_units.format(readableValue(value, value, _units, precision), precision));
         return !isMissingValue(value);
     }
 
@@ -200,9 +202,9 @@ private:
         if (const auto* text = std::get_if<std::string>(&x))
             return reportCellText(*text);
         const PKReportColumn& first = _table.columns.front();
-        return PKApp::current()
-            ->unitsByName(first.xUnitsKey)
-            .format(std::get<double>(x), first.series->rounding);
+        const PKUnits& units = PKApp::current()->unitsByName(first.xUnitsKey);
+        const int precision = first.series->rounding;
+        return units.format(readableX(std::get<double>(x), units, precision), precision);
     }
 
     // Answers whether any cell holds a value.

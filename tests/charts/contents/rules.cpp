@@ -202,6 +202,19 @@ TEST(ChartAxes, LevelsThatDoNotFitTheirBarsAreNamedInTwoRows)
     EXPECT_EQ(rowCounts, (std::set<size_t> { 1, 2 }));
 }
 
+TEST(ChartAxes, TheCursorTellsFourDigitsOfANumberButAWholeMoment)
+{
+    const std::tuple<const char*, double, const char*> cases[]
+        = { { "NONE", 0.8123456, "0.8123" }, { "HHMMSS", 1212.25, "0:20:12.25" } };
+    for (const auto& [units, x, told] : cases) {
+        SketchedChart chart(units);
+        chart.add({ .x = numbers({ 0, 2000 }), .y = numbers({ 1, 2 }) });
+        chart.layout({ 600, 300 });
+        chart.xAxis().setCursorValue(x);
+        EXPECT_EQ(chart.xAxis().cursorLabel()->title(), told);
+    }
+}
+
 TEST(ChartPlots, LinesBreakStepAndAreCutAtTheEdge)
 {
     const struct {

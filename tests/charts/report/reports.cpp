@@ -90,6 +90,21 @@ TEST_F(Reports, JoinTheirRowsByX)
     }
 }
 
+TEST_F(Reports, TellFourDigitsWhereNoPrecisionIsKnown)
+{
+    addSeries(chart, "({0.123456789,2},{1.0178539,98765.4321})", "", "").rounding = automaticPrecision;
+    addSeries(chart, "({0.123456789,2},{1.0178539,98765.4321})", "", "").rounding = -5;
+    addSeries(chart, "({0.123456789,2},{12.3456,0})", "", "HHMMSS").rounding = automaticPrecision;
+    const std::string text = report({ "all" });
+    EXPECT_NE(text.find("|0.1235|1.018|1.01785|0:00:12.35\n"), text.npos) << text;
+    EXPECT_NE(text.find("|2|98,765|98,765.43210|0:00:00\n"), text.npos) << text;
+
+    // Rows of half a second must not look alike.
+    chart.series.clear();
+    addSeries(chart, "({1212,1212.5},{1/3,1/7})", "HHMMSS", "").rounding = automaticPrecision;
+    EXPECT_TRUE(report({ "all" }).ends_with("<A>|0:20:12|0.3333\n<N>|0:20:12.5|0.1429\n<N>"));
+}
+
 TEST_F(Reports, WrapTextsAndEndOnWhiteSpace)
 {
     const std::string words(60, 'w');

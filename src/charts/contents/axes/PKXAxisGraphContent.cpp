@@ -2,6 +2,7 @@
 
 #include "charts/contents/axes/ticks.h"
 #include "charts/contents/plots/PKBarPlotContent.h"
+#include "charts/contents/readableValue.h"
 #include "core/app/PKApp.h"
 #include "core/keys.h"
 #include "widgets/contents/PKFont.h"
@@ -163,7 +164,9 @@ std::string PKXAxisGraphContent::cursorText(double value) const
         return categories()[index];
     if (unitsOf().hasKey(UnitsKey::hmsshort) && isLogarithmic())
         return PKApp::current()->unitsByName(UnitsKey::hhmmss).format(value);
-    return unitsOf().format(unitsOf().hasKey(UnitsKey::date) ? std::floor(value) : value);
+    return unitsOf().format(unitsOf().hasKey(UnitsKey::date)
+            ? std::floor(value)
+            : readableX(value, unitsOf(), automaticPrecision));
 }
 
 void PKXAxisGraphContent::setCursorValue(double value, std::string_view text)

@@ -15,12 +15,13 @@ std::vector<ChartRow> athleteCharts()
     return {
     { .title = "Fitness and Form", .set = Beginner, .tags = { tab },
       .description = "Fitness is the training load of the last six weeks or so, fatigue that of the last week, and form "
-                     "their difference. Build fitness with form below zero, and let form rise above it before a race.",
+                     "their difference. Build fitness with form below zero, and let form rise above it before a race. "
+                     "Days to come count as planned.",
       .xUnitsKey = "DATE", .series = {
-        { "Fitness",  "$F",                     "TSSPERDAY", blue, Thick },
-        { "Fatigue",  "tl(tss,atlconstant)",    "",          red, Thin },
-        { "Form",     "$F-tl(tss,atlconstant)", "",          amber, Area },
-        { "Workouts", "tss",                    "TSS",       grey, Dots } } },
+        { "Fitness",  "$F",    "TSSPERDAY", blue, Thick },
+        { "Fatigue",  "$A",    "",          red, Thin },
+        { "Form",     "$F-$A", "",          amber, Area },
+        { "Workouts", "tss",   "TSS",       grey, Dots } } },
 
     { .title = "Weekly Hours", .set = Beginner, .tags = {},
       .description = "Each bar is one week of training, split by sport. Look for steady steps up, and for a lighter week "
@@ -79,7 +80,7 @@ std::vector<ChartRow> athleteCharts()
 
     { .title = "Ramp Rate", .set = Advanced, .tags = {},
       .description = "How much fitness has grown per week, beside fitness itself. Few athletes can keep up a ramp above "
-                     "five for long; below zero they are resting or losing fitness.",
+                     "five for long; below zero they are resting or losing fitness. Days to come count as planned.",
       .xUnitsKey = "DATE", .series = {
         { "Fitness", "$F", "TSSPERDAY", blue },
         { "Ramp",    "(($F-shift($F,rampconstant))/(rampconstant/7))\"TSS/day/week\"",

@@ -251,6 +251,42 @@ TEST_F(DefaultCharts, FitnessAndFormOfOneWorkout)
     }
 }
 
+// Up to today only what was done counts, as in the CTL at the top of the window.
+TEST_F(DefaultCharts, FitnessGoesOnAsPlanned)
+{
+    const PKDate today = PKDate::today();
+    const std::tuple<PKDate, double, double> workouts[] = {
+        { today - 21, missingValue, missingValue },
+        { today - 1, 40, 100 },
+        { today, 80, missingValue },
+        { today + 1, 150, missingValue },
+    };
+    for (const auto& [day, planned, done] : workouts)
+        addWorkout([&](PKWorkoutDocument& workout) {
+            workout.setStartDateTime({ day, PKTime(9, 0, 0) });
+            workout.setPlannedTotals({ .stress = planned, .duration = 3600 });
+            workout.setCompletedTotals({ .stress = done });
+        });
+    const struct {
+        const char* chart;
+        size_t series;
+        double onToday, onTomorrow;
+    } cases[] = {
+        { "Athlete/Fitness and Form", 0, 2.324, 5.840 }, { "Athlete/Fitness and Form", 1, 12.245, 31.924 },
+        { "Athlete/Fitness and Form", 2, -9.921, -26.084 }, { "Athlete/Ramp Rate", 0, 2.324, 5.840 },
+        { "Athlete/Ramp Rate", 1, 0.775, 1.947 }, // all of it gained in three weeks
+    };
+    for (const auto& [chart, series, onToday, onTomorrow] : cases) {
+        const BuiltChart built(*defaultChart(chart), *athlete, { .ranges = { std::string(RangeId::all) } });
+        const PKPlotSamples& samples = *built.plots().at(series)->samples();
+        const uint32_t row = samples.nearestToX(today.dayNumber());
+        ASSERT_EQ(samples.x.values.size(), row + 2) << chart;
+        EXPECT_NEAR(samples.y.at(row), onToday, 0.0005) << chart << series;
+        EXPECT_NEAR(samples.y.at(row + 1), onTomorrow, 0.0005) << chart << series;
+    }
+    EXPECT_NEAR(athlete->metricValue(AthleteMetric::ctl), 2.324, 0.0005);
+}
+
 TEST_F(DefaultCharts, OnlyRangesOfOtherDaysAreLaidOverEachOther)
 {
     for (const PKDate& day : { PKDate(2025, 3, 10), PKDate(2026, 1, 20), PKDate(2026, 3, 10) })

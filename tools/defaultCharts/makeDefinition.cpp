@@ -14,7 +14,11 @@ namespace {
 constexpr std::pair<std::string_view, std::string_view> abbreviations[] = {
     { "$W", "floor(weekval(date))" },
     { "$M", "floor(monthval(date))" },
-    { "$F", "tl(tss,ctlconstant)" },
+    // $F is fitness and $A fatigue. Days to come count as planned, or both would fall over weeks that are
+    // full of plans.
+    { "$F", "tl($T,ctlconstant)" },
+    { "$A", "tl($T,atlconstant)" },
+    { "$T", "if(floor(date)>today,plannedtss,tss)" },
     { "$P", "meanmax(bikepower)" },
     // $R leaves out seconds too fast for a runner, which then count as a stop. $D also leaves out whole
     // drives that a watch recorded as runs, as their slow minutes would pass for running. A drive is known by

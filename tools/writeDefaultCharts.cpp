@@ -41,7 +41,7 @@ std::vector<ChartRow> athleteCharts()
         { "Best",      "$P",                               "WATTS",  amber },
         { "Model",     "pdcurve($P)",                      "",       red, ThinDash },
         { "365 days",  "athleterange(today-364,today,$P)", "",       grey, Thin },
-        { "Model FTP", "ftp($P)",                          "",       blue, Level },
+        { "Model FTP", "ftp($P)",                          "",       blue, LevelOfFallingCurve },
         { "Pmax",      "pmax($P)",                         "",       grey, Note },
         { "FRC",       "frc($P)",                          "KJ",     grey, Note, -1 },
         { "TTE",       "tte($P)",                          "HHMMSS", grey, Note } } },

@@ -1,3 +1,5 @@
+#include "charts/contents/childrenOfType.h"
+#include "charts/contents/PKAnnotationContent.h"
 #include "charts/definitions/seriesUnits.h"
 #include "core/app/waitUntilIdle.h"
 #include "core/documents/OpenedDocument.h"
@@ -6,6 +8,7 @@
 #include "core/encoding/PKWriter.h"
 #include "platform/drawing/PAImage.h"
 #include "season/madeUpSeason.h"
+#include "season/madeUpWorkouts.h"
 #include "support/BuiltChart.h"
 #include "support/soakRounds.h"
 #include "support/TestLibrary.h"
@@ -369,6 +372,26 @@ TEST_F(DefaultCharts, ThePowerCurveKeepsToTheSportFilter)
     const auto chart = defaultChart("Athlete/Power Curve");
     EXPECT_NE(BuiltChart(*chart, *athlete, { .sports = { "Road Bike" } }).facet().title(), noDataMessage);
     EXPECT_EQ(BuiltChart(*chart, *athlete, { .sports = { "Run" } }).facet().title(), noDataMessage);
+}
+
+// After less than an hour the curve ends just above its level.
+TEST_F(DefaultCharts, ThePowerCurveRunsClearOfTheNameOfItsLevel)
+{
+    addWorkout([](PKWorkoutDocument& workout) {
+        makeUpRide(workout, { { 600, 0.6 }, { 20, 3 }, { 600, 0.6 }, { 300, 1.2 }, { 1200, 1.06 } }, 250, 1);
+    });
+    const BuiltChart built(*defaultChart("Athlete/Power Curve"), *athlete);
+    const auto names = childrenOfType<PKAnnotationContent>(built.facet());
+    const auto name = std::ranges::find_if(
+        names, [](const auto* name) { return name->title().starts_with("Model FTP - "); });
+    ASSERT_NE(name, names.end());
+    const PKPlotContent& curve = *built.plots().at(0);
+    unsigned struck = 0;
+    for (uint32_t i = 0; i < curve.samples()->x.values.size(); ++i) {
+        const PKPoint point = curve.pointForIndex(i);
+        struck += (*name)->frame().contains({ curve.frame().x + point.x, curve.frame().y + point.y });
+    }
+    EXPECT_EQ(struck, 0u);
 }
 
 // Two hours at 12 km/h, three of walking at 3 km/h, and a drive home at 30 and 60 km/h. The satellites jumped

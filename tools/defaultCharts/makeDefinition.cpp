@@ -53,6 +53,7 @@ constexpr LookRow looks[] = {
     { Look::ThinSteps, "squareline", "solid", "thin", "none", "medium", "none" },
     { Look::StepsWithPoints, "squareline", "solid", "medium", "circle", "medium", "none" },
     { Look::Level, "line", "dot", "thin", "none", "medium", "aboveright" },
+    { Look::LevelOfFallingCurve, "line", "dot", "thin", "none", "medium", "belowleft" },
     { Look::Note, "line", "none", "medium", "none", "medium", "topright" },
 };
 

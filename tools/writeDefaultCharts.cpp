@@ -199,8 +199,9 @@ std::vector<ChartRow> workoutCharts()
       .description = "The pace of every kilometre or mile. Pauses do not count, so what remains is how evenly the run was "
                      "paced.",
       .xUnitsKey = "KM", .series = {
-        { "Pace", "sum(if(isvalid(speed),deltatime,0),ceil(elapseddistance))/sum(deltadistance,ceil(elapseddistance))",
-                  "PACEKM" } },
+        // Without a row for the few metres of the next kilometre in which a lap ends
+        { "Pace", "@d:=sum(deltadistance,ceil(elapseddistance)),"
+                  "sum(if(isvalid(speed),deltatime,0),ceil(elapseddistance))/if(@d>0.05,@d)", "PACEKM" } },
       .type = GraphType::Report, .rangeMode = RangeMode::Facet, .picture = "report" },
 
     { .title = "Heart Rate Levels", .set = Beginner, .tags = {},

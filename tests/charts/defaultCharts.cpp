@@ -1,6 +1,7 @@
 #include "charts/contents/childrenOfType.h"
 #include "charts/contents/PKAnnotationContent.h"
 #include "charts/definitions/seriesUnits.h"
+#include "charts/report/PKReportTable.h"
 #include "core/app/waitUntilIdle.h"
 #include "core/documents/OpenedDocument.h"
 #include "core/documents/PKChartDocument.h"
@@ -23,6 +24,7 @@
 #include <random>
 
 using testing::ElementsAre;
+using testing::EndsWith;
 using testing::HasSubstr;
 
 namespace {
@@ -508,6 +510,30 @@ TEST_F(DefaultCharts, LeaveOutWhatWouldFlattenThem)
         EXPECT_NEAR(y.minimum, expected, 0.5) << chart;
         EXPECT_NEAR(y.maximum, expected, 0.5) << chart;
     }
+}
+
+// Three laps at 5:00 /km. The first goes on for 3 m after its kilometre, the second for 67 m.
+TEST_F(DefaultCharts, SplitsOfLapsHaveNoRowForAFewMetres)
+{
+    const std::tuple<const char*, unsigned, unsigned> laps[]
+        = { { "Lap 1", 0, 301 }, { "Lap 2", 301, 620 }, { "Lap 3", 620, 900 } };
+    PKWorkoutDocument& run = addWorkout([&](PKWorkoutDocument& workout) {
+        auto frame = std::make_unique<PKDataFrame>();
+        frame->addVector(Channel::elapsedtime, PKVector::makeRange(1, 900, 1));
+        frame->addVector(Channel::speed, PKVector::makeFilled(900, 12));
+        frame->addVector(Channel::elapseddistance, PKVector::makeRange(1 / 300., 3, 1 / 300.));
+        EXPECT_TRUE(workout.addDataFrame(std::move(frame)));
+        workout.setSportType(Sport::run);
+        for (const auto& [name, start, end] : laps)
+            workout.addRange(std::make_shared<PKWorkoutRangeItem>(
+                name, name, PKWorkoutRangeItem::Kind::User, start, end - start));
+    });
+    const BuiltChart splits(
+        *defaultChart("Workout/Splits"), run, { .ranges = { "Lap 1", "Lap 2", "Lap 3" } });
+    std::string rows = splits.report.at(0).text;
+    for (const std::string_view style : { ReportStyle::normal, ReportStyle::accent })
+        app.replace(rows, style, "");
+    EXPECT_THAT(rows, EndsWith("\tLap 1\t1\t5:00\n\tLap 2\t2\t5:00\n\t\t3\t5:00\n\tLap 3\t3\t5:00\n"));
 }
 
 TEST_F(DefaultCharts, IntervalTargetsNameNoneWithoutAPowerCurve)

@@ -365,6 +365,26 @@ TEST_F(Entries, TabLeadsPastWhatIsOnlyRead)
     EXPECT_EQ(QApplication::focusWidget(), windowOf(last));
 }
 
+TEST_F(Entries, TabEndsAnEditAlsoWhereItLeadsToNoOther)
+{
+    const std::vector<PKEntryWidget*> entries { &window.make<PKTextFieldWidget>("field"),
+        &window.make<PKComboWidget>("combo"), &window.make<PKTokenFieldWidget>("tags"),
+        &window.make<PKTextEditWidget>("notes"), &window.make<PKDateTimeWidget>("date") };
+    for (PKEntryWidget* entry : entries)
+        entry->setVisible(false);
+    for (PKEntryWidget* entry : entries) {
+        entry->setVisible(true);
+        for (const Qt::Key key : { Qt::Key_Tab, Qt::Key_Backtab }) {
+            windowOf(*entry)->setFocus();
+            type(*entry, "7")();
+            press(*entry, key)();
+            EXPECT_FALSE(entry->hasPendingEdit()) << entry->name();
+            EXPECT_EQ(entry->text().find('\t'), std::string::npos) << entry->name();
+        }
+        entry->setVisible(false);
+    }
+}
+
 TEST_F(Entries, KnowWhileTheUserEditsThem)
 {
     auto& elsewhere = window.make<PKTextFieldWidget>("elsewhere");

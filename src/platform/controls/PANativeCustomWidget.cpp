@@ -119,13 +119,19 @@ void PACustomWindow::keyPressEvent(QKeyEvent* event)
         owner()->keyUp(character);
 }
 
-// Scrolls to the next entry, also in another pane.
+// Scrolls to the next entry, also in another pane. An only entry is its own next one: the tabulator ends the
+// edit there, too.
 bool PACustomWindow::focusNextPrevChild(bool next)
 {
     const bool moved = QWidget::focusNextPrevChild(next);
-    if (const QWidget* const entry = window()->focusWidget())
+    const QWidget* const entry = window()->focusWidget();
+    if (entry)
         scrollToEntry(*entry);
-    return moved;
+    // Qt also calls this when the entry was hidden or disabled, perhaps because its edit is cancelled.
+    if (moved || !owner() || !entry || !entry->isVisible() || !entry->isEnabled())
+        return moved;
+    owner()->commitPending();
+    return true;
 }
 
 bool PANativeCustomWidget::createWindow(PKWidgetBase& owner, PKNativeWidgetBase* parentPeer)

@@ -218,6 +218,16 @@ TEST_F(ConfigDialog, AnEditIsInTheFileWhileTheDialogStaysOpen)
     EXPECT_EQ(stored(path)->author(), "Ann");
 }
 
+TEST_F(ConfigDialog, TabEndsAnEditInTheOnlyOpenField)
+{
+    addChart("Power", powerChart());
+    configure("xaxisHHMMSS");
+    click(widget("autoscalemax"));
+    type("maxscale", "0:20:00");
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
+    EXPECT_EQ(graph().xAxes.at("HHMMSS").maximum, 1200);
+}
+
 TEST_F(ConfigDialog, ATitleRenamesTheFileToAFreeName)
 {
     addChart("Power", powerChart());

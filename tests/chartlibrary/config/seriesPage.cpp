@@ -11,6 +11,7 @@
 #include <QTextEdit>
 
 #include <numeric>
+#include <span>
 
 namespace {
 
@@ -175,24 +176,74 @@ TEST_F(SeriesPage, FindsCharactersWhereTheyWereTyped)
     EXPECT_THAT(utf16Offsets(text), testing::ElementsAre(0, 1, 3, 4, 5, 7, 9, 10, 11));
 }
 
-TEST_F(SeriesPage, ANewExpressionBringsItsUnits)
+// A step is an expression that she types, units that she chooses, or the dialog closed and opened again.
+TEST_F(SeriesPage, UnitsGoWithTheirExpressionUnlessSheChoseThem)
 {
-    const struct {
-        const char *before, *answered, *after;
-    } cases[] = {
-        { "BPM", "WATTS", "WATTS" },
-        { "BPM", "NONE", "BPM" },
-        { "BPM", "", "BPM" },
-        { "", "", "NONE" },
-        { "CUSTOMwatts per beat", "WATTS", "CUSTOMwatts per beat" },
-        { "BPM", "CUSTOMwatts per beat", "CUSTOMwatts per beat" },
+    struct Case {
+        std::vector<std::string> steps;
+        const char *x, *y;
+        int rounding;
     };
-    for (const auto& [before, answered, after] : cases) {
-        PKDataSeriesConfig series;
-        series.setUnitsX(before);
-        takeUnits(series, { answered, {} });
-        EXPECT_EQ(series.unitsX(), after) << before << ' ' << answered;
-    }
+    const Case ofAthlete[] = {
+        { { "np", "if" }, "DATE", "NONE", automaticPrecision },
+        { { "np", "REOPEN", "if" }, "DATE", "NONE", automaticPrecision },
+        { { "np", "if", "np" }, "DATE", "WATTS", 0 },
+        { { "tss", "distance" }, "DATE", "KM", -1 },
+        { { "tss", "sum(tss, dayofweek(date))" }, "NONE", "TSS", 0 },
+        { { "tss", "sum(tss)" }, "DATE", "TSS", 0 },
+        { { "tss", "sum(tss)", "REOPEN", "sum(tss, sport)" }, "NONE", "TSS", 0 },
+        { { "sftp", "200", "REOPEN", "210" }, "DATE", "WATTS", 0 },
+        { { "meanmax(power)", "20000/x + 250" }, "HMSSHORT", "WATTS", 0 },
+        { { "np", "200", "nps", "if" }, "DATE", "NONE", automaticPrecision },
+        { { "np", "nps", "REOPEN", "if" }, "DATE", "NONE", automaticPrecision },
+        { { "np", "Y bpm", "if", "ef" }, "DATE", "BPM", 0 },
+        { { "np", "Y bpm", "nps", "if", "tss" }, "DATE", "TSS", 0 },
+        { { "np", "Y bpm", "Y W", "if" }, "DATE", "NONE", automaticPrecision },
+        { { "200", "Y W", "if" }, "DATE", "WATTS", automaticPrecision },
+        { { "ef", "Y watts a beat", "e", "REOPEN", "ef * 2", "np" }, "DATE", "CUSTOMwatts a beat",
+            automaticPrecision },
+        { { "sum(tss, sport)", "X sports", "REOPEN", "sum(work, sport)" }, "CUSTOMsports", "KJ", 0 },
+    };
+    const Case ofRide[] = {
+        { { "power", "np", "if" }, "HHMMSS", "NONE", automaticPrecision },
+        { { "power", "sft", "sftp" }, "HHMMSS", "WATTS", 0 },
+        { { "power", "sft", "REOPEN", "sftp" }, "HHMMSS", "WATTS", 0 },
+        { { "power", "sftp", "bin(heartrate, \"heartrate\")" }, "NONE", "HHMMSS", automaticPrecision },
+        { { "power", "Y bpm", "p", "Y rpm", "po", "if" }, "HHMMSS", "RPM", 0 },
+    };
+    const auto expectAll = [&](std::span<const Case> cases, const PKGraphConfig& chart) {
+        for (const Case& test : cases) {
+            addChart("Own", chart);
+            configure("series1");
+            std::string done;
+            for (const std::string& step : test.steps) {
+                done += " > " + step;
+                if (step.starts_with("Y "))
+                    put("unitsy", &step[2]);
+                else if (step.starts_with("X "))
+                    put("unitsx", &step[2]);
+                else if (step != "REOPEN")
+                    put("expr", step.c_str());
+                else {
+                    close();
+                    configure("series1");
+                }
+            }
+            const PKDataSeriesConfig& series = graph().series.at(1);
+            EXPECT_EQ(series.unitsX(), test.x) << done;
+            EXPECT_EQ(series.unitsY(), test.y) << done;
+            EXPECT_EQ(series.rounding, test.rounding) << done;
+            close();
+        }
+    };
+    PKWorkoutGraphConfig beside = powerChart();
+    beside.addSeries().setUnitsX("HHMMSS");
+    expectAll(ofRide, beside);
+    root.showAthlete(*ann);
+    PKAthleteGraphConfig dated;
+    addSeries(dated, "tss", "DATE", "TSS");
+    dated.addSeries().setUnitsX("DATE");
+    expectAll(ofAthlete, dated);
 }
 
 TEST_F(SeriesPage, AChannelOfALayoutKeepsItsExpression)

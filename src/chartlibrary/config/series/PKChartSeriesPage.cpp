@@ -163,7 +163,9 @@ void PKChartSeriesPage::onInitialUpdate(std::string_view)
         return lockFixedSeries();
     auto& label = control<PKStaticTextFieldWidget>("exprlabel");
     label.setHighlightColorIndex(InterfaceColor::hoverText);
-    showExpressionError(checkExpression(series->expression, chart().shownDocument()));
+    const auto check = checkExpression(series->expression, chart().shownDocument());
+    showExpressionError(check);
+    _units.emplace(*graph, *series, check.value_or(ExpressionCheck()).units);
 }
 
 // Follows the legend's menu, which changes styles, too.
@@ -334,11 +336,9 @@ void PKChartSeriesPage::onExpressionCompleted(std::string_view)
         if (!storeIfNew(series.expression, expression))
             return false;
         if (check && check->error.empty())
-            takeUnits(series, check->units);
-        else if (check && isOfWorkout()) {
-            series.setUnitsX({});
-            series.setUnitsY({});
-        }
+            _units->follow(series, check->units);
+        else if (check && isOfWorkout())
+            _units->takeAway(series);
         return true;
     });
     if (alive && isNew)

@@ -2,6 +2,7 @@
 
 #include "chartlibrary/config/PKChartPage.h"
 #include "chartlibrary/config/series/ExpressionEditor.h"
+#include "chartlibrary/config/series/UnitsFollower.h"
 
 // Edits the series that has the page's name.
 class PKChartSeriesPage : public PKChartPage {
@@ -41,4 +42,5 @@ private:
     void onMenuChoice(std::string_view key);
 
     std::optional<ExpressionEditor> _editor; // from the initial update on
+    std::optional<UnitsFollower> _units; // the same, but not for a fixed series
 };

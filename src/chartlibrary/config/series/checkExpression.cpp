@@ -1,17 +1,45 @@
 #include "chartlibrary/config/series/checkExpression.h"
 
 #include "athlete/expressions/PKAthleteExpressionParser.h"
-#include "charts/definitions/PKDataSeriesConfig.h"
 #include "core/app/PKApp.h"
 #include "core/documents/PKRangeItemBase.h"
 #include "core/keys.h"
 #include "core/text/characters.h"
+#include "core/text/text.h"
 #include "expression/values.h"
 #include "workout/PKWorkoutExpressionParser.h"
 
 #include <algorithm>
 
 namespace {
+
+// Whether it is drawn along whatever x axis there is.
+bool isFormulaOfX(std::string_view text, const std::vector<PKExpressionToken>& spans)
+{
+    const std::vector<std::string> characters = PKApp::current()->characters(text);
+    return std::ranges::any_of(spans, [&](const PKExpressionToken& span) {
+        return span.name() == "variable" && span.first == span.last
+            && equalsIgnoreCase(characters[span.first], "x");
+    });
+}
+
+// Whether it has a value without any athlete or workout.
+bool isPlainNumber(std::string_view text)
+{
+    PKExpressionParser parser({});
+    return parser.evaluateUnits(text, nullptr, nullptr) && !parser.hasFailed();
+}
+
+SeriesUnits unitsOf(
+    const PKDataFrame& result, std::string_view text, const std::vector<PKExpressionToken>& spans)
+{
+    SeriesUnits units { unitsText(result, "unitsx"), unitsText(result, "unitsy") };
+    if (isFormulaOfX(text, spans))
+        units.x.clear();
+    if (units.y == UnitsKey::none && isPlainNumber(text))
+        units.y.clear();
+    return units;
+}
 
 ExpressionCheck checkWith(PKExpressionParser&& parser, std::string_view text, PKDocumentBase& document)
 {
@@ -23,7 +51,7 @@ ExpressionCheck checkWith(PKExpressionParser&& parser, std::string_view text, PK
     else if (!result)
         check.error = "Unspecified error.";
     else
-        check.units = { unitsText(*result, "unitsx"), unitsText(*result, "unitsy") };
+        check.units = unitsOf(*result, text, parser.spans());
 
     const std::vector<int> offsets = utf16Offsets(text);
     const auto offset
@@ -33,15 +61,6 @@ ExpressionCheck checkWith(PKExpressionParser&& parser, std::string_view text, PK
     for (const auto& [open, close] : parser.bracketPairs())
         check.bracketPairs.emplace_back(offset(open), offset(close));
     return check;
-}
-
-std::string unitsKeyAfter(const std::string& stored, const std::string& answered)
-{
-    const PKApp& app = *PKApp::current();
-    const bool hasUnits = !answered.empty() && answered != UnitsKey::none;
-    if (hasUnits && !app.unitsByName(stored).hasSameKey(app.unitsByName(answered)))
-        return app.unitsByName(answered).name();
-    return stored.empty() ? std::string(UnitsKey::none) : stored;
 }
 
 } // namespace
@@ -77,14 +96,4 @@ std::optional<ExpressionCheck> checkExpression(std::string_view text, PKDocument
     if (document && document->documentType() == DocumentKind::athlete)
         return checkWith(PKAthleteExpressionParser(), text, *document);
     return std::nullopt;
-}
-
-void takeUnits(PKDataSeriesConfig& series, const SeriesUnits& answered)
-{
-    const PKApp& app = *PKApp::current();
-    const bool hadLabel = !app.unitsByName(series.unitsY()).label().empty();
-    series.setUnitsX(unitsKeyAfter(series.unitsX(), answered.x));
-    series.setUnitsY(unitsKeyAfter(series.unitsY(), answered.y));
-    if (const PKUnits& units = app.unitsByName(series.unitsY()); !hadLabel && !units.label().empty())
-        series.rounding = units.precision();
 }

@@ -3,6 +3,7 @@
 #include "charts/contents/axes/PKXAxisGraphContent.h"
 #include "charts/contents/axes/PKYAxisGraphContent.h"
 #include "charts/definitions/PKGraphConfig.h"
+#include "charts/thread/fitAxes.h"
 #include "charts/widget/PKGraphWidget.h"
 #include "core/app/PKNotices.h"
 #include "core/keys.h"
@@ -104,21 +105,32 @@ void PKChartAxisPage::onUpdate(int noticeFlags, const PKObject* hint)
     PKChartPage::onUpdate(noticeFlags, hint);
 }
 
+const PKAxisGraphContent* PKChartAxisPage::shownAxis() const
+{
+    const auto* const widget = dynamic_cast<const PKGraphWidget*>(chart().widget());
+    if (!widget)
+        return nullptr;
+    if (_axis == Axis::X)
+        return widget->xAxisForUnits(_unitsKey);
+    return widget->yAxisForUnits(_unitsKey);
+}
+
+// With the minimum as the chart treats it, so that the fields show what one sees, and the next change stores
+// it.
 PKAxisConfig& PKChartAxisPage::axisOf(PKGraphConfig& graph) const
 {
     if (_axis == Axis::X)
         return graph.xAxis(_unitsKey);
-    return graph.yAxis(_unitsKey);
+    PKAxisConfig& axis = graph.yAxis(_unitsKey);
+    const auto* const shown = dynamic_cast<const PKYAxisGraphContent*>(shownAxis());
+    if (shown && minimumGivesWay(axis.minimum, *shown))
+        axis.minimum = missingValue;
+    return axis;
 }
 
 double PKChartAxisPage::currentExtent(const Limit& limit) const
 {
-    const auto* const widget = dynamic_cast<const PKGraphWidget*>(chart().widget());
-    const PKAxisGraphContent* axis = nullptr;
-    if (widget && _axis == Axis::X)
-        axis = widget->xAxisForUnits(_unitsKey);
-    else if (widget)
-        axis = widget->yAxisForUnits(_unitsKey);
+    const PKAxisGraphContent* const axis = shownAxis();
     if (!axis)
         return missingValue;
     return axis->unitsOf().fromDisplay(&limit == &_maximum ? axis->maximum() : axis->minimum());

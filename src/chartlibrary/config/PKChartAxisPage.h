@@ -3,6 +3,7 @@
 #include "chartlibrary/config/PKChartPage.h"
 
 class PKAxisConfig;
+class PKAxisGraphContent;
 
 // The units for showing and typing an axis' limits: its own, if these can read what they show.
 const PKUnits& unitsForLimits(const PKUnits& ofAxis);
@@ -24,6 +25,7 @@ private:
         bool awaitsValue = false; // "Automatic" is unticked, but there was no extent to take
     };
 
+    const PKAxisGraphContent* shownAxis() const; // null when no chart shows it
     PKAxisConfig& axisOf(PKGraphConfig&) const; // made when there is none
     double currentExtent(const Limit&) const; // a stored value; missing when no chart shows it
     void updateFields(std::string_view = {});

@@ -23,6 +23,7 @@ public:
 
 class PKXAxisConfig final : public PKAxisConfig { };
 
+// Begins at 0, which gives way where it would hide values (minimumGivesWay).
 class PKYAxisConfig final : public PKAxisConfig {
 public:
     PKYAxisConfig() { minimum = 0; }

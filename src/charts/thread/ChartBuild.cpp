@@ -122,7 +122,7 @@ void PKChartThread::ChartBuild::run()
         plotAsFunctionOfX(empty);
     addAnnotations();
     for (PKFacetContent* facet : _graph.facets())
-        fitYAxes(*facet);
+        fitYAxes(*facet, _thread.document());
     _graph.setFontRecursive(PKApp::current()->font(_chart.fontPercent(), false, false, false));
 }
 

@@ -4,6 +4,7 @@
 #include "charts/contents/PKFacetContent.h"
 #include "charts/contents/plots/PKPlotContent.h"
 #include "charts/definitions/PKRideGraphConfig.h"
+#include "core/documents/PKDocumentBase.h"
 #include "core/keys.h"
 #include "core/samples/middleValue.h"
 
@@ -39,67 +40,96 @@ double middleOf(const PKPlotSamples::Column& column)
     return middleValue(std::move(known));
 }
 
-// Whether the axis shows a pace and is no shorter than layouts have made it. Somebody cut a shorter one on
-// purpose.
-bool hasRoomyEnd(const PKYAxisGraphContent& axis, std::string_view channel)
+// The slowest pace for which there is always room, as a display value; missing for what is no pace.
+double usualEndOfPace(const PKUnits& units)
 {
     constexpr std::pair<std::string_view, double> ends[] // in stored units
-        = { { "60/speed", 12 }, { Channel::swimpace, 3 }, { Channel::rowpace, 8 } };
-    return !isMissingValue(axis.maximum()) && std::ranges::any_of(ends, [&](const auto& pace) {
-        return pace.first == channel && axis.maximum() >= axis.unitsOf().toDisplay(pace.second);
-    });
+        = { { UnitsKey::pacekm, 12 }, { UnitsKey::pacemi, 12 }, { UnitsKey::pace100m, 3 },
+              { UnitsKey::pace500m, 8 } };
+    const auto* const found
+        = std::ranges::find(ends, units.key(), &std::pair<std::string_view, double>::first);
+    return found == std::end(ends) ? missingValue : units.toDisplay(found->second);
 }
 
-// Widens an axis on which a channel would be out of sight, as a layout sets the axes before it knows the
-// workout. This counts for this workout alone; axes of other series stay as somebody wanted them.
-void makeRoomForChannels(PKYAxisGraphContent& axis)
+// Whether the axis shows a pace and is no shorter than layouts have made it. Somebody cut a shorter one on
+// purpose.
+bool hasRoomyEnd(const PKYAxisGraphContent& axis)
+{
+    return !isMissingValue(axis.maximum()) && axis.maximum() >= usualEndOfPace(axis.unitsOf());
+}
+
+// Makes room for walking or slow swimming, which would be out of sight where a layout has set the end of the
+// axis before it knew the workout. This counts for this workout alone; axes of other series stay as somebody
+// wanted them.
+void makeRoomForSlowChannels(PKYAxisGraphContent& axis)
 {
     constexpr double farDown = 0.75;
+    if (!hasRoomyEnd(axis))
+        return;
     for (const PKPlotContent* plot : axis.plots()) {
-        std::string_view channel = plot->seriesName();
-        if (!channel.starts_with(channelSeriesPrefix) || isMissingValue(plot->minY()))
+        if (!plot->seriesName().starts_with(channelSeriesPrefix) || isMissingValue(plot->minY()))
             continue;
-        channel.remove_prefix(channelSeriesPrefix.size());
-        if (axis.minimum() == 0 && plot->minY() < 0) // a grade, of which only the climbs would show
-            axis.setRange(missingValue, axis.maximum());
-        if (!hasRoomyEnd(axis, channel))
-            continue;
-        // Makes room for walking or slow swimming. The middle value leaves out what she does between two
-        // efforts.
+        // The middle value leaves out what she does between two efforts.
         if (const double middle = middleOf(plot->samples()->y); middle > farDown * axis.maximum())
             axis.setRange(axis.minimum(), 2 * middle);
     }
 }
 
-void fitYAxis(PKYAxisGraphContent& axis)
+double lowestValue(const PKYAxisGraphContent& axis)
 {
-    makeRoomForChannels(axis);
-    const bool hasMinimum = !isMissingValue(axis.minimum()), hasMaximum = !isMissingValue(axis.maximum());
+    double lowest = missingValue;
+    for (const PKPlotContent* plot : axis.plots())
+        lowest = std::min(lowest, plot->minY());
+    return lowest;
+}
+
+// The highest value. Leaves out paces beyond that end, or beyond twice the middle one if she is slower: they
+// tell that she stood at the lights.
+double highestValue(const PKYAxisGraphContent& axis, double endOfPace)
+{
+    double highest = -DBL_MAX;
+    for (const PKPlotContent* plot : axis.plots()) {
+        double own = plot->maxY();
+        if (isMissingValue(own))
+            continue;
+        const auto& [x, y, base, link] = *plot->samples();
+        if (own > endOfPace && !x.isText) // names stand for more than a moment
+            own = std::min(own, std::max(endOfPace, 2 * middleOf(y)));
+        highest = std::max(highest, own);
+    }
+    return highest;
+}
+
+void fitYAxis(PKYAxisGraphContent& axis, bool isAlongWorkout)
+{
+    makeRoomForSlowChannels(axis);
+    const PKUnits& units = axis.unitsOf();
+    const bool hasMinimum
+        = !isMissingValue(axis.minimum()) && !minimumGivesWay(units.fromDisplay(axis.minimum()), axis);
+    const bool hasMaximum = !isMissingValue(axis.maximum());
     if (hasMinimum && hasMaximum)
         return;
-    double low = axis.minimum(), high = hasMaximum ? axis.maximum() : -DBL_MAX;
-    for (const PKPlotContent* plot : axis.plots()) {
-        if (isMissingValue(plot->minY()) || isMissingValue(plot->maxY()))
-            continue;
-        if (!hasMinimum)
-            low = std::min(low, plot->minY());
-        if (!hasMaximum)
-            high = std::max(high, plot->maxY());
-    }
+    double low = hasMinimum ? axis.minimum() : lowestValue(axis);
+    double endOfPace = isAlongWorkout ? usualEndOfPace(units) : missingValue;
+    if (hasMinimum && low >= endOfPace) // somebody wants to see what lies beyond
+        endOfPace = missingValue;
+    double high = hasMaximum ? axis.maximum() : highestValue(axis, endOfPace);
+
     const bool isOrdered = !isMissingValue(low) && low <= high;
     // The fitness of a ride years ago never quite reaches 0, and would fill the chart.
     constexpr double nextToNothing = 1e-5;
     // The noise of a steady value must not fill the chart, either.
     constexpr double fewestSteps = 5;
-    const double leastSpan = fewestSteps * finestYStep(axis.unitsOf());
+    const double leastSpan = fewestSteps * finestYStep(units);
     const double rounding = 1e-6 * leastSpan;
-    const double roomAroundOne
-        = axis.unitsOf().precision() == automaticPrecision ? roomAroundOneValue : leastSpan;
+    const double roomAroundOne = units.precision() == automaticPrecision ? roomAroundOneValue : leastSpan;
     if (!isOrdered || nearlyEqual(low, high) || std::max(std::fabs(low), std::fabs(high)) < nextToNothing) {
         if (!hasMinimum)
             low = isOrdered ? lowered(low, roomAroundOne) : 0;
         if (!hasMaximum)
             high = low + 2 * roomAroundOne;
+        else if (low >= high) // all values lie above a maximum of 0 or less
+            low = high - 2 * roomAroundOne;
     } else if (const double room = leastSpan - (high - low); room > rounding) {
         if (!hasMinimum)
             low = lowered(low, hasMaximum ? room : room / 2);
@@ -129,8 +159,16 @@ void fitXAxis(PKXAxisGraphContent& axis)
     axis.setRange(hasMinimum ? axis.minimum() : low, hasMaximum ? axis.maximum() : high);
 }
 
-void fitYAxes(PKFacetContent& facet)
+bool minimumGivesWay(double stored, const PKYAxisGraphContent& axis)
+{
+    const double lowest = lowestValue(axis), zero = axis.unitsOf().toDisplay(0); // 32 °F
+    const bool isPace = !isMissingValue(usualEndOfPace(axis.unitsOf()));
+    return stored == 0 && !isMissingValue(lowest) && (lowest < zero || (isPace && lowest > zero));
+}
+
+void fitYAxes(PKFacetContent& facet, const PKDocumentBase& document)
 {
     for (PKYAxisGraphContent* axis : facet.yAxes())
-        fitYAxis(*axis);
+        if (!axis->linkedMaster())
+            fitYAxis(*axis, document.documentType() == DocumentKind::workout);
 }

@@ -6,6 +6,7 @@
 #include "chartlibrary/config/series/PKChartSeriesPage.h"
 #include "chartlibrary/library/PKChartPickerDialog.h"
 #include "charts/contents/axes/PKXAxisGraphContent.h"
+#include "charts/contents/axes/PKYAxisGraphContent.h"
 #include "charts/definitions/panelKinds.h"
 #include "charts/definitions/PKRideGraphConfig.h"
 #include "charts/widget/chartViewSettings.h"
@@ -491,6 +492,36 @@ TEST_F(ConfigDialog, WithoutAnExtentALimitWaitsForItsValue)
     EXPECT_FALSE(document->isChartModified());
     put("maxscale", "0:20:00");
     EXPECT_EQ(graph().xAxes.at("HHMMSS").maximum, 1200);
+}
+
+TEST_F(ConfigDialog, AMinimumThatHidesValuesIsShownAndStoredAsAutomatic)
+{
+    addChart("Form", chartOf("({1,2},{-8,6})", "HHMMSS", "NONE"));
+    configure("yaxisNONE");
+    EXPECT_FALSE(widget("minscalelabel").isEnabled());
+    EXPECT_EQ(text("minscale"), "-8");
+    EXPECT_FALSE(document->isChartModified());
+    click(widget("autoscalemax"));
+    put("maxscale", "-2");
+    EXPECT_EQ(graph().yAxes.at("NONE").maximum, -2);
+    EXPECT_EQ(graph().yAxes.at("NONE").minimum, missingValue);
+}
+
+TEST_F(ConfigDialog, AMinimumOfZeroStaysBelowAnElevation)
+{
+    addChart("Hill", chartOf("({1,2},{400,600})", "HHMMSS", "METERS"));
+    configure("yaxisMETERS");
+    EXPECT_EQ(text("minscale"), "0.0");
+    click(widget("autoscalemin"));
+    waitForPanel();
+    EXPECT_EQ(text("minscale"), "400.0");
+    click(widget("autoscalemin"));
+    put("minscale", "0");
+    click(widget("gridlines")); // while the chart still begins at 400 m
+    waitForPanel();
+    EXPECT_EQ(graph().yAxes.at("METERS").minimum, 0);
+    EXPECT_TRUE(graph().yAxes.at("METERS").showsGridLines);
+    EXPECT_EQ(graphWidget().yAxisForUnits("METERS")->minimum(), 0);
 }
 
 TEST_F(ConfigDialog, FollowsAChangeOfUnits)

@@ -335,7 +335,7 @@ TEST_F(ChartBuild, TheAxisOfAChannelMakesRoomForWhatItWouldHide)
         { "series7", "PACEKM", "{9,11,40}", { 2, 12 }, { 2, 12 } },
         { "series@rgrade", "NONE", "{-8,0,6}", { 0, missingValue }, { -8, 6 } },
         { "series@rgrade", "NONE", "{-8,0,6}", { -2, missingValue }, { -2, 6 } },
-        { "series7", "NONE", "{-8,0,6}", { 0, missingValue }, { 0, 6 } },
+        { "series7", "NONE", "{-8,0,6}", { 0, missingValue }, { -8, 6 } },
     };
     for (const auto& [name, units, values, limits, expected] : cases) {
         chart.series.clear();
@@ -344,6 +344,58 @@ TEST_F(ChartBuild, TheAxisOfAChannelMakesRoomForWhatItWouldHide)
         EXPECT_EQ(endsOf(BuiltChart(chart, *ride).facet().yAxes().at(0)), expected) << name << values;
         EXPECT_EQ(chart.yAxis(units).maximum, limits.second); // the next workout has it as it was
     }
+}
+
+TEST_F(ChartBuild, AYAxisBeginsAtZeroOnlyWhereThatHidesNothing)
+{
+    const struct {
+        const char *units, *values;
+        Ends limits, expected;
+    } cases[] = {
+        { "WATTS", "{100,200,300}", { 0, missingValue }, { 0, 300 } },
+        { "NONE", "{-8,0,6}", { 0, 3 }, { -8, 3 } },
+        { "NONE", "{-8,0,6}", { 0, -20 }, { -30, -20 } },
+        { "FAHRENHEIT", "{41,50,59}", { 0, missingValue }, { 32, 59 } }, // freezing point
+        { "FAHRENHEIT", "{14,23,41}", { 0, missingValue }, { 14, 41 } },
+        { "PACEKM", "{5,6,7}", { 0, missingValue }, { 5, 7 } },
+        { "PACEKM", "{5,6,7}", { 4, missingValue }, { 4, 7 } },
+    };
+    for (const auto& [units, values, limits, expected] : cases) {
+        chart.series.clear();
+        addSeries(formatString("({1,2,3},%s)", values).c_str(), "HHMMSS", units);
+        std::tie(chart.yAxis(units).minimum, chart.yAxis(units).maximum) = limits;
+        EXPECT_EQ(endsOf(BuiltChart(chart, *ride).facet().yAxes().at(0)), expected) << units << values;
+    }
+    addSeries("({1,2,3},{5,6,7})", "HHMMSS", "PACEKM").chartType = "bar";
+    chart.yAxis("PACEKM").minimum = 0;
+    EXPECT_EQ(endsOf(BuiltChart(chart, *ride).facet().yAxes().at(0)), Ends(0, 7));
+}
+
+TEST_F(ChartBuild, StopsDoNotStretchTheAxisOfAPace)
+{
+    const struct {
+        const char *units, *series;
+        double minimum, end;
+    } cases[] = {
+        { "PACEKM", "({1,2,3},{5,6,60})", 0, 12 },
+        { "PACEKM", "({1,2,3},{9,11,60})", 0, 22 }, // she walks
+        { "PACEKM", "({1,2,3},{5,6,60})", 15, 60 }, // shows just the stops
+        { "PACEKM", R"(({"Run","Hike"},{5,15}))", 0, 15 },
+        { "PACEMI", "({1,2,3},{8,9,60})", 0, 12 * 1.609344 },
+        { "PACE100M", "({1,2,3},{1.4,1.5,9})", 0, 3 },
+        { "PACE500M", "({1,2,3},{1.8,1.9,20})", 0, 4 },
+    };
+    for (const auto& [units, series, minimum, end] : cases) {
+        chart.series.clear();
+        addSeries(series, "HHMMSS", units);
+        chart.yAxis(units).minimum = minimum;
+        EXPECT_NEAR(BuiltChart(chart, *ride).facet().yAxes().at(0)->maximum(), end, 1e-9) << units << series;
+    }
+
+    // Over a season, a slow day is no stop.
+    PKAthleteGraphConfig season;
+    season.addSeries() = addSeries("({1,2,3},{5,6,60})", "NONE", "PACEKM");
+    EXPECT_EQ(BuiltChart(season, *athlete).facet().yAxes().at(0)->maximum(), 60);
 }
 
 TEST_F(ChartBuild, EveryPanelHasTheGridLinesOfItsAxis)

@@ -6,6 +6,11 @@
 #include "core/app/PKApp.h"
 #include "core/documents/OpenedDocument.h"
 
+bool hasComparison(std::string_view filter)
+{
+    return filter.find_first_of("<=>") != filter.npos;
+}
+
 class FilterExpression::Worker : public PKThread {
 public:
     Worker(const PKAthleteDocument& athlete, std::shared_ptr<Inquiry> inquiry, std::function<void()> answered)
@@ -37,7 +42,8 @@ private:
         const std::string& condition = _inquiry->question.text;
         PKAthleteExpressionParser parser(this);
         const auto units = parser.evaluateUnits(condition, &athlete, everything.get());
-        _inquiry->hasDecimalComma = parser.errorText() == PKExpressionParser::decimalComma;
+        if (hasComparison(condition) || parser.errorText() == PKExpressionParser::decimalComma)
+            _inquiry->error = parser.errorText();
         // A title may be an expression, too: "30/30" is 1, but says nothing about any workout.
         if (!units || unitsText(*units, "unitsx") != UnitsKey::date)
             return;
@@ -95,7 +101,7 @@ const FilterExpression::Paths* FilterExpression::paths() const
     return _answer ? &_answer->paths : nullptr;
 }
 
-bool FilterExpression::hasDecimalComma() const
+std::string FilterExpression::error() const
 {
-    return _answer && _answer->hasDecimalComma;
+    return _answer ? _answer->error : std::string();
 }

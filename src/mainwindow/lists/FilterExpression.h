@@ -8,6 +8,9 @@
 
 class PKAthleteDocument;
 
+// Whether the user may have meant the filter as a condition. A title can have such a sign, too.
+bool hasComparison(std::string_view filter);
+
 // Reads a filter's text as a condition over an athlete's workouts. The text is one if it has a value for each
 // workout and is true for some. Finding out may open them all, so a worker does it, and its answer is kept
 // while it holds.
@@ -24,8 +27,9 @@ public:
     // Null until there is an answer for this text, which may be about the workouts before a change. Empty for
     // a text that is no condition.
     const Paths* paths() const;
-    // Whether the text is no condition because a number in it has a decimal comma, as the lists may write it.
-    bool hasDecimalComma() const;
+    // What is wrong with a text that seems to be meant as a condition: it compares something, or a number in
+    // it has a decimal comma, as the lists may write it. Empty for any other text.
+    std::string error() const;
 
 private:
     class Worker;
@@ -41,7 +45,7 @@ private:
         Question question;
         // Only the worker uses these until isAnswered
         Paths paths;
-        bool hasDecimalComma = false;
+        std::string error;
         std::atomic<bool> isAnswered { false };
     };
 

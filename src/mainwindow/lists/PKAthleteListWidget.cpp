@@ -2,6 +2,7 @@
 
 #include "athlete/library/PKHomeDocument.h"
 #include "core/app/PKApp.h"
+#include "mainwindow/lists/FilterExpression.h"
 #include "mainwindow/lists/RowCard.h"
 
 namespace {
@@ -122,9 +123,11 @@ PKExplorerListWidget::Items PKAthleteListWidget::listItems()
 
 void PKAthleteListWidget::updateControls()
 {
-    setEmptyText(_home->athleteCount() > 0
-            ? "No athletes match the filter. Change the athlete filter above to see athletes."
-            : "There are no athletes. Click the + button below to add a new athlete.");
+    setEmptyText(_home->athleteCount() == 0
+            ? "There are no athletes. Click the + button below to add a new athlete."
+            : formatString("No athletes match the filter. %s",
+                hasComparison(_filter) ? "Athletes are found by their names and tags only."
+                                       : "Change the athlete filter above to see athletes."));
     enableGridButton(WidgetName::griddelete, shownRowCount() > 0);
     enableGridButton(WidgetName::gridmenu, shownRowCount() > 0);
 }

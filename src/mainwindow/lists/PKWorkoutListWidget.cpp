@@ -4,7 +4,6 @@
 #include "core/app/PKApp.h"
 #include "core/channelTables.h"
 #include "core/objects/PKClassRegistry.h"
-#include "expression/PKExpressionParser.h"
 #include "mainwindow/lists/RowCard.h"
 #include "panels/sportImages.h"
 #include "widgets/PKMailbox.h"
@@ -176,11 +175,11 @@ PKExplorerListWidget::Items PKWorkoutListWidget::listItems()
 
 void PKWorkoutListWidget::updateControls()
 {
+    const std::string error = _expression.error();
     setEmptyText(_athlete->countWorkouts() == 0
             ? "There are no workouts. Click the + button below to add a new workout."
             : formatString("No workouts match the filter. %s",
-                _expression.hasDecimalComma() ? PKExpressionParser::decimalComma
-                                              : "Change the workout filter above to see workouts."));
+                error.empty() ? "Change the workout filter above to see workouts." : error));
     enableGridButton(WidgetName::griddelete, shownRowCount() > 0);
     enableGridButton(WidgetName::gridmenu, shownRowCount() > 0);
 }

@@ -107,7 +107,7 @@ TEST_F(Explorer, AFilterIsARangeATagAConditionOrAText)
         workout.addTag("Race");
         workout.setDescription("Windy ÜBERALL, 10 x 30/30 over the distance");
         workout.setCode("T1");
-        workout.addNote({}, "flat tyre");
+        workout.addNote({}, "flat tyre => 2nd");
     });
     TestExplorer explorer(Kind::Documents);
     explorer->setDocument(ann.path());
@@ -119,6 +119,7 @@ TEST_F(Explorer, AFilterIsARangeATagAConditionOrAText)
         { "überall", { "Track" } },
         { "t1", { "Track" } },
         { "Tyre", { "Track" } },
+        { "tyre => 2nd", { "Track" } }, // an expression with an error
         { "CLASSIC", { "Spring classic" } },
         { "max(power) < 250", { "Recovery", "Hills", "Spring classic" } },
         { "date < today - 3", { "Hills", "Spring classic" } },
@@ -138,7 +139,7 @@ TEST_F(Explorer, AFilterIsARangeATagAConditionOrAText)
     EXPECT_EQ(explorer.names(), (Texts { "Recovery", "Track", "Hills" }));
 }
 
-TEST_F(Explorer, AConditionFollowsTheUnitsAndMayNotHaveADecimalComma)
+TEST_F(Explorer, AConditionFollowsTheUnits)
 {
     TestExplorer explorer(Kind::Documents);
     const auto setUnits = [&](int system) {
@@ -153,16 +154,37 @@ TEST_F(Explorer, AConditionFollowsTheUnitsAndMayNotHaveADecimalComma)
     setUnits(0);
     explorer.waitForExpression();
     EXPECT_EQ(explorer.names().size(), 0u);
+}
 
-    const std::pair<const char*, const char*> answers[] = {
-        { "distance > 4,5", "No workouts match the filter. Decimals have a point, not a comma." },
-        { "distance > 4,1", "No workouts match the filter. Decimals have a point, not a comma." },
-        { "sweet, spot", "No workouts match the filter. Change the workout filter above to see workouts." },
+TEST_F(Explorer, AnEmptyListSaysWhatIsWrongWithTheFilter)
+{
+    TestExplorer explorer(Kind::Documents);
+    const auto answer = [&] {
+        EXPECT_EQ(explorer.names(), Texts());
+        return dynamic_cast<PAGridWindow&>(*windowOf(explorer.list())).emptyText.toStdString();
     };
-    for (const auto& [filter, answer] : answers) {
+    const std::pair<const char*, const char*> ofWorkouts[] = {
+        { "distance > 4,5", "Decimals have a point, not a comma." },
+        { "distance > 4,1", "Decimals have a point, not a comma." },
+        { "distance > 4 km", "Unexpected 'km' at end." },
+        { "sport = run", "Unknown symbol 'run'." },
+        { "distance > 400", "Change the workout filter above to see workouts." },
+        { "sweet, spot", "Change the workout filter above to see workouts." },
+        { "hill repeats", "Change the workout filter above to see workouts." },
+    };
+    explorer->setDocument(ann.path());
+    for (const auto& [filter, expected] : ofWorkouts) {
         explorer.search(filter);
-        EXPECT_EQ(explorer.names(), Texts()) << filter;
-        EXPECT_EQ(dynamic_cast<PAGridWindow&>(*windowOf(explorer.list())).emptyText, answer);
+        EXPECT_EQ(answer(), std::string("No workouts match the filter. ") + expected) << filter;
+    }
+    const std::pair<const char*, const char*> ofAthletes[] = {
+        { "tsb < -30", "Athletes are found by their names and tags only." },
+        { "Bob", "Change the athlete filter above to see athletes." },
+    };
+    explorer->setDocument(library.home->path());
+    for (const auto& [filter, expected] : ofAthletes) {
+        explorer.box().setText(filter);
+        EXPECT_EQ(answer(), std::string("No athletes match the filter. ") + expected) << filter;
     }
 }
 

@@ -90,6 +90,14 @@ bool mayOverwriteChart(std::string_view path)
 
 } // namespace
 
+void adaptChart(PKChartDocument& chart, PKDocumentBase* shown)
+{
+    const bool wasModified = chart.isChartModified();
+    chart.adaptTo(shown);
+    if (chart.isChartModified() != wasModified)
+        chart.setModified(true);
+}
+
 std::vector<PKMenuItem> chartMenuItems(const PKChartDocument* chart)
 {
     PKMenuItem menu;

@@ -4,6 +4,7 @@
 
 class PKAthleteDocument;
 class PKChartDocument;
+class PKDocumentBase;
 class PKWidgetBase;
 
 // What the user can do with an athlete's chart, be it a tab of a view or a tile of a dashboard. Failures are
@@ -19,6 +20,10 @@ inline constexpr std::string_view save = "save";
 inline constexpr std::string_view close = "hide";
 inline constexpr std::string_view help = "helpurl";
 } // namespace ChartCommand
+
+// Has a chart that draws whatever was recorded follow the shown workout. Call it before a panel gets the
+// definition, and again when the workout's channels have changed.
+void adaptChart(PKChartDocument&, PKDocumentBase* shown);
 
 std::vector<PKMenuItem> chartMenuItems(const PKChartDocument*); // null: a chart that does not open
 

@@ -11,6 +11,7 @@ inline constexpr int documentShown = 0x1; // tells a view or a new panel to buil
 inline constexpr int rangeSelectionChanged = 0x2;
 inline constexpr int sportOrDayChanged = 0x4; // the sport filter, or a new day began
 inline constexpr int rangesChanged = 0x8;
+inline constexpr int channelsChanged = 0x10; // of the shown workout; its documentChanged follows
 inline constexpr int transientRangeChanged = 0x200;
 inline constexpr int chartChanged = 0x400; // with a PKStringObject: the chart's file name; or with nothing
 inline constexpr int chartTitleChanged = 0x800; // with a PKStringPair

@@ -202,6 +202,8 @@ std::optional<PKImportReport> PKImportFilesThread::importWorkoutFile(
     const auto plan = openPlanFor(athlete, DoneWorkout(*workout));
     const bool isSaved
         = plan ? saveIntoPlan(*plan, *workout, error) : saveAsNewWorkout(*workout, folder, stem, error);
+    if (plan)
+        plan->postDocumentChanged(); // she may be looking at it
     if (!isSaved)
         return refuse(error);
 

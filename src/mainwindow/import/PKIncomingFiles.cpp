@@ -126,7 +126,10 @@ void PKIncomingFiles::showNewestWorkout()
     const bool isInUse = PKApp::current()->isDialogOpen() && _hadDocument;
     // Going to another workout would cut off what the user is typing.
     const bool isTypedIn = _root.mainView() && isBeingEdited(*_root.mainView()->parent());
-    if (!workout.empty() && !isInUse && !isTypedIn && _root.userMoves() == _movesBefore)
+    // The ride of a plan that is shown is there already, on the tab that the user has chosen.
+    const bool isShown
+        = _root.document() && PKApp::current()->comparePaths(_root.document()->path(), workout) == 0;
+    if (!workout.empty() && !isShown && !isInUse && !isTypedIn && _root.userMoves() == _movesBefore)
         _root.exploreToWorkout(workout);
 }
 

@@ -9,6 +9,7 @@
 #include "mainwindow/root/PKLeftWidget.h"
 #include "mainwindow/root/PKTwoUpWidget.h"
 #include "mainwindow/views/PKViewWidget.h"
+#include "panels/panelNotices.h"
 #include "widgets/PKStaticWidget.h"
 
 namespace {
@@ -155,10 +156,8 @@ void PKRootWidget::onUpdate(int noticeFlags, const PKObject* hint)
         showProgress(*progress);
     if (noticeFlags & Notice::unitsOrWeekChanged && document() && document()->parentDocument())
         document()->parentDocument()->updateFromChildDocument(*document());
-    // The charts follow later, as this notice may come from the very page on which the user has chosen
-    // another sport.
-    if (noticeFlags & Notice::documentChanged && _mainView && _mainView->sportGroup() != shownSportGroup())
-        postAction(name(), "followsport", {});
+    if (_mainView && isChangeOfDocument(noticeFlags, hint, document()))
+        followWorkout();
     if (noticeFlags & (Notice::chartChanged | Notice::linkedChartsChanged | Notice::selectedChartChanged))
         updateLowerView(noticeFlags, hint);
     PKCustomWidget::onUpdate(noticeFlags, hint);

@@ -131,9 +131,11 @@ private:
 
     // documents.cpp
     std::string shownSportGroup() const; // empty unless a workout is shown
+    std::vector<std::string> shownChannels() const; // the same
     void letDocumentGo();
     void deleteViews();
     void showViewsAnew(std::string_view chartKey);
+    void followWorkout();
     void followSport(std::string_view);
     void showMessage(std::string_view);
     void updateMainBar();
@@ -235,6 +237,7 @@ private:
     void onRangePopup(std::string_view key);
 
     std::optional<OpenedDocument<PKDocumentBase>> _document;
+    std::vector<std::string> _channels; // of the shown workout, for which the charts were adapted
     bool _isDocumentRequested = false; // the window has yet to open what the explorer selected
     unsigned _userMoves = 0;
     int _programMoves = 0;

@@ -74,6 +74,12 @@ std::string PKRootWidget::shownSportGroup() const
     return workout ? std::string(sportGroup(workout->sportType())) : std::string();
 }
 
+std::vector<std::string> PKRootWidget::shownChannels() const
+{
+    const auto* workout = dynamic_cast<const PKWorkoutDocument*>(document());
+    return workout ? workout->channelNames() : std::vector<std::string>();
+}
+
 void PKRootWidget::setDocument(PKDocumentBase* next)
 {
     const ProgramMove showing(*this);
@@ -135,6 +141,7 @@ void PKRootWidget::deleteViews()
 void PKRootWidget::showViewsAnew(std::string_view chartKey)
 {
     deleteViews();
+    _channels = shownChannels();
     _mainView = &_viewSplit.make<PKViewWidget>(
         "topview", *currentAthleteDocument(), document()->documentType(), shownSportGroup());
     updatePickerCount();
@@ -142,6 +149,20 @@ void PKRootWidget::showViewsAnew(std::string_view chartKey)
     _clientSplit.setSecondView(&_documentSplit);
     _mainView->rebuildTabs(chartKey);
     updateSplitButtons();
+}
+
+// Has the charts follow what the shown workout has become: a plan, for instance, whose ride has come in.
+void PKRootWidget::followWorkout()
+{
+    const auto before = std::exchange(_channels, shownChannels());
+    // The charts of another sport come later, as this notice may be from the very page on which the user has
+    // chosen it.
+    if (_mainView->sportGroup() != shownSportGroup())
+        postAction(name(), "followsport", {});
+    else if (_channels != before)
+        sendNotice(Notice::channelsChanged); // in place, as the user may be typing beside them
+    if (_channels != before)
+        document()->startUpdateDocument(); // which finds the ranges of a ride
 }
 
 // Shows the charts of the workout's new sport in a new view, as soon as the user has stopped typing.

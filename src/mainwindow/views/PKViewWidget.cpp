@@ -95,12 +95,8 @@ PKCustomWidget* PKViewWidget::panelForKey(std::string_view key)
     PKChartDocument* const chart = chartDocument(key);
     if (!chart)
         return nullptr;
-    const bool wasModified = chart->isChartModified();
-    chart->adaptTo(rootWidget()->document());
-    if (chart->isChartModified() != wasModified) {
-        chart->setModified(true);
-        updateTabLabel(*chart, chart->configuration()->title());
-    }
+    adaptChart(*chart, rootWidget()->document());
+    updateTabLabel(*chart, chart->configuration()->title());
     PKCustomWidget* const panel = chart->configuration()->createPanel(*this);
     if (!panel)
         return nullptr;
@@ -164,6 +160,14 @@ void PKViewWidget::onUpdate(int noticeFlags, const PKObject* hint)
             if (const auto panel = _panels.find(key->value); panel != _panels.end())
                 panel->second->setPanelConfig(chart->configuration());
             updateTabLabel(*chart, chart->configuration()->title());
+        }
+    }
+    if (noticeFlags & Notice::channelsChanged) {
+        for (const auto& [name, panel] : _panels) {
+            if (PKChartDocument* const chart = chartOfTab(name)) {
+                adaptChart(*chart, rootWidget()->document());
+                panel->setPanelConfig(chart->configuration());
+            }
         }
     }
     if (noticeFlags & Notice::chartTabsChanged)

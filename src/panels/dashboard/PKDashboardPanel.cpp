@@ -116,6 +116,8 @@ void PKDashboardPanel::onUpdate(int noticeFlags, const PKObject* hint)
         return rebuildTiles();
     if (noticeFlags & Notice::chartChanged)
         redefineTiles(subject);
+    if (noticeFlags & Notice::channelsChanged)
+        adaptTiles();
     if (noticeFlags & Notice::chartTabsChanged) { // a tab may have saved its chart to My Charts
         for (const PKGraphWidgetItem& tile : _tiles) {
             if (const PKChartDocument* const chart = openChart(tile.name))
@@ -141,8 +143,10 @@ void PKDashboardPanel::rebuildTiles()
     for (const std::string& name : panelConfig()->linkedCharts()) {
         if (outermost().tileCount() >= mostTiles)
             break;
-        if (const PKChartDocument* const chart = openChart(name); chart && !isInside(*chart))
+        if (PKChartDocument* const chart = openChart(name); chart && !isInside(*chart)) {
+            adaptChart(*chart, PKChartPane::of(*this)->document());
             addTile(*chart);
+        }
     }
     rootContent()->setTitle(
         _tiles.empty() ? "This dashboard has no charts. Choose Configure... to link some." : "");
@@ -241,6 +245,16 @@ void PKDashboardPanel::redefineTiles(std::string_view name)
         showCaption(tile, *chart, chart->configuration()->title());
         tile.chartWidget->setPanelConfig(chart->configuration());
         tile.chartWidget->onUpdate(Notice::chartChanged, nullptr);
+    }
+}
+
+void PKDashboardPanel::adaptTiles()
+{
+    for (const PKGraphWidgetItem& tile : _tiles) {
+        if (PKChartDocument* const chart = openChart(tile.name)) {
+            adaptChart(*chart, PKChartPane::of(*this)->document());
+            tile.chartWidget->setPanelConfig(chart->configuration());
+        }
     }
 }
 

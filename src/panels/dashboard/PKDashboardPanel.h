@@ -63,6 +63,7 @@ private:
     void renameChart(const std::string& oldName, const std::string& newName);
     void retitleTiles(std::string_view name, std::string_view title);
     void redefineTiles(std::string_view name);
+    void adaptTiles();
 
     void openInTab(const std::string& name);
     void copyChart(const PKChartDocument&);

@@ -135,6 +135,8 @@ void PKWorkoutSettingsPage::showEntries()
     if (!hasPendingEdit("desc"))
         _descriptionBefore = fields.description;
     sizeDescriptionToContent();
+    if (!hasPendingEdit("date"))
+        _startBefore = fields.start;
     if (!_isDateRefused) // a refused date stays beside its red label
         refillDateTime("date", fields.start);
     showTags(fields.tags);

@@ -79,7 +79,9 @@ private:
 
     OpenedDocument<PKWorkoutDocument> _workout;
     bool _isDateRefused = false;
-    std::string _descriptionBefore; // the text that the user is editing, as it was last shown or stored
+    // What the user is editing, as it was last shown or stored
+    PKDateTime _startBefore;
+    std::string _descriptionBefore;
     const std::string _ownNoteId = PKApp::current()->newUUID();
     std::vector<ShownNote> _shownNotes;
     std::vector<std::string> _noteBodies; // the notes' texts in the edit, as last shown or stored

@@ -19,13 +19,13 @@ const std::pair<std::string_view, std::vector<std::string_view>> sportMenu[] = {
     { SportGroup::other, { Sport::strength, Sport::dayOff, Sport::other } },
 };
 
-bool isSameMinute(const PKDateTime& a, const PKDateTime& b)
+bool isSameMinute(const PKTime& a, const PKTime& b)
 {
     constexpr double millisecondsPerMinute = 60000;
     const auto minute = [](const PKTime& time) {
         return roundToUnsigned(time.millisecondsOfDay() / millisecondsPerMinute);
     };
-    return a.date == b.date && minute(a.time) == minute(b.time);
+    return minute(a) == minute(b);
 }
 } // namespace
 
@@ -69,15 +69,20 @@ void PKWorkoutSettingsPage::setDateRefused(bool isRefused)
     widgetNamed<PKStaticWidget>("datelabel").setValid(!isRefused);
 }
 
+// Takes only what she has changed, the day or the time: the ride of a plan may have come in meanwhile, with a
+// start of its own.
 void PKWorkoutSettingsPage::storeDate(std::string_view)
 {
-    const PKDateTime start = dateTimeForName("date");
-    if (!start.date.isSet()) // the year is half typed
+    const PKDateTime typed = dateTimeForName("date");
+    if (!typed.date.isSet()) // the year is half typed
         return;
-    setDateRefused(start.date < baseValueDay()); // no threshold holds before that
+    setDateRefused(typed.date < baseValueDay()); // no threshold holds before that
     if (_isDateRefused)
         return;
-    if (!isSameMinute(start, _workout->startDateTime())) {
+    const PKDateTime before = std::exchange(_startBefore, typed), stored = _workout->startDateTime();
+    const PKDateTime start(typed.date == before.date ? stored.date : typed.date,
+        isSameMinute(typed.time, before.time) ? stored.time : typed.time);
+    if (start != stored) {
         _workout->setStartDateTime(start);
         _workout->startUpdateDocument();
     }

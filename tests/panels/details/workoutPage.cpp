@@ -93,10 +93,11 @@ TEST_F(WorkoutPage, NoticesLeaveAloneWhatIsBeingTyped)
     type("date", "3/4/20");
     pause();
     EXPECT_TRUE(widget<PKStaticWidget>("datelabel").isValid());
+    workout->setStartDateTime({ rideStart.date, PKTime(11, 15, 0) }); // as the ride of a plan does
     announce(workout);
     type("date", "21");
     leave();
-    EXPECT_EQ(fileOf(workout)->startDateTime(), PKDateTime(2021, 3, 4, 9, 30, 0));
+    EXPECT_EQ(fileOf(workout)->startDateTime(), PKDateTime(2021, 3, 4, 11, 15, 0));
 }
 
 TEST_F(WorkoutPage, AFieldCatchesUpWhenItsEditHasEnded)

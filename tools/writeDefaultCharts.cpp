@@ -16,7 +16,7 @@ std::vector<ChartRow> athleteCharts()
     { .title = "Fitness and Form", .set = Beginner, .tags = { tab },
       .description = "Fitness is the training load of the last six weeks or so, fatigue that of the last week, and form "
                      "their difference. Build fitness with form below zero, and let form rise above it before a race. "
-                     "Days to come count as planned.",
+                     "Days to come count with their planned TSS.",
       .xUnitsKey = "DATE", .series = {
         { "Fitness",  "$F",    "TSSPERDAY", blue, Thick },
         { "Fatigue",  "$A",    "",          red, Thin },
@@ -80,7 +80,8 @@ std::vector<ChartRow> athleteCharts()
 
     { .title = "Ramp Rate", .set = Advanced, .tags = {},
       .description = "How much fitness has grown per week, beside fitness itself. Few athletes can keep up a ramp above "
-                     "five for long; below zero they are resting or losing fitness. Days to come count as planned.",
+                     "five for long; below zero they are resting or losing fitness. Days to come count with their "
+                     "planned TSS.",
       .xUnitsKey = "DATE", .series = {
         { "Fitness", "$F", "TSSPERDAY", blue },
         { "Ramp",    "(($F-shift($F,rampconstant))/(rampconstant/7))\"TSS/day/week\"",

@@ -8,8 +8,15 @@
 
 namespace {
 
-constexpr std::string_view workoutFileTypes
-    = "pwx|CobaltMeadows PWX (.pwx)|zeq4|ZEQ4 (.zeq4)|txt|Fixed-width text (.txt)|csv|CSV (.csv)";
+// The first type is the one that the dialog offers. exportPWX writes neither planned values nor a
+// description, which is all that a plan has.
+std::string fileTypesFor(const PKWorkoutDocument& workout)
+{
+    constexpr std::string_view pwx = "pwx|CobaltMeadows PWX (.pwx)", zeq4 = "zeq4|ZEQ4 (.zeq4)";
+    const bool isRecording = workout.isRecording();
+    return formatString("%s|%s|txt|Fixed-width text (.txt)|csv|CSV (.csv)", isRecording ? pwx : zeq4,
+        isRecording ? zeq4 : pwx);
+}
 
 constexpr std::pair<std::string_view, bool (PKWorkoutDocument::*)(PKWriter&) const> workoutExporters[] = {
     { "pwx", &PKWorkoutDocument::exportPWX },
@@ -52,7 +59,7 @@ void saveWorkoutAs(PKWidgetBase& parent, PKWorkoutDocument& workout)
 {
     std::string target, type, bytes, error;
     if (!runExportDialog(&parent, formatString("Save %s As", workout.documentTitle()), workout.path(),
-            workoutFileTypes, target, type)
+            fileTypesFor(workout), target, type)
         || !mayWriteTo(target, workout))
         return;
     if (!bytesOfWorkout(workout, type, bytes, error) || !coreHooks().exportFile(target, bytes, error))

@@ -386,6 +386,32 @@ TEST_F(Commands, SaveAsWritesEachTypeAndAsksBeforeItReplaces)
     EXPECT_EQ(bytesOfFile(saveAs("saveoriginalas", "fit")), "as recorded");
 }
 
+TEST_F(Commands, APlanIsOfferedAsAFileThatKeepsWhatIsPlanned)
+{
+    const auto saveAsOffered = [&] {
+        std::string location;
+        run("workoutmenu", "clicked", "saveas",
+            [&](const PKDialogPageBase& page) { location = page.textForName("location"); });
+        return location;
+    };
+    storeViewSetting("exportdialog", "path", folder.path());
+    showRide();
+    EXPECT_EQ(app.fileExtension(saveAsOffered()), "pwx");
+
+    run("workoutlist", "gridadd");
+    workout().setTitle("Hills");
+    workout().setDescription("6 x 3 min");
+    workout().setPlannedTotals({ .stress = 80, .duration = 5400 });
+    const std::string plan = saveAsOffered();
+    const PKAthleteDocument& bea = root.addAthlete("Bea");
+    app.queueThread(std::make_unique<PKCopyFilesThread>(bea.relativeDirectory(), std::set { plan }));
+    ASSERT_TRUE(settlesUntil([&] { return bea.countWorkouts() == 1; }));
+    const PKWorkoutFields& hers = bea.workouts()[0]->fields;
+    EXPECT_EQ(hers.description, "6 x 3 min");
+    EXPECT_EQ(hers.planned.stress, 80);
+    EXPECT_EQ(hers.planned.duration, 5400);
+}
+
 TEST_F(Commands, SaveAsSparesTheWorkoutsOwnFileAndTellsWhatFails)
 {
     showRide();

@@ -1,8 +1,10 @@
 #include "panels/chartCommands.h"
 
 #include "athlete/document/PKAthleteDocument.h"
-#include "athlete/library/PKHomeDocument.h"
+#include "athlete/library/myCharts.h"
+#include "charts/PKChartPane.h"
 #include "core/app/PKCoreHooks.h"
+#include "core/app/PKNotices.h"
 #include "core/documents/OpenedDocument.h"
 #include "core/documents/PKChartDocument.h"
 #include "core/encoding/PKZipFile.h"
@@ -21,6 +23,11 @@ constexpr std::string_view allExportTypes = "zeq4chart|ZEQ4 Chart (.zeq4chart)|z
 PKDialogFrameBase* openConfigDialogOf(const PKWidgetBase& owner)
 {
     return dynamic_cast<PKDialogFrameBase*>(PKApp::current()->findDialog("chartconfig|" + owner.name()));
+}
+
+PKChartDocument* openChart(const ChartShelf& shelf, std::string_view fileName)
+{
+    return shelf.athlete->openChartDocument(shelf.kind, shelf.sportGroup, fileName);
 }
 
 std::string helpArticle(const PKChartDocument* chart)
@@ -44,17 +51,17 @@ std::string helpArticle(const PKChartDocument* chart)
         && coreHooks().exportFile(target, bytes, error);
 }
 
-// The chart, and after it those that it links. Linked charts that do not open are named in the other list.
-std::vector<PKChartDocument*> withLinkedCharts(PKAthleteDocument& athlete, std::string_view kind,
-    std::string_view sportGroup, PKChartDocument& chart, std::vector<std::string>& leftOut)
+// The chart, and after it those that it leads to. Those that do not open are named in the other list.
+std::vector<PKChartDocument*> chartsForArchive(
+    const ChartShelf& shelf, const PKChartDocument& chart, std::vector<std::string>& leftOut)
 {
-    std::vector<PKChartDocument*> charts { &chart };
-    for (const std::string& name : chart.configuration()->linkedCharts()) {
-        PKChartDocument* const linked = athlete.openChartDocument(kind, sportGroup, name);
-        if (!linked)
-            leftOut.push_back(name);
-        else if (std::ranges::count(charts, linked) == 0)
+    std::vector<PKChartDocument*> charts;
+    for (const std::string& name :
+        shelf.athlete->withLinkedCharts(shelf.kind, shelf.sportGroup, { chart.fileName() })) {
+        if (PKChartDocument* const linked = openChart(shelf, name))
             charts.push_back(linked);
+        else
+            leftOut.push_back(name);
     }
     return charts;
 }
@@ -147,27 +154,39 @@ void openChartHelp(const PKChartDocument& chart)
         PKApp::current()->openUrl(site + "/hc/en-us/articles/" + article);
 }
 
-bool saveChartToMyCharts(PKChartDocument& chart)
+bool saveChartToMyCharts(PKWidgetBase& owner, const ChartShelf& shelf, std::string_view chartFileName)
 {
     auto& app = *PKApp::current();
-    const std::string folder = app.homeDocument()->chartLibraryFolder(chart.documentType());
-    if (std::string error; !copyChartFile(chart, app.joinPath(folder, chart.fileName()), error)) {
+    std::vector<std::string> names
+        = shelf.athlete->withLinkedCharts(shelf.kind, shelf.sportGroup, { std::string(chartFileName) });
+    std::erase_if(names, [&](const std::string& name) {
+        return name != chartFileName && !app.isMissing(myChartsPath(shelf.kind, name));
+    });
+    // The chart itself comes last: when a linked one fails, it still counts as changed and can be saved
+    // again.
+    std::ranges::reverse(names);
+    std::string error;
+    const bool isSaved = std::ranges::all_of(names, [&](const std::string& name) {
+        PKChartDocument* const chart = openChart(shelf, name);
+        if (!chart) // a link that leads nowhere
+            return true;
+        if (!copyChartFile(*chart, myChartsPath(shelf.kind, name), error))
+            return false;
+        chart->takeSnapshot(*chart->configuration());
+        return true;
+    });
+    PKChartPane::of(owner)->sendNotice(Notice::chartTabsChanged); // each may be a tab and a tile
+    if (!isSaved)
         app.showError(formatString("Unable to save chart. %s", error));
-        return false;
-    }
-    chart.takeSnapshot(*chart.configuration());
-    return true;
+    return isSaved;
 }
 
-void exportChart(PKWidgetBase& owner, PKAthleteDocument& athlete, std::string_view kindOfOwner,
-    std::string_view groupOfOwner, std::string_view chartFileName)
+// The shelf is copied: while the dialog is open, the pane may go on to another athlete and delete its owner.
+void exportChart(PKWidgetBase& owner, ChartShelf shelf, std::string_view chartFileName)
 {
     auto& app = *PKApp::current();
-    // The texts are copied: while the dialog is open, the pane may go on to another athlete and delete their
-    // owner.
-    const std::string kind(kindOfOwner), sportGroup(groupOfOwner);
-    const OpenedDocument<PKAthleteDocument> heldAthlete(athlete.path());
-    const PKChartDocument* const listed = athlete.openChartDocument(kind, sportGroup, chartFileName);
+    const OpenedDocument<PKAthleteDocument> heldAthlete(shelf.athlete->path());
+    const PKChartDocument* const listed = openChart(shelf, chartFileName);
     if (!listed || !dialogHooks().runExportDialog)
         return;
     const OpenedDocument<PKChartDocument> chart(listed->path());
@@ -182,7 +201,7 @@ void exportChart(PKWidgetBase& owner, PKAthleteDocument& athlete, std::string_vi
     std::string error;
     std::vector<std::string> leftOut;
     const bool isWritten = type == archiveType
-        ? writeChartArchive(withLinkedCharts(athlete, kind, sportGroup, *chart, leftOut), target, error)
+        ? writeChartArchive(chartsForArchive(shelf, *chart, leftOut), target, error)
         : copyChartFile(*chart, target, error);
     if (!isWritten)
         app.showError(error);

@@ -25,6 +25,13 @@ inline constexpr std::string_view help = "helpurl";
 // definition, and again when the workout's channels have changed.
 void adaptChart(PKChartDocument&, PKDocumentBase* shown);
 
+// Where an athlete keeps her charts for a kind of document
+struct ChartShelf {
+    PKAthleteDocument* athlete = nullptr;
+    std::string kind;
+    std::string sportGroup;
+};
+
 std::vector<PKMenuItem> chartMenuItems(const PKChartDocument*); // null: a chart that does not open
 
 // The dialog is named after its owner. The tag names the row to select first; empty for the first row.
@@ -35,10 +42,10 @@ void closeChartConfigDialog(const PKWidgetBase& owner);
 void renewConfiguredPicture(const PKWidgetBase& owner);
 void openChartHelp(const PKChartDocument&);
 
-// Afterwards the chart no longer differs from My Charts. What was there stays when this fails.
-bool saveChartToMyCharts(PKChartDocument&);
+// The owner of the following, which lies in a pane, may be gone afterwards.
 
-// Asks where to, and writes the chart's file or a zip of it and its linked charts. The owner may be gone
-// afterwards.
-void exportChart(PKWidgetBase& owner, PKAthleteDocument&, std::string_view kind, std::string_view sportGroup,
-    std::string_view chartFileName);
+// Afterwards the chart no longer differs from My Charts, which lacks none of the charts that it leads to.
+// What was there stays when this fails.
+bool saveChartToMyCharts(PKWidgetBase& owner, const ChartShelf&, std::string_view chartFileName);
+// Asks where to, and writes the chart's file or a zip of it and the charts that it leads to.
+void exportChart(PKWidgetBase& owner, ChartShelf, std::string_view chartFileName);

@@ -163,26 +163,31 @@ PKChartDocument* PKAthleteDocument::openChartDocument(
     return chart;
 }
 
+std::vector<std::string> PKAthleteDocument::withLinkedCharts(
+    std::string_view kind, std::string_view sportGroup, const std::vector<std::string>& charts)
+{
+    std::vector<std::string> found;
+    const auto add = [&](const std::vector<std::string>& names) {
+        for (const std::string& listed : names)
+            if (const std::string name = safeChartName(listed); !name.empty()
+                && std::ranges::none_of(found, [&](const auto& known) { return isSameName(known, name); }))
+                found.push_back(name);
+    };
+    add(charts);
+    for (size_t next = 0; next < found.size(); ++next)
+        if (auto* const chart = openChartDocument(kind, sportGroup, found[next]))
+            add(*chart->chartNames(kind, sportGroup));
+    return found;
+}
+
 bool PKAthleteDocument::checkoutChartTop(
     std::string_view kind, std::string_view sportGroup, std::string_view file)
 {
-    std::vector<std::string> charts { safeChartName(file) };
-    if (charts.front().empty() || listKey(kind, sportGroup).empty())
+    const std::string name = safeChartName(file);
+    withLinkedCharts(kind, sportGroup, { name }); // opens them, and so copies those that she lacks
+    if (!openChartDocument(kind, sportGroup, name) || containsChartName(kind, sportGroup, name))
         return false;
-    // Each chart once: they may link in circles.
-    for (size_t next = 0; next < charts.size(); ++next) {
-        auto* chart = openChartDocument(kind, sportGroup, charts[next]);
-        if (!chart)
-            continue;
-        for (const std::string& linked : *chart->chartNames(kind, sportGroup))
-            if (const std::string name = safeChartName(linked); !name.empty()
-                && std::ranges::none_of(charts, [&](const auto& known) { return isSameName(known, name); }))
-                charts.push_back(name);
-    }
-    if (containsChartName(kind, sportGroup, charts.front())
-        || !openChartDocument(kind, sportGroup, charts.front()))
-        return false;
-    insertChartName(kind, sportGroup, charts.front(), {});
+    insertChartName(kind, sportGroup, name, {});
     setModified(true);
     return true;
 }

@@ -5,7 +5,6 @@
 #include "core/documents/PKChartDocument.h"
 #include "mainwindow/lineHeights.h"
 #include "mainwindow/root/PKRootWidget.h"
-#include "panels/chartCommands.h"
 #include "widgets/menus/PKMenubarWidget.h"
 #include "widgets/PKStaticWidget.h"
 

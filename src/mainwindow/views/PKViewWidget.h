@@ -1,5 +1,6 @@
 #pragma once
 
+#include "panels/chartCommands.h"
 #include "widgets/menus/PKPopupMenu.h"
 #include "widgets/PKCustomWidget.h"
 
@@ -39,7 +40,6 @@ public:
 
     // Commands (commands.cpp). The view may be gone when one of them has asked the user.
     bool configureChart(std::string_view key, std::string_view context);
-    bool saveToMyCharts(std::string_view key);
     void closeChart(std::string_view key);
 
     void zoomIn(const PKRangeItemBase&) override;
@@ -53,6 +53,7 @@ private:
     PKViewWidget(PKCustomWidget* parent, PKAthleteDocument&, std::string_view kind,
         std::string_view sportGroup, std::string_view upperChartKey);
     bool isMainView() const { return _upperChartKey.empty(); }
+    ChartShelf shelf() const { return { &_athlete, _kind, _sportGroup }; }
     PKDocumentBase* listOwner() const; // the athlete or the chart above
     PKCustomWidget* panelForKey(std::string_view key);
     void removePanel(std::string_view key);

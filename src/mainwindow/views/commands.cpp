@@ -6,7 +6,6 @@
 #include "core/network/PKAddresses.h"
 #include "mainwindow/root/PKRootWidget.h"
 #include "mainwindow/views/PKViewWidget.h"
-#include "panels/chartCommands.h"
 #include "widgets/dialogs/PKDialogHooks.h"
 #include "widgets/menus/PKMenubarWidget.h"
 
@@ -123,13 +122,13 @@ void PKViewWidget::runChartCommand(std::string_view command, PKChartDocument& ch
     else if (command == ChartCommand::clone)
         addChart(chart.documentTitle(), *chart.configuration(), true);
     else if (command == ChartCommand::exportChart)
-        exportChart(*this, _athlete, _kind, _sportGroup, key);
+        exportChart(*this, shelf(), key);
     else if (command == ChartCommand::copyToClipboard && currentPanel())
         currentPanel()->copyImage();
     else if (command == ChartCommand::help)
         openChartHelp(chart);
     else if (command == ChartCommand::save)
-        saveToMyCharts(key);
+        saveChartToMyCharts(*this, shelf(), key);
     else if (command == ChartCommand::close)
         closeChart(key);
 }
@@ -159,15 +158,6 @@ bool PKViewWidget::configureChart(std::string_view key, std::string_view context
     return chart && panel;
 }
 
-bool PKViewWidget::saveToMyCharts(std::string_view key)
-{
-    PKChartDocument* const chart = chartDocument(key);
-    if (!chart || !saveChartToMyCharts(*chart))
-        return false;
-    rootWidget()->sendNotice(Notice::chartTabsChanged); // both views may have a tab of it
-    return true;
-}
-
 bool PKViewWidget::mayDiscard(const std::string& key)
 {
     const PKChartDocument* const chart = chartDocument(key);
@@ -178,7 +168,9 @@ bool PKViewWidget::mayDiscard(const std::string& key)
         formatString("Do you want to save the changes you made to %s?", chart->documentTitle()),
         "You made some changes. You can save this chart back to the Library, or you can discard changes.",
         "Save|Discard|Cancel"));
-    return alive && (answer == CloseAnswer::Discard || (answer == CloseAnswer::Save && saveToMyCharts(key)));
+    return alive
+        && (answer == CloseAnswer::Discard
+            || (answer == CloseAnswer::Save && saveChartToMyCharts(*this, shelf(), key)));
 }
 
 // The closed chart comes first: while it links the others, they cannot be deleted. A chart that is a tab of

@@ -7,7 +7,6 @@
 #include "core/app/PKNotices.h"
 #include "core/channelTables.h"
 #include "core/documents/PKChartDocument.h"
-#include "panels/chartCommands.h"
 #include "widgets/contents/PKFont.h"
 #include "widgets/PKSplitButtonWidget.h"
 
@@ -70,15 +69,15 @@ PKDashboardPanel::~PKDashboardPanel()
     closeChartConfigDialog(*this);
 }
 
-PKDashboardPanel::Shelf PKDashboardPanel::shelf() const
+ChartShelf PKDashboardPanel::shelf() const
 {
     const PKChartPane* const pane = PKChartPane::of(*this);
     if (!pane)
         return {};
     if (const auto* workout = dynamic_cast<const PKWorkoutDocument*>(pane->document()))
-        return { pane->currentAthleteDocument(), DocumentKind::workout,
+        return { pane->currentAthleteDocument(), std::string(DocumentKind::workout),
             std::string(sportGroup(workout->sportType())) };
-    return { pane->currentAthleteDocument(), DocumentKind::athlete, {} };
+    return { pane->currentAthleteDocument(), std::string(DocumentKind::athlete), {} };
 }
 
 PKChartDocument* PKDashboardPanel::openChart(std::string_view fileName) const

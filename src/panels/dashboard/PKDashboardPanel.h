@@ -1,5 +1,6 @@
 #pragma once
 
+#include "panels/chartCommands.h"
 #include "widgets/menus/PKPopupMenu.h"
 #include "widgets/PKCustomWidget.h"
 
@@ -43,13 +44,7 @@ protected:
     virtual PKWidgetBase& configDialogOwner() { return *parent(); }
 
 private:
-    // Where the charts for the pane's document are kept
-    struct Shelf {
-        PKAthleteDocument* athlete = nullptr;
-        std::string_view kind;
-        std::string sportGroup;
-    };
-    Shelf shelf() const;
+    ChartShelf shelf() const; // for the pane's document; without an athlete when there is none
     PKChartDocument* openChart(std::string_view fileName) const;
     PKChartDocument* ownChart() const;
     const PKGraphWidgetItem* lastTileNamed(std::string_view) const;

@@ -4,7 +4,6 @@
 #include "core/app/PKNotices.h"
 #include "core/documents/PKChartDocument.h"
 #include "core/documents/saveChanged.h"
-#include "panels/chartCommands.h"
 #include "panels/dashboard/PKDashboardPanel.h"
 #include "widgets/PKSplitButtonWidget.h"
 
@@ -79,18 +78,18 @@ void PKDashboardPanel::performChartCommand(std::string_view key)
             showChartConfigDialog(configDialogOwner(), *panel.get(), *chart, {});
     } else if (command == ChartCommand::clone)
         copyChart(*chart);
-    else if (command == ChartCommand::exportChart) {
-        const auto [athlete, kind, group] = shelf();
-        exportChart(*this, *athlete, kind, group, name);
-    } else if (command == ChartCommand::copyToClipboard)
+    else if (command == ChartCommand::exportChart)
+        exportChart(*this, shelf(), name);
+    else if (command == ChartCommand::copyToClipboard)
         tile->chartWidget->copyImage();
     else if (command == ChartCommand::help)
         openChartHelp(*chart);
+    else if (command == ChartCommand::save)
+        saveChartToMyCharts(*this, shelf(), name);
     else if (command == ChartCommand::close) {
         closeChartConfigDialog(configDialogOwner()); // first: what was typed last may rename the chart
         unlinkChart(chart->fileName());
-    } else if (command == ChartCommand::save && saveChartToMyCharts(*chart))
-        PKChartPane::of(*this)->sendNotice(Notice::linkedChartsChanged); // its tab may have a bullet, too
+    }
 }
 
 void PKDashboardPanel::openInTab(const std::string& name)

@@ -6,6 +6,7 @@
 #include "core/documents/PKChartDocument.h"
 #include "core/encoding/PKZipFile.h"
 #include "mainwindow/views/PKViewWidget.h"
+#include "panels/dashboard/PKDashboardPanel.h"
 #include "support/TestPane.h"
 #include "support/TestRoot.h"
 #include "support/waitUntil.h"
@@ -89,6 +90,19 @@ protected:
     {
         root.addLibraryChart(athleteKind, title, definition);
         root->openChartFile(athleteKind, chartKey(title));
+    }
+    // No tab shows it, and My Charts lacks it.
+    void addLinkedChart(std::string_view title, const PKPanelConfig& definition)
+    {
+        ASSERT_TRUE(ann->addChartDocument(athleteKind, {}, title, definition, {}));
+        ann->removeChartName(athleteKind, {}, chartKey(title));
+    }
+    std::vector<std::string> tiles() const
+    {
+        std::vector<std::string> titles;
+        for (const PKGraphWidgetItem& tile : dynamic_cast<PKDashboardPanel&>(*view().currentPanel()).tiles())
+            titles.push_back(app.removeExtension(tile.name));
+        return titles;
     }
     static void choose(PKViewWidget& view, std::string_view title, std::string_view command)
     {
@@ -242,6 +256,34 @@ TEST_F(Charts, ClosingADashboardSparesLinkedChartsThatAreTabs)
     EXPECT_THAT(root.tabs(), ElementsAre("A", "• B", "C"));
     EXPECT_FALSE(app.fileExists(herFile("Board")));
     EXPECT_FALSE(app.fileExists(herFile("Tile")));
+}
+
+TEST_F(Charts, ADashboardInMyChartsHasAllTilesForOtherAthletes)
+{
+    const PKAthleteDocument& bea = root.addAthlete("Bea");
+    addLinkedChart("Deep", chartOf("deep"));
+    addLinkedChart("Inner", chartOf<PKDashboardConfig>("inner", { "Deep", "Board", "Gone" }));
+    ann->addChartDocument(
+        athleteKind, {}, "Board", chartOf<PKDashboardConfig>("board", { "A", "Inner" }), {});
+    root->selectChartTab(chartKey("Board"));
+    change("A");
+
+    // Nothing passes for saved when a tile fails.
+    chart("Deep").setModified(true);
+    std::filesystem::remove(herFile("Deep"));
+    std::filesystem::create_directories(herFile("Deep") + "/in the way");
+    choose(view(), "Board", "save");
+    EXPECT_THAT(root.answers.takeAsked(), ElementsAre(HasSubstr("Unable to save chart.")));
+    EXPECT_THAT(root.tabs(), ElementsAre("• A", "B", "C", "• Board"));
+
+    std::filesystem::remove_all(herFile("Deep"));
+    choose(view(), "Board", "save");
+    EXPECT_THAT(root.tabs(), ElementsAre("• A", "B", "C", "Board"));
+    EXPECT_THAT(bytesOf(libraryFile("A")), HasSubstr("first")) << "it was there";
+    root.showAthlete(bea);
+    root->openChartFile(athleteKind, chartKey("Board"));
+    EXPECT_THAT(tiles(), ElementsAre("A", "Inner"));
+    EXPECT_TRUE(view().chartDocument(chartKey("Deep")));
 }
 
 TEST_F(Charts, TheLowerViewFollowsTheSelectedChart)

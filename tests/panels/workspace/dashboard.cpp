@@ -146,8 +146,8 @@ TEST_F(Dashboard, FollowsTitlesNamesAndDefinitions)
     EXPECT_EQ(captionsOf(panel).front(), "A");
     EXPECT_TRUE(PKApp::current()->fileExists(library.home->chartLibraryFolder(kind) + '/' + file("A")));
 
-    ASSERT_TRUE(saveChartToMyCharts(*athlete->openChartDocument(kind, group, file("D"))));
-    pane->sendNotice(Notice::chartTabsChanged);
+    // As a tab does
+    ASSERT_TRUE(saveChartToMyCharts(*pane, { athlete, std::string(kind), std::string(group) }, file("D")));
     EXPECT_EQ(captionsOf(panel).back(), "D");
 }
 

@@ -20,6 +20,8 @@ constexpr std::string_view archiveType = "zip";
 constexpr std::string_view archiveTypeOnly = "zip|Compressed file (.zip)";
 constexpr std::string_view allExportTypes = "zeq4chart|ZEQ4 Chart (.zeq4chart)|zip|Compressed file (.zip)";
 
+enum class CloseAnswer { Save, Discard };
+
 PKDialogFrameBase* openConfigDialogOf(const PKWidgetBase& owner)
 {
     return dynamic_cast<PKDialogFrameBase*>(PKApp::current()->findDialog("chartconfig|" + owner.name()));
@@ -179,6 +181,43 @@ bool saveChartToMyCharts(PKWidgetBase& owner, const ChartShelf& shelf, std::stri
     if (!isSaved)
         app.showError(formatString("Unable to save chart. %s", error));
     return isSaved;
+}
+
+std::vector<std::string> chartsClosedWith(
+    std::string_view chartFileName, PKDocumentBase& listOwner, const ChartShelf& shelf)
+{
+    const auto& [athlete, kind, group] = shelf;
+    const auto isNamed = [](std::string_view name) {
+        return [name](std::string_view other) { return PKApp::current()->comparePaths(name, other) == 0; };
+    };
+    std::vector<std::string> shown = *listOwner.chartNames(kind, group);
+    if (const auto closed = std::ranges::find_if(shown, isNamed(chartFileName)); closed != shown.end())
+        shown.erase(closed);
+    if (&listOwner != athlete)
+        std::ranges::copy(*athlete->chartNames(kind, group), std::back_inserter(shown));
+    // The links of the list's owner are in there already, but for the closed one.
+    shown = athlete->withLinkedCharts(kind, group, shown, listOwner.fileName());
+
+    auto charts = athlete->withLinkedCharts(kind, group, { std::string(chartFileName) });
+    std::erase_if(charts, [&](const std::string& name) { return std::ranges::any_of(shown, isNamed(name)); });
+    return charts;
+}
+
+bool mayCloseCharts(
+    PKWidgetBase& owner, const ChartShelf& shelf, const std::vector<std::string>& chartFileNames)
+{
+    const auto alive = owner.life().watch();
+    return std::ranges::all_of(chartFileNames, [&](const std::string& name) {
+        const PKChartDocument* const chart = openChart(shelf, name);
+        if (!chart || !chart->isChartModified())
+            return true;
+        const auto answer = CloseAnswer(PKApp::current()->alert(
+            formatString("Do you want to save the changes you made to %s?", chart->documentTitle()),
+            "You made some changes. You can save this chart back to the Library, or you can discard changes.",
+            "Save|Discard|Cancel"));
+        const bool isSaved = alive && answer == CloseAnswer::Save && saveChartToMyCharts(owner, shelf, name);
+        return alive && (isSaved || answer == CloseAnswer::Discard);
+    });
 }
 
 // The shelf is copied: while the dialog is open, the pane may go on to another athlete and delete its owner.

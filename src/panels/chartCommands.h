@@ -42,8 +42,17 @@ void closeChartConfigDialog(const PKWidgetBase& owner);
 void renewConfiguredPicture(const PKWidgetBase& owner);
 void openChartHelp(const PKChartDocument&);
 
+// What nothing shows any more once the chart has left that list, which is the one of her tabs or that of the
+// charts that another one links: the chart itself, and after it those that only it led to.
+std::vector<std::string> chartsClosedWith(
+    std::string_view chartFileName, PKDocumentBase& listOwner, const ChartShelf&);
+
 // The owner of the following, which lies in a pane, may be gone afterwards.
 
+// Asks what becomes of the changes to charts that are about to be closed. False when one is to stay, or when
+// the owner has gone.
+[[nodiscard]] bool mayCloseCharts(
+    PKWidgetBase& owner, const ChartShelf&, const std::vector<std::string>& chartFileNames);
 // Afterwards the chart no longer differs from My Charts, which lacks none of the charts that it leads to.
 // What was there stays when this fails.
 bool saveChartToMyCharts(PKWidgetBase& owner, const ChartShelf&, std::string_view chartFileName);

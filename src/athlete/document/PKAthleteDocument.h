@@ -147,9 +147,10 @@ public:
     std::string chartsFolder(std::string_view kind, std::string_view sportGroup) const;
     PKChartDocument* openChartDocument(
         std::string_view kind, std::string_view sportGroup, std::string_view file);
-    // The charts, those that they link, and so on; each once, as they may link in circles.
-    std::vector<std::string> withLinkedCharts(
-        std::string_view kind, std::string_view sportGroup, const std::vector<std::string>& charts);
+    // The charts, those that they link, and so on; each once, as they may link in circles. The links of one
+    // chart can be left out.
+    std::vector<std::string> withLinkedCharts(std::string_view kind, std::string_view sportGroup,
+        const std::vector<std::string>& charts, std::string_view chartWithoutLinks = {});
     bool checkoutChartTop(std::string_view kind, std::string_view sportGroup, std::string_view file);
     PKChartDocument* addChartDocument(std::string_view kind, std::string_view sportGroup,
         std::string_view name, const PKPanelConfig& definition, std::string_view anchor);

@@ -163,8 +163,8 @@ PKChartDocument* PKAthleteDocument::openChartDocument(
     return chart;
 }
 
-std::vector<std::string> PKAthleteDocument::withLinkedCharts(
-    std::string_view kind, std::string_view sportGroup, const std::vector<std::string>& charts)
+std::vector<std::string> PKAthleteDocument::withLinkedCharts(std::string_view kind,
+    std::string_view sportGroup, const std::vector<std::string>& charts, std::string_view chartWithoutLinks)
 {
     std::vector<std::string> found;
     const auto add = [&](const std::vector<std::string>& names) {
@@ -175,7 +175,8 @@ std::vector<std::string> PKAthleteDocument::withLinkedCharts(
     };
     add(charts);
     for (size_t next = 0; next < found.size(); ++next)
-        if (auto* const chart = openChartDocument(kind, sportGroup, found[next]))
+        if (auto* const chart = openChartDocument(kind, sportGroup, found[next]);
+            chart && !isSameName(found[next], chartWithoutLinks))
             add(*chart->chartNames(kind, sportGroup));
     return found;
 }

@@ -79,8 +79,6 @@ private:
     void runChartCommand(std::string_view command, PKChartDocument&);
     void pickLibraryChart(std::string_view source);
     void addChart(std::string_view title, const PKPanelConfig&, bool configures);
-    std::vector<std::string> chartsClosedWith(const PKChartDocument&) const;
-    bool mayDiscard(const std::string& key);
 
     // elementCommands.cpp
     std::string pressedItemName() const;

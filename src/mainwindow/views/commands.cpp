@@ -52,8 +52,6 @@ std::span<const NewChartItem> newChartsFor(std::string_view kind)
     return newWorkoutCharts;
 }
 
-enum class CloseAnswer { Save, Discard };
-
 } // namespace
 
 void PKViewWidget::onTabMenu(std::string_view key)
@@ -158,53 +156,23 @@ bool PKViewWidget::configureChart(std::string_view key, std::string_view context
     return chart && panel;
 }
 
-bool PKViewWidget::mayDiscard(const std::string& key)
-{
-    const PKChartDocument* const chart = chartDocument(key);
-    if (!chart || !chart->isChartModified())
-        return true;
-    const auto alive = life().watch();
-    const auto answer = CloseAnswer(PKApp::current()->alert(
-        formatString("Do you want to save the changes you made to %s?", chart->documentTitle()),
-        "You made some changes. You can save this chart back to the Library, or you can discard changes.",
-        "Save|Discard|Cancel"));
-    return alive
-        && (answer == CloseAnswer::Discard
-            || (answer == CloseAnswer::Save && saveChartToMyCharts(*this, shelf(), key)));
-}
-
-// The closed chart comes first: while it links the others, they cannot be deleted. A chart that is a tab of
-// the main view in its own right stays.
-std::vector<std::string> PKViewWidget::chartsClosedWith(const PKChartDocument& chart) const
-{
-    const auto isOwnTab
-        = [&](std::string_view key) { return _athlete.containsChartName(_kind, _sportGroup, key); };
-    if (!isMainView())
-        return isOwnTab(chart.fileName()) ? std::vector<std::string>() : std::vector { chart.fileName() };
-    std::vector keys { chart.fileName() };
-    for (const std::string& key : chart.configuration()->linkedCharts()) {
-        if (!isOwnTab(key) && std::ranges::count(keys, key) == 0)
-            keys.push_back(key);
-    }
-    return keys;
-}
-
 void PKViewWidget::closeChart(std::string_view closedKey)
 {
     const std::string key(closedKey);
     closeChartConfigDialog(*this);
-    const PKChartDocument* const chart = chartDocument(key);
-    if (!chart)
+    PKDocumentBase* const owner = listOwner();
+    if (!owner || !chartDocument(key))
         return;
-    const std::vector<std::string> doomed = chartsClosedWith(*chart);
-    if (!std::ranges::all_of(doomed, [&](const std::string& each) { return mayDiscard(each); }))
+    std::vector<std::string> doomed = chartsClosedWith(key, *owner, shelf());
+    if (isMainView() && doomed.empty())
+        doomed.push_back(key); // she is asked about a tab's chart even if a dashboard keeps it
+    if (!mayCloseCharts(*this, shelf(), doomed))
         return;
 
     // The tab goes before the file, and takes its panel and a lower view along.
     const int index = _menubar.indexOfKey(key);
     const std::string neighbour = _menubar.keyAt(index + 1 < _menubar.tabCount() ? index + 1 : index - 1);
-    if (PKDocumentBase* const owner = listOwner())
-        owner->removeChartName(_kind, _sportGroup, key);
+    owner->removeChartName(_kind, _sportGroup, key);
     rebuildTabs(key == selectedChartKey() ? neighbour : std::string());
     for (const std::string& each : doomed)
         _athlete.deleteChartDocument(_kind, _sportGroup, each, false);

@@ -62,7 +62,7 @@ private:
 
     void openInTab(const std::string& name);
     void copyChart(const PKChartDocument&);
-    void unlinkChart(std::string_view name);
+    void closeTile(const std::string& name);
 
     std::vector<PKGraphWidgetItem> _tiles;
     PKPopupMenu _chartMenu { "popupmenu" };

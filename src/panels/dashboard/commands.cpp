@@ -88,7 +88,7 @@ void PKDashboardPanel::performChartCommand(std::string_view key)
         saveChartToMyCharts(*this, shelf(), name);
     else if (command == ChartCommand::close) {
         closeChartConfigDialog(configDialogOwner()); // first: what was typed last may rename the chart
-        unlinkChart(chart->fileName());
+        closeTile(chart->fileName());
     }
 }
 
@@ -109,16 +109,22 @@ void PKDashboardPanel::copyChart(const PKChartDocument& chart)
     PKChartPane::of(*this)->sendNotice(Notice::chartTabsChanged);
 }
 
-void PKDashboardPanel::unlinkChart(std::string_view name)
+void PKDashboardPanel::closeTile(const std::string& name)
 {
     PKChartDocument* const own = ownChart();
     if (!own)
         return;
+    const ChartShelf shelf = this->shelf();
+    const std::vector<std::string> doomed = chartsClosedWith(name, *own, shelf);
+    if (!mayCloseCharts(*this, shelf, doomed))
+        return;
     {
-        PKUniqueLock lock("PKDashboardPanel::unlinkChart", own->updateMutex());
+        PKUniqueLock lock("PKDashboardPanel::closeTile", own->updateMutex());
         own->configuration()->removeLinkedChart(name);
     }
     saveChanged(*own);
     const PKStringObject hint(own->fileName());
-    PKChartPane::of(*this)->sendNotice(Notice::linkedChartsChanged, &hint);
+    PKChartPane::of(*this)->sendNotice(Notice::linkedChartsChanged, &hint); // the tiles go before the files
+    for (const std::string& each : doomed)
+        shelf.athlete->deleteChartDocument(shelf.kind, shelf.sportGroup, each, false);
 }

@@ -104,6 +104,10 @@ protected:
             titles.push_back(app.removeExtension(tile.name));
         return titles;
     }
+    void closeTile(std::string_view title) const
+    {
+        view().currentPanel()->sendAction("popupmenu", "clicked", "hide\t" + chartKey(title));
+    }
     static void choose(PKViewWidget& view, std::string_view title, std::string_view command)
     {
         ASSERT_TRUE(view.selectTab(chartKey(title)));
@@ -243,6 +247,14 @@ TEST_F(Charts, AQuestionOutlivesTheViewThatAsked)
     EXPECT_THAT(root.tabs(), ElementsAre("A", "B", "C"));
     EXPECT_TRUE(waitUntil([&] { return app.fileExists(herFile("B")); }))
         << "the copy is made in the background";
+
+    root.showAthlete(*ann);
+    addLinkedChart("Tile", chartOf("hers"));
+    checkOut("Board", chartOf<PKDashboardConfig>("board", { "Tile" }));
+    root.answers.buttons = { "Discard" };
+    root.answers.whileAsking = [&] { root.showAthlete(bea); };
+    closeTile("Tile");
+    EXPECT_TRUE(app.fileExists(herFile("Tile")));
 }
 
 TEST_F(Charts, ClosingADashboardSparesLinkedChartsThatAreTabs)
@@ -284,6 +296,35 @@ TEST_F(Charts, ADashboardInMyChartsHasAllTilesForOtherAthletes)
     root->openChartFile(athleteKind, chartKey("Board"));
     EXPECT_THAT(tiles(), ElementsAre("A", "Inner"));
     EXPECT_TRUE(view().chartDocument(chartKey("Deep")));
+}
+
+TEST_F(Charts, ClosingATileAsksAboutWhatNothingElseShows)
+{
+    addLinkedChart("Tile", chartOf("hers"));
+    addLinkedChart("Inner", chartOf<PKDashboardConfig>("inner", { "Tile" }));
+    checkOut("Board", chartOf<PKDashboardConfig>("board", { "Tile", "B", "Inner" }));
+    change("B");
+    closeTile("B"); // has a tab
+    closeTile("Tile"); // is in the inner dashboard, too
+    EXPECT_THAT(tiles(), ElementsAre("Inner"));
+    EXPECT_THAT(root.answers.takeAsked(), IsEmpty());
+
+    const auto isAbout = [](const char* title) { return HasSubstr(formatString("made to %s?", title)); };
+    root.answers.buttons = { "Discard", "Cancel" };
+    closeTile("Inner");
+    EXPECT_THAT(root.answers.takeAsked(), ElementsAre(isAbout("Inner"), isAbout("Tile")));
+    root.answers.buttons = { "Discard", "Discard", "Cancel" };
+    choose(view(), "Board", "hide");
+    EXPECT_THAT(root.answers.takeAsked(), ElementsAre(isAbout("Board"), isAbout("Inner"), isAbout("Tile")));
+    EXPECT_THAT(tiles(), ElementsAre("Inner"));
+
+    root.answers.buttons = { "Save" };
+    closeTile("Inner");
+    EXPECT_THAT(tiles(), IsEmpty());
+    for (const char* title : { "Inner", "Tile" }) {
+        EXPECT_FALSE(app.fileExists(herFile(title))) << title;
+        EXPECT_TRUE(app.fileExists(libraryFile(title))) << title;
+    }
 }
 
 TEST_F(Charts, TheLowerViewFollowsTheSelectedChart)

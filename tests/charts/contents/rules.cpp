@@ -257,6 +257,8 @@ TEST(ChartPlots, AValueBetweenTwoGapsIsADot)
         { "line", "DATE", numbers({ 10, 20, 30, 40, 50, 60 }), { 5, none, 6, 7, none, 8 }, "10,5 60,8" },
         { "line", "WEEK", numbers({ 10 }), { 5 }, "10,5" },
         { "line", "MONTH", numbers({ 10, 20 }), { none, 5 }, "20,5", { "dash", "thick" } },
+        { "line", "DATE", numbers({ 10, 10, 20, 30, 30, 40 }), { 5, 7, none, 5, 11, none },
+            "10,6" }, // two rides on a day
         { "line", "NONE", names, { 5, none, 7 }, "0,5 2,7" },
         { "squareline", "DATE", numbers({ 10, 20, 30 }), { 5, none, 6 }, "10,5" }, // the last one holds
         { "line", "DATE", numbers({ 0, 20, 40, 60 }), { 50, 150, none, 150 },

@@ -52,24 +52,10 @@ void PKLinePlotContent::layout()
         layoutLevels();
         return;
     }
-    const bool drawsLine = hasLine() && samples()->x.count() == samples()->y.count()
-        && xAxis()->minimum() < xAxis()->maximum();
-    if (drawsLine)
+    if (hasLine() && samples()->x.count() == samples()->y.count() && xAxis()->minimum() < xAxis()->maximum())
         layoutLine();
-    if (_symbol != Symbol::None || (drawsLine && marksLoneValues()))
+    if (_symbol != Symbol::None)
         layoutSymbols();
-}
-
-bool PKLinePlotContent::marksLoneValues() const
-{
-    return !_filled && (countsPeriods() || !xAxis()->categories().empty());
-}
-
-bool PKLinePlotContent::isLone(uint32_t index) const
-{
-    const auto& [x, y, base, link] = *samples();
-    const bool isEntered = index == 0 && !isMissingValue(x.previous) && !isMissingValue(y.previous);
-    return !isEntered && isMissingValue(y.at(index - 1)) && isMissingValue(y.at(index + 1));
 }
 
 void PKLinePlotContent::addStep(PolylineBuilder& line, PKPoint, PKPoint to) const
@@ -96,7 +82,9 @@ void PKLinePlotContent::layoutLine()
     };
 
     const auto& [x, y, base, link] = *samples();
-    const auto [first, end] = shownIndexes();
+    // One sample more at each end, so that a line that leaves the plot is not taken for a dot.
+    const auto [firstShown, endShown] = shownIndexes();
+    const uint32_t first = firstShown - (firstShown > 0), end = std::min(endShown + 1, x.count());
     if (first == 0) // the line enters a range from the sample before it
         addSample(x.previous, y.previous);
     for (uint32_t i = first; i < end; ++i)
@@ -104,6 +92,25 @@ void PKLinePlotContent::layoutLine()
     if (previous != noPoint && end == x.count())
         addEnd(line, previous);
     _points = line.finish();
+    if (showsDots())
+        addDots(line.stretches());
+}
+
+bool PKLinePlotContent::showsDots() const
+{
+    return _symbol == Symbol::None && !_filled && (countsPeriods() || !xAxis()->categories().empty());
+}
+
+void PKLinePlotContent::addDots(const std::vector<PKRect>& stretches)
+{
+    const PKRect plot({}, frame().size());
+    for (const PKRect& stretch : stretches) {
+        const bool isInside
+            = plot.contains(stretch.origin()) && plot.contains({ stretch.right(), stretch.bottom() });
+        if (isInside && std::max(stretch.width, stretch.height) < 2 * _symbolSize)
+            _symbolPoints.push_back(
+                { std::round(stretch.x + stretch.width / 2), std::round(stretch.y + stretch.height / 2) });
+    }
 }
 
 void PKLinePlotContent::layoutLevels()
@@ -135,8 +142,6 @@ void PKLinePlotContent::layoutSymbols()
     const auto [first, end] = shownIndexes();
     for (uint32_t i = first; i < end; ++i) {
         if (isMissingValue(x.values[i]) || isMissingValue(y.values[i]))
-            continue;
-        if (_symbol == Symbol::None && !isLone(i))
             continue;
         const PKPoint point = pixelOf(across, upwards, x.values[i] + shift.x, y.values[i] + shift.y);
         if (plot.contains(point))

@@ -15,8 +15,9 @@ struct PKLineLook {
 // A line through the samples, symbols on them, or the area between the line and zero. Values without an x
 // are levels across the plot, and those without a y are upright lines.
 //
-// Over days, longer periods or names, a value between two gaps is a dot: rides between runs would be specks
-// of a pixel. Along a recording it stays one, as there a sensor that drops out leaves hundreds of them.
+// Over days, longer periods or names, what stands alone between two gaps is a dot, be it one value or a few
+// that a dot covers: rides between runs would be specks of a pixel. Along a recording they stay specks, as a
+// sensor that drops out leaves hundreds of them.
 class PKLinePlotContent : public PKPlotContent {
 public:
     PKLinePlotContent(PKContent* parent, PKPlotSource, const PKLineLook&, bool filled = false);
@@ -32,15 +33,15 @@ protected:
     virtual void addStep(PolylineBuilder&, PKPoint from, PKPoint to) const;
     virtual void addEnd(PolylineBuilder&, PKPoint /*last*/) const { }
     virtual bool breaksAtMissingX() const { return false; }
-    virtual bool isLone(uint32_t index) const; // no line leads to the sample, nor from it
 
 private:
     bool hasLine() const override { return _lineStyle != LineStyle::None; }
 
     enum class Symbol { None, Circle, Square, Triangle };
 
-    bool marksLoneValues() const;
     void layoutLine();
+    bool showsDots() const;
+    void addDots(const std::vector<PKRect>& stretches);
     void layoutLevels();
     void layoutSymbols();
     float overhang() const;

@@ -24,12 +24,6 @@ void PKSquareLinePlotContent::addEnd(PolylineBuilder& line, PKPoint last) const
         line.add({ std::round(xAxis()->valueToPixel(xAxis()->maximum())), last.y });
 }
 
-bool PKSquareLinePlotContent::isLone(uint32_t index) const
-{
-    const bool holdsForGood = _lastHolds && index + 1 == samples()->x.count();
-    return !holdsForGood && PKLinePlotContent::isLone(index);
-}
-
 bool PKSquareLinePlotContent::reaches(double x) const
 {
     return (_lastHolds && x > samples()->x.minimum) || PKLinePlotContent::reaches(x);

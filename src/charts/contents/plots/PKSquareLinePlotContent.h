@@ -12,7 +12,6 @@ private:
     void addStep(PolylineBuilder&, PKPoint from, PKPoint to) const override;
     void addEnd(PolylineBuilder&, PKPoint last) const override;
     bool breaksAtMissingX() const override { return true; }
-    bool isLone(uint32_t index) const override;
     bool reaches(double x) const override;
     uint32_t sampleShownAt(double x) const override;
 

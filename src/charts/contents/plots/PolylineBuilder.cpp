@@ -21,6 +21,10 @@ bool PolylineBuilder::isInside(PKPoint point) const
 void PolylineBuilder::add(PKPoint point)
 {
     const PKPoint from = std::exchange(_previous, point);
+    if (from == noPoint)
+        _stretches.push_back({ point, {} });
+    else
+        _stretches.back().unionWith({ point, {} });
     if (isInside(point) && (isInside(from) || from == noPoint)) {
         addVisible(point);
         return;

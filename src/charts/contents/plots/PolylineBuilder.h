@@ -15,6 +15,9 @@ public:
     void breakLine();
     std::vector<PKPoint> finish(); // pieces, with noPoint between them
 
+    // What the line spans from one break to the next, also outside of the plot.
+    const std::vector<PKRect>& stretches() const { return _stretches; }
+
 private:
     bool isInside(PKPoint) const;
     void addVisible(PKPoint);
@@ -25,6 +28,7 @@ private:
     const PKRect _plot;
     const bool _outlinesArea;
     std::vector<PKPoint> _points;
+    std::vector<PKRect> _stretches;
     PKPoint _previous; // as it was given
     PKPoint _columnEnd; // where the line stands; what it did in that column is not yet among the points
     float _columnTop = 0;

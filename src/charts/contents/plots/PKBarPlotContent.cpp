@@ -102,31 +102,48 @@ void PKBarPlotContent::addBar(float left, float right, float fromPixel, float to
 void PKBarPlotContent::measureColumns(float zero)
 {
     _ground = bottomAt(zero);
-    _columns.assign(size_t(std::ceil(frame().width)), { _ground, _ground });
+    _columns.resize(size_t(std::ceil(frame().width)));
     for (const PKRect& bar : _bars) {
         for (auto x = size_t(bar.x); x < size_t(bar.right()); ++x)
-            _columns[x] = { std::min(_columns[x].top, bar.y), std::max(_columns[x].bottom, bar.bottom()) };
+            _columns[x] = { std::max(_columns[x].up, _ground - bar.y),
+                std::max(_columns[x].down, bar.bottom() - _ground) };
     }
 }
 
-// The lower bars of other plots in the columns from first to end. Asks at each paint which plots are visible,
-// as the mouse on a name hides all others without a layout.
-std::vector<PKBarPlotContent::Rows> PKBarPlotContent::lowerBars(size_t first, size_t end) const
+// Asks at each paint which plots are visible, as the mouse on a name hides all others without a layout.
+std::vector<const PKBarPlotContent*> PKBarPlotContent::plotsOnSameGround() const
 {
-    std::vector<Rows> lower(end - first, { _ground, _ground });
-    for (const PKBarPlotContent* other : childrenOfType<PKBarPlotContent>(*parent())) {
+    std::vector<const PKBarPlotContent*> plots;
+    for (const PKBarPlotContent* plot : childrenOfType<PKBarPlotContent>(*parent())) {
         // Where zero lies elsewhere, on another axis, there would be holes.
-        if (other == this || !other->isVisible() || other->_ground != _ground
-            || other->_columns.size() != _columns.size())
-            continue;
-        for (size_t x = first; x < end; ++x) {
-            const Rows own = _columns[x], others = other->_columns[x];
-            Rows& rows = lower[x - first];
-            rows.top = std::min(rows.top, others.top > own.top ? others.top : _ground);
-            rows.bottom = std::max(rows.bottom, others.bottom < own.bottom ? others.bottom : _ground);
-        }
+        if (plot->isVisible() && plot->_ground == _ground && plot->_columns.size() == _columns.size())
+            plots.push_back(plot);
     }
-    return lower;
+    return plots;
+}
+
+// How much of the bar in a column is left to lower ones, from the ground on. The plots are in their order
+// from front to back. Of bars that are equally high, each but the last keeps a strip.
+float PKBarPlotContent::heightLeftOut(
+    const std::vector<const PKBarPlotContent*>& plots, size_t column, float Heights::*side) const
+{
+    constexpr float strip = 3;
+    const float own = _columns[column].*side;
+    if (own == 0)
+        return 0;
+    float leftOut = 0, strips = 0;
+    bool isBehind = false;
+    for (const PKBarPlotContent* plot : plots) {
+        const float height = plot->_columns[column].*side;
+        if (height < own)
+            leftOut = std::max(leftOut, height);
+        else if (height == own && isBehind)
+            leftOut = std::max(leftOut, own - strips);
+        else if (height == own)
+            strips += strip;
+        isBehind = isBehind || plot == this;
+    }
+    return leftOut;
 }
 
 void PKBarPlotContent::draw(PKDrawingContext& context)
@@ -147,14 +164,18 @@ void PKBarPlotContent::draw(PKDrawingContext& context)
         return;
     }
 
-    const auto first = size_t(std::max(area->x, 0.0f));
+    const auto plots = plotsOnSameGround();
+    const auto leftOutAt = [&](size_t column) {
+        return Heights { heightLeftOut(plots, column, &Heights::up),
+            heightLeftOut(plots, column, &Heights::down) };
+    };
     const auto end = std::min(size_t(std::ceil(area->right())), _columns.size());
-    const std::vector<Rows> lower = lowerBars(first, end);
-    for (size_t x = first, next = x; x < end; x = next) {
-        const Rows own = _columns[x], leftOut = lower[x - first];
-        while (next < end && _columns[next] == own && lower[next - first] == leftOut)
+    for (size_t x = size_t(std::max(area->x, 0.0f)), next = x; x < end; x = next) {
+        const Heights own = _columns[x], leftOut = leftOutAt(x);
+        do
             ++next;
-        fill(float(x), float(next), own.top, leftOut.top);
-        fill(float(x), float(next), leftOut.bottom, own.bottom);
+        while (next < end && _columns[next] == own && leftOutAt(next) == leftOut);
+        fill(float(x), float(next), _ground - own.up, _ground - leftOut.up);
+        fill(float(x), float(next), _ground + leftOut.down, _ground + own.down);
     }
 }

@@ -3,7 +3,8 @@
 #include "charts/contents/plots/PKPlotContent.h"
 
 // A bar from zero to each value, one unit of x wide but for a gap. It leaves out the part where a lower bar
-// of another plot stands, which it would hide.
+// of another plot stands, which it would hide. Of two that are equally high, the one in front is a strip at
+// the end.
 class PKBarPlotContent : public PKPlotContent {
 public:
     using PKPlotContent::PKPlotContent;
@@ -23,16 +24,18 @@ private:
     void addBar(float left, float right, float fromPixel, float toPixel);
     float bottomAt(float pixel) const;
 
-    // What the bars take of a column of pixels, above and below the ground. Plots are compared by columns: to
-    // compare each bar with all others takes too long where there are years of days.
-    struct Rows {
-        float top, bottom;
-        bool operator==(const Rows&) const = default;
+    // How far the bars reach from the ground in a column of pixels. Plots are compared by columns: to compare
+    // each bar with all others takes too long where there are years of days.
+    struct Heights {
+        float up = 0, down = 0;
+        bool operator==(const Heights&) const = default;
     };
     void measureColumns(float zero);
-    std::vector<Rows> lowerBars(size_t first, size_t end) const;
+    std::vector<const PKBarPlotContent*> plotsOnSameGround() const;
+    float heightLeftOut(
+        const std::vector<const PKBarPlotContent*>&, size_t column, float Heights::*side) const;
 
     std::vector<PKRect> _bars;
     float _ground = 0; // the row of zero, or the edge of the plot that is nearest to it
-    std::vector<Rows> _columns; // none for stacked bars: they neither hide others nor make room
+    std::vector<Heights> _columns; // none for stacked bars: they neither hide others nor make room
 };

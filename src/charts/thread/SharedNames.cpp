@@ -3,6 +3,8 @@
 #include "core/text/text.h"
 #include "core/units/parseEntry.h"
 
+#include <algorithm>
+#include <ranges>
 #include <set>
 
 namespace {
@@ -45,8 +47,9 @@ std::vector<SharedNames::Name> SharedNames::numbered(const PKVector& names)
 {
     std::vector<Name> numbered;
     std::map<Name, unsigned> counts;
-    for (const std::string& text : names.texts())
+    for (const std::string& text : names.texts() | std::views::reverse)
         numbered.push_back({ text, counts[{ text, 0 }]++ });
+    std::ranges::reverse(numbered);
     return numbered;
 }
 

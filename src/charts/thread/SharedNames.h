@@ -5,8 +5,8 @@
 class PKUnits;
 
 // The names below an x axis, such as sports or "150 - 200", for all series along it. A series may have a name
-// several times, such as two rides with one title; the second then shares its place with the second of
-// another.
+// several times, such as two rides with one title. The last one then shares its place with the last of
+// another series: the last 7 days and the last 90 have that ride in common.
 class SharedNames {
 public:
     // Names stay in the order that they have. New ones go in between: before the next name that both have,
@@ -19,7 +19,7 @@ public:
 private:
     struct Name {
         std::string text;
-        unsigned repetition;
+        unsigned repetition; // from the last one, which has 0
         bool operator<(const Name&) const;
     };
     static std::vector<Name> numbered(const PKVector& names);

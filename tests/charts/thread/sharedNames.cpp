@@ -4,6 +4,9 @@
 
 #include <gmock/gmock.h>
 
+#include <numeric>
+#include <random>
+
 using testing::ElementsAre;
 
 namespace {
@@ -24,8 +27,9 @@ TEST(SharedNames, NewOnesGoInBetween)
         { UnitsKey::none,
             { { "Tuesday", "Thursday" }, { "Monday", "Tuesday", "Wednesday", "Thursday", "Friday" } },
             { "Monday", "Tuesday", "Wednesday", "Thursday", "Friday" } },
-        { UnitsKey::none, { { "Lap", "Rest", "Lap" }, { "Lap", "Lap", "Lap" } },
-            { "Lap", "Rest", "Lap", "Lap" } },
+        { UnitsKey::none, // the last days, and more of them
+            { { "Swim", "", "Run" }, { "Run", "Swim", "Ride", "Run", "Swim", "", "Run" } },
+            { "Run", "Swim", "Ride", "Run", "Swim", "", "Run" } },
         { UnitsKey::watts, { { "950 - 1,000", "1,000 - 1,050" }, { "50 - 100", "100 - 150" }, { "-50 - 0" } },
             { "-50 - 0", "50 - 100", "100 - 150", "950 - 1,000", "1,000 - 1,050" } },
         { UnitsKey::kph, { { "10.5 - 11" }, { "9.5 - 10", "10 - 10.5" } },
@@ -41,11 +45,36 @@ TEST(SharedNames, NewOnesGoInBetween)
     }
 }
 
+TEST(SharedNames, EveryValueHasAPlaceOfItsOwnAboveItsName)
+{
+    std::mt19937 random(1);
+    for (int round = 0; round < 300; ++round) {
+        SharedNames shared;
+        std::vector<Names> series(3);
+        for (Names& names : series) {
+            for (size_t left = random() % 7; left > 0; --left)
+                names.emplace_back(1, char('a' + random() % 5)); // so few that they repeat
+            shared.add(PKVector(names), unitlessUnits());
+        }
+        for (const Names& names : series) {
+            std::vector<double> numbers(names.size());
+            std::iota(numbers.begin(), numbers.end(), 0);
+            const auto moved = shared.samples(PKVector(names), PKVector(numbers), {})->y.values;
+            std::vector<ptrdiff_t> places;
+            for (const double number : numbers)
+                places.push_back(std::ranges::find(moved, number) - moved.begin());
+            for (size_t i = 0; i < names.size(); ++i)
+                ASSERT_EQ(shared.texts().at(size_t(places[i])), names[i]);
+            EXPECT_TRUE(&names != &series.front() || std::ranges::is_sorted(places));
+        }
+    }
+}
+
 TEST(SharedNames, ValuesAndLinksMoveTogether)
 {
     const PKVector names(Names { "Run", "Bike", "Run" });
     SharedNames shared;
-    shared.add(PKVector(Names { "Bike", "Hike", "Run" }), unitlessUnits());
+    shared.add(PKVector(Names { "Bike", "Hike", "Run", "Run" }), unitlessUnits());
     shared.add(names, unitlessUnits());
     ASSERT_THAT(shared.texts(), ElementsAre("Bike", "Hike", "Run", "Run"));
     const auto samples

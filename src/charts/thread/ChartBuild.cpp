@@ -59,6 +59,10 @@ public:
     void run();
 
 private:
+    struct Answer {
+        SeriesValues values;
+        SharedNames* names = nullptr; // below the x axis; null where x are no names
+    };
     struct EmptyPlot {
         PKPlotContent* plot;
         const PKDataSeriesConfig* series;
@@ -73,7 +77,6 @@ private:
     };
 
     void evaluateAll();
-    SharedNames* sharedNames(const PKDataSeriesConfig&, int rangeIndex); // null where x are no names
     void addRangeByRange();
     void addSeriesBySeries();
     void addPair(const PKDataSeriesConfig&, int rangeIndex);
@@ -90,7 +93,7 @@ private:
     SeriesList _series;
     const PKChartRanges& _ranges;
     RangeAlignment _alignment;
-    std::map<std::pair<const PKDataSeriesConfig*, int>, SeriesValues> _values; // by series and range
+    std::map<std::pair<const PKDataSeriesConfig*, int>, Answer> _answers; // by series and range
     std::map<std::pair<std::string, int>, SharedNames> _names; // by the units and the range of their axis
     PKFacetContent* _facet = nullptr; // null: the next plot begins one
     std::string _facetXUnits;
@@ -130,25 +133,19 @@ void PKChartThread::ChartBuild::run()
 void PKChartThread::ChartBuild::evaluateAll()
 {
     for (const PKDataSeriesConfig* series : _series) {
+        const PKUnits& xUnits = PKApp::current()->unitsByName(series->unitsX());
         for (int rangeIndex = 0; rangeIndex < std::ssize(_ranges); ++rangeIndex) {
             if (_thread.shouldQuit())
                 return;
-            const SeriesValues& values = _values[{ series, rangeIndex }]
-                = _thread.evaluateSeries(*series, *_ranges[rangeIndex]);
-            if (SharedNames* names = sharedNames(*series, rangeIndex))
-                names->add(values.x, PKApp::current()->unitsByName(series->unitsX()));
+            auto& [values, names] = _answers[{ series, rangeIndex }];
+            values = _thread.evaluateSeries(*series, *_ranges[rangeIndex]);
+            if (!values.x.isText() || values.x.isEmpty() || !isDrawn(*series))
+                continue;
+            // Ranges in panels of their own have axes of their own; all others share one.
+            names = &_names[{ xUnits.name(), _chart.rangeMode == RangeMode::Facet ? rangeIndex : 0 }];
+            names->add(values.x, xUnits);
         }
     }
-}
-
-// Ranges in panels of their own have axes of their own; all others share one.
-SharedNames* PKChartThread::ChartBuild::sharedNames(const PKDataSeriesConfig& series, int rangeIndex)
-{
-    const PKVector& x = _values.at({ &series, rangeIndex }).x;
-    if (!x.isText() || x.isEmpty() || !isDrawn(series))
-        return nullptr;
-    return &_names[{ PKApp::current()->unitsByName(series.unitsX()).name(),
-        _chart.rangeMode == RangeMode::Facet ? rangeIndex : 0 }];
 }
 
 void PKChartThread::ChartBuild::addRangeByRange()
@@ -179,8 +176,8 @@ void PKChartThread::ChartBuild::addPair(const PKDataSeriesConfig& series, int ra
         return;
     const PKApp& app = *PKApp::current();
     const PKRangeItemBase& range = *_ranges[rangeIndex];
-    const SeriesValues& values = _values.at({ &series, rangeIndex });
-    const SharedNames* const names = sharedNames(series, rangeIndex);
+    const auto answer = _answers.extract({ &series, rangeIndex }); // the plot keeps the samples from now on
+    const auto& [values, names] = answer.mapped();
     const PKUnits& xUnits = app.unitsByName(series.unitsX());
     if (_chart.rangeMode == RangeMode::Overlap)
         _alignment.add(xUnits, range, values.x);

@@ -159,13 +159,13 @@ void PKChartSeriesPage::onInitialUpdate(std::string_view)
     _editor.emplace(control<PKTextEditWidget>("expr"), chart().shownDocument());
     refillText("expr", series->expression);
     onExpressionChanged({});
+    const auto check = checkExpression(series->expression, chart().shownDocument());
+    _units.emplace(*graph, *series, check.value_or(ExpressionCheck()).units);
     if (isFixed())
         return lockFixedSeries();
     auto& label = control<PKStaticTextFieldWidget>("exprlabel");
     label.setHighlightColorIndex(InterfaceColor::hoverText);
-    const auto check = checkExpression(series->expression, chart().shownDocument());
     showExpressionError(check);
-    _units.emplace(*graph, *series, check.value_or(ExpressionCheck()).units);
 }
 
 // Follows the legend's menu, which changes styles, too.

@@ -41,6 +41,7 @@ private:
     void onExpressionLabelClicked(std::string_view);
     void onMenuChoice(std::string_view key);
 
-    std::optional<ExpressionEditor> _editor; // from the initial update on
-    std::optional<UnitsFollower> _units; // the same, but not for a fixed series
+    // From the initial update on
+    std::optional<ExpressionEditor> _editor;
+    std::optional<UnitsFollower> _units;
 };

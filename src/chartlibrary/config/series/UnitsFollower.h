@@ -6,7 +6,7 @@ class PKDataSeriesConfig;
 class PKGraphConfig;
 
 // Gives a series the units of each new expression. Units that came with an expression go with it. What the
-// user has chosen instead stays until an expression brings units of another kind:
+// user has chosen instead stays until an expression brings units of another kind than those:
 //
 //     np (W)          then if              no units
 //     np, as "bpm"    then if              bpm

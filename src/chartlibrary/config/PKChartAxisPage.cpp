@@ -115,6 +115,12 @@ const PKAxisGraphContent* PKChartAxisPage::shownAxis() const
     return widget->yAxisForUnits(_unitsKey);
 }
 
+double PKChartAxisPage::effectiveMinimum(double stored) const
+{
+    const auto* const shown = dynamic_cast<const PKYAxisGraphContent*>(shownAxis());
+    return shown && minimumGivesWay(stored, *shown) ? missingValue : stored;
+}
+
 // With the minimum as the chart treats it, so that the fields show what one sees, and the next change stores
 // it.
 PKAxisConfig& PKChartAxisPage::axisOf(PKGraphConfig& graph) const
@@ -122,9 +128,7 @@ PKAxisConfig& PKChartAxisPage::axisOf(PKGraphConfig& graph) const
     if (_axis == Axis::X)
         return graph.xAxis(_unitsKey);
     PKAxisConfig& axis = graph.yAxis(_unitsKey);
-    const auto* const shown = dynamic_cast<const PKYAxisGraphContent*>(shownAxis());
-    if (shown && minimumGivesWay(axis.minimum, *shown))
-        axis.minimum = missingValue;
+    axis.minimum = effectiveMinimum(axis.minimum);
     return axis;
 }
 
@@ -209,9 +213,11 @@ void PKChartAxisPage::toggleAutomatic(Limit& limit)
     commitPending(); // or what was typed would come back when the field is left
     if (!alive)
         return;
-    const double value = isAutomatic
+    double value = isAutomatic
         ? missingValue
         : parseEntry(_limitUnits, textForName(limit.field)).value_or(missingValue);
+    if (&limit == &_minimum) // -0.3 W reads 0, which would tick the box again
+        value = effectiveMinimum(value);
     limit.awaitsValue = !isAutomatic && isMissingValue(value);
     commitAxisChange([&](PKAxisConfig& axis) { return storeIfNew(axis.*limit.value, value); });
 }

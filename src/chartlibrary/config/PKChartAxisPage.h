@@ -22,10 +22,11 @@ private:
         double PKAxisConfig::*value;
         std::string checkBox;
         std::string field;
-        bool awaitsValue = false; // "Automatic" is unticked, but there was no extent to take
+        bool awaitsValue = false; // "Automatic" is unticked, but the field told no limit to take
     };
 
     const PKAxisGraphContent* shownAxis() const; // null when no chart shows it
+    double effectiveMinimum(double stored) const; // missing where the chart treats it as automatic
     PKAxisConfig& axisOf(PKGraphConfig&) const; // made when there is none
     double currentExtent(const Limit&) const; // a stored value; missing when no chart shows it
     void updateFields(std::string_view = {});

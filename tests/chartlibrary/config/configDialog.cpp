@@ -507,6 +507,17 @@ TEST_F(ConfigDialog, AMinimumThatHidesValuesIsShownAndStoredAsAutomatic)
     EXPECT_EQ(graph().yAxes.at("NONE").minimum, missingValue);
 }
 
+TEST_F(ConfigDialog, AMinimumThatReadsZeroCanBeReplaced)
+{
+    addChart("Ramp", chartOf("({1,2},{-0.3,40})", "HHMMSS", "TSSPERDAY"));
+    configure("yaxisTSSPERDAY");
+    EXPECT_EQ(text("minscale"), "0");
+    click(widget("autoscalemin"));
+    EXPECT_TRUE(widget("minscalelabel").isEnabled());
+    put("minscale", "-5");
+    EXPECT_EQ(graph().yAxes.at("TSSPERDAY").minimum, -5);
+}
+
 TEST_F(ConfigDialog, AMinimumOfZeroStaysBelowAnElevation)
 {
     addChart("Hill", chartOf("({1,2},{400,600})", "HHMMSS", "METERS"));

@@ -115,20 +115,22 @@ const PKAxisGraphContent* PKChartAxisPage::shownAxis() const
     return widget->yAxisForUnits(_unitsKey);
 }
 
-double PKChartAxisPage::effectiveMinimum(double stored) const
+double PKChartAxisPage::effectiveValue(const Limit& limit, double stored) const
 {
     const auto* const shown = dynamic_cast<const PKYAxisGraphContent*>(shownAxis());
-    return shown && minimumGivesWay(stored, *shown) ? missingValue : stored;
+    const auto givesWay = &limit == &_maximum ? maximumGivesWay : minimumGivesWay;
+    return shown && givesWay(stored, *shown) ? missingValue : stored;
 }
 
-// With the minimum as the chart treats it, so that the fields show what one sees, and the next change stores
+// With the limits as the chart treats them, so that the fields show what one sees, and the next change stores
 // it.
 PKAxisConfig& PKChartAxisPage::axisOf(PKGraphConfig& graph) const
 {
     if (_axis == Axis::X)
         return graph.xAxis(_unitsKey);
     PKAxisConfig& axis = graph.yAxis(_unitsKey);
-    axis.minimum = effectiveMinimum(axis.minimum);
+    for (const Limit* limit : { &_minimum, &_maximum })
+        axis.*limit->value = effectiveValue(*limit, axis.*limit->value);
     return axis;
 }
 
@@ -213,11 +215,9 @@ void PKChartAxisPage::toggleAutomatic(Limit& limit)
     commitPending(); // or what was typed would come back when the field is left
     if (!alive)
         return;
-    double value = isAutomatic
-        ? missingValue
-        : parseEntry(_limitUnits, textForName(limit.field)).value_or(missingValue);
-    if (&limit == &_minimum) // -0.3 W reads 0, which would tick the box again
-        value = effectiveMinimum(value);
+    const double shown = parseEntry(_limitUnits, textForName(limit.field)).value_or(missingValue);
+    // A minimum of -0.3 W reads 0, which would tick the box again.
+    const double value = isAutomatic ? missingValue : effectiveValue(limit, shown);
     limit.awaitsValue = !isAutomatic && isMissingValue(value);
     commitAxisChange([&](PKAxisConfig& axis) { return storeIfNew(axis.*limit.value, value); });
 }

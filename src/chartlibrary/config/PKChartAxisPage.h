@@ -26,7 +26,7 @@ private:
     };
 
     const PKAxisGraphContent* shownAxis() const; // null when no chart shows it
-    double effectiveMinimum(double stored) const; // missing where the chart treats it as automatic
+    double effectiveValue(const Limit&, double stored) const; // missing where it gives way
     PKAxisConfig& axisOf(PKGraphConfig&) const; // made when there is none
     double currentExtent(const Limit&) const; // a stored value; missing when no chart shows it
     void updateFields(std::string_view = {});

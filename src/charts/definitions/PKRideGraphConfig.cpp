@@ -14,7 +14,7 @@ namespace {
 constexpr std::string_view runningPace = "60/speed";
 constexpr std::string_view runningCadence = R"(cadence"steps/min"*2)"; // recorded as that of one foot
 // In minutes a kilometre. Slower paces, as before a stop, would press all others against the top.
-constexpr double slowestRunningPace = 60, slowestRowingPace = 8;
+constexpr double slowestRowingPace = 8;
 
 bool isElevation(std::string_view channel)
 {

@@ -7,6 +7,10 @@ class PKDataFrame;
 // Begins the names of series that a layout made for a channel; the channel's expression follows.
 inline constexpr std::string_view channelSeriesPrefix = "series@";
 
+// Where new layouts end the axis of a run's pace, in minutes a kilometre. Charts treat it as automatic
+// (maximumGivesWay).
+inline constexpr double slowestRunningPace = 60;
+
 // A workout chart with a series for each channel of the workout. Those of missing channels stay, switched
 // off, so that they come back as the user left them.
 class PKRideGraphConfig : public PKWorkoutGraphConfig {

@@ -51,11 +51,21 @@ double usualEndOfPace(const PKUnits& units)
     return found == std::end(ends) ? missingValue : units.toDisplay(found->second);
 }
 
+bool isPace(const PKUnits& units)
+{
+    return !isMissingValue(usualEndOfPace(units));
+}
+
 // Whether the axis shows a pace and is no shorter than layouts have made it. Somebody cut a shorter one on
 // purpose.
 bool hasRoomyEnd(const PKYAxisGraphContent& axis)
 {
     return !isMissingValue(axis.maximum()) && axis.maximum() >= usualEndOfPace(axis.unitsOf());
+}
+
+bool showsChannel(const PKPlotContent* plot)
+{
+    return plot->seriesName().starts_with(channelSeriesPrefix);
 }
 
 // Makes room for walking or slow swimming, which would be out of sight where a layout has set the end of the
@@ -67,7 +77,7 @@ void makeRoomForSlowChannels(PKYAxisGraphContent& axis)
     if (!hasRoomyEnd(axis))
         return;
     for (const PKPlotContent* plot : axis.plots()) {
-        if (!plot->seriesName().starts_with(channelSeriesPrefix) || isMissingValue(plot->minY()))
+        if (!showsChannel(plot) || isMissingValue(plot->minY()))
             continue;
         // The middle value leaves out what she does between two efforts.
         if (const double middle = middleOf(plot->samples()->y); middle > farDown * axis.maximum())
@@ -106,7 +116,8 @@ void fitYAxis(PKYAxisGraphContent& axis, bool isAlongWorkout)
     const PKUnits& units = axis.unitsOf();
     const bool hasMinimum
         = !isMissingValue(axis.minimum()) && !minimumGivesWay(units.fromDisplay(axis.minimum()), axis);
-    const bool hasMaximum = !isMissingValue(axis.maximum());
+    const bool hasMaximum
+        = !isMissingValue(axis.maximum()) && !maximumGivesWay(units.fromDisplay(axis.maximum()), axis);
     if (hasMinimum && hasMaximum)
         return;
     double low = hasMinimum ? axis.minimum() : lowestValue(axis);
@@ -162,8 +173,14 @@ void fitXAxis(PKXAxisGraphContent& axis)
 bool minimumGivesWay(double stored, const PKYAxisGraphContent& axis)
 {
     const double lowest = lowestValue(axis), zero = axis.unitsOf().toDisplay(0); // 32 °F
-    const bool isPace = !isMissingValue(usualEndOfPace(axis.unitsOf()));
-    return stored == 0 && !isMissingValue(lowest) && (lowest < zero || (isPace && lowest > zero));
+    return stored == 0 && !isMissingValue(lowest)
+        && (lowest < zero || (isPace(axis.unitsOf()) && lowest > zero));
+}
+
+bool maximumGivesWay(double stored, const PKYAxisGraphContent& axis)
+{
+    return nearlyEqual(stored, slowestRunningPace) && isPace(axis.unitsOf())
+        && std::ranges::any_of(axis.plots(), showsChannel);
 }
 
 void fitYAxes(PKFacetContent& facet, const PKDocumentBase& document)

@@ -494,7 +494,7 @@ TEST_F(ConfigDialog, WithoutAnExtentALimitWaitsForItsValue)
     EXPECT_EQ(graph().xAxes.at("HHMMSS").maximum, 1200);
 }
 
-TEST_F(ConfigDialog, AMinimumThatHidesValuesIsShownAndStoredAsAutomatic)
+TEST_F(ConfigDialog, LimitsThatHideValuesAreShownAndStoredAsAutomatic)
 {
     addChart("Form", chartOf("({1,2},{-8,6})", "HHMMSS", "NONE"));
     configure("yaxisNONE");
@@ -505,6 +505,17 @@ TEST_F(ConfigDialog, AMinimumThatHidesValuesIsShownAndStoredAsAutomatic)
     put("maxscale", "-2");
     EXPECT_EQ(graph().yAxes.at("NONE").maximum, -2);
     EXPECT_EQ(graph().yAxes.at("NONE").minimum, missingValue);
+    close();
+
+    PKWorkoutGraphConfig layout = chartOf("({1,2},{5,6})", "HHMMSS", "PACEKM");
+    layout.series.front().setName("series@60/speed");
+    layout.yAxis("PACEKM").maximum = 60;
+    addChart("Lanes", layout);
+    configure("yaxisPACEKM");
+    EXPECT_FALSE(widget("maxscalelabel").isEnabled());
+    EXPECT_EQ(text("maxscale"), "6:00");
+    click(widget("gridlines"));
+    EXPECT_EQ(graph().yAxes.at("PACEKM").maximum, missingValue);
 }
 
 TEST_F(ConfigDialog, AMinimumThatReadsZeroCanBeReplaced)

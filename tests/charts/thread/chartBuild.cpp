@@ -331,8 +331,12 @@ TEST_F(ChartBuild, TheAxisOfAChannelMakesRoomForWhatItWouldHide)
         { "series@60/speed", "PACEKM", "{9,11,40}", { 2, 12 }, { 2, 22 } }, // she walks
         { "series@60/speed", "PACEKM", "{5,6,40}", { 2, 12 }, { 2, 12 } }, // she stops now and then
         { "series@60/speed", "PACEKM", "{5,5.5,6}", { 3, 6 }, { 3, 6 } }, // she has cut it herself
+        { "series@60/speed", "PACEKM", "{5,6,7}", { 0, 60 }, { 5, 7 } }, // as new layouts have it
+        { "series@60/speed", "PACEKM", "{5,6,40}", { 0, 60 }, { 5, 12 } },
+        { "series@60/speed", "PACEKM", "{5,6,40}", { 0, 50 }, { 5, 50 } },
         { "series@swimpace", "PACE100M", "{3,3.2,3.4}", { 0.75, 4 }, { 0.75, 6.4 } },
         { "series7", "PACEKM", "{9,11,40}", { 2, 12 }, { 2, 12 } },
+        { "series7", "PACEKM", "{5,6,40}", { 2, 60 }, { 2, 60 } }, // she wants to see the stops
         { "series@rgrade", "NONE", "{-8,0,6}", { 0, missingValue }, { -8, 6 } },
         { "series@rgrade", "NONE", "{-8,0,6}", { -2, missingValue }, { -2, 6 } },
         { "series7", "NONE", "{-8,0,6}", { 0, missingValue }, { -8, 6 } },

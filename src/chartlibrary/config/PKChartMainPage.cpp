@@ -226,7 +226,7 @@ void PKChartMainPage::onUpdate(int noticeFlags, const PKObject* hint)
     PKChartPage::onUpdate(noticeFlags, hint);
     if (alive && _list && noticeFlags & Notice::unitsOrWeekChanged)
         renewPages();
-    if (!alive || !_list || !(noticeFlags & Notice::chartChanged))
+    if (!alive || !_list || !(noticeFlags & (Notice::chartChanged | Notice::channelsChanged)))
         return;
     const auto* const key = dynamic_cast<const PKStringObject*>(hint);
     if (!key || key->value.empty() || key->value == chart().document().fileName())

@@ -166,6 +166,7 @@ void PKViewWidget::onUpdate(int noticeFlags, const PKObject* hint)
             if (PKChartDocument* const chart = chartOfTab(name)) {
                 adaptChart(*chart, rootWidget()->document());
                 panel->setPanelConfig(chart->configuration());
+                updateTabLabel(*chart, chart->configuration()->title());
             }
         }
     }

@@ -253,6 +253,7 @@ void PKDashboardPanel::adaptTiles()
         if (PKChartDocument* const chart = openChart(tile.name)) {
             adaptChart(*chart, PKChartPane::of(*this)->document());
             tile.chartWidget->setPanelConfig(chart->configuration());
+            showCaption(tile, *chart, chart->configuration()->title());
         }
     }
 }

@@ -199,7 +199,9 @@ std::vector<std::string> chartsClosedWith(
     shown = athlete->withLinkedCharts(kind, group, shown, listOwner.fileName());
 
     auto charts = athlete->withLinkedCharts(kind, group, { std::string(chartFileName) });
-    std::erase_if(charts, [&](const std::string& name) { return std::ranges::any_of(shown, isNamed(name)); });
+    std::erase_if(charts, [&](const std::string& name) {
+        return std::ranges::any_of(shown, isNamed(name)) || !openChart(shelf, name);
+    });
     return charts;
 }
 
@@ -209,7 +211,9 @@ bool mayCloseCharts(
     const auto alive = owner.life().watch();
     return std::ranges::all_of(chartFileNames, [&](const std::string& name) {
         const PKChartDocument* const chart = openChart(shelf, name);
-        if (!chart || !chart->isChartModified())
+        // It counts as unchanged when My Charts has lost it since it was opened.
+        const bool isOnlyCopy = PKApp::current()->isMissing(myChartsPath(shelf.kind, name));
+        if (!chart || !(chart->isChartModified() || isOnlyCopy))
             return true;
         const auto answer = CloseAnswer(PKApp::current()->alert(
             formatString("Do you want to save the changes you made to %s?", chart->documentTitle()),

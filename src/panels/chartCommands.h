@@ -42,8 +42,9 @@ void closeChartConfigDialog(const PKWidgetBase& owner);
 void renewConfiguredPicture(const PKWidgetBase& owner);
 void openChartHelp(const PKChartDocument&);
 
-// What nothing shows any more once the chart has left that list, which is the one of her tabs or that of the
-// charts that another one links: the chart itself, and after it those that only it led to.
+// The charts that nothing shows any more once this one has left the list of its owner, which is the athlete
+// for a tab, or else the chart that links it: itself, and after it those that only it led to. Charts that do
+// not open are left out, so that their files stay.
 std::vector<std::string> chartsClosedWith(
     std::string_view chartFileName, PKDocumentBase& listOwner, const ChartShelf&);
 
@@ -53,8 +54,8 @@ std::vector<std::string> chartsClosedWith(
 // the owner has gone.
 [[nodiscard]] bool mayCloseCharts(
     PKWidgetBase& owner, const ChartShelf&, const std::vector<std::string>& chartFileNames);
-// Afterwards the chart no longer differs from My Charts, which lacks none of the charts that it leads to.
-// What was there stays when this fails.
+// Puts the chart into My Charts, in place of the one of its name, and with it those that it leads to and that
+// My Charts lacks. False when one of them could not be saved.
 bool saveChartToMyCharts(PKWidgetBase& owner, const ChartShelf&, std::string_view chartFileName);
 // Asks where to, and writes the chart's file or a zip of it and the charts that it leads to.
 void exportChart(PKWidgetBase& owner, ChartShelf, std::string_view chartFileName);

@@ -3,6 +3,7 @@
 #include "athlete/document/PKAthleteDocument.h"
 #include "chartlibrary/loadChartDefinition.h"
 #include "core/app/PKNotices.h"
+#include "panels/chartCommands.h"
 #include "widgets/dialogs/PKDialogFrameBase.h"
 #include "widgets/dialogs/PKDialogHooks.h"
 #include "widgets/grids/PKVirtualGridWidget.h"
@@ -140,9 +141,20 @@ void PKLinkedChartsPage::onAddLinkedChart(std::string_view selected)
     changeLinks(name, [&](PKPanelConfig& definition) { linkBefore(definition, name, before); });
 }
 
+// The chart closes as a tile does, and as a tab of the lower view.
 void PKLinkedChartsPage::onDeleteLinkedChart(std::string_view selected)
 {
-    changeLinks({}, [&](PKPanelConfig& definition) { definition.removeLinkedChart(selected); });
+    if (!chart().athlete())
+        return;
+    const std::string name(selected);
+    const OpenedDocument<PKAthleteDocument> athlete(chart().athlete()->path());
+    const ChartShelf shelf { &*athlete, chart().document().documentType(), chart().sportGroup() };
+    const std::vector<std::string> doomed = chartsClosedWith(name, chart().document(), shelf);
+    if (!mayCloseCharts(*this, shelf, doomed))
+        return;
+    changeLinks({}, [&](PKPanelConfig& definition) { definition.removeLinkedChart(name); });
+    for (const std::string& each : doomed)
+        athlete->deleteChartDocument(shelf.kind, shelf.sportGroup, each, false);
 }
 
 void PKLinkedChartsPage::onMoveUp(std::string_view selected)

@@ -327,6 +327,20 @@ TEST_F(Charts, ClosingATileAsksAboutWhatNothingElseShows)
     }
 }
 
+TEST_F(Charts, ClosingATileLosesNoChartUnasked)
+{
+    root.addLibraryChart(athleteKind, "Tile", chartOf("tile"));
+    addLinkedChart("Inner", chartOf<PKDashboardConfig>("inner", { "Newer" }));
+    std::ofstream(herFile("Newer")) << "from a newer program";
+    checkOut("Board", chartOf<PKDashboardConfig>("board", { "Tile", "Inner" }));
+    std::filesystem::remove(libraryFile("Tile")); // now hers is the only copy
+    root.answers.buttons = { "Cancel", "Discard" };
+    closeTile("Tile");
+    closeTile("Inner");
+    EXPECT_THAT(tiles(), ElementsAre("Tile"));
+    EXPECT_TRUE(app.fileExists(herFile("Newer")));
+}
+
 TEST_F(Charts, TheLowerViewFollowsTheSelectedChart)
 {
     root.addLibraryChart(athleteKind, "Detail", chartOf("detail"));

@@ -50,7 +50,7 @@ void PKZipFile::listEntry(uint64_t index)
     zip_stat_t status;
     if (zip_stat_index(_archive, index, 0, &status) != 0 || !(status.valid & ZIP_STAT_NAME))
         return;
-    Entry entry { status.name, status.valid & ZIP_STAT_SIZE ? status.size : 0, {} };
+    Entry entry { status.name, index, status.valid & ZIP_STAT_SIZE ? status.size : 0, {} };
     if (status.valid & ZIP_STAT_MTIME)
         entry.modified.setFromUnixTime(status.mtime);
     _entries.emplace(entry.name, std::move(entry));

@@ -13,6 +13,7 @@ class PKZipFile {
 public:
     struct Entry {
         std::string name;
+        uint64_t place = 0; // in the archive's own order
         uint64_t size = 0; // inflated
         PKDateTime modified;
     };

@@ -97,7 +97,7 @@ public:
     // before they replace anything, and tell the user what fails.
     bool importChartData(std::string_view fileName, std::string_view bytes, std::string& kind);
     bool importChartFile(std::string_view path, std::string& kind);
-    // Imports all and opens the main chart, or another one in an archive that was renamed.
+    // Imports all and opens the main chart, or in an archive that was renamed the first one.
     void openChartZip(std::string_view path, std::string_view mainChart);
     void checkoutCloudChart(std::string_view kind, std::string_view fileName);
     void openChartFile(std::string_view kind, std::string_view fileName);

@@ -45,6 +45,18 @@ std::string kindOfChartData(std::string_view fileName, std::string_view bytes, s
     return {};
 }
 
+// As the archive lists them: an exported chart comes before those that it links to.
+std::vector<PKZipFile::Entry> chartsInOrder(const PKZipFile& archive)
+{
+    std::vector<PKZipFile::Entry> charts;
+    for (const auto& [name, entry] : archive.entries()) {
+        if (!safeChartName(name).empty())
+            charts.push_back(entry);
+    }
+    std::ranges::sort(charts, {}, &PKZipFile::Entry::place);
+    return charts;
+}
+
 bool hasSameBytes(const std::string& path, std::string_view bytes)
 {
     const auto& app = *PKApp::current();
@@ -237,21 +249,19 @@ void PKRootWidget::openChartZip(std::string_view path, std::string_view mainChar
     PKZipFile archive;
     if (!archive.openArchive(path))
         return refuseChart(formatString("Unable to open the archive %s.", path));
-    const auto isChart = [](const auto& entry) { return !safeChartName(entry.first).empty(); };
-    if (std::ranges::count_if(archive.entries(), isChart) > mostChartsInArchive)
+    const std::vector<PKZipFile::Entry> charts = chartsInOrder(archive);
+    if (charts.size() > mostChartsInArchive)
         return refuseChart(formatString("The archive holds more than %u charts.", mostChartsInArchive));
 
     std::string shownChart, shownKind, firstFailure;
     unsigned failures = 0;
     uint64_t bytesLeft = mostBytesInArchive;
     const auto alive = life().watch();
-    for (const auto& [name, entry] : archive.entries()) {
-        const std::string chart = safeChartName(name);
-        if (chart.empty())
-            continue;
+    for (const PKZipFile::Entry& entry : charts) {
+        const std::string chart = safeChartName(entry.name);
         const uint64_t largest = std::min(largestChart, bytesLeft);
         std::string bytes, kind, error(entry.size > largest ? tooLargeText : "It is damaged.");
-        const bool isFailure = !archive.readEntry(name, bytes, largest)
+        const bool isFailure = !archive.readEntry(entry.name, bytes, largest)
             || takeChart(chart, bytes, kind, error) == ChartImport::Failed;
         bytesLeft -= bytes.size();
         if (!alive || !document()) // it may have asked a question

@@ -515,7 +515,9 @@ TEST_F(Charts, AnArchiveCarriesTheLinkedChartsToAnotherLibrary)
 
     std::filesystem::remove_all(root.library.home->chartLibraryFolder(athleteKind));
     root.showAthlete(root.addAthlete("Bea"));
-    root->openDroppedFiles({ exportPath });
+    const std::string secondDownload = outside / "Power 2.0(1).zip";
+    std::filesystem::rename(exportPath, secondDownload);
+    root->openDroppedFiles({ secondDownload });
     EXPECT_THAT(root.tabs(), ElementsAre("Power 2.0"));
     EXPECT_THAT(root.lowerTabs(), ElementsAre("A", "B"));
 }

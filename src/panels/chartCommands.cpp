@@ -22,6 +22,35 @@ constexpr std::string_view allExportTypes = "zeq4chart|ZEQ4 Chart (.zeq4chart)|z
 
 enum class CloseAnswer { Save, Discard };
 
+// What saving an athlete's chart does to My Charts
+enum class Saving { ChangesNothing, KeepsHerWork, ReplacesNewer };
+
+Saving savingOf(std::string_view kind, const PKChartDocument& chart)
+{
+    // A chart that My Charts has lost since it was opened counts as unchanged, but is the only copy.
+    if (PKApp::current()->isMissing(myChartsPath(kind, chart.fileName())))
+        return Saving::KeepsHerWork;
+    if (!chart.isChartModified())
+        return Saving::ChangesNothing;
+    // A chart that she has never touched differs, too, once she has saved that of another sport.
+    return isNewerInMyCharts(kind, chart) ? Saving::ReplacesNewer : Saving::KeepsHerWork;
+}
+
+CloseAnswer askBeforeClosing(const PKChartDocument& chart, Saving saving)
+{
+    auto& app = *PKApp::current();
+    const std::string title = chart.documentTitle();
+    if (saving == Saving::ReplacesNewer)
+        return CloseAnswer(app.alert(formatString("Do you want to replace the newer %s in My Charts?", title),
+            "The chart that you are closing is older than the one in My Charts. If you discard it, any "
+            "changes "
+            "that you made to it are lost.",
+            "Replace|Discard|Cancel"));
+    return CloseAnswer(app.alert(formatString("Do you want to save the changes you made to %s?", title),
+        "You made some changes. You can save this chart back to the Library, or you can discard changes.",
+        "Save|Discard|Cancel"));
+}
+
 PKDialogFrameBase* openConfigDialogOf(const PKWidgetBase& owner)
 {
     return dynamic_cast<PKDialogFrameBase*>(PKApp::current()->findDialog("chartconfig|" + owner.name()));
@@ -107,7 +136,7 @@ void adaptChart(PKChartDocument& chart, PKDocumentBase* shown)
         chart.setModified(true);
 }
 
-std::vector<PKMenuItem> chartMenuItems(const PKChartDocument* chart)
+std::vector<PKMenuItem> chartMenuItems(std::string_view kind, const PKChartDocument* chart)
 {
     PKMenuItem menu;
     const auto add = [&](std::string_view key, std::string_view title, bool isEnabled) {
@@ -119,8 +148,12 @@ std::vector<PKMenuItem> chartMenuItems(const PKChartDocument* chart)
     menu.addSeparator();
     add(ChartCommand::copyToClipboard, "Copy to Clipboard", true);
     menu.addSeparator();
-    if (chart)
-        add(ChartCommand::save, "Save Chart to My Charts", chart->isChartModified());
+    if (chart) {
+        const Saving saving = savingOf(kind, *chart);
+        add(ChartCommand::save,
+            saving == Saving::ReplacesNewer ? "Replace Newer Chart in My Charts" : "Save Chart to My Charts",
+            saving != Saving::ChangesNothing);
+    }
     add(ChartCommand::close, "Close Chart", true);
     if (!helpArticle(chart).empty()) {
         menu.addSeparator();
@@ -211,14 +244,10 @@ bool mayCloseCharts(
     const auto alive = owner.life().watch();
     return std::ranges::all_of(chartFileNames, [&](const std::string& name) {
         const PKChartDocument* const chart = openChart(shelf, name);
-        // It counts as unchanged when My Charts has lost it since it was opened.
-        const bool isOnlyCopy = PKApp::current()->isMissing(myChartsPath(shelf.kind, name));
-        if (!chart || !(chart->isChartModified() || isOnlyCopy))
+        const Saving saving = chart ? savingOf(shelf.kind, *chart) : Saving::ChangesNothing;
+        if (saving == Saving::ChangesNothing)
             return true;
-        const auto answer = CloseAnswer(PKApp::current()->alert(
-            formatString("Do you want to save the changes you made to %s?", chart->documentTitle()),
-            "You made some changes. You can save this chart back to the Library, or you can discard changes.",
-            "Save|Discard|Cancel"));
+        const CloseAnswer answer = askBeforeClosing(*chart, saving);
         const bool isSaved = alive && answer == CloseAnswer::Save && saveChartToMyCharts(owner, shelf, name);
         return alive && (isSaved || answer == CloseAnswer::Discard);
     });

@@ -32,7 +32,8 @@ struct ChartShelf {
     std::string sportGroup;
 };
 
-std::vector<PKMenuItem> chartMenuItems(const PKChartDocument*); // null: a chart that does not open
+// For a kind of document. Null: a chart that does not open.
+std::vector<PKMenuItem> chartMenuItems(std::string_view kind, const PKChartDocument*);
 
 // The dialog is named after its owner. The tag names the row to select first; empty for the first row.
 void showChartConfigDialog(PKWidgetBase& owner, PKWidgetBase& panel, PKChartDocument&, std::string_view tag);

@@ -25,6 +25,16 @@ std::unique_ptr<PKPanelConfig> myChartsDefinition(std::string_view kind, std::st
     return chart && chart->configuration() ? chart->configuration()->clone() : nullptr;
 }
 
+bool isNewerInMyCharts(std::string_view kind, const PKDocumentBase& copy)
+{
+    const auto& app = *PKApp::current();
+    PKFileAttributes hers, original;
+    return !copy.isModified() && app.fileAttributes(copy.path(), hers)
+        && app.fileAttributes(myChartsPath(kind, copy.fileName()), original)
+        && original.modified > hers.modified
+        && original.modified <= app.now().toUniversalTime(); // else a clock was wrong, and it tells nothing
+}
+
 std::string freeChartName(
     std::string_view kind, std::string_view folder, std::string_view title, std::string_view ownName)
 {

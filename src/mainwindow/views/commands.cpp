@@ -57,7 +57,7 @@ std::span<const NewChartItem> newChartsFor(std::string_view kind)
 void PKViewWidget::onTabMenu(std::string_view key)
 {
     _tabPopup.removeAllItems();
-    for (PKMenuItem& item : chartMenuItems(chartDocument(key)))
+    for (PKMenuItem& item : chartMenuItems(_kind, chartDocument(key)))
         _tabPopup.addItem(std::move(item));
     _menubar.setPendingMenu(&_tabPopup);
 }

@@ -49,7 +49,7 @@ void PKDashboardPanel::showChartMenu(std::string_view chartFileName)
     _chartMenu.removeAllItems();
     _chartMenu.addItem(commandKey(openCommand, tile->name), "Open Chart in Tab");
     _chartMenu.addSeparator();
-    for (PKMenuItem& item : chartMenuItems(chart)) {
+    for (PKMenuItem& item : chartMenuItems(shelf().kind, chart)) {
         if (!item.key.empty())
             item.key = commandKey(item.key, tile->name);
         _chartMenu.addItem(std::move(item));

@@ -86,6 +86,11 @@ protected:
         const PKStringObject key(chartKey(title));
         root->sendNotice(Notice::chartChanged, &key);
     }
+    PKMenuItem saveItem(std::string_view title) const
+    {
+        const auto& items = view().menubar().tabMenu(chartKey(title))->items();
+        return *std::ranges::find(items, "save", &PKMenuItem::key);
+    }
     void checkOut(std::string_view title, const PKPanelConfig& definition)
     {
         root.addLibraryChart(athleteKind, title, definition);
@@ -131,20 +136,16 @@ protected:
 
 TEST_F(Charts, ANewChartHasABulletUntilItIsInMyCharts)
 {
-    const auto saveItemFlags = [&] {
-        const auto& items = view().menubar().tabMenu(chartKey("New Chart"))->items();
-        return std::ranges::find(items, "save", &PKMenuItem::key)->flags;
-    };
     choose(view(), "B", "PKAthleteGraphConfig");
     EXPECT_THAT(root.tabs(), ElementsAre("A", "B", "• New Chart", "C"));
     EXPECT_EQ(view().selectedChartKey(), "New Chart.zeq4chart");
     restart();
     EXPECT_THAT(root.tabs(), ElementsAre("A", "B", "• New Chart", "C"));
-    EXPECT_EQ(saveItemFlags(), 0);
+    EXPECT_EQ(saveItem("New Chart").flags, 0);
 
     choose(view(), "New Chart", "save");
     EXPECT_THAT(root.tabs(), ElementsAre("A", "B", "New Chart", "C"));
-    EXPECT_EQ(saveItemFlags(), PKMenuItem::disabled);
+    EXPECT_EQ(saveItem("New Chart").flags, PKMenuItem::disabled);
     restart();
     choose(view(), "A", "clone");
     EXPECT_THAT(root.tabs(), ElementsAre("A", "• A #2", "B", "New Chart", "C"));
@@ -195,6 +196,39 @@ TEST_F(Charts, ClosingAChangedChartAsksAndLosesNothingUnasked)
     EXPECT_THAT(root.tabs(), IsEmpty());
     EXPECT_FALSE(view().currentPanel());
     EXPECT_TRUE(view().childNamed("notabs")->isVisible());
+}
+
+TEST_F(Charts, AnOlderCopyDoesNotPassForHerLatestChanges)
+{
+    const std::string save = "Save Chart to My Charts", question = "the changes you made to B?";
+    std::string error;
+    change("B");
+    ASSERT_TRUE(chart("B").saveDocumentNow(error)) << error;
+    const auto now = std::filesystem::file_time_type::clock::now();
+    using std::chrono::hours;
+    const std::tuple<hours, hours, std::string, std::string> cases[] = {
+        { hours(-2), hours(-1), "Replace Newer Chart in My Charts", "replace the newer B in My Charts?" },
+        { hours(-1), hours(-2), save, question }, { hours(-1), hours(-1), save, question },
+        { hours(-1), hours(1), save, question }, // a wrong clock
+    };
+    for (const auto& [hers, inMyCharts, title, asked] : cases) {
+        std::filesystem::last_write_time(herFile("B"), now + hers);
+        std::filesystem::last_write_time(libraryFile("B"), now + inMyCharts);
+        EXPECT_EQ(saveItem("B").title, title);
+        choose(view(), "B", "hide");
+        EXPECT_THAT(root.answers.takeAsked(), ElementsAre(HasSubstr(asked)));
+    }
+
+    std::filesystem::last_write_time(herFile("B"), now - hours(2));
+    std::filesystem::last_write_time(libraryFile("B"), now - hours(1));
+    chart("B").setModified(true); // she is at it
+    EXPECT_EQ(saveItem("B").title, save);
+
+    EXPECT_EQ(saveItem("A").flags, PKMenuItem::disabled);
+    std::filesystem::remove(libraryFile("A"));
+    EXPECT_EQ(saveItem("A").flags, 0);
+    choose(view(), "A", "save");
+    EXPECT_TRUE(app.fileExists(libraryFile("A")));
 }
 
 TEST_F(Charts, AreShownWhereNoCopyCanBeMade)

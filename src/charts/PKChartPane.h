@@ -30,7 +30,7 @@ public:
     virtual PKDocumentBase* document() const = 0; // an athlete or a workout; null in an empty pane
     virtual PKAthleteDocument* currentAthleteDocument() const = 0; // that athlete, or the workout's
 
-    // The transient range counts as selected while there is one.
+    // The transient range is selected when the user marks it, until he selects others.
     virtual std::vector<std::string> selectedRanges() const = 0;
     virtual void addRangeToSelection(std::string_view rangeKey) = 0;
     virtual std::vector<std::string> selectedSportTypes() const = 0; // all of hers without a filter

@@ -13,6 +13,26 @@
 
 #include <algorithm>
 
+namespace {
+
+// What she has marked in a chart
+bool isMark(const std::shared_ptr<PKRangeItemBase>& range)
+{
+    return range->name() == RangeId::transient;
+}
+
+bool isRecorded(PKRangeItemBase& range, const PKDocumentBase& document)
+{
+    auto* const interval = dynamic_cast<PKWorkoutRangeItem*>(&range);
+    if (!interval)
+        return true; // dates
+    interval->updateMetrics(dynamic_cast<const PKWorkoutDocument&>(document));
+    const double duration = interval->metricValue(Metric::duration);
+    return !isMissingValue(duration) && duration > 0;
+}
+
+} // namespace
+
 std::vector<std::shared_ptr<PKRangeItemBase>> PKRootWidget::selectedRangeItems() const
 {
     std::vector<std::shared_ptr<PKRangeItemBase>> ranges;
@@ -43,10 +63,32 @@ void PKRootWidget::presentNewRange(PKRangeItemBase& range)
     runRangeDialog(range);
 }
 
+// Has a selected mark become a range of her own, and shows that. False when nothing is marked, or only a mark
+// without any recording: a link may mark a moment, and she may have cut the samples out.
+bool PKRootWidget::presentMarkAsRange()
+{
+    const auto selected = selectedRangeItems();
+    const auto mark = std::ranges::find_if(selected, isMark);
+    if (mark == selected.end() || !isRecorded(**mark, *document()))
+        return false;
+    if (const auto range = addSelectionAsRange(*document())) {
+        endMark();
+        presentNewRange(*range);
+    }
+    return true;
+}
+
+void PKRootWidget::endMark()
+{
+    setCursorTracking(true);
+    document()->setTransientRange(missingValue, missingValue);
+    sendNotice(Notice::rangesChanged | Notice::transientRangeChanged);
+}
+
 void PKRootWidget::newAthleteRange(std::string_view)
 {
     auto* const athlete = dynamic_cast<PKAthleteDocument*>(document());
-    if (!athlete)
+    if (!athlete || presentMarkAsRange())
         return;
     PKDateRange dates;
     dates.setDates(athlete->firstWorkoutDate(), PKApp::current()->now().date);
@@ -63,11 +105,15 @@ void PKRootWidget::newWorkoutRange(std::string_view)
 {
     auto* const workout = dynamic_cast<PKWorkoutDocument*>(document());
     const auto all = workout ? workout->findRange(RangeId::all) : nullptr;
-    const auto range = std::dynamic_pointer_cast<PKWorkoutRangeItem>(
-        all ? addUserRange(*workout, 0, all->length()) : nullptr);
+    if (!all || presentMarkAsRange())
+        return;
+    const auto range
+        = std::dynamic_pointer_cast<PKWorkoutRangeItem>(addUserRange(*workout, 0, all->length()));
     if (!range)
         return;
-    if (const auto selected = selectedRangeItems(); !selected.empty()) {
+    auto selected = selectedRangeItems();
+    std::erase_if(selected, isMark);
+    if (!selected.empty()) {
         const auto& model = dynamic_cast<const PKWorkoutRangeItem&>(*selected.back());
         range->setFromText(model.fromText());
         range->setToText(model.toText());
@@ -116,10 +162,8 @@ void PKRootWidget::onSaveRange(std::string_view)
     if (!range)
         return;
     saveChanged(*document());
-    setCursorTracking(true);
     addRangeToSelection(range->name());
-    document()->setTransientRange(missingValue, missingValue);
-    sendNotice(Notice::rangesChanged | Notice::transientRangeChanged);
+    endMark();
     runRangeDialog(*range);
 }
 

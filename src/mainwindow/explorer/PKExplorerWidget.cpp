@@ -169,9 +169,8 @@ void PKExplorerWidget::onUpdate(int noticeFlags, const PKObject* hint)
     if (!PKApp::current()->isMainThread() || !_document)
         return;
     const int ofRanges = _kind == Kind::Ranges ? Notice::rangesChanged | Notice::transientRangeChanged : 0;
-    // The figures of what is being marked stand in the first row.
     if (noticeFlags & ofRanges & Notice::transientRangeChanged && document()->transientRange())
-        _visibleList->nativeWidget()->setScrollOffset({});
+        selectMark();
     if (noticeFlags & Notice::documentChanged && concernsDocument(hint))
         return followDocument();
     if (noticeFlags & Notice::rangesChanged)

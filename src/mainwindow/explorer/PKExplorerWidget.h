@@ -67,6 +67,8 @@ private:
     // selection.cpp
     PKTagSet storedSelection() const;
     void storeSelection(std::string_view);
+    void storeRanges(const PKTagSet&);
+    void selectMark();
     void restoreSelection();
     void forgetSelectedAthlete();
     void rememberSelection(PKTagSet);

@@ -87,6 +87,23 @@ void PKExplorerWidget::storeSelection(std::string_view value)
     storeViewSetting(name(), selectionSettingsKey(document()->relativePath()), value);
 }
 
+void PKExplorerWidget::storeRanges(const PKTagSet& keys)
+{
+    std::vector<std::string> ranges(keys.begin(), keys.end());
+    std::ranges::sort(ranges);
+    storeSelection(joinStrings("|", ranges));
+}
+
+// Has the next relist select what is being marked in a chart, too. It does so only then: an old mark must not
+// come back once others have been selected.
+void PKExplorerWidget::selectMark()
+{
+    PKTagSet keys = storedSelection();
+    keys.emplace(RangeId::transient);
+    storeRanges(keys);
+    _visibleList->nativeWidget()->setScrollOffset({}); // its figures stand in the first row
+}
+
 // Shows no athlete at the start after several crashes: one of her charts may have caused them.
 void PKExplorerWidget::forgetSelectedAthlete()
 {
@@ -151,17 +168,16 @@ void PKExplorerWidget::onRangeSelected(std::string_view)
         return;
     updateRangeButtons();
     const PKTagSet keys = selectedKeys();
-    std::vector<std::string> ranges(keys.begin(), keys.end());
-    std::ranges::sort(ranges);
-    if (!ranges.empty()) {
-        storeSelection(joinStrings("|", ranges));
+    if (!keys.empty()) {
+        storeRanges(keys);
         const auto isUnselected = [&](const std::string& key) { return !keys.contains(key); };
         if (std::erase_if(_rememberedSelection, isUnselected) > 0) // the filter may hide them again
             updateLists();
     }
 
-    // A click in a workout's chart marks a point: the chart need not be drawn anew.
-    const auto marked = athlete() ? nullptr : document()->transientRange();
+    // A mere moment is marked: the charts need not be drawn anew.
+    const auto marked
+        = athlete() || !keys.contains(RangeId::transient) ? nullptr : document()->transientRange();
     if (!marked || marked->length() != 0)
         raise(Action::changed);
 }

@@ -78,7 +78,7 @@ void PKExplorerListWidget::rebuildRows()
     grid.setRowCount(int(_items.size()));
     if (!_items.empty())
         grid.setRowHeight(tallestRow());
-    grid.selectRows(rowsWithKeys(withSelectionRange(selected)));
+    grid.selectRows(rowsWithKeys(selected));
     grid.holdSelectionNotices(false);
     grid.setScrollOffset(offset);
     grid.reloadData();
@@ -90,22 +90,13 @@ void PKExplorerListWidget::applyDeferredSelection()
     const auto keys = std::exchange(_deferredKeys, {});
     const auto row = std::exchange(_deferredRow, {});
     if (keys) {
-        const std::set<int> rows = rowsWithKeys(withSelectionRange(*keys));
+        const std::set<int> rows = rowsWithKeys(*keys);
         if (rows.empty())
             nativeWidget()->selectRow(defaultRow());
         else
             nativeWidget()->selectRows(rows);
     } else if (row)
         nativeWidget()->selectRow(*row);
-}
-
-// Adds the range that the user has marked in a chart, which stays selected while it is there. Only lists of
-// ranges have it.
-PKTagSet PKExplorerListWidget::withSelectionRange(PKTagSet keys) const
-{
-    if (!_items.empty() && _items.front()->key() == RangeId::transient)
-        keys.emplace(RangeId::transient);
-    return keys;
 }
 
 float PKExplorerListWidget::tallestRow() const

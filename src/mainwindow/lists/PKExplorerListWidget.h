@@ -48,7 +48,6 @@ private:
     void settle();
     void rebuildRows();
     void applyDeferredSelection();
-    PKTagSet withSelectionRange(PKTagSet) const;
     float tallestRow() const;
 
     Items _items;

@@ -222,6 +222,8 @@ private:
     std::vector<std::shared_ptr<PKRangeItemBase>> selectedRangeItems() const;
     void runRangeDialog(PKRangeItemBase&); // the caller holds the range
     void presentNewRange(PKRangeItemBase&);
+    bool presentMarkAsRange();
+    void endMark();
     void newAthleteRange(std::string_view);
     void newWorkoutRange(std::string_view);
     void editClickedRange(std::string_view);

@@ -1,4 +1,5 @@
 #include "athlete/library/PKHomeDocument.h"
+#include "charts/userRanges.h"
 #include "core/app/PKApp.h"
 #include "core/app/PKNotices.h"
 #include "import/intake/PKCopyFilesThread.h"
@@ -506,6 +507,47 @@ TEST_F(Commands, AWorkoutRangeIsSavedEditedAndDeleted)
     EXPECT_EQ(shownName, "Entire Workout");
     root.restart();
     EXPECT_EQ(workout().findRange(climb->name())->length(), 109.75);
+}
+
+TEST_F(Commands, ANewRangeIsWhatIsMarkedWhileThatIsSelected)
+{
+    using Extent = std::pair<double, double>;
+    const auto markMore = [this](double start, double length) { // the other ranges stay selected
+        root->document()->setTransientRange(start, length);
+        root->sendNotice(Notice::transientRangeChanged);
+    };
+    const auto add = [this](const char* list) {
+        run(list, "gridadd");
+        return Extent(selectedRange()->start(), selectedRange()->length());
+    };
+    showRide();
+    const std::string lap = addUserRange(workout(), 100, 50)->name();
+    for (const Extent& marked : { Extent(10, 60), { 30.5, 20 } }) {
+        markMore(marked.first, marked.second);
+        EXPECT_EQ(add("workoutrangelist"), marked);
+        EXPECT_FALSE(workout().transientRange());
+    }
+
+    markMore(10, 60);
+    root->rangeExplorer().selectKeys({ lap });
+    root->sendNotice(Notice::rangesChanged); // as many things do
+    EXPECT_THAT(root->selectedRanges(), ElementsAre(lap));
+    EXPECT_EQ(add("workoutrangelist"), Extent(100, 50));
+
+    const Extent whole(0, workout().findRange(RangeId::all)->length());
+    mark(20, 0); // a moment
+    EXPECT_EQ(add("workoutrangelist"), whole);
+    mark(200, 40);
+    run("rangepopup_rhe", "clicked", "clearrange_all");
+    EXPECT_EQ(add("workoutrangelist"), whole);
+
+    root.showAthlete(ann);
+    const double day = PKDate::today().dayNumber() - 40;
+    markMore(day, 3);
+    const auto [start, length] = add("athleterangelist");
+    EXPECT_EQ(start, day);
+    EXPECT_NEAR(length, 3, 0.001); // to the last second
+    EXPECT_FALSE(ann.transientRange());
 }
 
 TEST_F(Commands, ANewRangeIsListedWhateverTheFilterUntilAnotherIsSelected)

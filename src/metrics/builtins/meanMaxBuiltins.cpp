@@ -256,7 +256,9 @@ constexpr Builtin meanMaxTable[] = {
     { "meanmax", one(&P::meanmax), argumentUnits, "The highest mean for every standard duration or distance",
         "meanmax(bikepower)" },
     { "meanmax", two(&P::meanmax), argumentUnits,
-        "The highest mean over each of the given durations or distances", "meanmax(bikepower, 300)" },
+        "The highest mean over each of the given durations or distances. The best pace is "
+        "60/meanmax(runspeed, 1200)",
+        "meanmax(bikepower, 300)" },
     { "meanmaxfrom", two(&P::meanmaxfrom), derivedUnits, "Where the stretch with the highest mean begins",
         "meanmaxfrom(bikepower, 300)" },
     { "meanmaxgaps", one(&P::meanmaxgaps), argumentUnits,

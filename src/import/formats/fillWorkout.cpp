@@ -175,6 +175,35 @@ static void dropIdleHeartRates(PKDataFrame& frame)
     frame.addVector(Channel::heartrate, std::move(*heartRate));
 }
 
+// Lets each heart rate hold until the next where most samples lack one: some watches and apps tell it every 4
+// to 10 s, and all else each second. The samples between would count for no level. A row without any value
+// stays a pause.
+static void holdHeartRates(PKDataFrame& frame)
+{
+    constexpr double mostTold = 0.6; // of the samples
+    constexpr double longestHold = 15;
+    PKVector* heartRate = frame.findVector(Channel::heartrate);
+    const PKVector* time = frame.findVector(Channel::elapsedtime);
+    if (!heartRate || !time)
+        return;
+    const auto recorded = recordedRows(frame);
+    if (heartRate->countValid().valueAt(0) >= mostTold * double(std::ranges::count(recorded, true)))
+        return;
+    auto values = heartRate->values();
+    const auto times = time->values();
+    std::optional<size_t> last; // the last row with a heart rate
+    for (size_t row = 0; row < std::min(values.size(), times.size()); ++row) {
+        if (isMissingValue(values[row]) || isMissingValue(times[row]))
+            continue;
+        if (last && times[row] - times[*last] <= longestHold)
+            for (size_t i = *last + 1; i < row; ++i)
+                if (recorded[i])
+                    values[i] = values[*last];
+        last = row;
+    }
+    heartRate->setValues(values);
+}
+
 // The distance at each row. Empty without positions. Where some are missing, as in a tunnel, it grows evenly.
 // How far she went in a pause does not count: in the first step after it she is no faster than before.
 static std::vector<double> distancesByPosition(const PKDataFrame& frame)
@@ -358,6 +387,7 @@ void addRecording(PKWorkoutDocument& document, std::unique_ptr<PKDataFrame> reco
     if (!document.findDataFrame(Channel::elapseddistance)) // else another frame has counted it
         mendDistance(*recording, totalDistance);
     fillSpeeds(*recording); // first: speeds that holdValuesWhileMoving repeats would pass for told ones
+    holdHeartRates(*recording);
     holdValuesWhileMoving(*recording);
     dropIdleSensors(*recording);
     document.editFrames([&](PKDataFrameList& frames) { (void)frames.addFrame(recording); });

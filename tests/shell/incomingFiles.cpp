@@ -141,6 +141,24 @@ TEST_F(IncomingFiles, ATableIsAskedForAnotherNameOnlyIfItsOwnSaysTooLittle)
     }
 }
 
+TEST_F(IncomingFiles, WhoBringsAFileThatIsNotReadLearnsWhatToDo)
+{
+    start();
+    const std::pair<std::string, std::string> refusals[] = {
+        { "ride.fit.gz", "It is packed. Unpack it, and drop what comes out." },
+        { "EXPORT.ZIP", "It is packed. Unpack it, and drop what comes out." },
+        { "walk.gpx", "ZEQ4 does not read GPX files. The user's guide (F1) has the command" },
+    };
+    std::vector<std::string> paths;
+    for (const auto& [name, reason] : refusals)
+        write(paths.emplace_back(folder / name), "1");
+    app.openArguments(paths);
+    settle();
+    ASSERT_EQ(errorLines().size(), 1u);
+    for (const auto& [name, reason] : refusals)
+        EXPECT_THAT(errorLines().front(), HasSubstr(name + ": " + reason));
+}
+
 TEST_F(IncomingFiles, OnlyThreeFailuresAreNamedAndWhatFailedOrWasDeletedMayBeTriedAgain)
 {
     const std::string failed = library.path("Import/fail/second try.fit");

@@ -46,6 +46,17 @@ std::string adviceForCsv(std::string_view path, const PKAthleteDocument* shown)
         home.importFolder(), athlete, whenItComesIn);
 }
 
+// What to do about a file that neither a reader nor My Charts can take.
+std::string_view adviceForType(std::string_view extension)
+{
+    if (equalsIgnoreCase(extension, "gz") || equalsIgnoreCase(extension, "zip"))
+        return "It is packed. Unpack it, and drop what comes out.";
+    if (equalsIgnoreCase(extension, "gpx"))
+        return "ZEQ4 does not read GPX files. The user's guide (F1) has the command that makes TCX files of "
+               "them.";
+    return "ZEQ4 does not know this type of file.";
+}
+
 // False for what failed or was deleted, though it lies inside: by dropping it, the user tries again or takes
 // it back.
 bool isInLibrary(std::string_view path)
@@ -84,7 +95,7 @@ DroppedFiles sortDroppedFiles(const std::vector<std::string>& paths, const PKAth
         else if (equalsIgnoreCase(extension, "csv"))
             passOver(adviceForCsv(path, shown));
         else if (extension != chartExtension && !isChartArchive(path))
-            passOver("ZEQ4 does not know this type of file.");
+            passOver(std::string(adviceForType(extension)));
         else
             (extension == chartExtension ? files.charts : files.chartArchives).push_back(path);
     }

@@ -1,4 +1,5 @@
 #include "platform/drawing/PADrawingContext.h"
+#include "platform/drawing/PAImage.h"
 #include "support/TestWindowApp.h"
 
 #include <gtest/gtest.h>
@@ -371,6 +372,42 @@ TEST(Drawing, AStraightLineStaysInItsPlaceAtAnyScale)
             EXPECT_GE(drawn.left(), std::lround(x * scale)) << x << " at " << scale;
             EXPECT_LT(drawn.right(), std::lround((x + 1) * scale)) << x << " at " << scale;
         }
+    }
+}
+
+// Like the tiles of a map.
+TEST(Drawing, PicturesSideBySideLeaveNoGapAtAnyScale)
+{
+    QImage blue(8, 8, QImage::Format_RGB32);
+    blue.fill(Qt::blue);
+    const PAImage tile(blue);
+    for (const double scale : { 1., 1.25, 1.5, 1.75, 2. })
+        for (const float size : { 5, 6, 7 }) {
+            const Canvas canvas(
+                4 * int(size), int(size),
+                [&](PKDrawingContext& context) {
+                    for (int place = 0; place < 4; ++place)
+                        context.drawImage(tile, float(place) * size, 0, size, size);
+                },
+                scale);
+            EXPECT_EQ(canvas.rows().find('.'), std::string::npos) << size << " at " << scale;
+        }
+}
+
+TEST(Drawing, APictogramHasOneSizeAtAnyScale)
+{
+    PAImage pictogram;
+    ASSERT_TRUE(pictogram.loadNamedImage("PullDown", PKColor(1, 0, 0, 1)));
+    for (const double scale : { 1.25, 1.5, 1.75 }) {
+        std::set<std::pair<int, int>> sizes;
+        for (int x = 0; x < 8; ++x) {
+            const QRect drawn = Canvas(
+                24, 16, [&](PKDrawingContext& context) { context.drawImage(pictogram, float(x), 1, 13, 13); },
+                scale)
+                                    .drawn();
+            sizes.emplace(drawn.width(), drawn.height());
+        }
+        EXPECT_EQ(sizes.size(), 1u) << scale;
     }
 }
 

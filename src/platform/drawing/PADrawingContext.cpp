@@ -423,7 +423,11 @@ void PADrawingContext::drawImage(const PKImage& image, float x, float y, float w
     if (target.isEmpty())
         return;
     _painter->setRenderHint(QPainter::SmoothPixmapTransform);
-    const QRect pixels(target.topLeft() * _scale, target.size() * _scale);
+    QRect pixels(target.topLeft() * _scale, target.size() * _scale);
+    // A pictogram has one size wherever it stands. Other pictures end where the next one begins: the ground
+    // would show between the tiles of a map.
+    if (!source->isDrawing())
+        pixels.setBottomRight((target.bottomRight() + QPoint(1, 1)) * _scale - QPoint(1, 1));
     _painter->drawImage(QRectF(QPointF(pixels.topLeft()) / _scale, QSizeF(pixels.size()) / _scale),
         source->pixels(pixels.size()));
 }

@@ -26,6 +26,7 @@ public:
     bool decode(std::string_view bytes) override;
 
     bool isEmpty() const { return _pixels.isNull(); }
+    bool isDrawing() const { return !_drawing.isEmpty(); }
     // For drawing at that size: a drawing is rendered anew, other pictures come as they are.
     QImage pixels(QSize) const;
 

@@ -15,6 +15,8 @@
 #include <QPlainTextEdit>
 #include <QTableView>
 
+#include <filesystem>
+
 using testing::HasSubstr;
 
 namespace {
@@ -175,15 +177,46 @@ TEST_F(Map, FitsTheTrackAndAsksForEachTileOnce)
     EXPECT_EQ(server.count(), 2u);
     server.forgetMishaps();
     server.release();
-    ASSERT_TRUE(eventually([&] { return map().mosaic()->missingTiles().empty(); }));
+    ASSERT_TRUE(eventually([&] { return map().mosaic()->wantedTiles().empty(); }));
     EXPECT_EQ(server.count("GET", R"(/12/21(78|79|80|81)/142[012]\.png)"), 12u);
     EXPECT_THAT(server.requests().front().header("user-agent"), HasSubstr("ZEQ4"));
     EXPECT_EQ(server.requests().front().header("cache-control"), "");
 
     showMap(); // the decoded tiles went with the first map
     waitForRequests();
-    EXPECT_TRUE(map().mosaic()->missingTiles().empty());
+    EXPECT_TRUE(map().mosaic()->wantedTiles().empty());
     EXPECT_EQ(server.count(), 12u);
+}
+
+TEST_F(Map, APictureThatWasKeptForAMonthIsShownUntilANewerOneHasCome)
+{
+    recordTrack();
+    useServer(server.url());
+    showMap();
+    ASSERT_TRUE(eventually([&] { return map().mosaic()->wantedTiles().empty(); }));
+    const auto picture = [&] { return map().mosaic()->tiles().front().image; };
+    const auto old = picture();
+    const auto keepFor = [path = map().mosaic()->tiles().front().tile.cachePath()](int days) {
+        std::filesystem::last_write_time(
+            path, std::filesystem::file_time_type::clock::now() - std::chrono::days(days));
+    };
+    keepFor(29);
+    EXPECT_TRUE(map().mosaic()->wantedTiles().empty());
+    keepFor(31);
+    server.forgetRequests();
+    server.order("GET", tileRoute, 1, { .status = 403 });
+    const auto layOut = [&] {
+        skipMinute();
+        map().relayout();
+        QCoreApplication::processEvents();
+        waitForRequests();
+    };
+    layOut();
+    EXPECT_EQ(picture(), old);
+    layOut();
+    EXPECT_NE(picture(), old);
+    EXPECT_TRUE(map().mosaic()->wantedTiles().empty());
+    EXPECT_EQ(server.count(), 2u);
 }
 
 TEST_F(Map, AHiddenMapAsksForNothingMoreAndCatchesUpWhenShown)
@@ -200,7 +233,7 @@ TEST_F(Map, AHiddenMapAsksForNothingMoreAndCatchesUpWhenShown)
     waitForRequests();
     EXPECT_EQ(server.count(), 2u);
     map().setVisible(true);
-    EXPECT_TRUE(eventually([&] { return map().mosaic()->missingTiles().empty(); }));
+    EXPECT_TRUE(eventually([&] { return map().mosaic()->wantedTiles().empty(); }));
 }
 
 TEST_F(Map, AServerThatFailsIsLeftAloneForAMinute)
@@ -208,7 +241,8 @@ TEST_F(Map, AServerThatFailsIsLeftAloneForAMinute)
     recordTrack();
     useServer(server.url());
     const StandInServer::Answer answers[]
-        = { { .body = "<html>" }, { .status = 429 }, { .body = madeUpTile().substr(0, 20) } };
+        = { { .body = "<html>" }, { .status = 429 }, { .body = madeUpTile().substr(0, 20) },
+              { .body = madeUpTile(), .headers = { { "X-Blocked", "See the usage policy" } } } };
     for (const auto& answer : answers) {
         skipMinute();
         server.forgetRequests();

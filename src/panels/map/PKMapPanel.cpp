@@ -182,7 +182,7 @@ void PKMapPanel::layoutContent()
         const PKSize size = _attribution->frame().size();
         _attribution->setFrame({ { area.width - size.width, area.height - size.height }, size });
     }
-    TileQueue::ofProgram().setWanted(*this, _mosaic ? _mosaic->missingTiles() : std::vector<MapTile>());
+    TileQueue::ofProgram().setWanted(*this, _mosaic ? _mosaic->wantedTiles() : std::vector<MapTile>());
     updateCursorMarker();
     placeButtons();
 }

@@ -60,20 +60,25 @@ void PKMapMosaicContent::draw(PKDrawingContext& context)
     }
 }
 
-std::vector<MapTile> PKMapMosaicContent::missingTiles() const
+// Names those without a picture first. An outdated one is shown until the newer one has come.
+std::vector<MapTile> PKMapMosaicContent::wantedTiles() const
 {
-    std::vector<MapTile> missing;
+    std::vector<MapTile> wanted, outdated;
     for (const PlacedTile& placed : _tiles) {
         if (!placed.image)
-            missing.push_back(placed.tile);
+            wanted.push_back(placed.tile);
+        else if (placed.tile.isOutdated())
+            outdated.push_back(placed.tile);
     }
-    return missing;
+    std::ranges::copy(outdated, std::back_inserter(wanted));
+    return wanted;
 }
 
 std::optional<PKRect> PKMapMosaicContent::loadTile(std::string_view cachePath)
 {
     for (PlacedTile& placed : _tiles) {
-        if (!placed.image && placed.tile.cachePath() == cachePath) {
+        if (placed.tile.cachePath() == cachePath) {
+            _images.forget(placed.tile);
             placed.image = _images.find(placed.tile);
             return placed.place;
         }

@@ -22,8 +22,8 @@ public:
     void layout() override;
     void draw(PKDrawingContext&) override;
 
-    std::vector<MapTile> missingTiles() const;
-    std::optional<PKRect> loadTile(std::string_view cachePath); // its place, when the view lacked it
+    std::vector<MapTile> wantedTiles() const; // from the server
+    std::optional<PKRect> loadTile(std::string_view cachePath); // its place, when it is in the view
 
     struct PlacedTile {
         MapTile tile;

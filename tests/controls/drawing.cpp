@@ -9,6 +9,7 @@
 #include <cmath>
 #include <functional>
 #include <future>
+#include <random>
 #include <set>
 
 namespace {
@@ -41,18 +42,19 @@ public:
         return text;
     }
     QColor at(int x, int y) const { return _image.pixelColor(x, y); }
-    // The area that holds everything drawn
-    QRect drawn() const
+    // The area that holds everything drawn in a part
+    QRect drawn(const QRect& part) const
     {
         QRect area;
-        for (int y = 0; y < _image.height(); ++y) {
-            for (int x = 0; x < _image.width(); ++x) {
+        for (int y = part.top(); y <= part.bottom(); ++y) {
+            for (int x = part.left(); x <= part.right(); ++x) {
                 if (at(x, y) != QColor(Qt::white))
                     area |= QRect(x, y, 1, 1);
             }
         }
         return area;
     }
+    QRect drawn() const { return drawn(_image.rect()); }
     bool isEmpty() const { return drawn().isEmpty(); }
 
 private:
@@ -190,6 +192,33 @@ TEST(Drawing, DenseLinesReachTheirPeaksAndHangTogether)
     EXPECT_EQ(canvas.drawn(), QRect(0, 5, 100, 51));
     for (int y = 5; y < 45; ++y)
         EXPECT_EQ(canvas.at(50, y), QColor(Qt::red)) << y;
+}
+
+TEST(Drawing, SteepLinesHaveNoGaps)
+{
+    std::mt19937 random(1);
+    const auto below = [&](int end) { return float(random() % unsigned(end)); };
+    for (const double scale : { 1.0, 1.25, 1.5, 2.0 }) {
+        for (const float width : { 1.0f, 2.0f, 4.0f }) {
+            std::vector<PKPoint> points { { 0, 50 } };
+            while (points.back().x < 500)
+                points.push_back({ points.back().x + 1 + below(12), 5 + below(90) });
+            const Canvas canvas(
+                500, 100,
+                [&](PKDrawingContext& context) {
+                    context.setLineWidth(width);
+                    context.drawPolyline(points);
+                },
+                scale);
+            QRect before;
+            for (int x = 0; x < int(500 * scale); ++x) {
+                const QRect column = canvas.drawn({ x, 0, 1, int(100 * scale) });
+                EXPECT_TRUE(x == 0 || column.adjusted(-1, -1, 0, 1).intersects(before))
+                    << x << " at " << scale << " with " << width;
+                before = column;
+            }
+        }
+    }
 }
 
 TEST(Drawing, FarAwayPointsAndStrangeNumbersCostNothing)

@@ -62,15 +62,20 @@ bool PixelLine::findColumns(std::span<const Point> points)
             if (end.x >= _firstColumn && end.x <= lastColumn)
                 add(end.x, start.y, end.y);
         } else {
-            const double slope = double(end.y - start.y) / (end.x - start.x);
+            // Counts in whole numbers: where halves are rounded now up, now down, steep lines have gaps.
+            const int64_t width = std::abs(end.x - start.x);
+            const int64_t height = std::abs(end.y - start.y);
+            const int down = end.y > start.y ? 1 : -1;
+            const auto row = [&](int x, int64_t ahead) {
+                const int64_t steps = std::abs(x - start.x);
+                return start.y + down * int((2 * steps * height + width + ahead) / (2 * width));
+            };
             // Steep lines meet the next column's rows without sharing one.
-            const double half = std::fabs(slope) > 1 ? 0.5 - 0.5 / std::fabs(slope) : 0;
-            const auto height = [&](double x) { return start.y + int(std::lround((x - start.x) * slope)); };
+            const int64_t ahead = std::max<int64_t>(0, height - width);
             const int first = std::max(std::min(start.x, end.x), _firstColumn);
             const int last = std::min(std::max(start.x, end.x), lastColumn);
-            const double ahead = end.x > start.x ? half : -half;
             for (int x = first; x <= last; ++x)
-                add(x, x == start.x ? start.y : height(x - ahead), x == end.x ? end.y : height(x + ahead));
+                add(x, x == start.x ? start.y : row(x, -ahead), x == end.x ? end.y : row(x, ahead));
         }
         start = end;
     }

@@ -1,6 +1,9 @@
 #include "harness.h"
 
+#include "charts/contents/plots/PKBarPlotContent.h"
 #include "support/SketchedChart.h"
+
+#include <QPainter>
 
 namespace {
 
@@ -31,6 +34,20 @@ std::vector<SketchedChart::Series> tenSeriesOfDays()
     return all;
 }
 
+// Power in each of them, from one start
+std::vector<SketchedChart::Series> threeHundredLaps()
+{
+    std::vector<SketchedChart::Series> all;
+    for (int lap = 0; lap < 300; ++lap) {
+        const auto power = [=](double t) { return 250 + 30 * noiseAt(lap) + 20 * noiseAt(60 * lap + t); };
+        all.push_back({ .x = valuesOver(0, 60, [](double t) { return t; }),
+            .y = valuesOver(0, 60, power),
+            .type = "bar",
+            .range = formatString("Lap %d", lap) });
+    }
+    return all;
+}
+
 class PaintedChart {
 public:
     PaintedChart(std::string_view xUnits, const std::vector<SketchedChart::Series>& series)
@@ -46,6 +63,19 @@ public:
     {
         _chart.layout(widgetSize);
         _chart.repaint(_image, _chart.graph.frame());
+    }
+
+    void paint() { _chart.repaint(_image, _chart.graph.frame()); }
+
+    // As if nothing hid a bar from another
+    void paintBarsPlainly()
+    {
+        QPainter painter(&_image);
+        for (const PKPlotContent* plot : _chart.facet().plots()) {
+            const auto* bars = dynamic_cast<const PKBarPlotContent*>(plot);
+            for (const PKRect& bar : bars ? bars->bars() : std::vector<PKRect>())
+                painter.fillRect(QRectF(bar.x, bar.y, bar.width, bar.height), Qt::red);
+        }
     }
 
     // The search, and both lines of the cursor at their old and their new places
@@ -80,6 +110,12 @@ PaintedChart& bars()
 PaintedChart& barsOfDays()
 {
     static auto& chart = makeLasting<PaintedChart>("DATE", tenSeriesOfDays());
+    return chart;
+}
+
+PaintedChart& barsOfLaps()
+{
+    static auto& chart = makeLasting<PaintedChart>("HHMMSS", threeHundredLaps());
     return chart;
 }
 
@@ -119,6 +155,13 @@ const Benchmark pointAtBarsOfDays({
     .what = "a move of the mouse over them",
     .measured = [] { barsOfDays().moveMouse(); },
     .milliseconds = 8,
+});
+const Benchmark paintBarsOfLaps({
+    .name = "plot-bars-of-laps",
+    .what = "the bars of 300 laps that lie over each other: paint",
+    .baseline = [] { barsOfLaps().paintBarsPlainly(); },
+    .measured = [] { barsOfLaps().paint(); },
+    .timesBaseline = 2,
 });
 
 } // namespace

@@ -3,6 +3,7 @@
 #include "charts/contents/childrenOfType.h"
 #include "charts/contents/PKChartHighlightContent.h"
 #include "charts/contents/placeAnnotations.h"
+#include "charts/contents/plots/PKBarPlotContent.h"
 #include "charts/contents/plots/PKGridlinePlotContent.h"
 #include "core/app/PKApp.h"
 #include "widgets/contents/PKFont.h"
@@ -237,6 +238,7 @@ void PKFacetContent::draw(PKDrawingContext& context)
         return;
     }
     context.origin = { origin.x + area.x, origin.y + area.y };
+    PKBarPlotContent::makeRoomForLowerBars(*this, context);
     for (const Layer layer : { Layer::Behind, Layer::Plots, Layer::Texts }) {
         for (PKContent* child : children() | std::views::reverse) {
             if (layerOf(child) == layer)

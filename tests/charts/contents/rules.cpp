@@ -9,6 +9,7 @@
 
 #include <gtest/gtest.h>
 
+#include <random>
 #include <set>
 
 namespace {
@@ -371,6 +372,56 @@ TEST(ChartPlots, ABarHidesNoLowerOne)
             const PKColor& color = plots[plot]->color();
             EXPECT_EQ(pixel, QColor::fromRgbF(color.red(), color.green(), color.blue()).rgb())
                 << bars[0].height << " at " << value;
+        }
+    }
+}
+
+TEST(ChartPlots, OfManyBarsEachShowsWhatLowerOnesLeave)
+{
+    std::mt19937 random(1);
+    for (int round = 0; round < 20; ++round) {
+        SketchedChart chart("WEEK");
+        std::vector<PKPlotContent*> plots;
+        const unsigned count = 1 + random() % 30;
+        for (unsigned i = 0; i < count; ++i) {
+            const auto fewHeights = [&](double) { return double(random() % 15) - 7; };
+            plots.push_back(&chart.add({ .title = formatString("%d", int(i)),
+                .yUnits = "TSS",
+                .x = valuesOver(0, 6, [](double week) { return week; }),
+                .y = valuesOver(0, 6, fewHeights),
+                .type = "bar",
+                .color = PKColor::fromHSV(float(i) / float(count), 1, 1, 1) }));
+        }
+        chart.layout({ 400, 300 });
+        for (PKPlotContent* plot : plots)
+            plot->setVisible(random() % 5);
+        const QImage image = chart.paint();
+
+        const PKRect area = plots[0]->frame();
+        for (float x = 0; x < area.width; x += 7) {
+            for (float y = 0; y < area.height; ++y) {
+                // The lowest that reach this pixel, from front to back
+                std::vector<std::pair<const PKPlotContent*, PKRect>> lowest;
+                for (const PKPlotContent* plot : plots) {
+                    for (const PKRect& bar : barsOf(*plot)) {
+                        if (!plot->isVisible() || !bar.contains({ x, y }))
+                            continue;
+                        if (!lowest.empty() && bar.height < lowest[0].second.height)
+                            lowest.clear();
+                        if (lowest.empty() || bar.height == lowest[0].second.height)
+                            lowest.emplace_back(plot, bar);
+                    }
+                }
+                if (lowest.empty())
+                    continue;
+                const PKRect bar = lowest[0].second;
+                const bool isUpright = bar.y < plots[0]->yAxis()->valueToPixel(0) - 1;
+                const auto strip = size_t(isUpright ? y - bar.y : bar.bottom() - 1 - y) / 3;
+                const PKColor& color = lowest[std::min(strip, lowest.size() - 1)].first->color();
+                ASSERT_EQ(image.pixel(int(area.x + x), int(area.y + y)),
+                    QColor::fromRgbF(color.red(), color.green(), color.blue()).rgb())
+                    << x << ' ' << y << " in round " << round;
+            }
         }
     }
 }

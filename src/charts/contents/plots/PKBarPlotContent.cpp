@@ -104,46 +104,58 @@ void PKBarPlotContent::measureColumns(float zero)
     _ground = bottomAt(zero);
     _columns.resize(size_t(std::ceil(frame().width)));
     for (const PKRect& bar : _bars) {
-        for (auto x = size_t(bar.x); x < size_t(bar.right()); ++x)
-            _columns[x] = { std::max(_columns[x].up, _ground - bar.y),
-                std::max(_columns[x].down, bar.bottom() - _ground) };
+        for (auto x = size_t(bar.x); x < size_t(bar.right()); ++x) {
+            auto& [up, down] = _columns[x];
+            up.height = std::max(up.height, _ground - bar.y);
+            down.height = std::max(down.height, bar.bottom() - _ground);
+        }
     }
 }
 
-// Asks at each paint which plots are visible, as the mouse on a name hides all others without a layout.
-std::vector<const PKBarPlotContent*> PKBarPlotContent::plotsOnSameGround() const
+void PKBarPlotContent::makeRoomForLowerBars(const PKContent& facet, const PKDrawingContext& context)
 {
-    std::vector<const PKBarPlotContent*> plots;
-    for (const PKBarPlotContent* plot : childrenOfType<PKBarPlotContent>(*parent())) {
-        // Where zero lies elsewhere, on another axis, there would be holes.
-        if (plot->isVisible() && plot->_ground == _ground && plot->_columns.size() == _columns.size())
-            plots.push_back(plot);
+    // Where zero lies elsewhere, on another axis, there would be holes.
+    std::map<float, std::vector<PKBarPlotContent*>> plotsByGround;
+    for (PKBarPlotContent* plot : childrenOfType<PKBarPlotContent>(facet)) {
+        if (plot->isVisible() && !plot->_columns.empty())
+            plotsByGround[plot->_ground].push_back(plot);
     }
-    return plots;
+    for (const auto& [ground, plots] : plotsByGround) {
+        const auto [first, end] = plots.front()->columnsToPaint(context);
+        for (size_t x = first; x < end; ++x) {
+            for (Bar Column::*side : { &Column::up, &Column::down }) {
+                std::vector<Bar*> bars;
+                for (PKBarPlotContent* plot : plots) {
+                    if (Bar& bar = plot->_columns[x].*side; bar.height > 0)
+                        bars.push_back(&bar);
+                }
+                makeRoom(bars);
+            }
+        }
+    }
 }
 
-// How much of the bar in a column is left to lower ones, from the ground on. The plots are in their order
-// from front to back. Of bars that are equally high, each but the last keeps a strip.
-float PKBarPlotContent::heightLeftOut(
-    const std::vector<const PKBarPlotContent*>& plots, size_t column, float Heights::*side) const
+// The bars of a column come in their order from front to back. Of those that are equally high, each but the
+// last keeps a strip.
+void PKBarPlotContent::makeRoom(std::vector<Bar*>& bars)
 {
     constexpr float strip = 3;
-    const float own = _columns[column].*side;
-    if (own == 0)
-        return 0;
-    float leftOut = 0, strips = 0;
-    bool isBehind = false;
-    for (const PKBarPlotContent* plot : plots) {
-        const float height = plot->_columns[column].*side;
-        if (height < own)
-            leftOut = std::max(leftOut, height);
-        else if (height == own && isBehind)
-            leftOut = std::max(leftOut, own - strips);
-        else if (height == own)
-            strips += strip;
-        isBehind = isBehind || plot == this;
+    std::ranges::stable_sort(bars, {}, &Bar::height);
+    float lower = 0;
+    for (auto first = bars.begin(); first != bars.end();) {
+        const float height = (*first)->height;
+        const auto end
+            = std::find_if(first, bars.end(), [=](const Bar* bar) { return bar->height > height; });
+        for (float top = height - strip; first != end; ++first, top -= strip)
+            (*first)->leftOut = first + 1 == end ? lower : std::max(lower, top);
+        lower = height;
     }
-    return leftOut;
+}
+
+std::pair<size_t, size_t> PKBarPlotContent::columnsToPaint(const PKDrawingContext& context) const
+{
+    const PKRect area = areaToPaint(context, 0).value_or(PKRect());
+    return { size_t(std::max(area.x, 0.0f)), std::min(size_t(std::ceil(area.right())), _columns.size()) };
 }
 
 void PKBarPlotContent::draw(PKDrawingContext& context)
@@ -164,18 +176,13 @@ void PKBarPlotContent::draw(PKDrawingContext& context)
         return;
     }
 
-    const auto plots = plotsOnSameGround();
-    const auto leftOutAt = [&](size_t column) {
-        return Heights { heightLeftOut(plots, column, &Heights::up),
-            heightLeftOut(plots, column, &Heights::down) };
-    };
-    const auto end = std::min(size_t(std::ceil(area->right())), _columns.size());
-    for (size_t x = size_t(std::max(area->x, 0.0f)), next = x; x < end; x = next) {
-        const Heights own = _columns[x], leftOut = leftOutAt(x);
+    const auto [first, end] = columnsToPaint(context);
+    for (size_t x = first, next = x; x < end; x = next) {
+        const auto& [up, down] = _columns[x];
         do
             ++next;
-        while (next < end && _columns[next] == own && leftOutAt(next) == leftOut);
-        fill(float(x), float(next), _ground - own.up, _ground - leftOut.up);
-        fill(float(x), float(next), _ground + leftOut.down, _ground + own.down);
+        while (next < end && _columns[next] == _columns[x]);
+        fill(float(x), float(next), _ground - up.height, _ground - up.leftOut);
+        fill(float(x), float(next), _ground + down.leftOut, _ground + down.height);
     }
 }

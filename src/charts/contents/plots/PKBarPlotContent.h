@@ -11,6 +11,10 @@ public:
 
     const std::vector<PKRect>& bars() const { return _bars; } // on whole pixels of the plot
 
+    // Finds what the bars of a facet leave out. Comes before each paint, as the mouse on a name hides the
+    // other plots without a layout.
+    static void makeRoomForLowerBars(const PKContent& facet, const PKDrawingContext&);
+
     bool hasData() const override;
     double minY() const override;
     double maxY() const override;
@@ -24,18 +28,22 @@ private:
     void addBar(float left, float right, float fromPixel, float toPixel);
     float bottomAt(float pixel) const;
 
-    // How far the bars reach from the ground in a column of pixels. Plots are compared by columns: to compare
-    // each bar with all others takes too long where there are years of days.
-    struct Heights {
-        float up = 0, down = 0;
-        bool operator==(const Heights&) const = default;
+    // What stands on the ground in a column of pixels. Plots are compared by columns: to compare each bar
+    // with all others takes too long where there are years of days.
+    struct Bar {
+        float height = 0;
+        float leftOut = 0; // from the ground on, where lower bars stand
+        bool operator==(const Bar&) const = default;
+    };
+    struct Column {
+        Bar up, down;
+        bool operator==(const Column&) const = default;
     };
     void measureColumns(float zero);
-    std::vector<const PKBarPlotContent*> plotsOnSameGround() const;
-    float heightLeftOut(
-        const std::vector<const PKBarPlotContent*>&, size_t column, float Heights::*side) const;
+    static void makeRoom(std::vector<Bar*>&);
+    std::pair<size_t, size_t> columnsToPaint(const PKDrawingContext&) const; // first and end
 
     std::vector<PKRect> _bars;
     float _ground = 0; // the row of zero, or the edge of the plot that is nearest to it
-    std::vector<Heights> _columns; // none for stacked bars: they neither hide others nor make room
+    std::vector<Column> _columns; // none for stacked bars: they neither hide others nor make room
 };

@@ -44,14 +44,15 @@ void layoutYAxes(const std::vector<PKYAxisGraphContent*>& axes, const PKRect& ar
     }
 }
 
-enum class Layer { Behind, Plots, Texts };
+enum class Layer { Behind, Filled, Lines, Texts };
 
 Layer layerOf(const PKContent* content)
 {
     if (dynamic_cast<const PKGridlinePlotContent*>(content)
         || dynamic_cast<const PKChartHighlightContent*>(content))
         return Layer::Behind;
-    return dynamic_cast<const PKPlotContent*>(content) ? Layer::Plots : Layer::Texts;
+    const auto* plot = dynamic_cast<const PKPlotContent*>(content);
+    return !plot ? Layer::Texts : plot->isFilled() ? Layer::Filled : Layer::Lines;
 }
 } // namespace
 
@@ -222,7 +223,8 @@ void PKFacetContent::placeXAxis(PKRect& area)
     axis->layout();
 }
 
-// Within a layer the first child lies on top, as everywhere.
+// Within a layer the first child lies on top, as everywhere. Bars and areas would hide the lines of the
+// series after them.
 void PKFacetContent::draw(PKDrawingContext& context)
 {
     const PKPoint origin = context.origin;
@@ -239,7 +241,7 @@ void PKFacetContent::draw(PKDrawingContext& context)
     }
     context.origin = { origin.x + area.x, origin.y + area.y };
     PKBarPlotContent::makeRoomForLowerBars(*this, context);
-    for (const Layer layer : { Layer::Behind, Layer::Plots, Layer::Texts }) {
+    for (const Layer layer : { Layer::Behind, Layer::Filled, Layer::Lines, Layer::Texts }) {
         for (PKContent* child : children() | std::views::reverse) {
             if (layerOf(child) == layer)
                 child->draw(context);

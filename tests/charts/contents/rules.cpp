@@ -426,6 +426,43 @@ TEST(ChartPlots, OfManyBarsEachShowsWhatLowerOnesLeave)
     }
 }
 
+TEST(ChartPlots, ALineLiesOverWhateverIsFilled)
+{
+    const PKVector weeks = numbers({ 1, 2, 3 }), level = numbers({ 5 }), levels = numbers({ 5, 5, 5 });
+    const PKColor red(1, 0, 0, 1), blue(0, 0, 1, 1);
+    const PKLineLook onlyDots { .lineStyle = "none", .symbol = "square" };
+    const struct {
+        SketchedChart::Series first, second;
+        bool showsFirst;
+    } cases[] = {
+        { { .x = weeks, .type = "bar" }, { .x = weeks, .type = "line" }, false },
+        { { .x = weeks, .type = "stackedbar" }, { .x = weeks, .type = "squareline" }, false },
+        { { .x = weeks, .type = "area" }, { .x = weeks, .type = "line" }, false },
+        { { .x = weeks, .type = "area" }, { .type = "area" }, false }, // a level is a line
+        { { .x = weeks, .type = "bar" }, { .x = weeks, .type = "area", .look = onlyDots }, false },
+        { { .x = weeks, .type = "line" }, { .x = weeks, .type = "line" }, true },
+        { { .x = weeks, .type = "line" }, { .x = weeks, .type = "bar" }, true },
+        { { .x = weeks, .type = "area" }, { .x = weeks, .type = "bar" }, true },
+        { { .x = weeks, .type = "bar" }, { .x = weeks, .type = "area" }, true },
+    };
+    for (auto [first, second, showsFirst] : cases) {
+        SketchedChart chart("WEEK");
+        for (auto* series : { &first, &second }) {
+            series->y = series->x.isEmpty() ? level : levels;
+            series->color = series == &first ? red : blue;
+        }
+        const PKPlotContent& plot = chart.add(first);
+        chart.add(second);
+        plot.yAxis()->setRange(0, 10);
+        chart.layout({ 400, 300 });
+        const PKPoint place = plot.pointForIndex(1);
+        const QRgb pixel = chart.paint().pixel(
+            int(plot.frame().x + std::round(place.x)), int(plot.frame().y + std::round(place.y)));
+        EXPECT_EQ(pixel, (showsFirst ? QColor(Qt::red) : QColor(Qt::blue)).rgb())
+            << first.type << " before " << second.type;
+    }
+}
+
 TEST(ChartPlots, TheCursorFindsItsSample)
 {
     SketchedChart chart;

@@ -16,6 +16,7 @@ public:
     static void makeRoomForLowerBars(const PKContent& facet, const PKDrawingContext&);
 
     bool hasData() const override;
+    bool isFilled() const override { return true; }
     double minY() const override;
     double maxY() const override;
     void layout() override;

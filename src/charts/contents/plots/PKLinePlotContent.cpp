@@ -41,6 +41,12 @@ PKLinePlotContent::PKLinePlotContent(
         _symbolSize = dotSize(_lineWidth);
 }
 
+// Levels and symbols have nothing below them to fill.
+bool PKLinePlotContent::isFilled() const
+{
+    return _filled && hasLine() && yAxis() && !samples()->x.isEmpty() && !samples()->y.isEmpty();
+}
+
 // A hidden plot is laid out too: the widget shows it while the mouse rests on its name.
 void PKLinePlotContent::layout()
 {
@@ -179,7 +185,7 @@ void PKLinePlotContent::drawLine(PKDrawingContext& context) const
     context.setLineWidth(_lineWidth);
     context.setLineStyle(_lineStyle);
     context.setStrokeColor(color());
-    if (_filled && yAxis() && !samples()->x.isEmpty() && !samples()->y.isEmpty())
+    if (isFilled())
         context.drawPolyline(_points, areaEnd());
     else
         context.drawPolyline(_points);

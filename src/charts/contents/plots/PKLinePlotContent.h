@@ -24,6 +24,7 @@ public:
 
     const std::vector<PKPoint>& points() const { return _points; } // pieces, with noPoint between them
 
+    bool isFilled() const override;
     void layout() override;
     PKRect displayRect() const override;
     void draw(PKDrawingContext&) override;

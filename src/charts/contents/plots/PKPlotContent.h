@@ -50,6 +50,7 @@ public:
     PKPlotOffset offset() const { return _source.offset; }
     void setOffset(PKPlotOffset);
     virtual bool hasData() const;
+    virtual bool isFilled() const { return false; } // lines lie over it, whatever the order of the series
 
     PKXAxisGraphContent* xAxis() const { return _xAxis.get(); } // the masters
     PKYAxisGraphContent* yAxis() const { return _yAxis.get(); }

@@ -328,6 +328,8 @@ TEST_F(Explorer, WhatIsMarkedInAChartComesFirstAndIsSelected)
     EXPECT_EQ(mark(missingValue, missingValue), 1u);
     EXPECT_EQ(explorer.selectedNames(), "Entire Workout");
     EXPECT_EQ(mark(120, 0), 0u);
+    explorer->selectKeys({ "all" });
+    EXPECT_EQ(explorer.takeChanges().size(), 1u) << "an old moment keeps no lap from the charts";
 }
 
 TEST_F(Explorer, WhatIsMarkedInAChartIsShownHoweverFarTheListIsScrolled)

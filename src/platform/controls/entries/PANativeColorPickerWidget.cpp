@@ -37,9 +37,11 @@ void PANativeColorPickerWidget::setColor(const PKColor& color)
 
 void PANativeColorPickerWidget::openDialog()
 {
-    auto* const dialog = new QColorDialog(qtColor(color()), control());
+    auto* const dialog = new QColorDialog(control());
     dialog->setAttribute(Qt::WA_DeleteOnClose);
-    dialog->setOption(QColorDialog::DontUseNativeDialog); // looks like the program on every desktop
+    // Looks like the program on every desktop. A dialog that was a native one until here forgets its colour.
+    dialog->setOption(QColorDialog::DontUseNativeDialog);
+    dialog->setCurrentColor(qtColor(color()));
     QObject::connect(dialog, &QColorDialog::colorSelected, context(), [this](const QColor& chosen) {
         setColor(PKColor::fromBytes(uint8_t(chosen.red()), uint8_t(chosen.green()), uint8_t(chosen.blue())));
         owner()->raise("changed");

@@ -3,6 +3,7 @@
 #include "chartlibrary/config/series/expressionPresets.h"
 #include "charts/definitions/PKRideGraphConfig.h"
 #include "widgets/contents/PKFont.h"
+#include "widgets/entries/PKColorPickerWidget.h"
 #include "widgets/entries/PKTextEditWidget.h"
 #include "workout/PKWorkoutExpressionParser.h"
 
@@ -244,6 +245,25 @@ TEST_F(SeriesPage, UnitsGoWithTheirExpressionUnlessSheChoseThem)
     addSeries(dated, "tss", "DATE", "TSS");
     dated.addSeries().setUnitsX("DATE");
     expectAll(ofAthlete, dated);
+}
+
+TEST_F(SeriesPage, AnotherColorLeavesAnAreaTransparentAndMakesALineSolid)
+{
+    const PKColor faintGrey(0.5f, 0.5f, 0.5f, 0.25f), grey(0.5f, 0.5f, 0.5f, 1), red(1, 0, 0, 1);
+    const std::pair<const char*, float> alphas[] = { { "area", 0.25f }, { "line", 1 } };
+    for (const auto& [type, alpha] : alphas) {
+        PKWorkoutGraphConfig chart = chartOf("elevation", "HHMMSS", "METERS");
+        chart.series[0].chartType = type;
+        chart.series[0].color = faintGrey;
+        addChart("Heights", chart);
+        configure("series0");
+        auto& button = widget<PKColorPickerWidget>("color");
+        EXPECT_TRUE(objectsEqual(button.color(), grey));
+        button.nativeWidget()->setColor(red);
+        button.raise("changed");
+        EXPECT_TRUE(objectsEqual(graph().series[0].color, PKColor(1, 0, 0, alpha))) << type;
+        close();
+    }
 }
 
 TEST_F(SeriesPage, AChannelOfALayoutKeepsItsExpression)

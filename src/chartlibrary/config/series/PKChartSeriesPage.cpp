@@ -67,6 +67,17 @@ std::string typeChoices()
     return choices;
 }
 
+PKColor withAlpha(const PKColor& color, float alpha)
+{
+    return { color.red(), color.green(), color.blue(), alpha };
+}
+
+// An area keeps its transparency, for others to show through it. A line becomes solid.
+float alphaInNewColor(const PKDataSeriesConfig& series)
+{
+    return series.chartType == "area" && series.color.alpha() > 0 ? series.color.alpha() : 1;
+}
+
 const std::string& labelOfUnits(std::string_view key)
 {
     return PKApp::current()->unitsByName(key).label();
@@ -150,7 +161,7 @@ void PKChartSeriesPage::onInitialUpdate(std::string_view)
         return;
     refillText("title", series->title);
     showStyles();
-    control<PKColorPickerWidget>("color").nativeWidget()->setColor(series->color);
+    control<PKColorPickerWidget>("color").nativeWidget()->setColor(withAlpha(series->color, 1));
     setCheckedForName("showinlegend", series->showsInLegend);
     control("spacer").setVisible(false);
     listUnits(*graph);
@@ -272,8 +283,9 @@ void PKChartSeriesPage::onTitleCompleted(std::string_view)
 
 void PKChartSeriesPage::onColorChanged(std::string_view)
 {
+    const PKColor chosen = control<PKColorPickerWidget>("color").color();
     commitSeriesChange([&](PKDataSeriesConfig& series) {
-        series.color = control<PKColorPickerWidget>("color").color();
+        series.color = withAlpha(chosen, alphaInNewColor(series));
         return true;
     });
 }

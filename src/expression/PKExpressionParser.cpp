@@ -127,6 +127,7 @@ PKExpressionValue PKExpressionParser::run(std::string_view text, PKDocumentBase*
     _rangeItem = rangeItem;
     _selection = selection;
     _unitsOnly = unitsOnly;
+    _mergingError.clear();
     _currentToken.reset();
     _symbols.clear();
     _ownWholeChannels.clear();

@@ -80,6 +80,11 @@ public:
     // Lines two values up: "y1", "y2" of one length, with "x", "x'" and "link" where there are any. A single
     // number repeats, series join on x. Documents override it for series of different steps.
     virtual Value mergeDataFrames(const PKDataFrame& left, const PKDataFrame& right);
+    // Handlers call this in the place of merging where only units are asked for. "if" does not: a branch
+    // without data fits all others.
+    void foreseeMerging(const PKDataFrame& left, const PKDataFrame& right);
+    // What merging will complain of once there are values. No error yet: the units of the result are known.
+    const std::string& mergingError() const { return _mergingError; }
 
     // --- Handlers -------------------------------------------------------------------------------------
     // A handler borrows its arguments, changes neither them nor their vectors, and answers a new value, or
@@ -349,6 +354,7 @@ protected:
     std::vector<std::string> _selection;
     std::optional<PKToken> _currentToken;
     bool _unitsOnly = false;
+    std::string _mergingError;
     std::string _xChannel;
     double _xMin = missingValue;
     double _xMax = missingValue;

@@ -26,6 +26,8 @@ struct Side {
     const PKVector* alternateX;
 };
 
+constexpr std::string_view mismatchedUnits = "Mismatched units \"%s\" and \"%s\" while merging.";
+
 PKVector repeated(const PKVector& vector, uint32_t count)
 {
     if (vector.isText())
@@ -145,7 +147,7 @@ PKExpressionValue PKExpressionParser::mergeDataFrames(const PKDataFrame& left, c
         const std::string unitsA = a.unitsx->textAt(0);
         const std::string unitsB = b.unitsx->textAt(0);
         if (unitsA != unitsB)
-            return fail("Mismatched units \"%s\" and \"%s\" while merging.", unitsA, unitsB);
+            return fail(mismatchedUnits, unitsA, unitsB);
         if (haveSameX(*a.x, *b.x)) {
             add("y1", a.y);
             add("y2", b.y);
@@ -172,4 +174,12 @@ PKExpressionValue PKExpressionParser::mergeDataFrames(const PKDataFrame& left, c
     if (wantsLinks() && bool(a.link) != bool(b.link))
         add("link", a.link ? a.link : b.link);
     return merged;
+}
+
+void PKExpressionParser::foreseeMerging(const PKDataFrame& left, const PKDataFrame& right)
+{
+    const std::string unitsA = unitsText(left, "unitsx");
+    const std::string unitsB = unitsText(right, "unitsx");
+    if (_mergingError.empty() && !unitsA.empty() && !unitsB.empty() && unitsA != unitsB)
+        _mergingError = formatString(mismatchedUnits, unitsA, unitsB);
 }

@@ -199,6 +199,7 @@ Value PKAthleteExpressionParser::evaluateFunctionCall(std::vector<std::string>& 
     // each of them.
     const Place place(*this);
     const std::string outerName = std::exchange(_sampledName, {});
+    const std::string mergingError = _mergingError;
     const bool unitsOnly = std::exchange(_unitsOnly, true);
     argumentTexts.clear();
     auto call = readCall(argumentTexts);
@@ -213,6 +214,7 @@ Value PKAthleteExpressionParser::evaluateFunctionCall(std::vector<std::string>& 
         return value;
     };
     if (!sampledName.empty()) {
+        _mergingError = mergingError; // that of the arguments is none: a workout has one weight, and no dates
         // Smoothed samples are still samples, and so are those that lie over another channel.
         if (unitsText(*units, "unitsx") == UnitsKey::hhmmss
             || (units->findVector("x") && !bringsDownToFewer(call->name))) {

@@ -75,6 +75,7 @@ PKExpressionValue PKExpressionParser::combineSeries(
         = left.findVector("unitsx") ? left.findVector("unitsx") : right.findVector("unitsx");
     auto result = std::make_unique<PKDataFrame>();
     if (_unitsOnly) {
+        foreseeMerging(left, right);
         result->addEmptyVector("y");
         if (unitsx)
             result->addEmptyVector("x");

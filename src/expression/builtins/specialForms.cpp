@@ -204,6 +204,8 @@ std::optional<PKExpressionParser::SubExpression> PKExpressionParser::readSubExpr
     for (const auto& [open, close] : parser->_bracketPairs)
         _bracketPairs.emplace_back(open + int(offset), close + int(offset));
     expression.error = parser->errorText();
+    if (_mergingError.empty())
+        _mergingError = parser->_mergingError;
     const bool isClosed = parser->currentIs(TokenKind::CloseParenthesis);
     if (!isClosed || (!expression.units && _unitsOnly)) {
         // Where the inner expression has failed, the missing parenthesis is no error of its own: reading

@@ -136,6 +136,8 @@ Value answerGroups(P& parser, const PKDataFrame& series, const PKDataFrame& keys
         const PKVector* y = value.findVector("y");
         return !y || y->isEmpty();
     };
+    if (parser.unitsOnly())
+        parser.foreseeMerging(series, keys);
     auto result = std::make_unique<PKDataFrame>();
     if (parser.unitsOnly() || isEmpty(series) || isEmpty(keys)) {
         result->addEmptyVector("y");

@@ -33,7 +33,9 @@ PKExpressionValue PKExpressionParser::cross(const PKDataFrame& first, const PKDa
     auto result = std::make_unique<PKDataFrame>();
     PKVector x;
     PKVector y;
-    if (!_unitsOnly) {
+    if (_unitsOnly) {
+        foreseeMerging(first, second);
+    } else {
         const Value merged = mergeDataFrames(first, second);
         if (!merged || !merged->findVector("y1") || !merged->findVector("y2"))
             return nullptr;

@@ -50,6 +50,8 @@ ExpressionCheck checkWith(PKExpressionParser&& parser, std::string_view text, PK
         check.error = parser.errorText();
     else if (!result)
         check.error = "Unspecified error.";
+    else if (!parser.mergingError().empty() && !isFormulaOfX(text, parser.spans()))
+        check.error = parser.mergingError();
     else
         check.units = unitsOf(*result, text, parser.spans());
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "chartlibrary/config/PKChartPage.h"
+#include "chartlibrary/config/series/UnitsFollower.h"
 
 class PKVirtualGridWidget;
 
@@ -35,5 +36,6 @@ private:
     void onMoveDown(std::string_view name) { moveSeries(name, 1); }
 
     std::string _initialTag;
+    UnitsFollower _units;
     PKVirtualGridWidget* _list = nullptr; // from the initial update on
 };

@@ -68,12 +68,14 @@ PKExpressionValue PKExpressionParser::has(const PKDataFrame& texts, const PKData
 
 PKExpressionValue PKExpressionParser::hastag(const PKDataFrame& tag)
 {
+    const auto* athlete = dynamic_cast<const PKAthleteDocumentBase*>(_document);
+    if (!athlete)
+        return nullptr;
     std::vector<double> dates;
     std::vector<double> answers;
     std::vector<std::string> links;
     if (!_unitsOnly) {
-        const auto* athlete = dynamic_cast<const PKAthleteDocumentBase*>(_document);
-        if (!athlete || !_rangeItem)
+        if (!_rangeItem)
             return nullptr;
         const auto name = singleText(tag);
         if (!name)

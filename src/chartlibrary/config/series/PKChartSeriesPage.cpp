@@ -91,8 +91,9 @@ const std::string& unitsWithLabel(std::string_view label)
 
 } // namespace
 
-PKChartSeriesPage::PKChartSeriesPage(PKCustomWidget* parent, ConfiguredChart& chart)
+PKChartSeriesPage::PKChartSeriesPage(PKCustomWidget* parent, ConfiguredChart& chart, UnitsFollower& units)
     : PKChartPage(parent, chart, formatString(seriesLayout, typeChoices()))
+    , _units(units)
 {
 }
 
@@ -171,7 +172,7 @@ void PKChartSeriesPage::onInitialUpdate(std::string_view)
     refillText("expr", series->expression);
     onExpressionChanged({});
     const auto check = checkExpression(series->expression, chart().shownDocument());
-    _units.emplace(*graph, *series, check.value_or(ExpressionCheck()).units);
+    _units.meet(*graph, chart().shownDocument());
     if (isFixed())
         return lockFixedSeries();
     auto& label = control<PKStaticTextFieldWidget>("exprlabel");
@@ -179,12 +180,14 @@ void PKChartSeriesPage::onInitialUpdate(std::string_view)
     showExpressionError(check);
 }
 
-// Follows the legend's menu, which changes styles, too.
+// Follows the legend's menu, which changes styles, too, and other series, whose units a plain number takes.
 void PKChartSeriesPage::onUpdate(int noticeFlags, const PKObject* hint)
 {
     PKChartPage::onUpdate(noticeFlags, hint);
-    if (noticeFlags & Notice::chartChanged && _editor)
+    if (noticeFlags & Notice::chartChanged && _editor) {
         showStyles();
+        showUnits();
+    }
 }
 
 void PKChartSeriesPage::showStyles()
@@ -343,18 +346,16 @@ void PKChartSeriesPage::onExpressionCompleted(std::string_view)
     const std::string expression = textForName("expr");
     const auto check = checkExpression(expression, chart().shownDocument());
     showExpressionError(check);
-    const auto alive = life().watch();
-    const bool isNew = commitSeriesChange([&](PKDataSeriesConfig& series) {
-        if (!storeIfNew(series.expression, expression))
+    commitGraphChange([&](PKGraphConfig& graph) {
+        PKDataSeriesConfig* const series = graph.findSeries(name());
+        if (!series || !storeIfNew(series->expression, expression))
             return false;
         if (check && check->error.empty())
-            _units->follow(series, check->units);
+            _units.follow(graph, *series, check->units);
         else if (check && isOfWorkout())
-            _units->takeAway(series);
+            _units.takeAway(*series);
         return true;
     });
-    if (alive && isNew)
-        showUnits();
 }
 
 void PKChartSeriesPage::onExpressionLabelClicked(std::string_view)

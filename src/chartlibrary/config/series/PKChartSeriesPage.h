@@ -7,7 +7,7 @@
 // Edits the series that has the page's name.
 class PKChartSeriesPage : public PKChartPage {
 public:
-    PKChartSeriesPage(PKCustomWidget* parent, ConfiguredChart&);
+    PKChartSeriesPage(PKCustomWidget* parent, ConfiguredChart&, UnitsFollower&);
 
     const PKActionMap& actionMap() const override;
     bool sendAction(std::string_view sender, std::string_view action, std::string_view argument) override;
@@ -41,7 +41,6 @@ private:
     void onExpressionLabelClicked(std::string_view);
     void onMenuChoice(std::string_view key);
 
-    // From the initial update on
-    std::optional<ExpressionEditor> _editor;
-    std::optional<UnitsFollower> _units;
+    UnitsFollower& _units;
+    std::optional<ExpressionEditor> _editor; // from the initial update on
 };

@@ -160,7 +160,7 @@ void PKWorkoutCacheItem::updateFromDocument(
     hasServiceNews = fields.serviceWorkoutId != 0 && hasNews && hasNews(workout);
 
     const bool hasSamples = !isMissingValue(workout.recordedLength());
-    hasWorkoutData = workout.isRecording() || fields.completed != PKWorkoutTotals();
+    hasWorkoutData = !workout.isPlan();
     const auto range = workout.entireRange();
     for (size_t index = 0; index < _metrics.size(); ++index)
         _metrics[index]

@@ -3,6 +3,7 @@
 #include "athlete/document/PKAthleteDocument.h"
 #include "athlete/unreadableWorkouts.h"
 #include "core/documents/OpenedDocument.h"
+#include "core/text/paragraphs.h"
 #include "core/units/conversions.h"
 #include "import/intake/Recording.h"
 #include "workout/workoutFileNames.h"
@@ -17,13 +18,57 @@ double duration(const PKWorkoutDocument& workout)
     return isMissingValue(recorded) ? workout.completedTotals().duration : recorded;
 }
 
-// What she or her coach calls the workout: its title or, in those of the older products, its description. A
-// title made of the date does not count, as that may have been corrected since.
+// What she calls a workout that she has typed in: its title or, in those of the older products, its
+// description. A title made of the date does not count, as that may have been corrected since.
 std::string titleWithoutDate(const PKWorkoutDocument& workout)
 {
     PKWorkoutFields fields = workout.fields();
     fields.start = {};
     return workoutTitle(fields);
+}
+
+// Whether a workout was planned for that minute. Its file keeps the name of its first start, whenever she has
+// done it since. One that she made herself may have got its day later, so an open plan's own start counts,
+// too.
+bool wasPlannedFor(const PKDateTime& start, const PKWorkoutDocument& workout)
+{
+    const auto isSameMinute = [minute = start.millisecondsSinceStart() / 60000](const PKDateTime& other) {
+        return other.millisecondsSinceStart() / 60000 == minute;
+    };
+    std::string owner;
+    PKDateTime named;
+    return (parseWorkoutFileName(workout.fileName(), owner, named) && isSameMinute(named))
+        || (workout.isPlan() && isSameMinute(workout.startDateTime()));
+}
+
+std::string textsOf(const PKWorkoutDocument& workout)
+{
+    std::string texts = workout.description();
+    for (const PKWorkoutNote& note : workout.notes())
+        texts = joinParagraphs(texts, note.text());
+    return texts;
+}
+
+// Whether all numbers of a plan stand in the other, as precisely as the online service keeps them.
+bool hasNumbersOf(const PKWorkoutTotals& plan, const PKWorkoutTotals& other)
+{
+    constexpr std::pair<double PKWorkoutTotals::*, double> steps[]
+        = { { &PKWorkoutTotals::stress, 1 }, { &PKWorkoutTotals::duration, 1 },
+              { &PKWorkoutTotals::distance, 0.1 }, { &PKWorkoutTotals::work, 1000 } };
+    return std::ranges::all_of(steps, [&](const auto& total) {
+        const auto& [value, step] = total;
+        return isMissingValue(plan.*value) || std::abs(plan.*value - other.*value) <= step / 2;
+    });
+}
+
+// Whether the known workout is that plan, open or done: it says all that the plan says, and what she has
+// added since. A plan that her coach has changed is another one.
+bool isPlanOf(const PKWorkoutDocument& known, const PKWorkoutDocument& plan)
+{
+    return wasPlannedFor(plan.startDateTime(), known) && plan.sportType() == known.sportType()
+        && (plan.title().empty() || plan.title() == known.title())
+        && hasNumbersOf(plan.plannedTotals(), known.plannedTotals())
+        && paragraphsNotIn({ textsOf(known) }, textsOf(plan)).empty();
 }
 
 bool areOfOneFile(const PKWorkoutDocument& a, const PKWorkoutDocument& b)
@@ -32,20 +77,24 @@ bool areOfOneFile(const PKWorkoutDocument& a, const PKWorkoutDocument& b)
     return !bytes.empty() && bytes == b.originalFileData();
 }
 
-bool areSameWorkout(const PKWorkoutDocument& a, const Recording& recordingOfA, const PKWorkoutDocument& b,
-    const Recording& recordingOfB)
+bool areSameWorkout(const PKWorkoutDocument& workout, const Recording& recording,
+    const PKWorkoutDocument& known, const Recording& knownRecording)
 {
-    if (const auto areSame = haveSameSamples(recordingOfA, recordingOfB))
+    if (const auto areSame = haveSameSamples(recording, knownRecording))
         return *areSame;
-    if (areOfOneFile(a, b)) // whatever its owner, or an earlier version, has made of it
+    if (areOfOneFile(workout, known)) // whatever its owner, or an earlier version, has made of it
         return true;
-    const bool isSameStart = recordingOfA.start() == recordingOfB.start()
-        || recordingOfA.recordedStart() == recordingOfB.recordedStart();
-    // Titles tell apart the workouts of a day that were planned or typed in: they begin at the same time
-    // until somebody sets one.
-    const bool hasOtherTitle = !a.isRecording() && titleWithoutDate(a) != titleWithoutDate(b);
-    return !recordingOfA.isMeasured() && !recordingOfB.isMeasured() && isSameStart
-        && a.sportType() == b.sportType() && duration(a) == duration(b) && !hasOtherTitle;
+    if (workout.isPlan())
+        return isPlanOf(known, workout);
+    if (known.isPlan())
+        return false;
+    const bool isSameStart = recording.start() == knownRecording.start()
+        || recording.recordedStart() == knownRecording.recordedStart();
+    // Titles tell apart the workouts of a day that were typed in: they begin at the same time until somebody
+    // sets one.
+    const bool hasOtherTitle = !workout.isRecording() && titleWithoutDate(workout) != titleWithoutDate(known);
+    return !recording.isMeasured() && !knownRecording.isMeasured() && isSameStart
+        && workout.sportType() == known.sportType() && duration(workout) == duration(known) && !hasOtherTitle;
 }
 
 // By how many seconds the known recording is shorter.

@@ -135,6 +135,7 @@ public:
     void editFrames(const std::function<void(PKDataFrameList&)>&);
     double recordedLength() const; // the last elapsed time; missing without samples
     bool isRecording() const; // no plan, and not typed in; its device may have written no samples
+    bool isPlan() const; // neither recorded nor typed in as done
     [[nodiscard]] bool addDataFrame(std::unique_ptr<PKDataFrame>); // false when a channel is taken
     std::shared_ptr<const PKDataFrame> findDataFrame(std::string_view channel) const;
     std::vector<std::string> allChannelNames() const; // per frame

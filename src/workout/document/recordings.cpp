@@ -79,6 +79,11 @@ bool PKWorkoutDocument::isRecording() const
     return !isMissingValue(recordedLength()) || (!type.empty() && type != "pwx"); // plans are PWX files, too
 }
 
+bool PKWorkoutDocument::isPlan() const
+{
+    return !isRecording() && completedTotals() == PKWorkoutTotals();
+}
+
 std::string PKWorkoutDocument::guessSportType() const
 {
     struct Hint {

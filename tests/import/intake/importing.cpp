@@ -4,6 +4,7 @@
 #include "core/app/waitUntilIdle.h"
 #include "core/encoding/PKWriter.h"
 #include "core/objects/PKClassRegistry.h"
+#include "core/text/paragraphs.h"
 #include "import/fit/fitFiles.h"
 #include "import/intake/importReport.h"
 #include "import/intake/PKCopyFilesThread.h"
@@ -16,6 +17,7 @@
 #include <filesystem>
 #include <fstream>
 #include <numeric>
+#include <random>
 
 namespace fs = std::filesystem;
 
@@ -179,6 +181,39 @@ template <class Check> void withWorkout(const std::string& path, Check check)
 }
 
 } // namespace
+using Edit = std::function<void(PKWorkoutDocument&)>;
+
+void editWorkout(const std::string& path, const Edit& edit)
+{
+    withWorkout(path, [&](PKWorkoutDocument& workout) {
+        edit(workout);
+        std::string error;
+        EXPECT_TRUE(workout.saveDocumentNow(error)) << error;
+    });
+    waitUntilIdle();
+}
+
+// As a coach sends it.
+std::string planFile(const PKDateTime& start, const Edit& edit = {}, std::string_view type = "zeq4")
+{
+    PKWorkoutDocument plan;
+    plan.setStartDateTime(start);
+    plan.setSportType(Sport::roadBike);
+    plan.setTitle("Hills");
+    plan.setDescription("Warm up\n\nSix hills");
+    plan.setPlannedTotals({ .duration = 60, .distance = 21.0975 });
+    if (edit)
+        edit(plan);
+    PKMemoryWriter file;
+    EXPECT_TRUE(type == "pwx" ? plan.exportPWX(file) : plan.writeDocument(file));
+    return file.bytes();
+}
+
+void moveTo(PKWorkoutDocument& workout, int daysLater, const PKTime& time)
+{
+    workout.setStartDateTime({ workout.startDateTime().date + daysLater, time });
+}
+
 
 TEST_F(Importing, ARideComesInOnce)
 {
@@ -637,6 +672,104 @@ TEST_F(Importing, PlansOfOneDayAreToldApartByTheirTitles)
 }
 
 TEST_F(Importing, TypedWorkoutsOfTheOlderProductAreToldApartByTheirDescriptions)
+TEST_F(Importing, APlanIsKnownWhereOneSaysAllThatItSays)
+{
+    const PKTime morning(7, 0, 0), evening(18, 0, 0);
+    const auto setDone = [](PKWorkoutDocument& plan) { plan.setCompletedTotals({ .duration = 50 }); };
+    const auto nextMorning = [&](PKWorkoutDocument& plan) { moveTo(plan, 1, morning); };
+    const struct {
+        const char* name;
+        Edit hers, coachs; // of what she has, and of what comes in then
+        Result result;
+        const char* type = "zeq4";
+    } cases[] = {
+        { "moved", [&](auto& plan) { moveTo(plan, 2, evening); }, {}, Result::Duplicate },
+        { "done",
+            [&](auto& plan) {
+                setDone(plan);
+                moveTo(plan, 0, evening);
+                plan.setDescription("Great\n\n" + plan.description());
+                plan.setPlannedTotals(
+                    { .stress = 50, .duration = 60, .distance = 21.1 }); // rounded by a sync
+            },
+            {}, Result::Duplicate },
+        { "from a program that writes titles only", {}, {}, Result::Duplicate, "pwx" },
+        { "shortened", {}, [](auto& plan) { plan.setDescription("Warm up"); }, Result::Duplicate },
+        { "new number", {}, [](auto& plan) { plan.setPlannedTotals({ .duration = 61 }); }, Result::Imported },
+        { "new words", {}, [](auto& plan) { plan.setDescription("Warm up\n\nTen hills"); },
+            Result::Imported },
+        { "new note", {}, [](auto& plan) { plan.addNote({}, "Take a gel"); }, Result::Imported },
+        { "second of a day", {}, [&](auto& plan) { moveTo(plan, 0, evening); }, Result::Imported },
+        { "of the day on which she did another",
+            [&](auto& plan) {
+                setDone(plan);
+                nextMorning(plan);
+            },
+            nextMorning, Result::Imported },
+        { "made by her, who gave it its day later", nextMorning, nextMorning, Result::Duplicate },
+        { "done elsewhere", {}, setDone, Result::Imported },
+    };
+    PKDateTime start(2021, 9, 8, 7, 0, 0);
+    for (const auto& [name, hers, coachs, result, type] : cases) {
+        start.date += 10;
+        ASSERT_EQ(copyAndImport({ addFile("plan.zeq4", planFile(start)) }), std::vector { Result::Imported });
+        if (hers)
+            editWorkout(reports.back().path, hers);
+        const std::string file = addFile(std::string("plan.") + type, planFile(start, coachs, type));
+        EXPECT_EQ(copyAndImport({ file }), std::vector { result }) << name;
+        EXPECT_EQ(copyAndImport({ file }), std::vector { Result::Duplicate }) << name;
+    }
+}
+
+// A coach sends the folder of a week again, after she has lived by it.
+TEST_F(Importing, AWeekOfPlansAndRidesComesInOnce)
+{
+    std::mt19937 random(1);
+    const auto roll = [&](int count) { return int(random() % unsigned(count)); };
+    const Edit deeds[] = {
+        [](auto&) {},
+        [](auto& plan) { plan.setCompletedTotals({ .duration = 50 }); },
+        [](auto& plan) { plan.setDescription(joinParagraphs("Great", plan.description())); },
+        [](auto& plan) { moveTo(plan, 1, plan.startDateTime().time); },
+        [](auto& plan) {
+            moveTo(plan, 0, { 16, 0, 0 });
+        },
+        [](auto& plan) { plan.addNote({}, "Yes"); },
+    };
+    for (int week = 0; week < 2; ++week) {
+        std::set<std::string> known, plans, rides;
+        while (plans.size() < 12) {
+            const PKTime times[] = { noTimeOfDay, { 7, 0, 0 }, { 18, 0, 0 } };
+            const int day = 7 * week + roll(5), time = roll(3), title = roll(2), text = roll(2),
+                      length = roll(2);
+            const std::string name = formatString("%d %d %d %d %d", day, time, title, text, length);
+            if (known.insert(name).second)
+                plans.insert(addFile(
+                    name + ".zeq4", planFile({ PKDate(2021, 9, 6) + day, times[time] }, [&](auto& plan) {
+                        plan.setTitle(title ? "Hills" : "Easy");
+                        plan.setDescription(text ? "Warm up\n\nEasy" : "4 x 5 min");
+                        plan.setPlannedTotals({ .duration = 60. + 30 * length });
+                    })));
+        }
+        ASSERT_EQ(copyAndImport(plans), std::vector(plans.size(), Result::Imported)) << week;
+        for (int day = 7 * week; day < 7 * week + 5; ++day) {
+            FitRecording fit;
+            fit.start += 86400 * (day - 2);
+            for (int second = 1; second <= 60; ++second)
+                fit.record(second, { { FitRecord::power, UInt16, 100. + second * (day + 2) % 97 } });
+            fit.session(60, 2);
+            rides.insert(addFile(formatString("%d.fit", day), fit.finish()));
+        }
+        ASSERT_EQ(copyAndImport(rides), std::vector(rides.size(), Result::Imported)) << week;
+        for (const auto& workout : athlete->workouts())
+            editWorkout(athlete->folderPath() + '/' + workout->path, deeds[roll(int(std::size(deeds)))]);
+
+        std::set<std::string> folder = plans;
+        folder.merge(rides);
+        EXPECT_EQ(copyAndImport(folder), std::vector(folder.size(), Result::Duplicate)) << week;
+    }
+}
+
 {
     const std::pair<const char*, Result> commutes[]
         = { { "To work", Result::Imported }, { "Home", Result::Imported }, { "Home", Result::Duplicate } };

@@ -1,5 +1,6 @@
 #include "import/intake/ImportOrder.h"
 
+#include "core/text/text.h"
 #include "import/intake/WaitingRecording.h"
 
 #include <algorithm>
@@ -26,12 +27,31 @@ std::string ImportOrder::takeNext()
     const auto endOfDay
         = std::ranges::find_if(_names, [day](const std::string& name) { return dayOf(name) != day; });
     auto next = _names.begin();
-    if (endOfDay - next > 1 && hasOpenPlan(_athlete, day))
-        next = std::ranges::min_element(
-            next, endOfDay, {}, [this](const std::string& name) { return secondsToPlan(name); });
+    if (endOfDay - next > 1) {
+        const auto plan
+            = std::find_if(next, endOfDay, [this](const std::string& name) { return isPlan(name); });
+        if (plan != endOfDay)
+            next = plan;
+        else if (hasOpenPlan(_athlete, day))
+            next = std::ranges::min_element(
+                next, endOfDay, {}, [this](const std::string& name) { return secondsToPlan(name); });
+    }
     std::string name = std::move(*next);
     _names.erase(next);
     return name;
+}
+
+bool ImportOrder::isPlan(const std::string& name)
+{
+    const std::string type = PKApp::current()->fileExtension(name);
+    if (!equalsIgnoreCase(type, workoutExtension) && !equalsIgnoreCase(type, "pwx"))
+        return false; // a recording, and a long one takes a while to open
+    const auto [known, isNew] = _isPlan.try_emplace(name);
+    if (isNew) {
+        const WaitingRecording workout(PKApp::current()->joinPath(_folder, name));
+        known->second = workout && workout->isPlan();
+    }
+    return known->second;
 }
 
 double ImportOrder::secondsToPlan(const std::string& name)

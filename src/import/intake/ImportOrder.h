@@ -5,8 +5,9 @@
 #include <deque>
 #include <map>
 
-// In which order an athlete's files come in: the newest first. But where a day has an open plan, the
-// recording nearest to it comes first of that day; otherwise one that nobody planned might fill it.
+// In which order an athlete's files come in: the newest first. But of a day its plans come before the
+// recordings that may fill them. Where it has an open plan, the recording nearest to it comes next; otherwise
+// one that nobody planned might fill it.
 class ImportOrder {
 public:
     // The names are sorted, the newest first.
@@ -15,10 +16,12 @@ public:
     std::string takeNext();
 
 private:
+    bool isPlan(const std::string& name);
     double secondsToPlan(const std::string& name);
 
     const PKAthleteDocument& _athlete;
     const std::string _folder;
     std::deque<std::string> _names;
+    std::map<std::string, bool> _isPlan; // by name, as far as asked
     std::map<std::string, std::optional<DoneWorkout>> _opened; // by name; nothing for what does not open
 };

@@ -24,12 +24,25 @@ std::vector<PKWorkouts::Item> openPlans(const PKAthleteDocument& athlete, const 
     return plans;
 }
 
+// How long she would take for what is planned. Where a plan only says how far, the recording's pace tells.
+// Missing when it says neither.
+double lengthOfPlan(const PKWorkoutTotals& planned, const DoneWorkout& done)
+{
+    const auto isSet = [](double value) { return !isMissingValue(value) && value > 0; };
+    if (isSet(planned.duration))
+        return planned.duration;
+    return isSet(planned.distance) && isSet(done.distance) ? done.length / done.distance * planned.distance
+                                                           : missingValue;
+}
+
 double secondsBetween(const DoneWorkout& done, const PKWorkoutFields& plan)
 {
     constexpr double wholeDay = 86400;
     if (plan.start.time != noTimeOfDay)
         return toSeconds(std::abs(done.start.millisecondsBetween(plan.start)));
-    return isMissingValue(plan.planned.duration) ? wholeDay : std::abs(done.length - plan.planned.duration);
+    const double planned = lengthOfPlan(plan.planned, done);
+    // The longest recording is the nearest to a plan that does not tell its length.
+    return isMissingValue(planned) ? wholeDay - done.length : std::abs(done.length - planned);
 }
 
 bool mayFill(const DoneWorkout& done, const PKWorkoutFields& plan)
@@ -37,7 +50,7 @@ bool mayFill(const DoneWorkout& done, const PKWorkoutFields& plan)
     if (done.sport != plan.sport || (!done.code.empty() && !plan.code.empty() && done.code != plan.code))
         return false;
     // A workout that is called like the plan is what was planned, even if it was broken off.
-    return done.title.empty() ? !isTooShortForPlan(done.length, plan.planned.duration)
+    return done.title.empty() ? !isTooShortForPlan(done.length, lengthOfPlan(plan.planned, done))
                               : done.title == plan.title;
 }
 
@@ -54,15 +67,10 @@ std::multimap<double, PKWorkouts::Item> plansFor(const PKAthleteDocument& athlet
     return plans;
 }
 
-// Pauses do not count, as one recording may hold the rides to work and home again.
-double lengthWithoutPauses(const PKWorkoutDocument& workout)
+double valueOf(const PKMetricMap& metrics, std::string_view metric)
 {
-    const double length = workout.recordedLength();
-    if (isMissingValue(length))
-        return length;
-    const auto metrics = computeRangeMetrics(*workout.frames(), 0, length, sportGroup(workout.sportType()));
-    const auto duration = metrics.find(Metric::duration);
-    return duration == metrics.end() ? missingValue : duration->second;
+    const auto found = metrics.find(metric);
+    return found == metrics.end() ? missingValue : found->second;
 }
 
 } // namespace
@@ -70,9 +78,15 @@ double lengthWithoutPauses(const PKWorkoutDocument& workout)
 DoneWorkout::DoneWorkout(const PKWorkoutDocument& workout)
     : start(workout.startDateTime())
     , sport(workout.sportType())
-    , length(lengthWithoutPauses(workout))
+    , distance(workout.completedTotals().distance)
     , serviceWorkoutId(workout.serviceWorkoutId())
 {
+    if (const double recorded = workout.recordedLength(); !isMissingValue(recorded)) {
+        const auto metrics = computeRangeMetrics(*workout.frames(), 0, recorded, sportGroup(sport));
+        length = valueOf(metrics, Metric::duration);
+        if (isMissingValue(distance))
+            distance = valueOf(metrics, Metric::distance);
+    }
     if (equalsIgnoreCase(PKApp::current()->fileExtension(workout.path()), workoutExtension)) {
         title = workout.title();
         code = workout.code();

@@ -90,12 +90,13 @@ protected:
     }
 
     // On the day of the others.
-    std::string addPlan(const PKDateTime& start = { 2021, 9, 8, 12, 0, 0 }, double duration = missingValue)
+    std::string addPlan(const PKDateTime& start = { 2021, 9, 8, 12, 0, 0 }, double duration = missingValue,
+        double distance = missingValue)
     {
         auto* plan = athlete->newWorkoutDocument(start);
         plan->setSportType(Sport::roadBike);
         plan->setTitle("Hills");
-        plan->setPlannedTotals({ .duration = duration });
+        plan->setPlannedTotals({ .duration = duration, .distance = distance });
         std::string handle;
         EXPECT_TRUE(plan->saveDocumentAsNew(handle)) << handle;
         const std::string path = plan->path();
@@ -180,7 +181,6 @@ template <class Check> void withWorkout(const std::string& path, Check check)
     workout->closeDocument(handle);
 }
 
-} // namespace
 using Edit = std::function<void(PKWorkoutDocument&)>;
 
 void editWorkout(const std::string& path, const Edit& edit)
@@ -214,6 +214,7 @@ void moveTo(PKWorkoutDocument& workout, int daysLater, const PKTime& time)
     workout.setStartDateTime({ workout.startDateTime().date + daysLater, time });
 }
 
+} // namespace
 
 TEST_F(Importing, ARideComesInOnce)
 {
@@ -671,7 +672,6 @@ TEST_F(Importing, PlansOfOneDayAreToldApartByTheirTitles)
     }
 }
 
-TEST_F(Importing, TypedWorkoutsOfTheOlderProductAreToldApartByTheirDescriptions)
 TEST_F(Importing, APlanIsKnownWhereOneSaysAllThatItSays)
 {
     const PKTime morning(7, 0, 0), evening(18, 0, 0);
@@ -770,6 +770,7 @@ TEST_F(Importing, AWeekOfPlansAndRidesComesInOnce)
     }
 }
 
+TEST_F(Importing, TypedWorkoutsOfTheOlderProductAreToldApartByTheirDescriptions)
 {
     const std::pair<const char*, Result> commutes[]
         = { { "To work", Result::Imported }, { "Home", Result::Imported }, { "Home", Result::Duplicate } };
@@ -786,16 +787,19 @@ TEST_F(Importing, RidesFindTheirPlans)
         PKTime time;
         int filledBy; // the number of a ride
         double duration = missingValue;
+        double distance = missingValue;
     };
     struct Ride {
         double hour;
         int length = 600;
         int pause = 0; // after half of it
+        double metresPerSecond = 0;
     };
     const PKTime noTime(0, 0, 1);
     const struct {
         std::vector<Plan> plans;
         std::vector<Ride> rides;
+        bool areOfOneFolder = false; // which comes in as a whole
     } cases[] = {
         { { { { 7, 0, 0 }, 0 }, { { 18, 0, 0 }, 1 } }, { { 7.1 }, { 18.2 } } },
         { { { { 7, 0, 0 }, 0 }, { { 18, 0, 0 }, 1 } }, { { 7.1 }, { 18.2 }, { 5 }, { 6 } } },
@@ -807,10 +811,17 @@ TEST_F(Importing, RidesFindTheirPlans)
         { { { { 18, 0, 0 }, 1 } }, { { 18, 8 }, { 18.1 } } }, // started by mistake
         { { { { 9, 0, 0 }, 1, 3600 } }, { { 8, 1190 }, { 14, 3500 } } }, // to work, and the long ride
         { { { { 9, 0, 0 }, 1, 3600 } }, { { 8, 1190, 30000 }, { 17, 3500 } } }, // to work and home again
+        // A race of 10 km, with a jog before and after
+        { { { { 9, 0, 0 }, 1, missingValue, 10 } }, { { 9, 1000, 0, 3 }, { 10, 2500, 0, 4 } } },
+        { { { noTime, 1, missingValue, 10 } },
+            { { 8, 3900, 0, 3 }, { 10, 2500, 0, 4 }, { 13, 1200, 0, 3 } } },
+        { { { noTime, 1 } }, { { 8, 1000 }, { 10, 2500 }, { 13, 1200 } } },
+        { { { noTime, 1 } }, { { 8, 1000 }, { 10, 2500 }, { 13, 1200 } }, true },
+        { { { { 7, 0, 0 }, 0 }, { { 18, 0, 0 }, 1 } }, { { 7.1 }, { 18.2 }, { 5 }, { 20 } }, true },
     };
     PKDate day(2021, 9, 8);
     double midnight = fitStart - (3600 + 46 * 60 + 40);
-    for (const auto& [plans, rides] : cases) {
+    for (const auto& [plans, rides, areOfOneFolder] : cases) {
         day += 10;
         midnight += 10 * 86400;
         std::set<std::string> files;
@@ -819,17 +830,26 @@ TEST_F(Importing, RidesFindTheirPlans)
             fit.start = midnight + std::round(ride.hour * 3600);
             for (int second = 1; second <= ride.length; ++second)
                 fit.record(second > ride.length / 2 ? second + ride.pause : second,
-                    { { FitRecord::power, UInt16, 100. + second * int(files.size() + 2) % 97 } });
+                    { { FitRecord::power, UInt16, 100. + second * int(files.size() + 2) % 97 },
+                        { FitRecord::distance, UInt32, 100 * second * ride.metresPerSecond } });
             fit.session(ride.length + ride.pause, 2);
             fit.activity(0);
             files.insert(addFile(formatString("%g.fit", ride.hour), fit.finish()));
         }
-        std::vector<std::string> paths;
-        for (const Plan& plan : plans)
-            paths.push_back(addPlan(PKDateTime(day, plan.time), plan.duration));
         const size_t before = athlete->countWorkouts();
+        std::vector<std::string> paths;
+        for (const Plan& plan : plans) {
+            const PKDateTime start(day, plan.time);
+            paths.push_back(addPlan(start, plan.duration, plan.distance));
+            if (areOfOneFolder) {
+                const std::string name = fs::path(paths.back()).filename();
+                fs::rename(paths.back(), outside / name);
+                athlete->safeRemoveWorkoutFromCache(formatString("%d/%s", day.year(), name));
+                files.insert(outside / name);
+            }
+        }
         EXPECT_EQ(copyAndImport(files), std::vector(files.size(), Result::Imported));
-        EXPECT_EQ(athlete->countWorkouts(), before + rides.size() - plans.size());
+        EXPECT_EQ(athlete->countWorkouts(), before + rides.size());
         for (size_t plan = 0; plan < plans.size(); ++plan)
             withWorkout(paths[plan], [&](const PKWorkoutDocument& workout) {
                 const double hour = workout.startDateTime().time.millisecondsOfDay() / 3600000.;

@@ -47,6 +47,30 @@ bool forgetService(PKWorkoutFields& fields, std::vector<PKWorkoutNote>& notes)
     return true;
 }
 
+// What a finished workout asks of her when she is to do it again: what was planned for it, else what she did.
+PKWorkoutTotals totalsToRepeat(const PKWorkoutCacheItem& done)
+{
+    if (done.fields.planned != PKWorkoutTotals())
+        return done.fields.planned;
+    return { .stress = done.metricValue(Metric::tss),
+        .duration = done.metricValue(Metric::duration),
+        .distance = done.metricValue(Metric::distance),
+        .work = done.metricValue(Metric::work) };
+}
+
+bool planAgain(
+    PKAthleteDocument& athlete, const PKWorkoutCacheItem& done, const PKDate& day, std::string& error)
+{
+    PKWorkoutDocument& plan = *athlete.newWorkoutDocument({ day, done.fields.start.time });
+    plan.editFields([&](PKWorkoutFields& fields) {
+        for (const auto text : { &PKWorkoutFields::title, &PKWorkoutFields::sport, &PKWorkoutFields::subsport,
+                 &PKWorkoutFields::code, &PKWorkoutFields::description })
+            fields.*text = done.fields.*text;
+        fields.planned = totalsToRepeat(done);
+    });
+    return !saveAndClose(plan, error).empty();
+}
+
 } // namespace
 
 std::string addWorkoutOnDay(PKAthleteDocument& athlete, const PKDate& day, std::string& error)
@@ -73,6 +97,9 @@ bool moveWorkoutToDay(
 bool copyWorkoutToDay(
     PKAthleteDocument& athlete, std::string_view path, const PKDate& day, std::string& error)
 {
+    const auto listed = athlete.findWorkoutByPath(path);
+    if (listed && listed->hasWorkoutData && day > PKDate::today())
+        return planAgain(athlete, *listed, day, error);
     const auto source = openWorkoutOf(athlete, path);
     PKMemoryWriter writer;
     if (!source || !source->writeDocument(writer)) {

@@ -225,6 +225,42 @@ TEST_F(Calendar, ACopyIsUnknownToTheService)
     EXPECT_EQ(bytesOf(*workout), before);
 }
 
+// Else it would count as done there, and no ride could fill it.
+TEST_F(Calendar, AfterTodayTheCopyOfAFinishedWorkoutIsAPlan)
+{
+    const std::pair<PKWorkoutTotals, PKWorkoutTotals> cases[] = {
+        { {}, { .stress = 100, .duration = 3600, .work = 720000 } },
+        { { .distance = 30 }, { .distance = 30 } },
+    };
+    setFtp(200);
+    workout->editFields([](PKWorkoutFields& fields) {
+        fields.title = "Hills";
+        fields.code = "VO2";
+        fields.description = "Six hills";
+        fields.tags = { "race" };
+    });
+    workout->addNote({}, "Well done");
+    showCalendar();
+    PKDate date = PKDate::today();
+    for (const auto& [planned, copied] : cases) {
+        workout->setPlannedTotals(planned);
+        workout->startUpdateDocument();
+        settle();
+        ++date;
+        ASSERT_TRUE(dragOver(date, Qt::ControlModifier));
+        dropOn(date, Qt::ControlModifier);
+        ASSERT_TRUE(dayShows(date, { "--" }));
+        const auto listed = athlete->findWorkoutByPath(day(date).workouts()[0]->path());
+        const PKWorkoutFields& fields = listed->fields;
+        EXPECT_FALSE(listed->hasWorkoutData);
+        EXPECT_EQ(fields.planned, copied);
+        EXPECT_EQ(fields.start, PKDateTime(date, rideStart.time));
+        EXPECT_EQ(
+            fields.sport + fields.title + fields.code + fields.description, "Road BikeHillsVO2Six hills");
+        EXPECT_TRUE(fields.tags.empty() && listed->notes.empty());
+    }
+}
+
 TEST_F(Calendar, WhatCannotBeSavedIsToldAndLeavesNothingOpen)
 {
     const PKDate nextYear(PKDate::today().year() + 1, 1, 1);

@@ -123,6 +123,7 @@ TEST_F(Reports, AreShownCopiedAndPictured)
     ASSERT_TRUE(widget.reportWidget().isVisible());
     EXPECT_EQ(widget.reportWidget().frame(), pane.bounds());
     EXPECT_EQ(widget.reportWidget().nativeWidget()->columnAlignment(0), 1);
+    EXPECT_EQ(widget.reportWidget().nativeWidget()->caretPosition(), 0);
     widget.copyImage();
     EXPECT_EQ(QGuiApplication::clipboard()->text(), "\tEntire Workout\n\tmax(power)\n\tW\n\t500\n");
     const auto image = widget.renderImage();

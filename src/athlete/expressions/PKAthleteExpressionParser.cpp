@@ -1,8 +1,8 @@
 #include "athlete/expressions/PKAthleteExpressionParser.h"
 
 #include "athlete/document/PKAthleteDocument.h"
+#include "athlete/expressions/calendarPeriods.h"
 #include "core/app/PKApp.h"
-#include "core/documents/PKHomeDocumentBase.h"
 #include "core/text/text.h"
 #include "core/units/PKUnits.h"
 #include "expression/builtins.h"
@@ -51,17 +51,13 @@ PKDataFrame atDates(const PKDataFrame& series, const PKVector& dates, Holds hold
     return moved;
 }
 
-double firstDayOf(std::string_view period, const PKDate& date)
+PKDataFrame withDateMoved(const PKDataFrame& series, double from, double to)
 {
-    const PKHomeDocumentBase* home = PKApp::current()->homeBase();
-    const uint32_t weekStart = home ? uint32_t(home->weekStart()) : 1;
-    if (period == "week")
-        return double(date.dayNumber()) - (date.weekday() + 7 - weekStart) % 7;
-    if (period == "month")
-        return PKDate(date.year(), date.month(), 1).dayNumber();
-    if (period == "year")
-        return PKDate(date.year(), 1, 1).dayNumber();
-    return date.dayNumber();
+    PKDataFrame moved(series);
+    std::vector<double> dates = moved.takeVector("x")->values();
+    std::ranges::replace(dates, from, to);
+    moved.addVector("x", PKVector(std::move(dates)));
+    return moved;
 }
 
 // Always in a storage of its own, by which isSteps knows copies.
@@ -257,22 +253,14 @@ Value PKAthleteExpressionParser::evaluateBuiltinFunction(
     return PKExpressionParser::evaluateBuiltinFunction(name, arguments);
 }
 
-// The answers lie on the first day of each period. One that began before the range lies on the range's first
-// day instead, as charts show nothing earlier.
+// The answers lie on the first day of each period.
 Value PKAthleteExpressionParser::groupByPeriod(
     std::string_view function, const PKDataFrame& series, std::string_view period)
 {
     const PKVector& dates = *series.findVector("x");
-    const double rangeBegin = _rangeItem ? std::floor(_rangeItem->start() + tolerance) : 0;
     auto firstDays = dates.values();
-    for (double& value : firstDays) {
-        if (isMissingValue(value))
-            continue;
-        const PKDate date(uint32_t(std::clamp(value + tolerance, 0., double(lastDayNumber))));
-        value = firstDayOf(period, date);
-        if (date.dayNumber() >= rangeBegin)
-            value = std::max(value, rangeBegin);
-    }
+    for (double& date : firstDays)
+        date = firstDayOf(period, date);
     Value days = makeValue(PKVector(std::move(firstDays)), UnitsKey::date);
     days->addVector("x", dates);
     if (const PKVector* unitsx = series.findVector("unitsx"))
@@ -300,6 +288,19 @@ Value PKAthleteExpressionParser::mergeDataFrames(const PKDataFrame& left, const 
     const PKVector& datesRight = *right.findVector("x");
     if (datesLeft.equals(datesRight))
         return merge(left, right);
+
+    // Settings and loads begin with the range. The month in which it begins lies before them, on its own
+    // first day, and meets them on the range's.
+    const double rangeBegin = _rangeItem ? std::floor(_rangeItem->start() + tolerance) : 0;
+    const auto monthLeft = periodBegunBefore(rangeBegin, datesLeft.values());
+    const auto monthRight = periodBegunBefore(rangeBegin, datesRight.values());
+    if (monthLeft || monthRight) {
+        const Value merged = mergeDataFrames(monthLeft ? withDateMoved(left, *monthLeft, rangeBegin) : left,
+            monthRight ? withDateMoved(right, *monthRight, rangeBegin) : right);
+        return merged ? std::make_unique<PKDataFrame>(
+                   withDateMoved(*merged, rangeBegin, monthLeft ? *monthLeft : *monthRight))
+                      : nullptr;
+    }
 
     const bool hasStepsLeft = isSteps(left);
     const bool hasStepsRight = isSteps(right);

@@ -9,4 +9,5 @@ public:
 
 private:
     std::unique_ptr<PKExpressionParser> createParser() override;
+    SeriesValues evaluateSeries(const PKDataSeriesConfig&, const PKRangeItemBase&) override;
 };

@@ -53,7 +53,7 @@ protected:
 
     // For both builds (seriesPlots.cpp)
     PKDocumentBase& document() const { return **_document; }
-    SeriesValues evaluateSeries(const PKDataSeriesConfig&, const PKRangeItemBase&); // smoothed
+    virtual SeriesValues evaluateSeries(const PKDataSeriesConfig&, const PKRangeItemBase&); // smoothed
     PKFacetContent& newFacet(); // the next of the graph content, named by its number
     // A plot and its legend entry, invisible when the user has hidden the series; null for an unknown type.
     PKPlotContent* newPlot(PKFacetContent&, const PKDataSeriesConfig&, const PKRangeItemBase&,

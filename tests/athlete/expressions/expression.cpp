@@ -210,23 +210,26 @@ TEST_F(AthleteExpressions, SeriesOfWorkoutsSettingsAndLoads)
     EXPECT_EQ(evaluate("@f := sftp, tl(np/@f, 1)[0]"), "1.25 TSSPERDAY");
 }
 
-TEST_F(AthleteExpressions, TheFirstPeriodBeginsNoEarlierThanTheRange)
+// Settings and loads begin with the range, which is 6 May.
+TEST_F(AthleteExpressions, PeriodsLieOnTheirFirstDayAndMeetWhatBeginsWithTheRange)
 {
-    closeRide({ 2020, 5, 7, 10, 0, 0 });
-    closeRide({ 2020, 5, 12, 10, 0, 0 });
+    closeRide({ 2020, 5, 1, 10, 0, 0 }, 250); // before the range
+    closeRide({ 2020, 5, 7, 10, 0, 0 }, 250);
+    closeRide({ 2020, 5, 12, 10, 0, 0 }, 250);
     ASSERT_TRUE(waitUntil([&] { return isQuiet(); }));
     setRange({ 2020, 5, 6 }, { 2020, 5, 31 }); // from a Wednesday on
-    const std::pair<const char*, std::vector<PKDate>> cases[] = {
-        { "sum(tss, \"day\")", { { 2020, 5, 7 }, { 2020, 5, 12 } } },
-        { "sum(tss, \"week\")", { { 2020, 5, 6 }, { 2020, 5, 11 } } },
-        { "max(max(power), \"month\")", { { 2020, 5, 6 } } },
-        { "count(tss, \"year\")", { { 2020, 5, 6 } } },
-        // 6 May lies within the range, 4 May does not.
-        { "sum((date-{1,8}, tss), \"month\")", { { 2020, 5, 1 }, { 2020, 5, 6 } } },
+    const std::tuple<const char*, const char*, std::vector<PKDate>> cases[] = {
+        { "sum(tss, \"day\")", "100,100 TSS", { { 2020, 5, 7 }, { 2020, 5, 12 } } },
+        { "sum(tss, \"week\")", "100,100 TSS", { { 2020, 5, 4 }, { 2020, 5, 11 } } },
+        { "max(max(power), \"month\")", "250 WATTS", { { 2020, 5, 1 } } },
+        { "count(tss, \"year\")", "2 TSS", { { 2020, 1, 1 } } },
+        { "sum((date-{1,8}, tss), \"month\")", "200 TSS", { { 2020, 5, 1 } } }, // 6 May and 4 May
+        { "max(max(power), \"month\")/sftp", "1 NONE", { { 2020, 5, 1 } } },
+        { "tl(tss, 1)+sum(tss, \"week\")", "100,100 NONE", { { 2020, 5, 4 }, { 2020, 5, 11 } } },
     };
-    for (const auto& [text, expected] : cases) {
-        const std::string answer = evaluate(text);
-        ASSERT_TRUE(value) << text << answer;
+    for (const auto& [text, elements, expected] : cases) {
+        EXPECT_EQ(evaluate(text), elements) << text;
+        ASSERT_TRUE(value) << text;
         std::vector<PKDate> dates;
         for (const double day : value->findVector("x")->values())
             dates.emplace_back(uint32_t(day));

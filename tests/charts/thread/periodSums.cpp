@@ -1,0 +1,113 @@
+#include "charts/definitions/PKRideGraphConfig.h"
+#include "charts/report/PKReportTable.h"
+#include "core/app/waitUntilIdle.h"
+#include "core/text/text.h"
+#include "support/BuiltChart.h"
+#include "support/soakRounds.h"
+#include "support/TestLibrary.h"
+#include "support/TestWindowApp.h"
+#include "workout/document/PKWorkoutDocument.h"
+
+#include <random>
+
+namespace {
+
+using Sums = std::map<uint32_t, double>; // by day
+
+PKDate firstDayOf(std::string_view period, PKDate day, unsigned weekStart)
+{
+    const auto isFirst = [&] {
+        return period == "day" || (period == "week" && day.weekday() == weekStart)
+            || (period == "month" && day.day() == 1)
+            || (period == "year" && day.day() == 1 && day.month() == 1);
+    };
+    while (!isFirst())
+        --day;
+    return day;
+}
+
+std::string rowsOf(const Sums& sums)
+{
+    std::string rows;
+    for (const auto& [day, sum] : sums)
+        rows += formatString("\t%s\t%g\n", PKDate(day).shortDateString(), sum);
+    return rows;
+}
+
+std::string rowsOf(const PKReport& report)
+{
+    std::string rows;
+    for (const PKReportGroup& group : report)
+        rows += group.text;
+    for (const std::string_view style : { ReportStyle::heading, ReportStyle::normal, ReportStyle::accent })
+        PKApp::current()->replace(rows, style, "");
+    return rows.substr(std::min(rows.size(), rows.find("date\tTSS\n") + 9));
+}
+
+} // namespace
+
+// Beside the plainest sum, over ranges that begin anywhere in a period, and also over the days before them.
+TEST(PeriodSums, EachPeriodIsShownOnceAndWhole)
+{
+    std::mt19937 random(65);
+    const auto below = [&](unsigned end) { return unsigned(random() % end); };
+    TestLibrary library;
+    PKAthleteDocument* const athlete = library.addAthlete("Smith", "Ann");
+    const PKDate first(2025, 1, 1);
+    constexpr unsigned days = 500;
+    Sums loads;
+    for (int count = 0; count < 120; ++count) {
+        const PKDate day = first + int(below(days));
+        PKWorkoutDocument* const workout
+            = athlete->newWorkoutDocument({ day, PKTime(below(24), below(60), 0) });
+        const double stress = 1 + below(8);
+        workout->setCompletedTotals({ .stress = stress, .duration = 3600 });
+        loads[day.dayNumber()] += stress;
+        std::string handle;
+        ASSERT_TRUE(workout->saveDocumentAsNew(handle)) << handle;
+        workout->closeDocument(handle);
+    }
+    waitUntilIdle();
+
+    for (int round = 0; round < soakRounds(150); ++round) {
+        const std::string_view period = std::array { "day", "week", "month", "year" }[below(4)];
+        const unsigned weekStart = std::array { 0, 1, 6 }[below(3)];
+        library.home->setWeekStart(int(weekStart));
+        const PKDate begin = first + int(below(days));
+        const PKDate end = begin + int(below(120));
+        const PKDate from = begin - std::array { 0u, below(20), below(200) }[below(3)];
+        const std::string name = formatString("range%d", round);
+        PKDateRange dates;
+        dates.setDates(begin, end);
+        athlete->addAthleteRange(std::make_shared<PKAthleteRangeItem>("", name, dates, true));
+
+        Sums inTable, inChart;
+        for (const auto& [day, load] : loads) {
+            if (day < from.dayNumber() || day > end.dayNumber())
+                continue;
+            const PKDate own = firstDayOf(period, PKDate(day), weekStart);
+            inTable[own.dayNumber()] += load;
+            inChart[(own == firstDayOf(period, begin, weekStart) ? begin : own).dayNumber()] += load;
+        }
+
+        PKAthleteGraphConfig chart;
+        PKDataSeriesConfig& series = chart.addSeries();
+        series.expression = from == begin
+            ? formatString("sum(tss,\"%s\")", period)
+            : formatString("sum(athleterange(%s,%s,tss),\"%s\")", from.isoString(), end.isoString(), period);
+        series.setUnitsX(UnitsKey::date);
+        series.setUnitsY(UnitsKey::tss);
+        SCOPED_TRACE(
+            formatString("%s from %s, weeks from day %u", series.expression, begin.isoString(), weekStart));
+
+        const BuiltChart plotted(chart, *athlete, { .ranges = { name } });
+        Sums drawn;
+        for (const PKPlotContent* plot : plotted.plots())
+            for (uint32_t i = 0; i < plot->samples()->x.count(); ++i)
+                drawn[uint32_t(plot->samples()->x.at(i))] += plot->samples()->y.at(i);
+        EXPECT_EQ(rowsOf(drawn), rowsOf(inChart));
+        chart.type = GraphType::Report;
+        const BuiltChart table(chart, *athlete, { .ranges = { name } });
+        EXPECT_EQ(rowsOf(table.report), rowsOf(inTable));
+    }
+}

@@ -231,7 +231,7 @@ std::vector<ChartRow> workoutCharts()
       .xUnitsKey = "HMSSHORT", .series = {
         { "This ride", "$P",                               "WATTS", amber },
         { "90 days",   "athleterange(date-89,date,$P)",    "",      grey, Area },
-        { "FTP",       "if(isvalid(max(bikepower)),sftp)", "",      blue, Level } } },
+        { "FTP",       "if(isvalid(max(bikepower)),sftp)", "",      blue, LevelOfFallingCurve } } },
 
     // Compares runs only with runs, and walks only with walks.
     { .title = "Best Pace", .set = Beginner, .tags = { "Run" },

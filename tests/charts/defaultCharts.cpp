@@ -377,23 +377,30 @@ TEST_F(DefaultCharts, ThePowerCurveKeepsToTheSportFilter)
 }
 
 // After less than an hour the curve ends just above its level.
-TEST_F(DefaultCharts, ThePowerCurveRunsClearOfTheNameOfItsLevel)
+TEST_F(DefaultCharts, PowerCurvesRunClearOfTheNamesOfTheirLevels)
 {
-    addWorkout([](PKWorkoutDocument& workout) {
+    PKWorkoutDocument& ride = addWorkout([](PKWorkoutDocument& workout) {
         makeUpRide(workout, { { 600, 0.6 }, { 20, 3 }, { 600, 0.6 }, { 300, 1.2 }, { 1200, 1.06 } }, 250, 1);
+        workout.addEntireWorkoutRange();
     });
-    const BuiltChart built(*defaultChart("Athlete/Power Curve"), *athlete);
-    const auto names = childrenOfType<PKAnnotationContent>(built.facet());
-    const auto name = std::ranges::find_if(
-        names, [](const auto* name) { return name->title().starts_with("Model FTP - "); });
-    ASSERT_NE(name, names.end());
-    const PKPlotContent& curve = *built.plots().at(0);
-    unsigned struck = 0;
-    for (uint32_t i = 0; i < curve.samples()->x.values.size(); ++i) {
-        const PKPoint point = curve.pointForIndex(i);
-        struck += (*name)->frame().contains({ curve.frame().x + point.x, curve.frame().y + point.y });
+    const std::tuple<const char*, PKDocumentBase*, const char*> cases[] = {
+        { "Athlete/Power Curve", athlete, "Model FTP - " },
+        { "Workout/Best Power", &ride, "FTP - " },
+    };
+    for (const auto& [chart, document, title] : cases) {
+        const BuiltChart built(*defaultChart(chart), *document, { .size = { 480, 210 } });
+        const auto names = childrenOfType<PKAnnotationContent>(built.facet());
+        const auto name
+            = std::ranges::find_if(names, [&](const auto* name) { return name->title().starts_with(title); });
+        ASSERT_NE(name, names.end()) << chart;
+        const PKPlotContent& curve = *built.plots().at(0);
+        unsigned struck = 0;
+        for (uint32_t i = 0; i < curve.samples()->x.values.size(); ++i) {
+            const PKPoint point = curve.pointForIndex(i);
+            struck += (*name)->frame().contains({ curve.frame().x + point.x, curve.frame().y + point.y });
+        }
+        EXPECT_EQ(struck, 0u) << chart;
     }
-    EXPECT_EQ(struck, 0u);
 }
 
 // Two hours at 12 km/h, three of walking at 3 km/h, and a drive home at 30 and 60 km/h. The satellites jumped

@@ -200,9 +200,11 @@ std::vector<ChartRow> workoutCharts()
       .description = "The pace of every kilometre or mile. Pauses do not count, so what remains is how evenly the run was "
                      "paced.",
       .xUnitsKey = "KM", .series = {
-        // Without a row for the few metres of the next kilometre in which a lap ends
-        { "Pace", "@d:=sum(deltadistance,ceil(elapseddistance)),"
-                  "sum(if(isvalid(speed),deltatime,0),ceil(elapseddistance))/if(@d>0.05,@d)", "PACEKM" } },
+        // Many watches write neither speed nor distance at first: those seconds belong to the first kilometre.
+        // A lap has no row for the few metres of the next kilometre in which it ends.
+        { "Pace", "@k:=if(elapseddistance>0,ceil(elapseddistance),1),@d:=sum(deltadistance,@k),"
+                  "sum(if(isvalid(speed) or deltadistance>0 or elapsedtime<=5,deltatime,0),@k)/if(@d>0.05,@d)",
+          "PACEKM" } },
       .type = GraphType::Report, .rangeMode = RangeMode::Facet, .picture = "report" },
 
     { .title = "Heart Rate Levels", .set = Beginner, .tags = {},

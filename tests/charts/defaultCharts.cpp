@@ -543,6 +543,39 @@ TEST_F(DefaultCharts, SplitsOfLapsHaveNoRowForAFewMetres)
     EXPECT_THAT(rows, EndsWith("\tLap 1\t1\t5:00\n\tLap 2\t2\t5:00\n\t\t3\t5:00\n\tLap 3\t3\t5:00\n"));
 }
 
+// At 12 km/h, with a pause of ten minutes. At first the watch tells no speed, and its distance stays 0.
+TEST_F(DefaultCharts, SplitsCountTheFirstSecondsOfAnyWatch)
+{
+    const struct {
+        unsigned firstSpeed, firstDistance; // seconds
+        const char* firstKilometre;
+    } cases[] = { { 1, 1, "5:00" }, { 6, 6, "5:05" }, { 20, 6, "5:05" }, { 30, 30, "5:05" } };
+    for (const auto& [firstSpeed, firstDistance, firstKilometre] : cases) {
+        PKWorkoutDocument& run = addWorkout([&](PKWorkoutDocument& workout) {
+            constexpr unsigned pause = 100;
+            std::vector<double> time, speed, distance;
+            for (unsigned row = 1; row <= 640; ++row) {
+                time.push_back(row + (row >= pause ? 600 : 0));
+                speed.push_back(row < firstSpeed || row == pause ? missingValue : 12);
+                distance.push_back((distance.empty() ? 0 : distance.back())
+                    + (row < firstDistance || row == pause ? 0 : 1 / 300.));
+            }
+            auto frame = std::make_unique<PKDataFrame>();
+            frame->addVector(Channel::elapsedtime, PKVector(std::move(time)));
+            frame->addVector(Channel::speed, PKVector(std::move(speed)));
+            frame->addVector(Channel::elapseddistance, PKVector(std::move(distance)));
+            EXPECT_TRUE(workout.addDataFrame(std::move(frame)));
+            workout.setSportType(Sport::run);
+            workout.addEntireWorkoutRange();
+        });
+        std::string rows = BuiltChart(*defaultChart("Workout/Splits"), run).report.at(0).text;
+        for (const std::string_view style : { ReportStyle::normal, ReportStyle::accent })
+            app.replace(rows, style, "");
+        EXPECT_THAT(rows, HasSubstr(formatString("\t1\t%s\n\t\t2\t5:00\n", firstKilometre)))
+            << firstSpeed << ' ' << firstDistance;
+    }
+}
+
 TEST_F(DefaultCharts, IntervalTargetsNameNoneWithoutAPowerCurve)
 {
     const auto chart = defaultChart("Athlete/Interval Targets");

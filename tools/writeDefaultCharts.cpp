@@ -281,7 +281,7 @@ std::vector<ChartRow> workoutCharts()
     { .title = "Activity", .set = Beginner, .tags = { tab },
       .description = "How it went, over the height of the course. Drag across a stretch to measure it, to zoom in or to "
                      "save it as a range.",
-      .className = "PKWorkoutActivityPanelConfig", .smoothing = 10 },
+      .className = "PKWorkoutActivityPanelConfig", .smoothing = 4 },
 
     { .title = "All Channels", .set = Beginner, .tags = { tab },
       .description = "Everything that was recorded, over time. Drag across a stretch to measure it, to zoom in or to "

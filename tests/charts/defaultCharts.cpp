@@ -475,6 +475,29 @@ TEST_F(DefaultCharts, OnlyRunsCountAsRunning)
         HasSubstr("\t90.0\t11.0\n"));
 }
 
+// Minutes at 300 W and at 150 W take turns for two hours, on a device that writes a sample every 3 s.
+TEST_F(DefaultCharts, ActivityShowsHowHardAMinuteWas)
+{
+    PKWorkoutDocument& ride = addWorkout([](PKWorkoutDocument& workout) {
+        std::vector<double> power;
+        for (int sample = 0; sample < 2420; ++sample)
+            power.push_back(sample / 20 % 2 ? 300 : 150);
+        auto frame = std::make_unique<PKDataFrame>();
+        frame->addVector(Channel::elapsedtime, PKVector::makeRange(3, 7260, 3));
+        frame->addVector(Channel::power, PKVector(std::move(power)));
+        EXPECT_TRUE(workout.addDataFrame(std::move(frame)));
+        workout.setSportType(Sport::roadBike);
+        workout.addEntireWorkoutRange();
+    });
+    const auto chart = defaultChart("Workout/Activity");
+    chart->updateFromDocument(&ride);
+    const BuiltChart built(*chart, ride);
+    const auto plots = built.plots();
+    const auto power = std::ranges::find(plots, "series@power", &PKPlotContent::seriesName);
+    ASSERT_NE(power, plots.end());
+    EXPECT_NEAR((*power)->samples()->y.maximum, 300, 5);
+}
+
 // Ten minutes of what the chart is about, and one of what is recorded beside it.
 TEST_F(DefaultCharts, LeaveOutWhatWouldFlattenThem)
 {

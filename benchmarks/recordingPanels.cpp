@@ -72,7 +72,7 @@ template <class Definition> PKCustomWidget& shownPanel()
 PKMapPanel& mapOnTiles()
 {
     auto& map = dynamic_cast<PKMapPanel&>(shownPanel<PKMapPanelConfig>());
-    for (const MapTile& tile : map.mosaic()->missingTiles()) {
+    for (const MapTile& tile : map.mosaic()->wantedTiles()) {
         writeOrThrow(tile.cachePath(), madeUpTile());
         map.relayout();
     }

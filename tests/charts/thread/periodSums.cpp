@@ -14,6 +14,30 @@ namespace {
 
 using Sums = std::map<uint32_t, double>; // by day
 
+void addWorkout(PKAthleteDocument& athlete, const PKDateTime& start, double stress)
+{
+    PKWorkoutDocument* const workout = athlete.newWorkoutDocument(start);
+    workout->setCompletedTotals({ .stress = stress, .duration = 3600 });
+    std::string handle;
+    ASSERT_TRUE(workout->saveDocumentAsNew(handle)) << handle;
+    workout->closeDocument(handle);
+}
+
+void addRange(PKAthleteDocument& athlete, const std::string& name, const PKDate& begin, const PKDate& end)
+{
+    PKDateRange dates;
+    dates.setDates(begin, end);
+    athlete.addAthleteRange(std::make_shared<PKAthleteRangeItem>("", name, dates, true));
+}
+
+void addSeries(PKGraphConfig& chart, const std::string& expression)
+{
+    PKDataSeriesConfig& series = chart.addSeries();
+    series.expression = expression;
+    series.setUnitsX(UnitsKey::date);
+    series.setUnitsY(UnitsKey::tss);
+}
+
 PKDate firstDayOf(std::string_view period, PKDate day, unsigned weekStart)
 {
     const auto isFirst = [&] {
@@ -41,7 +65,8 @@ std::string rowsOf(const PKReport& report)
         rows += group.text;
     for (const std::string_view style : { ReportStyle::heading, ReportStyle::normal, ReportStyle::accent })
         PKApp::current()->replace(rows, style, "");
-    return rows.substr(std::min(rows.size(), rows.find("date\tTSS\n") + 9));
+    const size_t heading = rows.find("\tdate\tTSS");
+    return heading == rows.npos ? "" : rows.substr(rows.find('\n', heading) + 1);
 }
 
 } // namespace
@@ -58,14 +83,9 @@ TEST(PeriodSums, EachPeriodIsShownOnceAndWhole)
     Sums loads;
     for (int count = 0; count < 120; ++count) {
         const PKDate day = first + int(below(days));
-        PKWorkoutDocument* const workout
-            = athlete->newWorkoutDocument({ day, PKTime(below(24), below(60), 0) });
         const double stress = 1 + below(8);
-        workout->setCompletedTotals({ .stress = stress, .duration = 3600 });
+        addWorkout(*athlete, { day, PKTime(below(24), below(60), 0) }, stress);
         loads[day.dayNumber()] += stress;
-        std::string handle;
-        ASSERT_TRUE(workout->saveDocumentAsNew(handle)) << handle;
-        workout->closeDocument(handle);
     }
     waitUntilIdle();
 
@@ -77,9 +97,7 @@ TEST(PeriodSums, EachPeriodIsShownOnceAndWhole)
         const PKDate end = begin + int(below(120));
         const PKDate from = begin - std::array { 0u, below(20), below(200) }[below(3)];
         const std::string name = formatString("range%d", round);
-        PKDateRange dates;
-        dates.setDates(begin, end);
-        athlete->addAthleteRange(std::make_shared<PKAthleteRangeItem>("", name, dates, true));
+        addRange(*athlete, name, begin, end);
 
         Sums inTable, inChart;
         for (const auto& [day, load] : loads) {
@@ -90,15 +108,12 @@ TEST(PeriodSums, EachPeriodIsShownOnceAndWhole)
             inChart[(own == firstDayOf(period, begin, weekStart) ? begin : own).dayNumber()] += load;
         }
 
-        PKAthleteGraphConfig chart;
-        PKDataSeriesConfig& series = chart.addSeries();
-        series.expression = from == begin
+        const std::string expression = from == begin
             ? formatString("sum(tss,\"%s\")", period)
             : formatString("sum(athleterange(%s,%s,tss),\"%s\")", from.isoString(), end.isoString(), period);
-        series.setUnitsX(UnitsKey::date);
-        series.setUnitsY(UnitsKey::tss);
-        SCOPED_TRACE(
-            formatString("%s from %s, weeks from day %u", series.expression, begin.isoString(), weekStart));
+        SCOPED_TRACE(formatString("%s from %s, weeks from day %u", expression, begin.isoString(), weekStart));
+        PKAthleteGraphConfig chart;
+        addSeries(chart, expression);
 
         const BuiltChart plotted(chart, *athlete, { .ranges = { name } });
         Sums drawn;
@@ -110,4 +125,21 @@ TEST(PeriodSums, EachPeriodIsShownOnceAndWhole)
         const BuiltChart table(chart, *athlete, { .ranges = { name } });
         EXPECT_EQ(rowsOf(table.report), rowsOf(inTable));
     }
+}
+
+TEST(PeriodSums, RangesThatBeginWithinAMonthShareItsRow)
+{
+    TestLibrary library;
+    PKAthleteDocument* const athlete = library.addAthlete("Smith", "Ann");
+    addWorkout(*athlete, { PKDate(2025, 12, 10), PKTime(9, 0, 0) }, 100);
+    addWorkout(*athlete, { PKDate(2025, 12, 28), PKTime(9, 0, 0) }, 50);
+    waitUntilIdle();
+    addRange(*athlete, "weeks", { 2025, 12, 5 }, { 2025, 12, 31 });
+    addRange(*athlete, "days", { 2025, 12, 20 }, { 2025, 12, 31 });
+    PKAthleteGraphConfig chart;
+    chart.type = GraphType::Report;
+    chart.rangeMode = RangeMode::Overlap;
+    addSeries(chart, "sum(tss,\"month\")");
+    const BuiltChart table(chart, *athlete, { .ranges = { "weeks", "days" } });
+    EXPECT_EQ(rowsOf(table.report), "\t12/1/2025\t50\t150\n");
 }

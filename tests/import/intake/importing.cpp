@@ -10,6 +10,7 @@
 #include "import/intake/PKCopyFilesThread.h"
 #include "import/olderProductFiles.h"
 #include "support/SaveCounter.h"
+#include "support/soakRounds.h"
 #include "support/TestLibrary.h"
 
 #include <sys/resource.h>
@@ -721,7 +722,7 @@ TEST_F(Importing, APlanIsKnownWhereOneSaysAllThatItSays)
     }
 }
 
-// A coach sends the folder of a week again, after she has lived by it.
+// The folder of a week is dropped again, after she has lived by it.
 TEST_F(Importing, AWeekOfPlansAndRidesComesInOnce)
 {
     std::mt19937 random(1);
@@ -736,36 +737,33 @@ TEST_F(Importing, AWeekOfPlansAndRidesComesInOnce)
         },
         [](auto& plan) { plan.addNote({}, "Yes"); },
     };
-    for (int week = 0; week < 2; ++week) {
-        std::set<std::string> known, plans, rides;
-        while (plans.size() < 12) {
+    for (int week = 0; week < soakRounds(2); ++week) {
+        std::set<std::string> known, folder;
+        while (folder.size() < 12) {
             const PKTime times[] = { noTimeOfDay, { 7, 0, 0 }, { 18, 0, 0 } };
             const int day = 7 * week + roll(5), time = roll(3), title = roll(2), text = roll(2),
                       length = roll(2);
             const std::string name = formatString("%d %d %d %d %d", day, time, title, text, length);
             if (known.insert(name).second)
-                plans.insert(addFile(
+                folder.insert(addFile(
                     name + ".zeq4", planFile({ PKDate(2021, 9, 6) + day, times[time] }, [&](auto& plan) {
                         plan.setTitle(title ? "Hills" : "Easy");
                         plan.setDescription(text ? "Warm up\n\nEasy" : "4 x 5 min");
                         plan.setPlannedTotals({ .duration = 60. + 30 * length });
                     })));
         }
-        ASSERT_EQ(copyAndImport(plans), std::vector(plans.size(), Result::Imported)) << week;
         for (int day = 7 * week; day < 7 * week + 5; ++day) {
             FitRecording fit;
             fit.start += 86400 * (day - 2);
             for (int second = 1; second <= 60; ++second)
                 fit.record(second, { { FitRecord::power, UInt16, 100. + second * (day + 2) % 97 } });
             fit.session(60, 2);
-            rides.insert(addFile(formatString("%d.fit", day), fit.finish()));
+            folder.insert(addFile(formatString("%d.fit", day), fit.finish()));
         }
-        ASSERT_EQ(copyAndImport(rides), std::vector(rides.size(), Result::Imported)) << week;
-        for (const auto& workout : athlete->workouts())
-            editWorkout(athlete->folderPath() + '/' + workout->path, deeds[roll(int(std::size(deeds)))]);
-
-        std::set<std::string> folder = plans;
-        folder.merge(rides);
+        ASSERT_EQ(copyAndImport(folder), std::vector(folder.size(), Result::Imported)) << week;
+        for (const PKImportReport& report : std::vector(reports))
+            if (report.source.empty())
+                editWorkout(report.path, deeds[roll(int(std::size(deeds)))]);
         EXPECT_EQ(copyAndImport(folder), std::vector(folder.size(), Result::Duplicate)) << week;
     }
 }

@@ -43,8 +43,7 @@ CloseAnswer askBeforeClosing(const PKChartDocument& chart, Saving saving)
     if (saving == Saving::ReplacesNewer)
         return CloseAnswer(app.alert(formatString("Do you want to replace the newer %s in My Charts?", title),
             "The chart that you are closing is older than the one in My Charts. If you discard it, any "
-            "changes "
-            "that you made to it are lost.",
+            "changes that you made to it are lost.",
             "Replace|Discard|Cancel"));
     return CloseAnswer(app.alert(formatString("Do you want to save the changes you made to %s?", title),
         "You made some changes. You can save this chart back to the Library, or you can discard changes.",

@@ -165,12 +165,16 @@ bool mayOverwriteMyChart(std::string_view fileName)
         == 0;
 }
 
-bool mayReplaceChangedCopy(std::string_view fileName)
+// A copy that she has never touched counts as changed, too, where My Charts has a newer one.
+bool mayReplaceChangedCopy(std::string_view kind, const PKChartDocument& copy)
 {
     return PKApp::current()->alert(
-               formatString("\"%s\" is already checked out. Do you want to continue?", fileName),
-               "This chart is already checked-out and changed. If you continue then your version of the "
-               "chart will be replaced with the version from the Chart Library.",
+               formatString("\"%s\" is already checked out. Do you want to continue?", copy.fileName()),
+               isNewerInMyCharts(kind, copy)
+                   ? "Your version of the chart is older than the one in My Charts. If you continue then it "
+                     "will be replaced, and any changes that you made to it are lost."
+                   : "This chart is already checked-out and changed. If you continue then your version of "
+                     "the chart will be replaced with the version from the Chart Library.",
                "Continue|Cancel")
         == 0;
 }
@@ -339,7 +343,7 @@ void PKRootWidget::openChartFile(std::string_view kind, std::string_view givenNa
     if (!copy)
         return tellWhichDoesNotOpen(copyPath, myChartsPath(kind, fileName));
     if (original && copy->isChartModified() && !objectsEqual(*copy->configuration(), *original)
-        && !mayReplaceChangedCopy(fileName))
+        && !mayReplaceChangedCopy(kind, *copy))
         return;
     if (!alive)
         return;

@@ -221,6 +221,8 @@ TEST_F(Charts, AnOlderCopyDoesNotPassForHerLatestChanges)
 
     std::filesystem::last_write_time(herFile("B"), now - hours(2));
     std::filesystem::last_write_time(libraryFile("B"), now - hours(1));
+    root->openChartFile(athleteKind, chartKey("B"));
+    EXPECT_THAT(root.answers.takeAsked(), ElementsAre(HasSubstr("any changes that you made")));
     chart("B").setModified(true); // she is at it
     EXPECT_EQ(saveItem("B").title, save);
 

@@ -196,7 +196,8 @@ TEST_F(Map, APictureThatWasKeptForAMonthIsShownUntilANewerOneHasCome)
     ASSERT_TRUE(eventually([&] { return map().mosaic()->wantedTiles().empty(); }));
     const auto picture = [&] { return map().mosaic()->tiles().front().image; };
     const auto old = picture();
-    const auto keepFor = [path = map().mosaic()->tiles().front().tile.cachePath()](int days) {
+    const MapTile tile = map().mosaic()->tiles().front().tile;
+    const auto keepFor = [path = tile.cachePath()](int days) {
         std::filesystem::last_write_time(
             path, std::filesystem::file_time_type::clock::now() - std::chrono::days(days));
     };
@@ -209,14 +210,22 @@ TEST_F(Map, APictureThatWasKeptForAMonthIsShownUntilANewerOneHasCome)
         skipMinute();
         map().relayout();
         QCoreApplication::processEvents();
-        waitForRequests();
     };
     layOut();
+    waitForRequests();
     EXPECT_EQ(picture(), old);
+
+    server.order("GET", tileRoute, 1, { .stalls = true });
     layOut();
+    ASSERT_TRUE(eventually([&] { return server.count() == 2; }));
+    drag({ 700, 500 }, { 100, 500 }); // the newer one comes while another place is shown
+    server.release();
+    waitForRequests();
+    drag({ 100, 500 }, { 700, 500 });
+    waitForRequests();
+    EXPECT_EQ(map().mosaic()->tiles().front().tile, tile);
     EXPECT_NE(picture(), old);
-    EXPECT_TRUE(map().mosaic()->wantedTiles().empty());
-    EXPECT_EQ(server.count(), 2u);
+    EXPECT_EQ(server.count("GET", tile.url("")), 2u);
 }
 
 TEST_F(Map, AHiddenMapAsksForNothingMoreAndCatchesUpWhenShown)

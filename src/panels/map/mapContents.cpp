@@ -78,7 +78,6 @@ std::optional<PKRect> PKMapMosaicContent::loadTile(std::string_view cachePath)
 {
     for (PlacedTile& placed : _tiles) {
         if (placed.tile.cachePath() == cachePath) {
-            _images.forget(placed.tile);
             placed.image = _images.find(placed.tile);
             return placed.place;
         }

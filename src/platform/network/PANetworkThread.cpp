@@ -130,12 +130,12 @@ PANetworkThread::Outcome outcomeOf(QNetworkReply& reply)
 {
     if (isTooLarge(reply))
         return { 0, {}, "The answer is too large." };
+    int status = reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
+    // The public tile server answers whom it blocks with a 200 and a picture that says so.
+    if (status == 200 && reply.hasRawHeader("X-Blocked"))
+        status = 403;
     // Qt reports an error for a refusal, too. It counts only without a status, or with a 200 whose body was
     // cut.
-    // The public tile server answers whom it blocks with a 200, too, and a picture that says so.
-    const int status = reply.hasRawHeader("X-Blocked")
-        ? 403
-        : reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
     if (status == 0 || (status == 200 && reply.error() != QNetworkReply::NoError))
         return { 0, {}, failureOf(reply) };
     return { status, status == 200 ? reply.readAll().toStdString() : std::string(), {} };

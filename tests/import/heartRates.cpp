@@ -45,7 +45,7 @@ HeartHistory::HeartHistory(unsigned seed)
     FitRecording recording;
     std::string track, samples;
     int now = 0, ridden = 0;
-    for (int stretches = between(1, 4); stretches > 0; --stretches, now += between(20, 900)) {
+    for (int stretches = between(1, 4); stretches > 0; --stretches, now += between(8, between(14, 900))) {
         recording.timer(now, startTimer);
         const int end = now + between(300, 900), lost = now + between(0, 1500),
                   found = lost + between(30, 200);

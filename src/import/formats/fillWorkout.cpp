@@ -175,7 +175,7 @@ static void dropIdleHeartRates(PKDataFrame& frame)
     frame.addVector(Channel::heartrate, std::move(*heartRate));
 }
 
-// Lets each heart rate hold until the next where most samples lack one: some watches and apps tell it every 4
+// Lets each heart rate hold until the next where many samples lack one: some watches and apps tell it every 4
 // to 10 s, and all else each second. The samples between would count for no level. A row without any value
 // stays a pause.
 static void holdHeartRates(PKDataFrame& frame)

@@ -80,14 +80,26 @@ void PKAthleteDocument::closeDocument(std::string_view handle, const PKOpener& o
 
 void PKAthleteDocument::startUpdateDocument()
 {
+    _contents->updateWaitsSince.store({});
     _updates.start("updateAthleteDocument");
 }
 
 // What she enters herself never waits: a long sync would show it only at its end, and a crash would lose it.
 void PKAthleteDocument::startUpdateForWorkouts()
 {
-    if (!deferUpdate())
+    if (!deferUpdate() || hasWaitedLong())
         startUpdateDocument();
+}
+
+// Lets an update through now and then although they are held: a first sync may take an hour, and until one
+// has moved the start of "All Workouts", that range shows none of what has come.
+bool PKAthleteDocument::hasWaitedLong()
+{
+    constexpr auto longestWait = std::chrono::seconds(2);
+    const auto now = std::chrono::steady_clock::now();
+    std::chrono::steady_clock::time_point since;
+    const bool isFirst = _contents->updateWaitsSince.compare_exchange_strong(since, now);
+    return !isFirst && now - since > longestWait;
 }
 
 bool PKAthleteDocument::quitThreadsNoWait()

@@ -187,7 +187,8 @@ private:
     bool changeDatedValues(const std::function<bool(PKDatedValues&)>&);
     uint32_t changeWorkouts(const std::function<PKWorkouts::Item(const PKWorkouts::Item&)>&);
     bool cacheWorkout(const PKWorkoutDocument&, bool isSaved = true);
-    void startUpdateForWorkouts(); // waits while updates are held
+    void startUpdateForWorkouts(); // mostly waits while updates are held
+    bool hasWaitedLong();
     // Works out what charts and metrics ask of its samples while the workout is in memory
     // (expressionCaches.cpp).
     void keepSampledResults(PKWorkoutDocument&, PKThread* = nullptr);

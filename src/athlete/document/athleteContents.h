@@ -4,6 +4,7 @@
 #include "athlete/PKDatedValues.h"
 
 #include <atomic>
+#include <chrono>
 #include <mutex>
 #include <set>
 
@@ -52,6 +53,8 @@ struct PKAthleteDocument::Contents {
         std::mutex _mutex;
         std::set<std::string> _texts;
     } slowExpressions;
+
+    std::atomic<std::chrono::steady_clock::time_point> updateWaitsSince {}; // unset while none is held back
 
     // Counts the changes of workouts and dated values.
     std::atomic<uint64_t> stamp { 1 };

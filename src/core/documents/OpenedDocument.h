@@ -43,7 +43,7 @@ private:
     std::string _error;
 };
 
-// Updates and saves a document once, at the end, however much of it changes meanwhile.
+// Updates and saves a document at the end, however much of it changes; an athlete also every few seconds.
 class HeldUpdates {
 public:
     explicit HeldUpdates(PKDocumentBase& document)

@@ -45,6 +45,17 @@ TEST_F(AthleteTest, WhatSheEntersWaitsForNoWorkouts)
     }
 }
 
+TEST_F(AthleteTest, AllWorkoutsShowsWhatALongSyncHasBrought)
+{
+    PKDateTime start(2020, 5, 1, 10, 30, 0);
+    const auto everything = std::static_pointer_cast<PKAthleteRangeItem>(athlete->findRange(RangeId::all));
+    const HeldUpdates sync(*athlete);
+    EXPECT_TRUE(waitUntil([&] {
+        closeRide(start = start + 1);
+        return everything->contains(start);
+    }));
+}
+
 TEST_F(AthleteTest, FitnessGrowsAndFades)
 {
     const PKDate today = PKDate::today();

@@ -1,5 +1,6 @@
 #include "athlete/document/PKAthleteDocument.h"
 #include "athlete/library/PKHomeDocument.h"
+#include "athlete/newAthleteName.h"
 #include "core/documents/saveChanged.h"
 #include "mainwindow/explorer/PKExplorerWidget.h"
 #include "mainwindow/import/athleteChoice.h"
@@ -12,15 +13,14 @@
 
 namespace {
 
-constexpr std::string_view newFirstName = "New";
-
 // Empty when all are taken.
 std::string freeLastName(const PKHomeDocument::Athletes& athletes)
 {
     constexpr unsigned mostNames = 100;
     const auto& app = *PKApp::current();
     for (unsigned number = 1; number <= mostNames; ++number) {
-        const std::string name = number == 1 ? "Athlete" : formatString("Athlete #%u", number);
+        const std::string name
+            = number == 1 ? std::string(newLastName) : formatString("%s #%u", newLastName, number);
         if (std::ranges::none_of(athletes, [&](const auto& athlete) {
                 return app.compareNoCase(athlete->firstName, newFirstName) == 0
                     && app.compareNoCase(athlete->lastName, name) == 0;

@@ -3,6 +3,7 @@
 #include "athlete/athleteLink.h"
 #include "athlete/document/PKAthleteDocument.h"
 #include "athlete/library/PKHomeDocument.h"
+#include "athlete/newAthleteName.h"
 #include "online/dialogs/dialogParent.h"
 #include "online/dialogs/preferenceChoices.h"
 #include "online/service/accountTypes.h"
@@ -122,6 +123,8 @@ void PKCobaltMeadowsDialog::startAthleteLookup(bool usesStoredPassword)
 void PKCobaltMeadowsDialog::onAthleteThreadCompleted(std::string_view requestId)
 {
     const bool isUntouched = _lookup.isFor(textForName("user"), textForName("pass"));
+    if (isUntouched)
+        commitPending(); // or "Close" would try the same words again, and wait for them
     if (!_lookup.takeAnswer(requestId))
         return;
     const bool isClosing = std::exchange(_isClosing, false);
@@ -134,26 +137,27 @@ void PKCobaltMeadowsDialog::onAthleteThreadCompleted(std::string_view requestId)
     if (_selected.athleteId == linkedByName)
         findImportedAthlete();
     const Entries entries = freeAthletes();
-    // A login that sees a single athlete is most likely her own, so she is chosen.
+    // A login that sees a single athlete is most likely her own, so she is chosen, unless no name says so.
     const bool isOnlyAthlete
         = mayUpload(_account.userType) && _lookup.athletes().size() == 1 && entries.size() == 1;
-    if (isOnlyAthlete && !_hasChosen && _athleteDocument.fields().serviceAthleteId == notLinked)
+    if (isOnlyAthlete && !_hasChosen && _athleteDocument.fields().serviceAthleteId == notLinked
+        && matchOfNames(_lookup.athletes().front()) != NameMatch::None)
         _selected = _lookup.athletes().front();
     showEntries(entries);
-    showStatus(*this, ServiceLogin::successText, true);
+    showLoginStatus();
 
     PKHomeDocument& home = *PKApp::current()->homeDocument();
     home.setServiceAccount(_account);
     home.viewSettings(name()).setValueForKey("userName", _account.userName);
     home.setModified(true);
-    if (isClosing && _selected.athleteId != notLinked)
+    if (isClosing && _selected.athleteId != notLinked && !joinsOtherWorkouts())
         postAction(name(), "enddialog", "close");
 }
 
 bool PKCobaltMeadowsDialog::waitsForLogin()
 {
     commitPending();
-    if (!_lookup.hasSucceeded())
+    if (!_lookup.hasTried(textForName("user"), textForName("pass")))
         onLoginEdited({}); // what was typed last may start its login only now
     return _isClosing = _hasTypedLogin && _lookup.isRunning() && !_isClosing;
 }
@@ -216,6 +220,27 @@ void PKCobaltMeadowsDialog::showEntries(const Entries& entries)
     list.selectValue(valueOf(_selected.athleteId));
 }
 
+NameMatch PKCobaltMeadowsDialog::matchOfNames(const PKCobaltMeadowsAthlete& athlete) const
+{
+    const PKPersonName name = _athleteDocument.personName();
+    return isNameOfNewAthlete(name) ? NameMatch::Full : matchNames(name.text(), fullNameOf(athlete));
+}
+
+bool PKCobaltMeadowsDialog::joinsOtherWorkouts() const
+{
+    return _selected.athleteId != notLinked
+        && _selected.athleteId != _athleteDocument.fields().serviceAthleteId
+        && matchOfNames(_selected) != NameMatch::Full;
+}
+
+void PKCobaltMeadowsDialog::showLoginStatus()
+{
+    if (joinsOtherWorkouts())
+        showStatus(*this, "The names differ. A sync will join the workouts of both.", false);
+    else
+        showStatus(*this, ServiceLogin::successText, true);
+}
+
 void PKCobaltMeadowsDialog::onAthleteChanged(std::string_view)
 {
     const int athleteId = int(std::strtoul(textForName("athlete").c_str(), nullptr, 10));
@@ -225,6 +250,8 @@ void PKCobaltMeadowsDialog::onAthleteChanged(std::string_view)
     const auto found = std::ranges::find(athletes, _selected.athleteId, &PKCobaltMeadowsAthlete::athleteId);
     if (found != athletes.end())
         _selected = *found;
+    if (_lookup.hasSucceeded())
+        showLoginStatus();
 }
 
 void PKCobaltMeadowsDialog::storeLink() const

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "online/dialogs/nameMatch.h"
 #include "online/dialogs/ServiceLogin.h"
 #include "widgets/dialogs/PKDialogPageBase.h"
 
@@ -29,6 +30,9 @@ private:
     Entries currentLink() const;
     Entries freeAthletes() const;
     void showEntries(const Entries&);
+    void showLoginStatus();
+    NameMatch matchOfNames(const PKCobaltMeadowsAthlete&) const;
+    bool joinsOtherWorkouts() const; // of somebody with another name, as far as that is not done yet
 
     PKAthleteDocument& _athleteDocument;
     PKCobaltMeadowsAccount _account; // of the link, until a login has succeeded

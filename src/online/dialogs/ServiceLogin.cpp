@@ -11,6 +11,11 @@ void ServiceLogin::start(std::unique_ptr<PKCobaltMeadowsLoginThread> thread)
 
 bool ServiceLogin::isFor(std::string_view userName, std::string_view password) const
 {
+    return hasTried(userName, password) && (isRunning() || hasSucceeded());
+}
+
+bool ServiceLogin::hasTried(std::string_view userName, std::string_view password) const
+{
     return userName == _userName && password == _password;
 }
 

@@ -10,7 +10,10 @@ public:
 
     void start(std::unique_ptr<PKCobaltMeadowsLoginThread>);
     void forget() { *this = {}; }
+    // Whether the service has accepted these words, or is being asked. What has failed is worth another try:
+    // the service may be back.
     bool isFor(std::string_view userName, std::string_view password) const;
+    bool hasTried(std::string_view userName, std::string_view password) const;
     // Call this at the "completed" of a login thread. False when that login was dropped meanwhile.
     bool takeAnswer(std::string_view requestId);
 

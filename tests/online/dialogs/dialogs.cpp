@@ -2,6 +2,7 @@
 #include "core/app/waitUntilIdle.h"
 #include "core/documents/OpenedDocument.h"
 #include "import/olderProductFiles.h"
+#include "online/dialogs/nameMatch.h"
 #include "online/dialogs/PKAboutDialog.h"
 #include "online/dialogs/PKCobaltMeadowsDialog.h"
 #include "online/dialogs/PKHomeSettingsDialog.h"
@@ -300,6 +301,22 @@ TEST_F(Wizard, MakesTheAthletesOfAnAccountThatMayDownload)
     EXPECT_TRUE(runUntil([&] { return ann->countWorkouts() == 1; }));
 }
 
+TEST_F(Wizard, TriesTheSameWordsAgainAfterAnOutage)
+{
+    ServiceInReach service;
+    begin("sync");
+    service.server().order("POST", ".*/token", 1, { .status = 503 });
+    EXPECT_EQ(logIn(page(), "ann", "ann"), "HTTP error 503");
+    page().sendAction("pass", "completed", {});
+    EXPECT_TRUE(runUntil([&] { return wizard->updateCloseButton(); }));
+
+    service.server().order("POST", ".*/token", 1, { .status = 503 });
+    EXPECT_EQ(logIn(page(), "coach", "coach"), "HTTP error 503");
+    wizard->sendAction("previous", "clicked", {});
+    next();
+    EXPECT_TRUE(runUntil([&] { return wizard->updateCloseButton(); })) << "also who comes back to the page";
+}
+
 TEST_F(Wizard, UpgradesAnOlderFolder)
 {
     const TestFolder older;
@@ -374,6 +391,55 @@ TEST_F(OnlineDialogs, TheOnlyAthleteOfAnOwnAccountIsChosenForWhoHasNotChosen)
     EXPECT_EQ(linkAfter(*library.addAthlete("Berg", "Joanna"), logInAsAnn), 0) << "she is linked already";
 }
 
+TEST(Names, MatchWhateverTheirCaseAccentsAndOrder)
+{
+    using enum NameMatch;
+    const std::tuple<const char*, const char*, NameMatch> cases[] = {
+        { "Ann Smith", "ANN SMITH", Full },
+        { "Zoë Dvořáková", "dvorakova zoe", Full },
+        { "Søren O'Brien", "Soren O’Brien", Full },
+        { "Anne-Marie Smith", "Anne Smith", Full },
+        { "", "Ann Smith", Full },
+        { "Tom Smith", "Tim Smith", Partial },
+        { "Ann Smith", "Ann Jones", Partial },
+        { "Ann Smith", "Joanna Smithson", None },
+    };
+    for (const auto& [a, b, match] : cases) {
+        EXPECT_EQ(matchNames(a, b), match) << a << ", " << b;
+        EXPECT_EQ(matchNames(b, a), match) << b << ", " << a;
+    }
+}
+
+TEST_F(OnlineDialogs, ALinkToAnotherNameIsToldAndNotMadeByItself)
+{
+    const char* const warning = "The names differ. A sync will join the workouts of both.";
+    ServiceInReach service;
+    start();
+    const struct {
+        const char *last, *first;
+        const char* status; // after the login of Ann Smith
+        int chosen;
+    } cases[] = {
+        { "Berg", "Joanna", ServiceLogin::successText, 0 },
+        { "Smith", "Tom", warning, StandInService::ann },
+        { "Athlete #2", "New", ServiceLogin::successText, StandInService::ann },
+    };
+    for (const auto& [last, first, status, chosen] : cases) {
+        SCOPED_TRACE(last);
+        inNextDialog = [&, status = status, chosen = chosen](PKDialogPageBase& page) {
+            EXPECT_EQ(logIn(page, "ann", "ann"), status);
+            EXPECT_EQ(page.textForName("athlete"), std::to_string(chosen));
+            for (const auto& [athlete, after] : { std::pair("0", ServiceLogin::successText),
+                     { "101", chosen ? status : warning }, { "0", ServiceLogin::successText } }) {
+                page.setTextForName("athlete", athlete);
+                EXPECT_EQ(page.textForName("status"), after);
+            }
+            page.dialogFrame()->endDialog("close");
+        };
+        runLinkAthleteDialog(nullptr, library.addAthlete(last, first));
+    }
+}
+
 TEST_F(OnlineDialogs, ALinkFromTheOlderProductWaitsForALoginThatFindsHerByName)
 {
     ServiceInReach service;
@@ -429,6 +495,30 @@ TEST_F(OnlineDialogs, CloseWaitsForTheLoginThatWasTypedLast)
         EXPECT_EQ(ann->fields().serviceAthleteId, athleteId) << user << ' ' << password;
     }
     EXPECT_EQ(ann->fields().serviceLoginName, "coach");
+}
+
+// By real keys, as above: the edit of the password is still open when the service fails.
+TEST_F(OnlineDialogs, AfterAnOutageReturnTriesAgainAndCloseCloses)
+{
+    ServiceInReach service;
+    service.server().order("POST", ".*/token", 1, { .status = 503, .lasts = true });
+    const auto tries = [&] { return service.server().count("POST", ".*/token"); };
+    start();
+    inNextDialog = [&](PKDialogPageBase& page) {
+        const auto fails
+            = [&] { return runUntil([&] { return page.textForName("status") == "HTTP error 503"; }); };
+        type(page, "user", "ann");
+        type(page, "pass", "ann");
+        EXPECT_TRUE(fails()); // after a pause
+        EXPECT_EQ(tries(), 1u);
+        QTest::keyClick(windowOf(*page.childNamed("pass")), Qt::Key_Return);
+        EXPECT_EQ(page.textForName("status"), ServiceLogin::progressText);
+        EXPECT_TRUE(fails());
+        EXPECT_EQ(tries(), 2u);
+        clickClose(page);
+    };
+    runLinkAthleteDialog(nullptr, ann);
+    EXPECT_EQ(tries(), 2u);
 }
 
 TEST_F(OnlineDialogs, TriesANewNameWithTheLastPasswordOnlyAtClose)

@@ -39,6 +39,8 @@ void PKLoginPage::onLoginEdited(std::string_view)
 
 void PKLoginPage::onThreadCompleted(std::string_view requestId)
 {
+    if (showsLogin())
+        commitPending(); // or leaving the field would try the same words again
     if (!_login.takeAnswer(requestId))
         return;
     if (_login.hasSucceeded())

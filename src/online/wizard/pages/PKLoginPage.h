@@ -15,6 +15,7 @@ protected:
     static constexpr std::string_view athleteThreadName = "CobaltmeadowsAthleteThread";
     static constexpr std::string_view loginThreadName = "CobaltmeadowsLoginThread";
 
+    void onVisible() override { onLoginEdited({}); }
     virtual std::string_view promptText() const = 0;
     virtual std::unique_ptr<PKCobaltMeadowsLoginThread> makeThread(
         std::string_view userName, std::string_view password) const = 0;

@@ -8,7 +8,6 @@ public:
     explicit PKSyncInstallDialog(PKCustomWidget* frame);
 
 private:
-    void onInitialUpdate() override { startLogin(); }
     std::string_view promptText() const override { return "Enter your username and password."; }
     std::unique_ptr<PKCobaltMeadowsLoginThread> makeThread(
         std::string_view userName, std::string_view password) const override;

@@ -59,6 +59,9 @@ public:
     std::string title;
     std::string message;
     std::string error; // not empty: the task failed
+    // Set in the last hint of a task that comes again: takes away the error that the task has ended with
+    // before, as this one would have met it again.
+    std::string recurringTask;
     double minimum = missingValue;
     double maximum = missingValue;
     double value = missingValue;

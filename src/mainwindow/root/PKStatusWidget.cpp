@@ -87,6 +87,7 @@ void PKStatusWidget::showHint(const PKProgressHint& hint)
     // A line that goes soon must not stop its job, which may have gone on to something else.
     _job = hint.removalDelay == missingFloat ? hint.reportingThread : nullptr;
     _isError = !hint.error.empty();
+    _recurringTask = hint.recurringTask;
     _title.setText(_isError ? "An error occurred." : hint.title);
     _title.setValid(!_isError);
     _message.setText(_isError ? hint.error : hint.message);
@@ -94,9 +95,10 @@ void PKStatusWidget::showHint(const PKProgressHint& hint)
     _progress.setProgress(hint.minimum, hint.maximum, hint.value);
 }
 
-bool PKStatusWidget::showsError(std::string_view error) const
+bool PKStatusWidget::isOutdatedBy(const PKProgressHint& hint) const
 {
-    return _isError && _message.text() == error;
+    const bool isSettled = !hint.recurringTask.empty() && hint.recurringTask == _recurringTask;
+    return _isError && name() != hint.name() && (isSettled || _message.text() == hint.error);
 }
 
 void PKStatusWidget::stopJob()

@@ -29,7 +29,8 @@ public:
 
     void showHint(const PKProgressHint&);
     bool isError() const { return _isError; }
-    bool showsError(std::string_view) const;
+    // Whether it shows an error that another line's hint tells again or settles.
+    bool isOutdatedBy(const PKProgressHint&) const;
     void stopJob();
     // Room for the whole message of an error, as far as the limit lets it.
     float heightFor(float width, float limit) const;
@@ -53,4 +54,5 @@ private:
     PKStaticWidget& _message;
     std::shared_ptr<PKThreadControl> _job;
     bool _isError = false;
+    std::string _recurringTask;
 };

@@ -22,7 +22,7 @@ void PKRootWidget::showProgress(const PKProgressHint& hint)
         _clientSplit.expandFirst();
     // One line for each error: a night of hourly syncs without a network would leave no room for the list.
     for (PKStatusWidget* other : _leftWidget.statusLines()) {
-        if (other != line && other->showsError(hint.error))
+        if (other->isOutdatedBy(hint))
             _leftWidget.deleteChild(*other);
     }
     _leftWidget.relayout();

@@ -15,6 +15,12 @@
 namespace {
 
 constexpr std::string_view syncThreadName = "CobaltmeadowsSyncThread";
+constexpr std::string_view linkAgain = "Link the athlete again on \"Athlete Details\".";
+
+std::string unableToSync(const std::string& reason)
+{
+    return formatString("Unable to sync with CobaltMeadows. %s", reason);
+}
 
 void logPermissions(const SyncPermissions& may, std::string_view athleteName)
 {
@@ -50,6 +56,8 @@ void PKCobaltMeadowsThread::run()
     showStatus("Starting", {});
 
     const std::string error = app.addresses().hasService() ? syncAthletes() : noServiceMessage;
+    if (!shouldQuit())
+        _progress.recurringTask = syncThreadName;
     if (shouldQuit())
         _progress.removalDelay = 0;
     else if (error.empty()) {
@@ -68,6 +76,15 @@ void PKCobaltMeadowsThread::showStatus(std::string_view athleteName, std::string
 {
     _progress.message = formatString("%s...%s", athleteName, doing);
     PKApp::current()->postProgressHint(_progress);
+}
+
+// Tells at once, as the run may yet be ended by a ride that comes in.
+void PKCobaltMeadowsThread::tellForGood(const std::string& error)
+{
+    _errorsForGood.push_back(error);
+    PKProgressHint ownLine;
+    ownLine.error = error;
+    PKApp::current()->postProgressHint(ownLine);
 }
 
 PKCobaltMeadowsThread::Athletes PKCobaltMeadowsThread::linkedAthletes() const
@@ -91,7 +108,7 @@ std::string PKCobaltMeadowsThread::syncAthletes()
     app.homeDocument()->setLastSyncAttempt(app.utcNow());
     const Athletes athletes = linkedAthletes();
     if (athletes.empty())
-        return "No athlete is linked to CobaltMeadows.";
+        return "No athlete is linked to CobaltMeadows. Link one on \"Athlete Details\".";
     for (const auto& athlete : athletes)
         app.log("[SYNC]Will attempt to sync %s with username %s via %s. Last synced %s.",
             athlete->relativePath, athlete->athleteName(), athlete->serviceLoginName,
@@ -126,7 +143,8 @@ bool PKCobaltMeadowsThread::authenticate(
         return false;
     if (account.password.empty()) {
         app.log("[SYNC]Username or password is blank.");
-        error = formatString("No password is stored for %s. Link the athlete again.", account.userName);
+        error
+            = formatString("No password for CobaltMeadows is stored for %s. %s", account.userName, linkAgain);
         return false;
     }
     showStatus(athlete.athleteName(), "authenticating");
@@ -140,7 +158,7 @@ bool PKCobaltMeadowsThread::authenticate(
         // A server that is down says nothing about the password.
         error = client.wasOutage() && !client.wasUnauthorized()
             ? formatString("Unable to log in to CobaltMeadows. %s", error)
-            : "Unable to log in. Check the username and password.";
+            : "Unable to log in to CobaltMeadows. Check the username and password on \"Athlete Details\".";
         app.log("[SYNC]Unable to authenticate user %s (%s)", account.userName, error);
         return false;
     }
@@ -167,15 +185,19 @@ bool PKCobaltMeadowsThread::syncAthlete(
     const OpenedDocument<PKAthleteDocument> athlete(path);
     if (!athlete) {
         app.log("[SYNC]ERROR OPENING ATHLETE %s (%s)", path, athlete.error());
-        error = formatString("Unable to open %s\n", path);
+        error = unableToSync(formatString("Unable to open %s.", path));
         return false;
     }
     // Leaves out an athlete who was linked through another login while she waited for her turn.
     if (athlete->fields().serviceLoginName != item.serviceLoginName)
         return true;
 
-    const bool isSynced = linkAthlete(*athlete, user, error)
-        && syncLinkedAthlete(client, *athlete, user.lookupMember("userType").intValue(), error);
+    std::string refusal;
+    const bool isLinked = linkAthlete(*athlete, user, refusal);
+    if (!isLinked)
+        tellForGood(formatString("%s %s", refusal, linkAgain));
+    const bool isSynced
+        = isLinked && syncLinkedAthlete(client, *athlete, user.lookupMember("userType").intValue(), error);
     showStatus(athlete->athleteName(), "updating");
     if (std::string reason; athlete->isModified() && !athlete->saveDocument(reason))
         app.log("Error saving %s: %s", path, reason);
@@ -196,14 +218,20 @@ bool PKCobaltMeadowsThread::syncLinkedAthlete(
     app.log("[SYNC]Performing a %s sync.", isFull ? "full" : "quick");
 
     showStatus(athlete.athleteName(), "info");
-    if (!syncAthleteInfo(client, athlete, error))
+    std::string reason;
+    if (!syncAthleteInfo(client, athlete, reason)) {
+        error = unableToSync(reason);
         return false;
+    }
 
     const HeldUpdates oneUpdateForAll(athlete);
     WorkoutSync workouts(*this, client, athlete, before.serviceAthleteId, permissions, _progress);
     const bool isThrough
-        = workouts.syncAthleteWorkouts(syncWindow(before, PKDate::today()), error) && !shouldQuit();
-    std::set<PKDate> daysLeft = workouts.troubles().daysLeft();
+        = workouts.syncAthleteWorkouts(syncWindow(before, PKDate::today()), reason) && !shouldQuit();
+    const SyncTroubles& troubles = workouts.troubles();
+    if (const std::string refusals = troubles.forGood(); !refusals.empty())
+        tellForGood(refusals);
+    std::set<PKDate> daysLeft = troubles.daysLeft();
     if (isThrough || !daysLeft.empty())
         athlete.editFields([&, now = app.now()](PKAthleteFields& fields) {
             if (fields.serviceAthleteId != before.serviceAthleteId)
@@ -214,7 +242,9 @@ bool PKCobaltMeadowsThread::syncLinkedAthlete(
                 daysLeft.merge(fields.daysToSyncAgain);
             fields.daysToSyncAgain = std::move(daysLeft);
         });
-    if (isThrough)
-        error = workouts.troubles().summary();
+    if (isThrough && !troubles.leftForNextRun().empty())
+        error = troubles.leftForNextRun();
+    else if (!reason.empty())
+        error = unableToSync(reason);
     return isThrough;
 }

@@ -12,13 +12,17 @@ class PKAthleteDocument;
 class PKJson;
 
 // One synchronisation of every linked athlete with the online service; a job of the application's queue. An
-// athlete who fails does not stop the others, and the run ends with the first error.
+// athlete who fails does not stop the others. The run ends with the first error that the next one meets again
+// if nothing has changed, and takes away the one before. What no later run may tell again has a status line
+// of its own, which stays.
 class PKCobaltMeadowsThread : public PKThread {
 public:
     PKCobaltMeadowsThread(); // on the user-interface thread
     void run() override;
 
-    const PKProgressHint& progress() const { return _progress; } // once it has finished
+    // Once it has finished
+    const PKProgressHint& progress() const { return _progress; }
+    const std::vector<std::string>& errorsForGood() const { return _errorsForGood; }
 
 private:
     using Athletes = std::vector<std::shared_ptr<const PKAthleteCacheItem>>;
@@ -28,10 +32,12 @@ private:
     bool authenticate(CobaltMeadows&, const PKAthleteCacheItem&, PKJson& user, std::string& error);
     bool syncLinkedAthlete(CobaltMeadows&, PKAthleteDocument&, int loginType, std::string& error);
     void showStatus(std::string_view athleteName, std::string_view doing);
+    void tellForGood(const std::string& error);
 
     std::string _shownAthleteFolder;
     bool _hadLinkedAthletes = false; // when it was made
     PKProgressHint _progress;
+    std::vector<std::string> _errorsForGood;
 };
 
 // The name by which the queue and its users know it.

@@ -28,22 +28,32 @@ SyncTroubles::SyncTroubles(const CobaltMeadows& client)
 {
 }
 
-void SyncTroubles::note(const TroubledWorkout& workout, const std::string& reason)
+void SyncTroubles::Workouts::add(const TroubledWorkout& workout, const std::string& reason)
 {
     const std::string date = workout.day.shortDateString();
     const std::string name
         = workout.title.ends_with(date) ? workout.title : formatString("%s (%s)", workout.title, date);
     const std::string trouble = formatString("%s: %s", name, reason);
     PKApp::current()->log("[SYNC]        %s", trouble);
-    if (_workouts.empty())
-        _first = trouble;
-    _workouts.insert(name);
+    if (names.empty())
+        first = trouble;
+    names.insert(name);
+}
+
+std::string SyncTroubles::Workouts::text() const
+{
+    return names.size() < 2 ? first : formatString("%s The log names %u more.", first, names.size() - 1);
+}
+
+void SyncTroubles::noteForGood(const TroubledWorkout& workout, const std::string& reason)
+{
+    _forGood.add(workout, reason);
 }
 
 void SyncTroubles::noteRefusal(const TroubledWorkout& workout, const std::string& error)
 {
     if (!_client.wasOutage())
-        note(workout, formatString("CobaltMeadows has refused it (%s).", error));
+        noteForGood(workout, formatString("CobaltMeadows has refused it (%s).", error));
 }
 
 void SyncTroubles::noteIfLeft(const TroubledWorkout& workout)
@@ -56,19 +66,11 @@ void SyncTroubles::noteIfLeft(const TroubledWorkout& workout)
     if (reason.empty())
         reason = _client.lastOutage();
     leaveDay(workout.day);
-    note(workout,
+    _left.add(workout,
         formatString("%s%s The next sync tries it again.", reason, reason.ends_with('.') ? "" : "."));
 }
 
 void SyncTroubles::passOverOutages()
 {
     _outagesSeen = _client.outageCount();
-}
-
-std::string SyncTroubles::summary() const
-{
-    if (_workouts.empty())
-        return _client.lastOutage(); // only a deletion can have met it: the next sync sends that again
-    return _workouts.size() < 2 ? _first
-                                : formatString("%s The log names %u more.", _first, _workouts.size() - 1);
 }

@@ -26,7 +26,7 @@ class SyncTroubles {
 public:
     explicit SyncTroubles(const CobaltMeadows&);
 
-    void note(const TroubledWorkout&, const std::string& reason);
+    void noteForGood(const TroubledWorkout&, const std::string& reason);
     void noteRefusal(
         const TroubledWorkout&, const std::string& error); // unless the last request met an outage
     // Why the workout in hand is left, where no request is to blame.
@@ -37,14 +37,23 @@ public:
     void leaveDay(const PKDate& day) { _daysLeft.insert(day); }
 
     const std::set<PKDate>& daysLeft() const { return _daysLeft; }
-    // The first trouble, and how many more. Empty when all went well.
-    std::string summary() const;
+    // Each tells the first workout, and how many more; empty when there is none.
+    std::string leftForNextRun() const { return _left.text(); }
+    std::string forGood() const { return _forGood.text(); } // which no later run may tell again
 
 private:
+    struct Workouts {
+        void add(const TroubledWorkout&, const std::string& reason);
+        std::string text() const;
+
+        std::string first;
+        std::set<std::string> names;
+    };
+
     const CobaltMeadows& _client;
     unsigned _outagesSeen = 0;
     std::string _unfinished;
     std::set<PKDate> _daysLeft;
-    std::string _first;
-    std::set<std::string> _workouts;
+    Workouts _left;
+    Workouts _forGood;
 };

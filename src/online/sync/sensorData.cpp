@@ -90,7 +90,7 @@ bool WorkoutSync::syncSensorData(
     const bool hasOurs = hasSensorData(workout), hasTheirs = hasSensorData(*serviceVersion);
     if (serviceVersion->hasUnreadableFile) {
         if (known != lastModificationOf(record))
-            _troubles.note(record, "Its device file on CobaltMeadows cannot be read.");
+            _troubles.noteForGood(record, "Its device file on CobaltMeadows cannot be read.");
         if (hasOurs) // they are not sent beside such a file, so they are no news
             noteDeviceFile(workout, record);
         return true;

@@ -74,7 +74,7 @@ protected:
         library.restart();
     }
 
-    // Answers the error that it ends with.
+    // Answers the errors that it has told.
     std::string sync()
     {
         waitUntilIdle();
@@ -84,7 +84,7 @@ protected:
         while (!thread.isFinished()) // it may ask the keyring, which answers on this thread
             PKApp::current()->waitSeconds(0.001f);
         waitUntilIdle();
-        return thread.progress().error;
+        return joinStrings(" ", thread.errorsForGood()) + thread.progress().error;
     }
     // Another one asks only what it must, and writes no workout.
     void expectSettled()

@@ -277,7 +277,7 @@ TEST_F(SyncRun, AFirstOneThatIsCutOffGoesOnNextTime)
     EXPECT_EQ(countFiles(), count / 3u);
     server.startAgain();
     server.order("GET", ".*/details", count / 6 + 1, { .status = 401 });
-    EXPECT_EQ(sync(), "HTTP error 401");
+    EXPECT_EQ(sync(), "Unable to sync with CobaltMeadows. HTTP error 401");
     EXPECT_EQ(countFiles(), count / 2u);
     EXPECT_FALSE(athlete()->fields().lastFullSync.isSet());
 
@@ -541,7 +541,7 @@ TEST_F(SyncRun, WhoUnlinksWhileItWaitsHearsNothingOfIt)
     waiting.run();
     EXPECT_EQ(waiting.progress().error, "");
     EXPECT_THAT(windowsAskedFor(), ElementsAre());
-    EXPECT_EQ(sync(), "No athlete is linked to CobaltMeadows.") << "who asks for one does";
+    EXPECT_THAT(sync(), HasSubstr("No athlete is linked to CobaltMeadows.")) << "who asks for one does";
 }
 
 TEST_F(SyncRun, TakesHerSettingsOnlyWhereTheServiceChangedThem)
@@ -588,7 +588,8 @@ TEST_F(SyncRun, AnAnswerThatSaysNothingIsAFailureAndChangesNothing)
 
 TEST_F(SyncRun, OnlyARefusalBlamesThePassword)
 {
-    const char* const password = "Unable to log in. Check the username and password.";
+    const char* const password
+        = "Unable to log in to CobaltMeadows. Check the username and password on \"Athlete Details\".";
     const char* const connection
         = "Unable to connect to CobaltMeadows. Please check your internet connection.";
     const std::tuple<const char*, StandInServer::Mishap, const char*> cases[] = {
@@ -611,7 +612,7 @@ TEST_F(SyncRun, AnAthleteWhoFailsDoesNotStopTheNext)
     std::string error;
     ASSERT_TRUE(other.saveDocumentNow(error));
     addThere(at(1));
-    EXPECT_EQ(sync(), "No password is stored for nobody. Link the athlete again.");
+    EXPECT_THAT(sync(), HasSubstr("No password for CobaltMeadows is stored for nobody."));
     EXPECT_EQ(countFiles(), 1u);
 }
 
@@ -620,7 +621,7 @@ TEST_F(SyncRun, OnlyHerOwnLoginLinksHerWithoutANameAndOthersSendNothing)
     link("coach", -1);
     EXPECT_THAT(sync(), HasSubstr("does not have permission"));
     EXPECT_EQ(athlete()->fields().serviceLoginName, "");
-    EXPECT_EQ(sync(), "No athlete is linked to CobaltMeadows.");
+    EXPECT_THAT(sync(), HasSubstr("No athlete is linked to CobaltMeadows."));
     link("ann", -1);
     EXPECT_EQ(sync(), "");
     EXPECT_EQ(athlete()->fields().serviceAthleteId, ann);

@@ -80,8 +80,13 @@ bool ConfiguredChart::change(const Edit& edit, int furtherNotice)
         return false;
     // Converting the units evaluates expressions, which must not happen under a lock.
     auto edited = definition();
+    auto* const graph = dynamic_cast<PKGraphConfig*>(edited.get());
+    if (graph)
+        _units.meet(*graph, shownDocument());
     if (!edit(*edited))
         return false;
+    if (graph)
+        _units.joinOthers(*graph);
     {
         PKUniqueLock lock("ConfiguredChart::change", _chart->updateMutex());
         _chart->setConfiguration(std::move(edited));

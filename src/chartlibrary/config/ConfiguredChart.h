@@ -1,5 +1,6 @@
 #pragma once
 
+#include "chartlibrary/config/series/UnitsFollower.h"
 #include "core/documents/OpenedDocument.h"
 #include "core/documents/PKChartDocument.h"
 #include "widgets/PKWidgetBase.h"
@@ -22,6 +23,7 @@ public:
     PKDocumentBase* shownDocument() const { return _shown.get(); }
     PKWidgetBase* widget() const { return _widget.get(); }
     std::string sportGroup() const; // empty for an athlete's chart
+    UnitsFollower& units() { return _units; }
 
     // A copy as the widget draws it: with the units keys of the user's system.
     std::unique_ptr<PKPanelConfig> definition() const;
@@ -45,6 +47,7 @@ private:
     OpenedDocument<PKAthleteDocument> _athlete;
     OpenedDocument<PKDocumentBase> _shown;
     OpenedDocument<PKChartDocument> _chart;
+    UnitsFollower _units;
     bool _wasChanged = false;
     bool _postsNotices = false;
 };

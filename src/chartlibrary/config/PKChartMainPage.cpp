@@ -117,7 +117,7 @@ PKChartPage* PKChartMainPage::createPageForTag(const std::string& tag)
 {
     const auto after = [&](std::string_view prefix) { return tag.substr(prefix.size()); };
     if (tag.starts_with(ChartPart::series))
-        return &make<PKChartSeriesPage>(tag, chart(), _units);
+        return &make<PKChartSeriesPage>(tag, chart());
     if (tag.starts_with(ChartPart::xAxis))
         return &make<PKChartAxisPage>(tag, chart(), PKChartAxisPage::Axis::X, after(ChartPart::xAxis));
     if (tag.starts_with(ChartPart::yAxis))
@@ -171,7 +171,7 @@ void PKChartMainPage::renewPages()
     for (PKWidgetBase* const widget : widgets)
         if (auto* const page = dynamic_cast<PKChartPage*>(widget))
             deleteChild(*page);
-    _units = {};
+    chart().units() = {};
     reloadList();
     onSelectionChanged({});
 }
@@ -202,12 +202,7 @@ void PKChartMainPage::onDeleteSeries(std::string_view name)
 {
     const auto alive = life().watch();
     const int row = _list->selectedRow();
-    const bool isRemoved = commitGraphChange([&](PKGraphConfig& graph) {
-        const bool wasThere = graph.removeSeries(name);
-        _units.joinNumbers(graph);
-        return wasThere;
-    });
-    if (!isRemoved || !alive)
+    if (!commitGraphChange([&](PKGraphConfig& graph) { return graph.removeSeries(name); }) || !alive)
         return;
     if (PKChartPage* const page = pageForTag(name))
         deleteChild(*page);

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "chartlibrary/config/PKChartPage.h"
-#include "chartlibrary/config/series/UnitsFollower.h"
 
 class PKVirtualGridWidget;
 
@@ -36,6 +35,5 @@ private:
     void onMoveDown(std::string_view name) { moveSeries(name, 1); }
 
     std::string _initialTag;
-    UnitsFollower _units;
     PKVirtualGridWidget* _list = nullptr; // from the initial update on
 };

@@ -619,14 +619,13 @@ TEST_F(ConfigDialog, SurvivesRandomUse)
 TEST_F(ConfigDialog, PagesHoldTheirTexts)
 {
     ConfiguredChart chart(view(), nullptr, addChart("Power", powerChart()));
-    UnitsFollower units;
     checkPageLayouts([&](ShownWindow& window) {
         window.make<PKChartGeneralPage>("chartmain", chart, "chartmain");
         window.make<PKChartGeneralPage>("lanesmain", chart, "lanesmain");
         window.make<PKDescriptionPage>("description", chart);
         window.make<PKLinkedChartsPage>("linkedcharts", chart);
         window.make<PKChartPickerDialog>("library", DocumentKind::workout, "");
-        window.make<PKChartSeriesPage>("series0", chart, units);
+        window.make<PKChartSeriesPage>("series0", chart);
         window.make<PKChartAxisPage>("x", chart, PKChartAxisPage::Axis::X, "HHMMSS");
         window.make<PKChartAxisPage>("y", chart, PKChartAxisPage::Axis::Y, "WATTS");
     });

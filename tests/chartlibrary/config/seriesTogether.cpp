@@ -1,11 +1,15 @@
 #include "chartlibrary/config/ConfigDialogTest.h"
+#include "chartlibrary/config/series/checkExpression.h"
 #include "charts/definitions/PKRideGraphConfig.h"
+#include "support/soakRounds.h"
+
+#include <random>
 
 namespace {
 
 // She makes charts of several series. A step is the expression of a new series, or something about one that
 // is there: "0 := np" another expression, "0 Y W" and "0 X km" units that she chooses, "0 gone" that she
-// deletes it. "REOPEN" closes the dialog and opens it again.
+// deletes it. "REOPEN" closes the dialog and opens it again, "report" and "chart" change the type.
 struct SeriesTogether : ConfigDialogTest {
     void take(const std::string& step)
     {
@@ -13,6 +17,9 @@ struct SeriesTogether : ConfigDialogTest {
         if (step == "REOPEN") {
             close();
             configure();
+        } else if (step == "report" || step == "chart") {
+            select("chartmain");
+            choose("type", step);
         } else if (!std::isdigit(step[0]) || step[1] != ' ') {
             clickBelowList("gridadd");
             put("expr", step.c_str());
@@ -61,6 +68,10 @@ TEST_F(SeriesTogether, APlainNumberLiesOnTheAxisOfTheOthers)
         { { "power", "250", "heartrate" }, "HHMMSS WATTS, HHMMSS WATTS, HHMMSS BPM" },
         { { "power", "250", "1 := if" }, "HHMMSS WATTS, HHMMSS NONE" },
         { { "power", "meanmax(heartrate)", "150" }, "HHMMSS WATTS, HMSSHORT BPM, HMSSHORT BPM" },
+        { { "power", "250", "0 := (elapseddistance, power)" }, "KM WATTS, KM WATTS" },
+        { { "power", "250", "0 Y bpm" }, "HHMMSS BPM, HHMMSS BPM" },
+        { { "report", "power", "250", "chart" }, "HHMMSS WATTS, HHMMSS WATTS" },
+        { { "power", "250", "report" }, "HHMMSS WATTS, HHMMSS NONE" },
         // Her choice
         { { "heartrate", "250", "1 Y W", "0 := cadence", "1 := 260" }, "HHMMSS RPM, HHMMSS WATTS" },
         { { "heartrate", "250", "1 Y W", "REOPEN", "1 := 260" }, "HHMMSS BPM, HHMMSS WATTS" },
@@ -78,6 +89,60 @@ TEST_F(SeriesTogether, APlainNumberLiesOnTheAxisOfTheOthers)
     for (const auto& [steps, units] : ofAthlete)
         EXPECT_EQ(unitsAfter(steps, std::make_unique<PKAthleteGraphConfig>()), units)
             << testing::PrintToString(steps);
+}
+
+TEST_F(SeriesTogether, AnOldNumberStaysWhereItIsUntilSheChangesIt)
+{
+    const Case cases[] = {
+        { { "0 := power / 2" }, "HHMMSS WATTS, HHMMSS NONE" },
+        { { "0 := pow", "0 := power / 2" }, "HHMMSS WATTS, HHMMSS NONE" },
+        { { "1 := 260" }, "HHMMSS WATTS, HHMMSS WATTS" },
+    };
+    for (const auto& [steps, units] : cases) {
+        auto chart = std::make_unique<PKWorkoutGraphConfig>(powerChart());
+        addSeries(*chart, "250", "HHMMSS", "NONE");
+        EXPECT_EQ(unitsAfter(steps, std::move(chart)), units) << testing::PrintToString(steps);
+    }
+}
+
+TEST_F(SeriesTogether, NoOrderOfEditsPartsANumberFromTheOthers)
+{
+    constexpr const char* expressions[] = { "power", "sftp", "heartrate", "meanmax(power)",
+        "(elapseddistance, power)", "if", "250", "100 + 50", "pow" };
+    std::mt19937 random(65);
+    const auto oneOf = [&](const auto& choices) { return choices[random() % std::size(choices)]; };
+    for (int round = 0; round < soakRounds(12); ++round) {
+        addChart("Own", PKWorkoutGraphConfig());
+        configure();
+        std::string done;
+        for (int count = 0; count < 10; ++count) {
+            std::string step = oneOf(expressions);
+            if (const auto& series = graph().series; series.size() > 1 && random() % 3) {
+                const char number = oneOf(series).name().back();
+                step
+                    = random() % 4 ? formatString("%c := %s", number, step) : formatString("%c gone", number);
+            } else if (random() % 8 == 0)
+                step = "REOPEN";
+            take(step);
+            done += " > " + step;
+            for (const PKDataSeriesConfig& series : graph().series) {
+                const auto check = checkExpression(series.expression, root->document());
+                if (!check->error.empty())
+                    continue;
+                std::set<std::string> fitting { check->units.y };
+                if (check->units.y.empty()) {
+                    fitting.clear();
+                    for (const PKDataSeriesConfig& other : graph().series)
+                        if (other.unitsX() == series.unitsX()
+                            && !checkExpression(other.expression, root->document())->units.y.empty())
+                            fitting.insert(other.unitsY());
+                }
+                EXPECT_TRUE(fitting.size() != 1 || fitting.contains(series.unitsY()))
+                    << series.expression << " in " << series.unitsY() << done;
+            }
+        }
+        close();
+    }
 }
 
 TEST_F(SeriesTogether, OneValueStaysInTheTableOfTheColumnBesideIt)

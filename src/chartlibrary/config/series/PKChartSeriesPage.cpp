@@ -91,9 +91,8 @@ const std::string& unitsWithLabel(std::string_view label)
 
 } // namespace
 
-PKChartSeriesPage::PKChartSeriesPage(PKCustomWidget* parent, ConfiguredChart& chart, UnitsFollower& units)
+PKChartSeriesPage::PKChartSeriesPage(PKCustomWidget* parent, ConfiguredChart& chart)
     : PKChartPage(parent, chart, formatString(seriesLayout, typeChoices()))
-    , _units(units)
 {
 }
 
@@ -172,7 +171,6 @@ void PKChartSeriesPage::onInitialUpdate(std::string_view)
     refillText("expr", series->expression);
     onExpressionChanged({});
     const auto check = checkExpression(series->expression, chart().shownDocument());
-    _units.meet(*graph, chart().shownDocument());
     if (isFixed())
         return lockFixedSeries();
     auto& label = control<PKStaticTextFieldWidget>("exprlabel");
@@ -351,9 +349,9 @@ void PKChartSeriesPage::onExpressionCompleted(std::string_view)
         if (!series || !storeIfNew(series->expression, expression))
             return false;
         if (check && check->error.empty())
-            _units.follow(graph, *series, check->units);
+            chart().units().follow(graph, *series, check->units);
         else if (check && isOfWorkout())
-            _units.takeAway(*series);
+            chart().units().takeAway(*series);
         return true;
     });
 }

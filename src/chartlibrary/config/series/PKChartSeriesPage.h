@@ -7,7 +7,7 @@
 // Edits the series that has the page's name.
 class PKChartSeriesPage : public PKChartPage {
 public:
-    PKChartSeriesPage(PKCustomWidget* parent, ConfiguredChart&, UnitsFollower&);
+    PKChartSeriesPage(PKCustomWidget* parent, ConfiguredChart&);
 
     const PKActionMap& actionMap() const override;
     bool sendAction(std::string_view sender, std::string_view action, std::string_view argument) override;
@@ -41,6 +41,5 @@ private:
     void onExpressionLabelClicked(std::string_view);
     void onMenuChoice(std::string_view key);
 
-    UnitsFollower& _units;
     std::optional<ExpressionEditor> _editor; // from the initial update on
 };

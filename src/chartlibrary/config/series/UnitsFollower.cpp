@@ -9,12 +9,10 @@
 
 namespace {
 
-// What came with the expression of a stored series, or from the others. Where neither tells, its units are
-// taken for those of an earlier expression, unless their label is the user's own.
-std::string broughtWith(const std::string& stored, const std::string& answered, const std::string& ofOthers)
+// What a stored series got from its expression or the others. Where neither tells, its units are taken for
+// those of an earlier expression, unless their label is the user's own.
+std::string broughtWith(const std::string& stored, const std::string& expected)
 {
-    // Nobody chooses to have no units, but a plain number got none in earlier versions.
-    const std::string& expected = answered.empty() && stored != UnitsKey::none ? ofOthers : answered;
     const PKUnits& units = PKApp::current()->unitsByName(stored);
     const bool hasOwnLabel = !units.hasKey(units.name());
     return expected.empty() && !hasOwnLabel ? stored : expected;
@@ -33,8 +31,15 @@ std::string unitsAfter(const std::string& stored, std::string& brought, const st
     return isChosen && isSameKind ? stored : answered;
 }
 
-void setUnitsY(PKDataSeriesConfig& series, const std::string& key)
+std::string unitsOn(const PKDataSeriesConfig& series, std::string SeriesUnits::*axis)
 {
+    return axis == &SeriesUnits::x ? series.unitsX() : series.unitsY();
+}
+
+void setUnitsOn(PKDataSeriesConfig& series, std::string SeriesUnits::*axis, const std::string& key)
+{
+    if (axis == &SeriesUnits::x)
+        return series.setUnitsX(key);
     if (series.unitsY() != key)
         series.rounding = PKApp::current()->unitsByName(key).precision();
     series.setUnitsY(key);
@@ -45,20 +50,13 @@ bool isTable(const PKGraphConfig& chart)
     return chart.type == GraphType::Report;
 }
 
-// Remembers the units of several series while they are the same, and is empty once they differ.
-class CommonUnits {
-public:
-    void add(const std::string& units)
-    {
-        _differ |= !_units.empty() && _units != units;
-        _units = units;
-    }
-    std::string units() const { return _differ ? std::string() : _units; }
-
-private:
-    std::string _units;
-    bool _differ = false;
-};
+// The column before it; a first column has only the one after it.
+std::string unitsXBeside(const PKGraphConfig& table, const PKDataSeriesConfig& column)
+{
+    const int index = table.indexOfSeries(column.name());
+    const size_t beside = index > 0 ? index - 1 : index + 1;
+    return beside < table.series.size() ? table.series[beside].unitsX() : std::string();
+}
 
 } // namespace
 
@@ -81,85 +79,79 @@ void UnitsFollower::meet(const PKGraphConfig& chart, PKDocumentBase* shown)
         for (const PKDataSeriesConfig& other : chart.series)
             if (series->unitsX().empty() && !other.unitsX().empty())
                 known.takenAway.x = other.unitsX();
-        const SeriesUnits answered = known.answered.value_or(SeriesUnits());
+        known.ofOthers = { unitsOfOthers(chart, *series, &SeriesUnits::x),
+            unitsOfOthers(chart, *series, &SeriesUnits::y) };
+        SeriesUnits expected = known.answered.value_or(SeriesUnits());
+        // Nobody chooses to have no units: a plain number got none in earlier versions.
+        if (known.fitsAny(&SeriesUnits::x) && isTable(chart) && series->unitsX() != UnitsKey::none)
+            expected.x = unitsXBeside(chart, *series);
+        if (known.fitsAny(&SeriesUnits::y) && series->unitsY() != UnitsKey::none)
+            expected.y = known.ofOthers.y;
         const std::string& x = series->unitsX().empty() ? known.takenAway.x : series->unitsX();
-        known.brought = { broughtWith(x, answered.x, unitsXOfOthers(chart, *series)),
-            broughtWith(series->unitsY(), answered.y, unitsYOfOthers(chart, *series)) };
+        known.brought = { broughtWith(x, expected.x), broughtWith(series->unitsY(), expected.y) };
     }
 }
 
-void UnitsFollower::follow(PKGraphConfig& chart, PKDataSeriesConfig& series, const SeriesUnits& answered)
+void UnitsFollower::follow(
+    const PKGraphConfig& chart, PKDataSeriesConfig& series, const SeriesUnits& answered)
 {
     giveBack(series);
     Known& known = _known[series.name()];
     known.answered = answered;
     if (series.expression.empty())
         known.answered.reset();
-    series.setUnitsX(unitsAfter(series.unitsX(), known.brought.x, answered.x));
-    setUnitsY(series, unitsAfter(series.unitsY(), known.brought.y, answered.y));
-    if (isTable(chart))
-        joinOthers(chart, series);
-    else
-        joinNumbers(chart);
-}
-
-void UnitsFollower::joinNumbers(PKGraphConfig& chart)
-{
-    if (!isTable(chart))
-        for (PKDataSeriesConfig& series : chart.series)
-            joinOthers(chart, series);
-}
-
-void UnitsFollower::joinOthers(const PKGraphConfig& chart, PKDataSeriesConfig& series)
-{
-    SeriesUnits& brought = _known[series.name()].brought;
-    const std::string x = unitsXOfOthers(chart, series);
-    if (!x.empty() && series.unitsX() == brought.x)
-        series.setUnitsX(brought.x = x);
-    const std::string y = unitsYOfOthers(chart, series);
-    if (!y.empty() && series.unitsY() == brought.y)
-        setUnitsY(series, brought.y = y);
-}
-
-std::string UnitsFollower::unitsXOfOthers(const PKGraphConfig& chart, const PKDataSeriesConfig& series) const
-{
+    for (const Axis axis : { &SeriesUnits::x, &SeriesUnits::y })
+        setUnitsOn(series, axis, unitsAfter(unitsOn(series, axis), known.brought.*axis, answered.*axis));
+    // It looks at the others anew, but leaves no x axis for theirs: a formula may replace a curve.
     const bool hasAxis = series.unitsX() != UnitsKey::none;
-    if (!fitsAny(series, &SeriesUnits::x) || hasAxis != isTable(chart))
-        return {};
-    if (isTable(chart)) {
-        const int index = chart.indexOfSeries(series.name());
-        const size_t beside = index > 0 ? index - 1 : index + 1;
-        return beside < chart.series.size() ? chart.series[beside].unitsX() : std::string();
+    known.ofOthers = { hasAxis ? known.ofOthers.x : std::string(), {} };
+    if (isTable(chart) && hasAxis && known.fitsAny(&SeriesUnits::x) && series.unitsX() == known.brought.x)
+        if (const std::string beside = unitsXBeside(chart, series); !beside.empty())
+            series.setUnitsX(known.brought.x = beside);
+}
+
+void UnitsFollower::joinOthers(PKGraphConfig& chart)
+{
+    // The x axes come first, as they part the panels.
+    for (const Axis axis : { &SeriesUnits::x, &SeriesUnits::y })
+        for (PKDataSeriesConfig& series : chart.series)
+            joinOthers(chart, series, axis);
+}
+
+void UnitsFollower::joinOthers(const PKGraphConfig& chart, PKDataSeriesConfig& series, Axis axis)
+{
+    const auto found = _known.find(series.name());
+    const std::string units = unitsOfOthers(chart, series, axis);
+    if (found == _known.end() || units.empty())
+        return;
+    Known& known = found->second;
+    const bool isNew = std::exchange(known.ofOthers.*axis, units) != units;
+    const bool isChosen = unitsOn(series, axis) != known.brought.*axis;
+    // A new column of samples takes no value out of its table.
+    const bool staysInTable = axis == &SeriesUnits::x && isTable(chart);
+    if (isNew && !isChosen && !staysInTable && known.fitsAny(axis))
+        setUnitsOn(series, axis, known.brought.*axis = units);
+}
+
+// Empty where they differ. Series of one x axis share a panel, and the columns of a table nothing.
+std::string UnitsFollower::unitsOfOthers(
+    const PKGraphConfig& chart, const PKDataSeriesConfig& series, Axis axis) const
+{
+    if (axis == &SeriesUnits::y && isTable(chart))
+        return std::string(UnitsKey::none);
+    std::string common;
+    for (const PKDataSeriesConfig& other : chart.series) {
+        const auto known = _known.find(other.name());
+        const bool isBeside = axis == &SeriesUnits::x ? !other.unitsX().empty() && &other != &series
+                                                      : other.unitsX() == series.unitsX();
+        if (!isBeside || known == _known.end() || !known->second.hasOwn(axis))
+            continue;
+        const std::string units = unitsOn(other, axis);
+        if (!common.empty() && common != units)
+            return {};
+        common = units;
     }
-    // Without an axis it would lie in a panel of its own.
-    CommonUnits common;
-    for (const PKDataSeriesConfig& other : chart.series)
-        if (!other.unitsX().empty() && hasOwn(other, &SeriesUnits::x))
-            common.add(other.unitsX());
-    return common.units();
-}
-
-std::string UnitsFollower::unitsYOfOthers(const PKGraphConfig& chart, const PKDataSeriesConfig& series) const
-{
-    if (isTable(chart) || !fitsAny(series, &SeriesUnits::y))
-        return {};
-    CommonUnits common;
-    for (const PKDataSeriesConfig& other : chart.series)
-        if (other.unitsX() == series.unitsX() && hasOwn(other, &SeriesUnits::y))
-            common.add(other.unitsY());
-    return common.units();
-}
-
-bool UnitsFollower::fitsAny(const PKDataSeriesConfig& series, std::string SeriesUnits::*axis) const
-{
-    const auto known = _known.find(series.name());
-    return known != _known.end() && known->second.answered && ((*known->second.answered).*axis).empty();
-}
-
-bool UnitsFollower::hasOwn(const PKDataSeriesConfig& series, std::string SeriesUnits::*axis) const
-{
-    const auto known = _known.find(series.name());
-    return known != _known.end() && known->second.answered && !((*known->second.answered).*axis).empty();
+    return common;
 }
 
 void UnitsFollower::takeAway(PKDataSeriesConfig& series)

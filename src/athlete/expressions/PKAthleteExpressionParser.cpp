@@ -253,12 +253,20 @@ Value PKAthleteExpressionParser::evaluateBuiltinFunction(
     return PKExpressionParser::evaluateBuiltinFunction(name, arguments);
 }
 
+double PKAthleteExpressionParser::firstDayOfRange() const
+{
+    return _rangeItem ? std::floor(_rangeItem->start() + tolerance) : 0;
+}
+
 // The answers lie on the first day of each period.
 Value PKAthleteExpressionParser::groupByPeriod(
     std::string_view function, const PKDataFrame& series, std::string_view period)
 {
     const PKVector& dates = *series.findVector("x");
     auto firstDays = dates.values();
+    // Of sums by week, the first one belongs to the month in which the range begins, not to the one before.
+    if (const auto week = periodBegunBefore(firstDayOfRange(), firstDays))
+        std::ranges::replace(firstDays, *week, firstDayOfRange());
     for (double& date : firstDays)
         date = firstDayOf(period, date);
     Value days = makeValue(PKVector(std::move(firstDays)), UnitsKey::date);
@@ -291,7 +299,7 @@ Value PKAthleteExpressionParser::mergeDataFrames(const PKDataFrame& left, const 
 
     // Settings and loads begin with the range. The month in which it begins lies before them, on its own
     // first day, and meets them on the range's.
-    const double rangeBegin = _rangeItem ? std::floor(_rangeItem->start() + tolerance) : 0;
+    const double rangeBegin = firstDayOfRange();
     const auto monthLeft = periodBegunBefore(rangeBegin, datesLeft.values());
     const auto monthRight = periodBegunBefore(rangeBegin, datesRight.values());
     if (monthLeft || monthRight) {

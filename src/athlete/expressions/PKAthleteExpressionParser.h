@@ -33,6 +33,7 @@ private:
     // Of the range and the selected sports, by start.
     Workouts selectedWorkouts(const PKWorkouts&, const PKRangeItemBase*) const;
     std::string linkTo(const PKWorkoutCacheItem&) const;
+    double firstDayOfRange() const;
     Value groupByPeriod(std::string_view function, const PKDataFrame& series, std::string_view period);
 
     bool needsWholeHistory(const Variable&) const;

@@ -210,22 +210,23 @@ TEST_F(AthleteExpressions, SeriesOfWorkoutsSettingsAndLoads)
     EXPECT_EQ(evaluate("@f := sftp, tl(np/@f, 1)[0]"), "1.25 TSSPERDAY");
 }
 
-// Settings and loads begin with the range, which is 6 May.
+// Settings and loads begin with the range, which is 2 May.
 TEST_F(AthleteExpressions, PeriodsLieOnTheirFirstDayAndMeetWhatBeginsWithTheRange)
 {
     closeRide({ 2020, 5, 1, 10, 0, 0 }, 250); // before the range
-    closeRide({ 2020, 5, 7, 10, 0, 0 }, 250);
+    closeRide({ 2020, 5, 3, 10, 0, 0 }, 250);
     closeRide({ 2020, 5, 12, 10, 0, 0 }, 250);
     ASSERT_TRUE(waitUntil([&] { return isQuiet(); }));
-    setRange({ 2020, 5, 6 }, { 2020, 5, 31 }); // from a Wednesday on
+    setRange({ 2020, 5, 2 }, { 2020, 5, 31 }); // from a Saturday on
     const std::tuple<const char*, const char*, std::vector<PKDate>> cases[] = {
-        { "sum(tss, \"day\")", "100,100 TSS", { { 2020, 5, 7 }, { 2020, 5, 12 } } },
-        { "sum(tss, \"week\")", "100,100 TSS", { { 2020, 5, 4 }, { 2020, 5, 11 } } },
+        { "sum(tss, \"day\")", "100,100 TSS", { { 2020, 5, 3 }, { 2020, 5, 12 } } },
+        { "sum(tss, \"week\")", "100,100 TSS", { { 2020, 4, 27 }, { 2020, 5, 11 } } },
         { "max(max(power), \"month\")", "250 WATTS", { { 2020, 5, 1 } } },
         { "count(tss, \"year\")", "2 TSS", { { 2020, 1, 1 } } },
-        { "sum((date-{1,8}, tss), \"month\")", "200 TSS", { { 2020, 5, 1 } } }, // 6 May and 4 May
+        { "sum((date-{2,8}, tss), \"month\")", "200 TSS", { { 2020, 5, 1 } } }, // 1 May and 4 May
+        { "max(sum(tss, \"week\"), \"month\")", "100 TSS", { { 2020, 5, 1 } } },
         { "max(max(power), \"month\")/sftp", "1 NONE", { { 2020, 5, 1 } } },
-        { "tl(tss, 1)+sum(tss, \"week\")", "100,100 NONE", { { 2020, 5, 4 }, { 2020, 5, 11 } } },
+        { "tl(tss, 1)+sum(tss, \"week\")", "100,100 NONE", { { 2020, 4, 27 }, { 2020, 5, 11 } } },
     };
     for (const auto& [text, elements, expected] : cases) {
         EXPECT_EQ(evaluate(text), elements) << text;

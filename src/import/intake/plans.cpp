@@ -24,25 +24,15 @@ std::vector<PKWorkouts::Item> openPlans(const PKAthleteDocument& athlete, const 
     return plans;
 }
 
-// How long she would take for what is planned. Where a plan only says how far, the recording's pace tells.
-// Missing when it says neither.
-double lengthOfPlan(const PKWorkoutTotals& planned, const DoneWorkout& done)
-{
-    const auto isSet = [](double value) { return !isMissingValue(value) && value > 0; };
-    if (isSet(planned.duration))
-        return planned.duration;
-    return isSet(planned.distance) && isSet(done.distance) ? done.length / done.distance * planned.distance
-                                                           : missingValue;
-}
-
 double secondsBetween(const DoneWorkout& done, const PKWorkoutFields& plan)
 {
     constexpr double wholeDay = 86400;
     if (plan.start.time != noTimeOfDay)
         return toSeconds(std::abs(done.start.millisecondsBetween(plan.start)));
-    const double planned = lengthOfPlan(plan.planned, done);
+    const double planned = lengthOfPlan(plan.planned, done.totals);
     // The longest recording is the nearest to a plan that does not tell its length.
-    return isMissingValue(planned) ? wholeDay - done.length : std::abs(done.length - planned);
+    return isMissingValue(planned) ? wholeDay - done.totals.duration
+                                   : std::abs(done.totals.duration - planned);
 }
 
 bool mayFill(const DoneWorkout& done, const PKWorkoutFields& plan)
@@ -50,8 +40,7 @@ bool mayFill(const DoneWorkout& done, const PKWorkoutFields& plan)
     if (done.sport != plan.sport || (!done.code.empty() && !plan.code.empty() && done.code != plan.code))
         return false;
     // A workout that is called like the plan is what was planned, even if it was broken off.
-    return done.title.empty() ? !isTooShortForPlan(done.length, lengthOfPlan(plan.planned, done))
-                              : done.title == plan.title;
+    return done.title.empty() ? !isTooShortForPlan(done.totals, plan.planned) : done.title == plan.title;
 }
 
 // The plans for a workout, the nearest first; of equally near ones the first in her list.
@@ -59,7 +48,7 @@ std::multimap<double, PKWorkouts::Item> plansFor(const PKAthleteDocument& athlet
 {
     constexpr double shortest = 30; // less was recorded by mistake
     std::multimap<double, PKWorkouts::Item> plans;
-    if (isMissingValue(done.length) || done.length < shortest)
+    if (isMissingValue(done.totals.duration) || done.totals.duration < shortest)
         return plans;
     for (const auto& listed : openPlans(athlete, done.start.date))
         if (mayFill(done, listed->fields))
@@ -78,14 +67,14 @@ double valueOf(const PKMetricMap& metrics, std::string_view metric)
 DoneWorkout::DoneWorkout(const PKWorkoutDocument& workout)
     : start(workout.startDateTime())
     , sport(workout.sportType())
-    , distance(workout.completedTotals().distance)
     , serviceWorkoutId(workout.serviceWorkoutId())
 {
     if (const double recorded = workout.recordedLength(); !isMissingValue(recorded)) {
         const auto metrics = computeRangeMetrics(*workout.frames(), 0, recorded, sportGroup(sport));
-        length = valueOf(metrics, Metric::duration);
-        if (isMissingValue(distance))
-            distance = valueOf(metrics, Metric::distance);
+        totals.duration = valueOf(metrics, Metric::duration);
+        totals.distance = workout.completedTotals().distance;
+        if (isMissingValue(totals.distance))
+            totals.distance = valueOf(metrics, Metric::distance);
     }
     if (equalsIgnoreCase(PKApp::current()->fileExtension(workout.path()), workoutExtension)) {
         title = workout.title();

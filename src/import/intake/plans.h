@@ -11,9 +11,9 @@ struct DoneWorkout {
 
     PKDateTime start;
     std::string sport;
-    // Without pauses, as one recording may hold the rides to work and home again. Missing without samples.
-    double length = missingValue;
-    double distance;
+    // Duration and distance, missing without samples. Pauses do not count, as one recording may hold the
+    // rides to work and home again.
+    PKWorkoutTotals totals;
     int serviceWorkoutId;
     // Only those of a ZEQ4 workout, which would lose them in a plan that has others.
     std::string title, code;

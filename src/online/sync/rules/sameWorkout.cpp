@@ -52,14 +52,19 @@ bool areSurelyTheSame(const PKWorkoutCacheItem& local, const PKJsonMember& recor
 
 bool isPartOfPlan(const PKWorkoutCacheItem& local, const PKJsonMember& record)
 {
-    const auto secondsOf = [&](const char* member) {
-        const double hours = record.lookupMember(member).numberValue();
-        return isMissingValue(hours) ? hours : hours * secondsPerHour;
+    const auto numberOf = [&](const char* member, double factor) {
+        const double number = record.lookupMember(member).numberValue();
+        return isMissingValue(number) ? number : number * factor;
+    };
+    const auto totalsOf = [&](const char* hours, const char* metres) {
+        return PKWorkoutTotals { .duration = numberOf(hours, secondsPerHour),
+            .distance = numberOf(metres, 0.001) };
     };
     if (!local.hasWorkoutData)
-        return isTooShortForPlan(secondsOf("totalTime"), local.fields.planned.duration);
-    return !hasResults(record)
-        && isTooShortForPlan(local.metricValue(Metric::duration), secondsOf("totalTimePlanned"));
+        return isTooShortForPlan(totalsOf("totalTime", "distance"), local.fields.planned);
+    const PKWorkoutTotals done { .duration = local.metricValue(Metric::duration),
+        .distance = local.metricValue(Metric::distance) };
+    return !hasResults(record) && isTooShortForPlan(done, totalsOf("totalTimePlanned", "distancePlanned"));
 }
 
 bool hasPlanLeft(const PKWorkoutFields& ride, const PKJsonMember& record)

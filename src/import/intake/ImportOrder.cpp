@@ -43,13 +43,18 @@ std::string ImportOrder::takeNext()
 
 bool ImportOrder::isPlan(const std::string& name)
 {
-    const std::string type = PKApp::current()->fileExtension(name);
-    if (!equalsIgnoreCase(type, workoutExtension) && !equalsIgnoreCase(type, "pwx"))
-        return false; // a recording, and a long one takes a while to open
     const auto [known, isNew] = _isPlan.try_emplace(name);
     if (isNew) {
-        const WaitingRecording workout(PKApp::current()->joinPath(_folder, name));
-        known->second = workout && workout->isPlan();
+        // A recording takes a while to open. Most can be told by their type or size.
+        constexpr uint64_t largestPlan = 100'000; // bytes
+        auto& app = *PKApp::current();
+        const std::string path = app.joinPath(_folder, name), type = app.fileExtension(name);
+        PKFileAttributes file;
+        if ((equalsIgnoreCase(type, workoutExtension) || equalsIgnoreCase(type, "pwx"))
+            && app.fileAttributes(path, file) && file.size <= largestPlan) {
+            const WaitingRecording workout(path);
+            known->second = workout && workout->isPlan();
+        }
     }
     return known->second;
 }

@@ -1,4 +1,3 @@
-#include "core/app/PKApp.h"
 #include "core/text/text.h"
 #include "expression/PKExpressionParser.h"
 
@@ -27,16 +26,7 @@ struct Side {
     const PKVector* alternateX;
 };
 
-// Names the axes as the dialog of a chart does.
-std::string differentAxes(std::string_view unitsA, std::string_view unitsB)
-{
-    const auto label = [](std::string_view key) {
-        const std::string& known = PKApp::current()->unitsByName(key).label();
-        return known.empty() ? std::string("none") : known;
-    };
-    return formatString(
-        "Values of the x axes \"%s\" and \"%s\" cannot be combined.", label(unitsA), label(unitsB));
-}
+constexpr std::string_view mismatchedUnits = "Mismatched units \"%s\" and \"%s\" while merging.";
 
 PKVector repeated(const PKVector& vector, uint32_t count)
 {
@@ -157,7 +147,7 @@ PKExpressionValue PKExpressionParser::mergeDataFrames(const PKDataFrame& left, c
         const std::string unitsA = a.unitsx->textAt(0);
         const std::string unitsB = b.unitsx->textAt(0);
         if (unitsA != unitsB)
-            return fail("%s", differentAxes(unitsA, unitsB));
+            return fail(mismatchedUnits, unitsA, unitsB);
         if (haveSameX(*a.x, *b.x)) {
             add("y1", a.y);
             add("y2", b.y);
@@ -191,5 +181,5 @@ void PKExpressionParser::foreseeMerging(const PKDataFrame& left, const PKDataFra
     const std::string unitsA = unitsText(left, "unitsx");
     const std::string unitsB = unitsText(right, "unitsx");
     if (_mergingError.empty() && !unitsA.empty() && !unitsB.empty() && unitsA != unitsB)
-        _mergingError = differentAxes(unitsA, unitsB);
+        _mergingError = formatString(mismatchedUnits, unitsA, unitsB);
 }

@@ -30,14 +30,14 @@ struct ExpressionErrors : ConfigDialogTest {
     }
 };
 
-constexpr std::string_view curveOverDates = "Values of the x axes \"hms\" and \"date\" cannot be combined.";
+constexpr std::string_view curveOverDates = "Mismatched units \"HMSSHORT\" and \"DATE\" while merging.";
 
 } // namespace
 
 TEST_F(ExpressionErrors, TellsWhichValuesNeverMeet)
 {
     const std::pair<const char*, std::string_view> ofRide[] = {
-        { "power / meanmax(power)", "Values of the x axes \"h:m:s\" and \"hms\" cannot be combined." },
+        { "power / meanmax(power)", "Mismatched units \"HHMMSS\" and \"HMSSHORT\" while merging." },
         { "meanmax(power) / weight", "" },
         { "athleterange(date - 13, date, meanmax(power) / weight)", curveOverDates },
     };
@@ -76,7 +76,7 @@ TEST_F(ExpressionErrors, RefusesNothingThatCanBeDrawn)
             const std::string inner = formatString(oneOf(patterns), oneOf(operands), oneOf(operands));
             const std::string text
                 = random() % 2 ? inner : formatString(oneOf(patterns), inner, oneOf(operands));
-            if (!errorOf(text).starts_with("Values of the x axes"))
+            if (!errorOf(text).starts_with("Mismatched units"))
                 continue;
             ++refused;
             EXPECT_FALSE(isDrawn(text)) << text << ": " << errorOf(text);

@@ -88,7 +88,7 @@ TEST(Operators, SeriesAreLinedUpOnTheirX)
     EXPECT_EQ(parser.conversions, 1);
     checkErrors(parser,
         {
-            { "a + dated", "Values of the x axes \"s\" and \"date\" cannot be combined." },
+            { "a + dated", "Mismatched units \"SECONDS\" and \"DATE\" while merging." },
             { "plain + {1, 2}", "Mismatched count while merging." },
         });
 

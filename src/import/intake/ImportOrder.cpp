@@ -28,35 +28,40 @@ std::string ImportOrder::takeNext()
         = std::ranges::find_if(_names, [day](const std::string& name) { return dayOf(name) != day; });
     auto next = _names.begin();
     if (endOfDay - next > 1) {
-        const auto plan
-            = std::find_if(next, endOfDay, [this](const std::string& name) { return isPlan(name); });
-        if (plan != endOfDay)
-            next = plan;
-        else if (hasOpenPlan(_athlete, day))
+        const auto findFirst = [&](Kind kind) {
+            return std::find_if(
+                next, endOfDay, [&](const std::string& name) { return kindOf(name) == kind; });
+        };
+        if (const auto plan = findFirst(Kind::Plan); plan != endOfDay) {
+            const auto workout = findFirst(Kind::FinishedWorkout);
+            next = workout == endOfDay ? plan : workout;
+        } else if (hasOpenPlan(_athlete, day)) {
             next = std::ranges::min_element(
                 next, endOfDay, {}, [this](const std::string& name) { return secondsToPlan(name); });
+        }
     }
     std::string name = std::move(*next);
     _names.erase(next);
     return name;
 }
 
-bool ImportOrder::isPlan(const std::string& name)
+ImportOrder::Kind ImportOrder::kindOf(const std::string& name)
 {
-    const auto [known, isNew] = _isPlan.try_emplace(name);
-    if (isNew) {
-        // A recording takes a while to open. Most can be told by their type or size.
-        constexpr uint64_t largestPlan = 100'000; // bytes
-        auto& app = *PKApp::current();
-        const std::string path = app.joinPath(_folder, name), type = app.fileExtension(name);
-        PKFileAttributes file;
-        if ((equalsIgnoreCase(type, workoutExtension) || equalsIgnoreCase(type, "pwx"))
-            && app.fileAttributes(path, file) && file.size <= largestPlan) {
-            const WaitingRecording workout(path);
-            known->second = workout && workout->isPlan();
-        }
-    }
-    return known->second;
+    const auto [known, isNew] = _kinds.try_emplace(name, Kind::Recording);
+    Kind& kind = known->second;
+    auto& app = *PKApp::current();
+    const std::string path = app.joinPath(_folder, name), type = app.fileExtension(name);
+    const bool isWorkout = equalsIgnoreCase(type, workoutExtension);
+    if (!isNew || (!isWorkout && !equalsIgnoreCase(type, "pwx")))
+        return kind;
+    if (isWorkout)
+        kind = Kind::FinishedWorkout;
+    constexpr uint64_t largestPlan = 100'000; // bytes; a recording takes a while to open
+    PKFileAttributes file;
+    if (app.fileAttributes(path, file) && file.size <= largestPlan)
+        if (const WaitingRecording workout(path); workout && workout->isPlan())
+            kind = Kind::Plan;
+    return kind;
 }
 
 double ImportOrder::secondsToPlan(const std::string& name)

@@ -7,7 +7,8 @@
 
 // In which order an athlete's files come in: the newest first. But of a day its plans come before the
 // recordings that may fill them. Where it has an open plan, the recording nearest to it comes next; otherwise
-// one that nobody planned might fill it.
+// one that nobody planned might fill it. Finished ZEQ4 workouts come before the plans beside them: in a
+// backup each has had its own plan, and would fill one that she has missed.
 class ImportOrder {
 public:
     // The names are sorted, the newest first.
@@ -16,12 +17,13 @@ public:
     std::string takeNext();
 
 private:
-    bool isPlan(const std::string& name);
+    enum class Kind { FinishedWorkout, Plan, Recording };
+    Kind kindOf(const std::string& name);
     double secondsToPlan(const std::string& name);
 
     const PKAthleteDocument& _athlete;
     const std::string _folder;
     std::deque<std::string> _names;
-    std::map<std::string, bool> _isPlan; // by name, as far as asked
+    std::map<std::string, Kind> _kinds; // by name, as far as asked
     std::map<std::string, std::optional<DoneWorkout>> _opened; // by name; nothing for what does not open
 };

@@ -877,6 +877,15 @@ TEST_F(Importing, AWorkoutWithATitleFillsNoPlanOfAnotherName)
     }
 }
 
+// Of two equal plans of a day she has done one, and her backup goes into an empty library.
+TEST_F(Importing, AFinishedWorkoutFillsNoPlanThatComesInBesideIt)
+{
+    ASSERT_EQ(copyAndImport({ addFile("done.zeq4", nativeRide(100, "Hills")),
+                  addFile("missed.zeq4", planFile({ 2021, 9, 8, 18, 0, 0 })) }),
+        std::vector(2, Result::Imported));
+    EXPECT_EQ(athlete->countWorkouts(), 2u);
+}
+
 TEST_F(Importing, APlanLosesNeitherItsWordsNorThoseOfItsWorkout)
 {
     const std::string hills = addPlan({ 2021, 9, 8, 12, 0, 0 }, 180);

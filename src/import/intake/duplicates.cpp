@@ -49,15 +49,18 @@ std::string textsOf(const PKWorkoutDocument& workout)
     return texts;
 }
 
-// Whether all numbers of a plan stand in the other, as precisely as the online service keeps them.
+// Whether all numbers of a plan stand in the other. The online service may have rounded those of either.
 bool hasNumbersOf(const PKWorkoutTotals& plan, const PKWorkoutTotals& other)
 {
-    constexpr std::pair<double PKWorkoutTotals::*, double> steps[]
-        = { { &PKWorkoutTotals::stress, 1 }, { &PKWorkoutTotals::duration, 1 },
-              { &PKWorkoutTotals::distance, 0.1 }, { &PKWorkoutTotals::work, 1000 } };
+    constexpr std::pair<double PKWorkoutTotals::*, Exponent> steps[]
+        = { { &PKWorkoutTotals::stress, Exponent(0) }, { &PKWorkoutTotals::duration, Exponent(0) },
+              { &PKWorkoutTotals::distance, Exponent(-1) }, { &PKWorkoutTotals::work, Exponent(3) } };
     return std::ranges::all_of(steps, [&](const auto& total) {
         const auto& [value, step] = total;
-        return isMissingValue(plan.*value) || std::abs(plan.*value - other.*value) <= step / 2;
+        const double ours = plan.*value, theirs = other.*value;
+        return isMissingValue(ours) || nearlyEqual(ours, theirs)
+            || nearlyEqual(roundToDecimals(step, ours), theirs)
+            || nearlyEqual(ours, roundToDecimals(step, theirs));
     });
 }
 

@@ -697,6 +697,8 @@ TEST_F(Importing, APlanIsKnownWhereOneSaysAllThatItSays)
         { "from a program that writes titles only", {}, {}, Result::Duplicate, "pwx" },
         { "shortened", {}, [](auto& plan) { plan.setDescription("Warm up"); }, Result::Duplicate },
         { "new number", {}, [](auto& plan) { plan.setPlannedTotals({ .duration = 61 }); }, Result::Imported },
+        { "a length of the pool more", {}, [](auto& plan) { plan.setPlannedTotals({ .distance = 21.1225 }); },
+            Result::Imported },
         { "new words", {}, [](auto& plan) { plan.setDescription("Warm up\n\nTen hills"); },
             Result::Imported },
         { "new note", {}, [](auto& plan) { plan.addNote({}, "Take a gel"); }, Result::Imported },

@@ -242,8 +242,8 @@ bool PKCobaltMeadowsThread::syncLinkedAthlete(
                 daysLeft.merge(fields.daysToSyncAgain);
             fields.daysToSyncAgain = std::move(daysLeft);
         });
-    if (isThrough && !troubles.leftForNextRun().empty())
-        error = troubles.leftForNextRun();
+    if (isThrough && !troubles.forNextRun().empty())
+        error = troubles.forNextRun();
     else if (!reason.empty())
         error = unableToSync(reason);
     return isThrough;

@@ -50,10 +50,21 @@ void SyncTroubles::noteForGood(const TroubledWorkout& workout, const std::string
     _forGood.add(workout, reason);
 }
 
+static std::string refusalText(const std::string& error)
+{
+    return formatString("CobaltMeadows has refused it (%s).", error);
+}
+
 void SyncTroubles::noteRefusal(const TroubledWorkout& workout, const std::string& error)
 {
     if (!_client.wasOutage())
-        noteForGood(workout, formatString("CobaltMeadows has refused it (%s).", error));
+        _forNextRun.add(workout, refusalText(error));
+}
+
+void SyncTroubles::noteRefusalForGood(const TroubledWorkout& workout, const std::string& error)
+{
+    if (!_client.wasOutage())
+        noteForGood(workout, refusalText(error));
 }
 
 void SyncTroubles::noteIfLeft(const TroubledWorkout& workout)
@@ -66,7 +77,7 @@ void SyncTroubles::noteIfLeft(const TroubledWorkout& workout)
     if (reason.empty())
         reason = _client.lastOutage();
     leaveDay(workout.day);
-    _left.add(workout,
+    _forNextRun.add(workout,
         formatString("%s%s The next sync tries it again.", reason, reason.ends_with('.') ? "" : "."));
 }
 

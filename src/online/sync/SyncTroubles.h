@@ -27,8 +27,9 @@ public:
     explicit SyncTroubles(const CobaltMeadows&);
 
     void noteForGood(const TroubledWorkout&, const std::string& reason);
-    void noteRefusal(
-        const TroubledWorkout&, const std::string& error); // unless the last request met an outage
+    // These two do nothing when the last request met an outage.
+    void noteRefusal(const TroubledWorkout&, const std::string& error);
+    void noteRefusalForGood(const TroubledWorkout&, const std::string& error);
     // Why the workout in hand is left, where no request is to blame.
     void leaveUnfinished(const std::string& reason) { _unfinished = reason; }
     // Call this after each step for a workout: an outage since the last step has left it unfinished, too.
@@ -38,7 +39,7 @@ public:
 
     const std::set<PKDate>& daysLeft() const { return _daysLeft; }
     // Each tells the first workout, and how many more; empty when there is none.
-    std::string leftForNextRun() const { return _left.text(); }
+    std::string forNextRun() const { return _forNextRun.text(); } // which meets them again
     std::string forGood() const { return _forGood.text(); } // which no later run may tell again
 
 private:
@@ -54,6 +55,6 @@ private:
     unsigned _outagesSeen = 0;
     std::string _unfinished;
     std::set<PKDate> _daysLeft;
-    Workouts _left;
+    Workouts _forNextRun;
     Workouts _forGood;
 };

@@ -15,10 +15,17 @@ bool WorkoutSync::isGoneThere() const
     return _client.lastStatus() == badRequest;
 }
 
-// A workout that was deleted there since the run began is no trouble: the next run finds it gone.
+// A workout that was deleted there since the run began is no trouble: the next run finds it gone. After a
+// full sync, no run asks for one of long ago again.
 void WorkoutSync::noteRefusalToShow(const PKJsonMember& record, const std::string& error)
 {
-    if (!isGoneThere())
+    if (isGoneThere())
+        return;
+    PKAthleteFields synced;
+    synced.lastFullSync = _app.now();
+    if (serviceStartDateTime(record).date < syncWindow(synced, PKDate::today()).first)
+        _troubles.noteRefusalForGood(record, error);
+    else
         _troubles.noteRefusal(record, error);
 }
 

@@ -12,6 +12,8 @@
 namespace {
 
 struct SyncErrors : SyncTestInPane {
+    static constexpr const char* refusal = ": CobaltMeadows has refused it (HTTP error 403).";
+
     SyncErrors() { root.exploreTo({}); } // Bob, who is never synchronised, has the first turn
 
     // Through a login that does not see him
@@ -25,13 +27,19 @@ struct SyncErrors : SyncTestInPane {
         EXPECT_TRUE(_bob.saveDocumentNow(error)) << error;
     }
     // Adds a plan that the next sync will not get, and answers what it is called then.
-    std::string addInTrouble(int status)
+    std::string addInTrouble(int status, int firstDay = 1)
     {
-        const PKDateTime day = at(1 + ++_planCount % 80);
+        const PKDateTime day = at(firstDay + ++_planCount % 80);
         const std::string title = formatString("Plan %d", _planCount);
         const int id = addThere(day, formatString(R"("title": "%s")", title));
         server.order("GET", formatString(".*/workouts/%d/details", id), 1, { .status = status });
         return formatString("%s (%s)", title, day.date.shortDateString());
+    }
+    // One of long ago, for which only a full sync asks
+    std::string addRefusedForGood()
+    {
+        setLastSync({});
+        return addInTrouble(403, -200) + refusal;
     }
     void cancelSync()
     {
@@ -97,16 +105,17 @@ TEST_F(SyncErrors, StandUntilASyncHasSettledThem)
             story += " outage";
             break;
         case 2:
-            last = addInTrouble(503) + ": HTTP error 503. The next sync tries it again.";
+            last = chance(2) ? addInTrouble(503) + ": HTTP error 503. The next sync tries it again."
+                             : addInTrouble(403) + refusal;
             story += " left";
             if (chance(2)) {
-                lasting.insert(addInTrouble(403) + ": CobaltMeadows has refused it (HTTP error 403).");
+                lasting.insert(addRefusedForGood());
                 story += " refused";
             }
             syncAndSettle();
             break;
         case 3:
-            lasting.insert(addInTrouble(403) + ": CobaltMeadows has refused it (HTTP error 403).");
+            lasting.insert(addRefusedForGood());
             story += " refused";
             [[fallthrough]];
         default:

@@ -272,8 +272,8 @@ TEST_F(Start, EndsWellWhereTheLibraryWasRenamedMeanwhile)
 {
     const std::string moved = documents + "/Training", lock = moved + "/.ZEQ4.lock",
                       rescued = app.dataFolder() + "/Rescued ZEQ4.zeq4home";
-    enum Meanwhile { Nothing, Takeover, Edit };
-    for (const Meanwhile meanwhile : { Nothing, Takeover, Edit }) {
+    enum Meanwhile { Nothing, Takeover, DiskIsBack, Edit };
+    for (const Meanwhile meanwhile : { Nothing, Takeover, DiskIsBack, Edit }) {
         SCOPED_TRACE(meanwhile);
         restore();
         {
@@ -288,9 +288,12 @@ TEST_F(Start, EndsWellWhereTheLibraryWasRenamedMeanwhile)
                 fs::remove(lock);
                 overwrite(lock, "77\nzeq4\ncoach-pc\n0123\n4567\n");
             }
+            if (meanwhile == DiskIsBack) // other files than before
+                fs::copy(moved, library, fs::copy_options::recursive);
             if (meanwhile == Edit)
                 app.homeDocument()->setWeekStart(3);
         }
+        EXPECT_FALSE(fs::exists(library + "/.ZEQ4.lock"));
         EXPECT_EQ(fs::exists(lock), meanwhile == Takeover);
         // A home file in which only this run is new would be told of like an edit.
         EXPECT_EQ(fs::exists(rescued), meanwhile == Edit);

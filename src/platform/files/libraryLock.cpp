@@ -50,6 +50,13 @@ ino_t fileNumber(const std::string& path)
     return stat(path.c_str(), &status) == 0 ? status.st_ino : 0;
 }
 
+std::string contentsOf(const std::string& path)
+{
+    std::string bytes, error;
+    (void)PKApp::current()->readFile(path, bytes, error);
+    return bytes;
+}
+
 // Whether a program on this computer has the lock. The system frees the lock of a program that has ended, but
 // on a share it also reports locks of other computers. The boot ID in the file tells them apart, even in a
 // container, where the computer has another name.
@@ -59,19 +66,18 @@ bool isHeldOnThisComputer(const std::string& path)
     const bool isHeld = file >= 0 && flock(file, LOCK_SH | LOCK_NB) != 0 && errno == EWOULDBLOCK;
     if (file >= 0)
         close(file);
-    std::string owner, error;
-    if (isHeld)
-        (void)PKApp::current()->readFile(path, owner, error);
+    const std::string owner = isHeld ? contentsOf(path) : std::string();
     return isHeld && (owner.empty() || owner.find(QSysInfo::bootUniqueId().toStdString()) != owner.npos);
 }
 
-// The lock of a library. It is removed also when the folder was renamed meanwhile: left there, it would keep
-// others out for good.
+// The lock of a library. It is removed also when the folder was renamed meanwhile, or its disk pulled out and
+// put back: left there, it would keep others out for good.
 class LibraryLock {
 public:
     explicit LibraryLock(const std::string& folder)
         : _folder(folder)
         , _path(_folder.pathOf(lockName))
+        , _pathByName(PKApp::current()->joinPath(folder, lockName))
         , _file(toQString(_path))
     {
         _file.setStaleLockTime(0); // never by its age: a training camp offline may last for weeks
@@ -81,6 +87,10 @@ public:
         // Leaves the lock to a program that took over meanwhile: with the folder closed, no file is removed.
         if (_file.isLocked() && fileNumber(_path) != _number)
             _folder.close();
+        _file.unlock();
+        // The open folder is none of a disk that came back, whose lock still names this process and computer.
+        if (!_contents.empty() && contentsOf(_pathByName) == _contents)
+            unlink(_pathByName.c_str());
     }
 
     bool take()
@@ -94,6 +104,7 @@ public:
         if (isTaken) {
             shareWithFolder();
             _number = fileNumber(_path);
+            _contents = contentsOf(_path);
         }
         return isTaken;
     }
@@ -124,9 +135,10 @@ private:
     }
 
     OpenFolder _folder;
-    const std::string _path;
+    const std::string _path, _pathByName;
     QLockFile _file;
     ino_t _number = 0;
+    std::string _contents; // process, program, computer, and the run of its system
 };
 
 std::unique_ptr<LibraryLock> heldLock;

@@ -31,8 +31,9 @@ PACoreApp::PACoreApp()
     // A file's size limit and a closed pipe are errors of the one write that met them, not the program's end.
     std::signal(SIGXFSZ, SIG_IGN);
     std::signal(SIGPIPE, SIG_IGN);
-    // What people record about their bodies is theirs alone: new files 0600, new folders 0700. What they take
-    // out of the library is for whoever may read their other files.
+    // What people record about their bodies is theirs alone: new files 0600, new folders 0700, unless they
+    // share the folder (giveToPeopleOf). What they take out of the library is for whoever may read their
+    // other files.
     static const mode_t shared = 0666 & ~umask(077); // static: a second call would answer 077
     coreHooks().exportFile = [](std::string_view path, std::string_view bytes, std::string& error) {
         const auto* settings = current()->settingsBase();

@@ -6,7 +6,7 @@
 #include "platform/app/crashReport.h"
 #include "platform/app/openLibrary.h"
 #include "platform/app/sendCrashReport.h"
-#include "platform/files/giveToOwnerOf.h"
+#include "platform/files/giveToPeopleOf.h"
 #include "platform/files/libraryLock.h"
 
 #include <fcntl.h>
@@ -23,7 +23,7 @@ class FileLock {
 public:
     explicit FileLock(const std::string& path)
     {
-        makeFileForOwner(path, 0600);
+        makeFileForPeople(path, 0600);
         _descriptor = open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
     }
     ~FileLock()

@@ -1,7 +1,7 @@
 #include "platform/app/PACoreApp.h"
 #include "platform/documents/PADocumentStore.h"
 #include "platform/files/existingPath.h"
-#include "platform/files/giveToOwnerOf.h"
+#include "platform/files/giveToPeopleOf.h"
 #include "platform/files/PathRules.h"
 #include "platform/files/replaceFile.h"
 
@@ -35,7 +35,7 @@ static void makeFolders(const fs::path& folder, std::error_code& error)
     const int made = open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC);
     if (made < 0)
         return;
-    giveToOwnerOf(folder.parent_path(), made);
+    giveToPeopleOf(folder.parent_path(), made);
     close(made);
 }
 

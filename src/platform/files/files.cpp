@@ -1,7 +1,7 @@
 #include "core/text/text.h"
 #include "platform/app/PACoreApp.h"
 #include "platform/files/existingPath.h"
-#include "platform/files/giveToOwnerOf.h"
+#include "platform/files/giveToPeopleOf.h"
 #include "platform/files/PathRules.h"
 #include "platform/files/replaceFile.h"
 
@@ -238,7 +238,7 @@ std::FILE* PACoreApp::openFile(std::string_view path, std::string_view mode) con
     const std::string access = std::string(mode) + 'e';
     if (!mode.starts_with('r')) {
         const std::string target = existingPath(path);
-        makeFileForOwner(target, 0666);
+        makeFileForPeople(target, 0666);
         return std::fopen(target.c_str(), access.c_str());
     }
     const int descriptor = openToRead(path);

@@ -2,7 +2,7 @@
 
 #include "core/app/PKApp.h"
 #include "core/app/PKCoreHooks.h"
-#include "platform/files/giveToOwnerOf.h"
+#include "platform/files/giveToPeopleOf.h"
 #include "platform/qtTexts.h"
 
 #include <fcntl.h>
@@ -127,7 +127,7 @@ private:
         if (file < 0)
             return;
         if (stat(_folder.pathOf(".").c_str(), &folder) == 0) {
-            giveToOwnerOf(_folder.pathOf("."), file);
+            giveToPeopleOf(_folder.pathOf("."), file);
             (void)!fchown(file, uid_t(-1), folder.st_gid);
             fchmod(file, folder.st_mode & 0666);
         }

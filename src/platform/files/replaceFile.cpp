@@ -1,7 +1,7 @@
 #include "platform/files/replaceFile.h"
 
 #include "platform/files/existingPath.h"
-#include "platform/files/giveToOwnerOf.h"
+#include "platform/files/giveToPeopleOf.h"
 
 #include <fcntl.h>
 #include <sys/stat.h>
@@ -220,10 +220,10 @@ static bool writeWholeFile(std::string_view path, const FileContents& write, Exi
         NewFile file(target.parent_path(), naming);
         if (file.isOpen() && exists)
             file.setOwner(old.st_uid, old.st_gid);
-        else if (file.isOpen())
-            giveToOwnerOf(target.parent_path(), file.descriptor());
         if (file.isOpen())
             file.setMode(exists ? old.st_mode & 07777 : modeOfNew);
+        if (file.isOpen() && !exists)
+            giveToPeopleOf(target.parent_path(), file.descriptor());
         if (file.isOpen() && write(file.descriptor()) && file.sync() && file.moveTo(target, existing)) {
             syncFolder(target.parent_path());
             return true;

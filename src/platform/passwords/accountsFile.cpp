@@ -4,6 +4,7 @@
 #include "core/app/PKApp.h"
 #include "core/encoding/fieldNumbers.h"
 #include "core/encoding/PKDecoder.h"
+#include "platform/files/giveToPeopleOf.h"
 
 #include <sys/stat.h>
 
@@ -47,12 +48,16 @@ bool writeAccounts(const PasswordsByUser& passwords, std::string& error)
         account.password = password;
         account.encode(records.addObject(Field::value));
     }
-    // Protects it first: a replaced file keeps its mode.
-    if (chmod(path.c_str(), S_IRUSR | S_IWUSR) != 0 && errno != ENOENT) {
+    if (!app.makeFolder(app.dataFolder(), error))
+        return false;
+    // Protects it first: a replaced file keeps its mode, while a new one may be for a group, too.
+    constexpr mode_t onlyForOwner = S_IRUSR | S_IWUSR;
+    makeFileForPeople(path, onlyForOwner);
+    if (chmod(path.c_str(), onlyForOwner) != 0) {
         error = std::strerror(errno);
         return false;
     }
-    return app.makeFolder(app.dataFolder(), error) && app.writeFile(path, records.payload(), error);
+    return app.writeFile(path, records.payload(), error);
 }
 
 } // namespace

@@ -72,6 +72,35 @@ TEST(Files, WhatTheAdministratorMakesBelongsToTheOwnerOfTheFolder)
     }
 }
 
+TEST(Files, WhatIsMadeInAFolderOfAGroupIsForThatGroup)
+{
+    constexpr gid_t group = 2345;
+    const struct {
+        unsigned ofFolder, newFolder, newFile;
+    } cases[] = {
+        { 0700, 0700, 0600 }, { 0755, 0700, 0600 }, { 0770, 0770, 0660 }, { 02775, 02770, 0660 },
+        { 01777, 0700, 0600 }, // like /tmp
+    };
+    for (const auto& [ofFolder, newFolder, newFile] : cases) {
+        const TestFolder folder;
+        (void)!chown(folder.path().c_str(), uid_t(-1), group); // only the administrator may
+        chmod(folder.path().c_str(), ofFolder);
+        ASSERT_TRUE(app().makeFolder(folder / "a/b", error)) << error;
+        ASSERT_TRUE(app().writeFile(folder / "a/b/file", "x", error)) << error;
+        ASSERT_TRUE(app().copyFile(folder / "a/b/file", folder / "a/copy", error)) << error;
+        struct stat shared { };
+        stat(folder.path().c_str(), &shared);
+        const std::pair<const char*, unsigned> made[]
+            = { { "a", newFolder }, { "a/b", newFolder }, { "a/b/file", newFile }, { "a/copy", newFile } };
+        for (const auto& [name, mode] : made) {
+            struct stat status { };
+            stat((folder / name).c_str(), &status);
+            EXPECT_EQ(status.st_mode & 07777, mode) << std::oct << ofFolder << name;
+            EXPECT_EQ(status.st_gid, shared.st_gid) << name;
+        }
+    }
+}
+
 TEST(Files, NamesAreFoundInAnyLetterCase)
 {
     TestFolder folder;

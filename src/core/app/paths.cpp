@@ -74,7 +74,8 @@ bool PKApp::trashFile(std::string_view path, std::string& error) const
         std::string reason;
         if (moveFile(path, target, reason))
             return true;
-        if (!fileExists(target)) {
+        // A trash behind a link takes a folder only under a new name.
+        if (number > 0 && !fileExists(target)) {
             error = reason;
             return false;
         }

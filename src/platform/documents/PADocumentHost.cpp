@@ -6,6 +6,7 @@
 #include "core/objects/PKThread.h"
 #include "core/text/text.h"
 #include "platform/documents/PADocumentStore.h"
+#include "platform/files/links.h"
 #include "platform/files/PathRules.h"
 #include "platform/files/replaceFile.h"
 

@@ -10,6 +10,7 @@
 #include "platform/app/PACoreApp.h"
 #include "platform/app/PASession.h"
 #include "platform/documents/documentBackups.h"
+#include "platform/files/links.h"
 #include "platform/files/replaceFile.h"
 
 #include <algorithm>

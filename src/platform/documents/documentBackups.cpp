@@ -23,6 +23,7 @@ void keepBackup(const std::string& file, std::string_view bytes)
     // The older backups move only for a copy that is safely on the disk, and only as far as they must.
     const std::string copy = file + ".new";
     std::string error;
+    unlink(copy.c_str()); // a stranger's link, if anything (see links.h)
     if (!replaceFile(copy, bytes, error)) {
         app.log("Error making backup copy of %s. %s", file, error);
         return;

@@ -2,8 +2,8 @@
 #include "platform/documents/PADocumentStore.h"
 #include "platform/files/existingPath.h"
 #include "platform/files/giveToPeopleOf.h"
+#include "platform/files/links.h"
 #include "platform/files/PathRules.h"
-#include "platform/files/replaceFile.h"
 
 #include <fcntl.h>
 #include <unistd.h>

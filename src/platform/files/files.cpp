@@ -2,6 +2,7 @@
 #include "platform/app/PACoreApp.h"
 #include "platform/files/existingPath.h"
 #include "platform/files/giveToPeopleOf.h"
+#include "platform/files/links.h"
 #include "platform/files/PathRules.h"
 #include "platform/files/replaceFile.h"
 
@@ -217,7 +218,7 @@ bool PACoreApp::moveFile(std::string_view from, std::string_view to, std::string
     std::error_code ignored;
     if (there != target && !fs::equivalent(there, source, ignored))
         return failWith(EEXIST, error);
-    return moveToNewPlace(source, target, error);
+    return mayMoveTo(source, target) ? moveToNewPlace(source, target, error) : failWith(EPERM, error);
 }
 
 bool PACoreApp::deleteFile(std::string_view path, std::string& error) const

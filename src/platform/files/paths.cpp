@@ -1,6 +1,6 @@
 #include "platform/app/PACoreApp.h"
+#include "platform/files/links.h"
 #include "platform/files/PathRules.h"
-#include "platform/files/replaceFile.h"
 
 #include <filesystem>
 

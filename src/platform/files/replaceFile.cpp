@@ -1,7 +1,7 @@
 #include "platform/files/replaceFile.h"
 
-#include "platform/files/existingPath.h"
 #include "platform/files/giveToPeopleOf.h"
+#include "platform/files/links.h"
 
 #include <fcntl.h>
 #include <sys/stat.h>
@@ -146,50 +146,21 @@ void syncFolder(const fs::path& folder)
     close(descriptor);
 }
 
-// 0 when there is no file yet or it may be replaced; else the error that says why not.
+// 0 when there is no file yet or it may be replaced; else the error that says why not. A link that is still
+// there after resolvedPath counts as no file: nothing of its target's is kept.
 int reasonAgainstReplacing(const fs::path& target, struct stat& old, bool& exists)
 {
-    exists = stat(target.c_str(), &old) == 0;
+    const bool isTaken = lstat(target.c_str(), &old) == 0;
+    exists = isTaken && !S_ISLNK(old.st_mode);
     if (!exists)
-        return errno == ENOENT ? 0 : errno;
+        return isTaken || errno == ENOENT ? 0 : errno;
     if (!S_ISREG(old.st_mode))
         return S_ISDIR(old.st_mode) ? EISDIR : EINVAL;
     // Renaming needs only rights to the folder, but a file that its owner protected stays.
     return faccessat(AT_FDCWD, target.c_str(), W_OK, AT_EACCESS) == 0 ? 0 : errno;
 }
 
-// The path with its first link replaced by the place where that leads.
-fs::path withoutDeadLink(const fs::path& path)
-{
-    fs::path followed;
-    std::error_code error;
-    bool isFound = false;
-    for (const fs::path& name : path) {
-        const fs::path part = followed / name;
-        const bool isLink = !isFound && fs::is_symlink(fs::symlink_status(part, error));
-        followed = isLink ? followed / fs::read_symlink(part, error) : part;
-        isFound |= isLink;
-    }
-    return followed;
-}
-
 } // namespace
-
-std::string resolvedPath(std::string_view path)
-{
-    std::error_code error;
-    fs::path resolved = fs::weakly_canonical(fs::absolute(existingPath(path), error), error);
-    if (error)
-        return fs::absolute(path, error).lexically_normal();
-    // Follows links whose target is not there yet, or whose disk is away for a while.
-    for (int links = 0; links < 40 && !fs::exists(resolved, error); ++links) {
-        const fs::path next = withoutDeadLink(resolved);
-        if (next == resolved)
-            break;
-        resolved = fs::weakly_canonical(next, error);
-    }
-    return resolved;
-}
 
 bool writeAll(int descriptor, std::string_view bytes)
 {

@@ -6,12 +6,9 @@
 #include <string>
 #include <string_view>
 
-// The file that a path means, with all links followed, also when the file is not there yet.
-std::string resolvedPath(std::string_view path);
-
 // Writes a whole file. Whatever happens meanwhile (a full disk, a crash, a power cut), afterwards the file
-// holds either all of its old bytes or all of the new ones. A link stays a link, and a replaced file keeps
-// its mode and, where the system allows it, its owner and group.
+// holds either all of its old bytes or all of the new ones. A link stays where it may be followed (links.h),
+// and a replaced file keeps its mode and, where the system allows it, its owner and group.
 inline constexpr mode_t onlyForOwner = 0600;
 [[nodiscard]] bool replaceFile(
     std::string_view path, std::string_view bytes, std::string& error, mode_t modeOfNew = onlyForOwner);

@@ -32,6 +32,20 @@ TEST(Trash, KeepsEveryFileThatGoesThere)
     EXPECT_TRUE(app.fileExists(store.path("Trash/notes")));
 }
 
+// In a stranger's library it may be a link to where her desktop looks for a folder of that name.
+TEST(Trash, BehindALinkAFolderGetsANewName)
+{
+    TestStore store;
+    const TestFolder elsewhere;
+    std::filesystem::remove_all(store.path("Trash"));
+    std::filesystem::create_directory_symlink(elsewhere.path(), store.path("Trash"));
+    std::filesystem::create_directory(store.path("autostart"));
+    std::string error;
+    EXPECT_TRUE(PKApp::current()->trashFile(store.path("autostart"), error)) << error;
+    EXPECT_FALSE(std::filesystem::exists(elsewhere / "autostart"));
+    EXPECT_TRUE(std::filesystem::exists(elsewhere / "autostart-1"));
+}
+
 TEST(Trash, RefusesWhatIsOpenAbsentOrElsewhere)
 {
     TestStore store;

@@ -373,6 +373,20 @@ TEST_F(Importing, WhatHasToStayIsTriedOnce)
         EXPECT_EQ(readAll(inImport(name)), bytes) << name;
 }
 
+// They come with a stranger's library, as do the files that wait in it.
+TEST_F(Importing, LinksInTheLibraryLeadNothingToWhereItWouldRun)
+{
+    putIntoImport("run.desktop", "his program");
+    putIntoImport("Rider_One_2021_09_08_03_46.fit", fitRide(1, 400));
+    fs::create_directory_symlink(outside.path(), inImport("fail"));
+    fs::create_directories(library.path("Rider_One/2021"));
+    fs::create_symlink(outside / ".profile", library.path("Rider_One/2021/Rider_One_2021_09_08_03_46.zeq4"));
+    import();
+    EXPECT_TRUE(fs::exists(inImport("run.desktop")));
+    for (const auto& entry : fs::directory_iterator(outside.path()))
+        EXPECT_EQ(entry.path().extension(), ".fit") << entry.path();
+}
+
 TEST_F(Importing, ItsNameAndItsSideFileTellOfARecording)
 {
     putIntoImport("Rider_One_2018_04_27_10_30.csv", "seconds,power\n1,200\n2,210\n3,220\n");

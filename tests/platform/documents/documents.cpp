@@ -601,6 +601,35 @@ TEST_F(DocumentBackups, ADamagedFileGivesWayToItsNewestGoodCopy)
     EXPECT_EQ(contents(path), "damaged again");
 }
 
+// They come out of the archive with a stranger's library.
+TEST_F(DocumentBackups, LinksBesideADocumentLeadNoneOfItsBytesAway)
+{
+    const TestFolder home;
+    const std::string whole = contents(path), hers = home / ".bashrc", none = home / ".profile";
+    const auto link = [&](const std::string& name, const std::string& target) {
+        fs::remove(path + name);
+        fs::create_symlink(target, path + name);
+    };
+    overwrite(hers, "hers");
+
+    for (const std::string& target : { hers, home / "any.new" }) {
+        link(".new", target);
+        fs::remove(path + ".1");
+        EXPECT_EQ(openAndClose(), "today");
+        EXPECT_FALSE(fs::is_symlink(path + ".1"));
+    }
+    link("", hers); // the backup takes its place
+    EXPECT_EQ(openAndClose(), "today");
+    EXPECT_FALSE(fs::is_symlink(path));
+
+    overwrite(path, "damaged");
+    link(".damaged", none);
+    openAndClose();
+
+    EXPECT_EQ(contents(hers), "hers");
+    EXPECT_FALSE(fs::exists(none) || fs::exists(home / "any.new"));
+}
+
 TEST_F(DocumentBackups, AFileOfAnotherBuildIsNotDamaged)
 {
     write(path + ".1", "yesterday");

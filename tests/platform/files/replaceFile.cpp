@@ -128,12 +128,3 @@ TEST_F(ReplaceFile, WorksWhereAFileHasOneNameOnly)
     isSimpleDisk = false;
     EXPECT_EQ(entries(), 2u);
 }
-
-TEST_F(ReplaceFile, ResolvedPathsNameOneFileOnce)
-{
-    fs::create_directories(folder / "real/deep");
-    fs::create_directory_symlink("real", folder / "alias");
-    const std::string expected = fs::canonical(folder) / "real/deep/new";
-    for (const char* spelling : { "real/deep/new", "alias/deep/new", "real/../alias/./deep//new" })
-        EXPECT_EQ(resolvedPath((folder / spelling).string()), expected) << spelling;
-}

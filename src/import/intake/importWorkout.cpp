@@ -128,9 +128,12 @@ bool saveAsNewWorkout(
     return false;
 }
 
-std::string reasonAgainstDate(const PKDate& day, std::string_view fileName)
+// A device's clock may be wrong. A plan may be for the race of the year after the next.
+std::string reasonAgainstDate(const PKWorkoutDocument& workout, std::string_view fileName)
 {
-    constexpr uint32_t mostDaysAhead = 90;
+    constexpr uint32_t twoYears = 2 * 366;
+    const uint32_t mostDaysAhead = workout.isPlan() ? twoYears : 90;
+    const PKDate day = workout.startDateTime().date;
     if (day >= PKDate(1980, 1, 1) && day.dayNumber() <= PKDate::today().dayNumber() + mostDaysAhead)
         return {};
     return formatString("Invalid date %s for %s", day.friendlyDateString(), fileName);
@@ -172,11 +175,10 @@ std::optional<PKImportReport> PKImportFilesThread::importWorkoutFile(
     if (equalsIgnoreCase(app.fileExtension(name), workoutExtension))
         unlinkWorkout(*workout, athlete); // it may be a copy, or come back from the trash long afterwards
     workout.applyWhatElseIsKnown();
-    const PKDate day = workout->startDateTime().date;
-    if (const std::string reason = reasonAgainstDate(day, name); !reason.empty())
+    if (const std::string reason = reasonAgainstDate(*workout, name); !reason.empty())
         return refuse(reason);
 
-    const std::string year = formatString("%04u", day.year());
+    const std::string year = formatString("%04u", workout->startDateTime().date.year());
     const std::string folder = app.joinPath(athlete.folderPath(), year);
     std::string error;
     if (!app.makeFolder(folder, error))

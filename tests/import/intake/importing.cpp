@@ -351,6 +351,17 @@ TEST_F(Importing, FilesThatAreNoneGoAside)
     EXPECT_EQ(readAll(inImport("fail/x")), "3");
 }
 
+// For the last weeks before a race. A recording from then would come from a wrong clock.
+TEST_F(Importing, APlanMayLieTwoYearsAhead)
+{
+    const PKTime morning(7, 0, 0);
+    const PKDate today = PKDate::today();
+    for (const auto& [day, result] :
+        { std::pair(today + 700, Result::Imported), { today + 800, Result::Failed } })
+        EXPECT_EQ(
+            copyAndImport({ addFile("plan.zeq4", planFile({ day, morning })) }), std::vector { result });
+}
+
 TEST_F(Importing, WhatHasToStayIsTriedOnce)
 {
     std::string handle;

@@ -5,44 +5,43 @@
 
 #include <algorithm>
 
-static PKDate dayOf(const std::string& name)
-{
-    std::string owner;
-    PKDateTime start;
-    parseWorkoutFileName(name, owner, start);
-    return start.date;
-}
-
 ImportOrder::ImportOrder(
     const PKAthleteDocument& athlete, std::string folder, const std::vector<std::string>& names)
     : _athlete(athlete)
     , _folder(std::move(folder))
-    , _names(names.begin(), names.end())
 {
+    for (const std::string& name : names)
+        _files.push_back({ name, dayOf(name) });
+    std::ranges::stable_sort(_files, std::greater(), &File::day);
 }
 
 std::string ImportOrder::takeNext()
 {
-    const PKDate day = dayOf(_names.front());
-    const auto endOfDay
-        = std::ranges::find_if(_names, [day](const std::string& name) { return dayOf(name) != day; });
-    auto next = _names.begin();
+    const PKDate day = _files.front().day;
+    const auto endOfDay = std::ranges::find_if(_files, [day](const File& file) { return file.day != day; });
+    auto next = _files.begin();
     if (endOfDay - next > 1) {
-        const auto findFirst = [&](Kind kind) {
-            return std::find_if(
-                next, endOfDay, [&](const std::string& name) { return kindOf(name) == kind; });
-        };
-        if (const auto plan = findFirst(Kind::Plan); plan != endOfDay) {
-            const auto workout = findFirst(Kind::FinishedWorkout);
-            next = workout == endOfDay ? plan : workout;
-        } else if (hasOpenPlan(_athlete, day)) {
-            next = std::ranges::min_element(
-                next, endOfDay, {}, [this](const std::string& name) { return secondsToPlan(name); });
-        }
+        const bool hasPlans = std::any_of(
+            next, endOfDay, [this](const File& file) { return kindOf(file.name) == Kind::Plan; });
+        const bool hasOpenPlans = hasOpenPlan(_athlete, day);
+        next = std::ranges::min_element(next, endOfDay, {}, [&](const File& file) {
+            const Kind kind = hasPlans ? kindOf(file.name) : Kind::Recording;
+            return std::pair(
+                kind, hasOpenPlans && kind != Kind::Plan ? distanceToPlan(file.name) : PlanDistance());
+        });
     }
-    std::string name = std::move(*next);
-    _names.erase(next);
+    std::string name = std::move(next->name);
+    _files.erase(next);
     return name;
+}
+
+PKDate ImportOrder::dayOf(const std::string& name)
+{
+    std::string owner;
+    PKDateTime start;
+    parseWorkoutFileName(name, owner, start);
+    const PKDate firstDay = firstStartOf(PKApp::current()->joinPath(_folder, name)).date;
+    return firstDay != start.date && kindOf(name) == Kind::FinishedWorkout ? firstDay : start.date;
 }
 
 ImportOrder::Kind ImportOrder::kindOf(const std::string& name)
@@ -64,7 +63,7 @@ ImportOrder::Kind ImportOrder::kindOf(const std::string& name)
     return kind;
 }
 
-double ImportOrder::secondsToPlan(const std::string& name)
+PlanDistance ImportOrder::distanceToPlan(const std::string& name)
 {
     const auto [opened, isNew] = _opened.try_emplace(name);
     if (isNew) {
@@ -72,8 +71,8 @@ double ImportOrder::secondsToPlan(const std::string& name)
         const WaitingRecording recording(PKApp::current()->joinPath(_folder, name));
         if (recording) {
             recording.applyWhatElseIsKnown();
-            opened->second.emplace(*recording);
+            opened->second.emplace(recording);
         }
     }
-    return opened->second ? ::secondsToPlan(_athlete, *opened->second) : missingValue;
+    return opened->second ? ::distanceToPlan(_athlete, *opened->second) : noPlan;
 }

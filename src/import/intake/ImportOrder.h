@@ -8,22 +8,28 @@
 // In which order an athlete's files come in: the newest first. But of a day its plans come before the
 // recordings that may fill them. Where it has an open plan, the recording nearest to it comes next; otherwise
 // one that nobody planned might fill it. Finished ZEQ4 workouts come before the plans beside them: in a
-// backup each has had its own plan, and would fill one that she has missed.
+// backup each has had its own plan, and would fill one that she has missed. Their day is the one for which
+// they were planned.
 class ImportOrder {
 public:
     // The names are sorted, the newest first.
     ImportOrder(const PKAthleteDocument&, std::string folder, const std::vector<std::string>& names);
-    bool isEmpty() const { return _names.empty(); }
+    bool isEmpty() const { return _files.empty(); }
     std::string takeNext();
 
 private:
-    enum class Kind { FinishedWorkout, Plan, Recording };
+    struct File {
+        std::string name;
+        PKDate day;
+    };
+    enum class Kind { FinishedWorkout, Plan, Recording }; // in their order within a day
+    PKDate dayOf(const std::string& name);
     Kind kindOf(const std::string& name);
-    double secondsToPlan(const std::string& name);
+    PlanDistance distanceToPlan(const std::string& name);
 
     const PKAthleteDocument& _athlete;
     const std::string _folder;
-    std::deque<std::string> _names;
+    std::deque<File> _files;
     std::map<std::string, Kind> _kinds; // by name, as far as asked
     std::map<std::string, std::optional<DoneWorkout>> _opened; // by name; nothing for what does not open
 };

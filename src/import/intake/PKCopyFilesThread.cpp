@@ -171,7 +171,8 @@ bool PKCopyFilesThread::copyFile(const std::string& source)
         return false;
     }
     std::string error;
-    if (!writeSideFile(report.path, start, error)) // its reader will tell the start again
+    if (!writeSideFile(
+            report.path, start, firstStartOf(source), error)) // its reader will tell the start again
         app.log("[COPYFILES] Unable to write %s. %s", sideFilePath(report.path), error);
     report.result = PKImportReport::Result::Copied;
     report.importName = app.fileName(report.path);

@@ -30,6 +30,12 @@ public:
             && parseWorkoutFileName(PKApp::current()->fileName(_path), owner, start))
             workout.setStartDateTime(start);
     }
+    PKDateTime firstStart() const { return firstStartOf(_path); }
+    // Whether it comes from somebody's library, with all that people have written on it and done with it.
+    bool isZeq4File() const
+    {
+        return equalsIgnoreCase(PKApp::current()->fileExtension(_path), workoutExtension);
+    }
 
 private:
     const std::string _path;

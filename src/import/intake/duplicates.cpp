@@ -5,6 +5,7 @@
 #include "core/documents/OpenedDocument.h"
 #include "core/text/paragraphs.h"
 #include "core/units/conversions.h"
+#include "import/intake/plans.h"
 #include "import/intake/Recording.h"
 #include "workout/workoutFileNames.h"
 
@@ -27,49 +28,13 @@ std::string titleWithoutDate(const PKWorkoutDocument& workout)
     return workoutTitle(fields);
 }
 
-// Whether a workout was planned for that minute. Its file keeps the name of its first start, whenever she has
-// done it since. One that she made herself may have got its day later, so an open plan's own start counts,
-// too.
-bool wasPlannedFor(const PKDateTime& start, const PKWorkoutDocument& workout)
-{
-    const auto isSameMinute = [minute = start.millisecondsSinceStart() / 60000](const PKDateTime& other) {
-        return other.millisecondsSinceStart() / 60000 == minute;
-    };
-    std::string owner;
-    PKDateTime named;
-    return (parseWorkoutFileName(workout.fileName(), owner, named) && isSameMinute(named))
-        || (workout.isPlan() && isSameMinute(workout.startDateTime()));
-}
-
-std::string textsOf(const PKWorkoutDocument& workout)
-{
-    std::string texts = workout.description();
-    for (const PKWorkoutNote& note : workout.notes())
-        texts = joinParagraphs(texts, note.text());
-    return texts;
-}
-
-// Whether all numbers of a plan stand in the other. The online service may have rounded those of either.
-bool hasNumbersOf(const PKWorkoutTotals& plan, const PKWorkoutTotals& other)
-{
-    constexpr std::pair<double PKWorkoutTotals::*, Exponent> steps[]
-        = { { &PKWorkoutTotals::stress, Exponent(0) }, { &PKWorkoutTotals::duration, Exponent(0) },
-              { &PKWorkoutTotals::distance, Exponent(-1) }, { &PKWorkoutTotals::work, Exponent(3) } };
-    return std::ranges::all_of(steps, [&](const auto& total) {
-        const auto& [value, step] = total;
-        const double ours = plan.*value, theirs = other.*value;
-        return isMissingValue(ours) || nearlyEqual(ours, theirs)
-            || nearlyEqual(roundToDecimals(step, ours), theirs)
-            || nearlyEqual(ours, roundToDecimals(step, theirs));
-    });
-}
-
 // Whether the known workout is that plan, open or done: it says all that the plan says, and what she has
 // added since. A plan that her coach has changed is another one.
 bool isPlanOf(const PKWorkoutDocument& known, const PKWorkoutDocument& plan)
 {
-    return wasPlannedFor(plan.startDateTime(), known) && plan.sportType() == known.sportType()
-        && (plan.title().empty() || plan.title() == known.title())
+    const PKDateTime openPlan = known.isPlan() ? known.startDateTime() : PKDateTime();
+    return wasPlannedFor(plan.startDateTime(), known.fileName(), openPlan)
+        && plan.sportType() == known.sportType() && (plan.title().empty() || plan.title() == known.title())
         && hasNumbersOf(plan.plannedTotals(), known.plannedTotals())
         && paragraphsNotIn({ textsOf(known) }, textsOf(plan)).empty();
 }
@@ -80,12 +45,16 @@ bool areOfOneFile(const PKWorkoutDocument& a, const PKWorkoutDocument& b)
     return !bytes.empty() && bytes == b.originalFileData();
 }
 
-bool areSameWorkout(const PKWorkoutDocument& workout, const Recording& recording,
+bool areSameWorkout(const WaitingRecording& waiting, const Recording& recording,
     const PKWorkoutDocument& known, const Recording& knownRecording)
 {
+    const PKWorkoutDocument& workout = *waiting;
     if (const auto areSame = haveSameSamples(recording, knownRecording))
         return *areSame;
-    if (areOfOneFile(workout, known)) // whatever its owner, or an earlier version, has made of it
+    // Of one file are the same, whatever its owner, or an earlier version, has made of it. But a ZEQ4 file
+    // still holds the PWX plan that it once was, also when the plan has been changed or done since.
+    const bool mayBeChangedPlan = waiting.isZeq4File() && (workout.isPlan() || known.isPlan());
+    if (!mayBeChangedPlan && areOfOneFile(workout, known))
         return true;
     if (workout.isPlan())
         return isPlanOf(known, workout);
@@ -110,10 +79,11 @@ double missingPart(const Recording& recording, const Recording& known)
 
 } // namespace
 
-DuplicateTest findDuplicate(PKAthleteDocument& athlete, const PKWorkoutDocument& workout,
+DuplicateTest findDuplicate(PKAthleteDocument& athlete, const WaitingRecording& waiting,
     const PKThread& thread, KnownWorkout& known, std::string& error)
 {
     error.clear();
+    const PKWorkoutDocument& workout = *waiting;
     const Milliseconds start = workout.startDateTime().millisecondsSinceStart();
     const auto isNear = [](Milliseconds start, const PKDateTime& other) {
         return std::abs(start - other.millisecondsSinceStart()) < millisecondsPerDay;
@@ -132,10 +102,14 @@ DuplicateTest findDuplicate(PKAthleteDocument& athlete, const PKWorkoutDocument&
         return std::ranges::any_of(days, [path](const auto& day) { return path.find(day) != path.npos; })
             && parseWorkoutFileName(path, owner, named) && isNear(startMinute, named);
     };
+    // A finished ride may have got another day since it came in first. Both files keep the name of the plan
+    // that it was, or of its recording.
+    const std::string firstStart = workoutFileStem({}, waiting.firstStart());
     std::vector<std::string> damaged; // by path below her folder
     std::optional<Recording> recording; // decoded once there is something to compare it with
     for (const auto& listed : athlete.workouts()) {
-        if (!isNear(start, listed->fields.start) && !isNamedNear(listed->path))
+        const bool isNearby = isNear(start, listed->fields.start) || isNamedNear(listed->path);
+        if (!isNearby && listed->path.find(firstStart) == std::string::npos)
             continue;
         if (thread.shouldQuit())
             return DuplicateTest::Interrupted;
@@ -154,7 +128,9 @@ DuplicateTest findDuplicate(PKAthleteDocument& athlete, const PKWorkoutDocument&
         if (!recording)
             recording.emplace(workout);
         const Recording other(*candidate);
-        if (!areSameWorkout(workout, *recording, *candidate, other))
+        if (!isNearby && recording->recordedStart() != other.recordedStart())
+            continue;
+        if (!areSameWorkout(waiting, *recording, *candidate, other))
             continue;
         known = { path, missingPart(*recording, other) };
         return DuplicateTest::Duplicate;

@@ -4,7 +4,7 @@
 
 class PKAthleteDocument;
 class PKThread;
-class PKWorkoutDocument;
+class WaitingRecording;
 
 // The workout that an athlete has already.
 struct KnownWorkout {
@@ -18,4 +18,4 @@ enum class DuplicateTest { New, Duplicate, Interrupted, Failed };
 // less. A damaged one with the same start is put aside. The test fails when one with the same start cannot be
 // read just now.
 DuplicateTest findDuplicate(
-    PKAthleteDocument&, const PKWorkoutDocument&, const PKThread&, KnownWorkout& known, std::string& error);
+    PKAthleteDocument&, const WaitingRecording&, const PKThread&, KnownWorkout& known, std::string& error);

@@ -43,14 +43,13 @@ void addNotes(std::vector<PKWorkoutNote>& notes, const std::vector<PKWorkoutNote
     }
 }
 
-// What somebody has typed in the workout, or on its device, joins what the plan says. Her text stands first:
-// below the coach's it would be taken for his.
-void addWhatWasTyped(PKWorkoutFields& plan, const PKWorkoutFields& workout)
+// What somebody has typed in the workout, or on its device, joins what the plan says. The title and the code
+// that she has given a ZEQ4 workout win. Her text stands first: below the coach's it would be taken for his.
+void addWhatWasTyped(PKWorkoutFields& plan, const PKWorkoutFields& workout, bool isZeq4File)
 {
-    if (plan.title.empty())
-        plan.title = workout.title;
-    if (plan.code.empty())
-        plan.code = workout.code;
+    for (const auto text : { &PKWorkoutFields::title, &PKWorkoutFields::code })
+        if ((plan.*text).empty() || (isZeq4File && !(workout.*text).empty()))
+            plan.*text = workout.*text;
     plan.description = plan.description.empty()
         ? workout.description
         : joinParagraphs(paragraphsNotIn({ plan.description }, workout.description), plan.description);
@@ -69,32 +68,43 @@ void takeServiceLink(PKWorkoutFields& plan, std::vector<PKWorkoutNote>& notes, c
     plan.serviceAthleteId = athleteId;
 }
 
-// The plan keeps its name and everything that its coach wrote. When it cannot be saved it is a plan again.
-bool saveIntoPlan(PKWorkoutDocument& plan, const PKWorkoutDocument& workout, std::string& error)
+// Edits a workout of the library and saves it. When that fails, the workout is as it was.
+bool editAndSave(PKWorkoutDocument& workout, const std::function<void()>& edit, std::string& error)
 {
-    const bool wasModified = plan.isModified();
-    PKMemoryWriter before(plan.path());
-    if (!plan.writeDocument(before)) {
+    const bool wasModified = workout.isModified();
+    PKMemoryWriter before(workout.path());
+    if (!workout.writeDocument(before)) {
         error = "Unable to write the contents.";
         return false;
     }
-    plan.copySensorDataFrom(workout);
-    plan.setStartDateTime(workout.startDateTime());
-    plan.editFieldsAndNotes([theirs = workout.fields(), theirNotes = workout.notes()](
-                                PKWorkoutFields& fields, std::vector<PKWorkoutNote>& notes) {
-        takeServiceLink(fields, notes, theirs);
-        addWhatWasTyped(fields, theirs);
-        addNotes(notes, theirNotes);
-        return true;
-    });
-    plan.fastUpdateDocument();
-    if (plan.saveDocumentNow(error))
-        return true;
-    PKMemoryReader reader(before.bytes(), plan.path());
-    std::string ignored;
-    (void)plan.loadDocument(reader, workoutExtension, ignored);
-    plan.setModified(wasModified);
-    return false;
+    edit();
+    const bool isSaved = workout.saveDocumentNow(error);
+    if (!isSaved) {
+        PKMemoryReader reader(before.bytes(), workout.path());
+        std::string ignored;
+        (void)workout.loadDocument(reader, workoutExtension, ignored);
+        workout.setModified(wasModified);
+    }
+    workout.postDocumentChanged(); // she may be looking at it
+    return isSaved;
+}
+
+// The plan keeps its name and everything that its coach wrote. When it cannot be saved it is a plan again.
+bool saveIntoPlan(PKWorkoutDocument& plan, const WaitingRecording& workout, std::string& error)
+{
+    const auto fill = [&] {
+        plan.copySensorDataFrom(*workout);
+        plan.setStartDateTime(workout->startDateTime());
+        plan.editFieldsAndNotes([&, theirs = workout->fields(), theirNotes = workout->notes()](
+                                    PKWorkoutFields& fields, std::vector<PKWorkoutNote>& notes) {
+            takeServiceLink(fields, notes, theirs);
+            addWhatWasTyped(fields, theirs, workout.isZeq4File());
+            addNotes(notes, theirNotes);
+            return true;
+        });
+        plan.fastUpdateDocument();
+    };
+    return editAndSave(plan, fill, error);
 }
 
 // Puts aside a damaged workout of the recording's name that the duplicate test cannot find: her list may lack
@@ -172,7 +182,7 @@ std::optional<PKImportReport> PKImportFilesThread::importWorkoutFile(
         report.cause = reasonOfReader(report.path);
         return report;
     }
-    if (equalsIgnoreCase(app.fileExtension(name), workoutExtension))
+    if (workout.isZeq4File())
         unlinkWorkout(*workout, athlete); // it may be a copy, or come back from the trash long afterwards
     workout.applyWhatElseIsKnown();
     if (const std::string reason = reasonAgainstDate(*workout, name); !reason.empty())
@@ -184,7 +194,7 @@ std::optional<PKImportReport> PKImportFilesThread::importWorkoutFile(
     if (!app.makeFolder(folder, error))
         return refuse(formatString("Unable to create %s. %s", folder, error));
     KnownWorkout known;
-    const DuplicateTest test = findDuplicate(athlete, *workout, *this, known, error);
+    const DuplicateTest test = findDuplicate(athlete, workout, *this, known, error);
     if (test == DuplicateTest::Interrupted)
         return {};
     if (test == DuplicateTest::Failed)
@@ -201,11 +211,9 @@ std::optional<PKImportReport> PKImportFilesThread::importWorkoutFile(
     if (!clearUnlistedDamage(athlete, app.joinPath(year, numberedFileName(stem, 1, workoutExtension)), error))
         return refuse(error);
 
-    const auto plan = openPlanFor(athlete, DoneWorkout(*workout));
+    const auto plan = openPlanFor(athlete, DoneWorkout(workout));
     const bool isSaved
-        = plan ? saveIntoPlan(*plan, *workout, error) : saveAsNewWorkout(*workout, folder, stem, error);
-    if (plan)
-        plan->postDocumentChanged(); // she may be looking at it
+        = plan ? saveIntoPlan(*plan, workout, error) : saveAsNewWorkout(*workout, folder, stem, error);
     if (!isSaved)
         return refuse(error);
 

@@ -1,13 +1,14 @@
 #pragma once
 
-#include "core/documents/OpenedDocument.h"
-#include "workout/document/PKWorkoutDocument.h"
+#include "import/intake/WaitingRecording.h"
+
+#include <utility>
 
 class PKAthleteDocument;
 
 // What tells which plan a recording fills.
 struct DoneWorkout {
-    explicit DoneWorkout(const PKWorkoutDocument&);
+    explicit DoneWorkout(const WaitingRecording&);
 
     PKDateTime start;
     std::string sport;
@@ -15,16 +16,36 @@ struct DoneWorkout {
     // rides to work and home again.
     PKWorkoutTotals totals;
     int serviceWorkoutId;
-    // Only those of a ZEQ4 workout, which would lose them in a plan that has others.
+
+    // What a finished ZEQ4 workout has from the plan that it was, and from her: empty for all others.
+    PKDateTime firstStart;
+    PKWorkoutTotals planned;
     std::string title, code;
+    std::string texts;
 };
+
+// How far a workout is from a plan. One that it was made from comes before all others, by how much of it the
+// workout still has; then the seconds between them count.
+using PlanDistance = std::pair<int, double>;
+inline constexpr PlanDistance noPlan { 1, 0 };
 
 // Whether the athlete had planned something for that day, and has not done it yet.
 bool hasOpenPlan(const PKAthleteDocument&, const PKDate& day);
 
-// How far the nearest plan is that the recording could fill. Missing when there is none.
-double secondsToPlan(const PKAthleteDocument&, const DoneWorkout&);
+// How far the nearest plan is that the recording could fill.
+PlanDistance distanceToPlan(const PKAthleteDocument&, const DoneWorkout&);
 
-// The nearest plan that the recording could fill. The only ride and the only plan of a day and sport meet,
-// however far apart they are, unless the ride is only a small part of the plan.
+// The nearest plan that the recording could fill. A finished ZEQ4 workout goes back to the plan that it was
+// made from, though she has moved it or given it another title. Otherwise the only ride and the only plan of
+// a day and sport meet, however far apart they are, unless the ride is only a small part of the plan.
 OpenedDocument<PKWorkoutDocument> openPlanFor(const PKAthleteDocument&, const DoneWorkout&);
+
+// By what a plan is known again, in a file or in a library:
+
+// Whether a workout was planned for that minute. Its file keeps the name of its first start, whenever she has
+// done it since. One that she made herself may have got its day later, so an open plan's own start counts,
+// too.
+bool wasPlannedFor(const PKDateTime& minute, std::string_view path, const PKDateTime& startOfOpenPlan);
+// Whether all planned numbers stand in the other. The online service may have rounded those of either.
+bool hasNumbersOf(const PKWorkoutTotals& plan, const PKWorkoutTotals& other);
+std::string textsOf(const PKWorkoutDocument&); // its description and its notes

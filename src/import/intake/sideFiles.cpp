@@ -3,18 +3,32 @@
 #include "core/app/PKApp.h"
 #include "core/encoding/PKJson.h"
 #include "workout/document/PKWorkoutDocument.h"
+#include "workout/workoutFileNames.h"
 
 constexpr std::string_view sideFileEnding = ".meta";
+constexpr std::string_view firstStartMember = "firstDateTime";
+
+static PKJson readSideFile(std::string_view path)
+{
+    std::string text, error;
+    PKJson side;
+    if (!PKApp::current()->readFile(sideFilePath(path), text, error) || !side.parse(text))
+        return {};
+    return side;
+}
 
 std::string sideFilePath(std::string_view path)
 {
     return std::string(path) + std::string(sideFileEnding);
 }
 
-bool writeSideFile(std::string_view path, const PKDateTime& start, std::string& error)
+bool writeSideFile(
+    std::string_view path, const PKDateTime& start, const PKDateTime& firstStart, std::string& error)
 {
     PKJson side;
     side.member("dateTime").setString(start.isoString());
+    if (firstStart.isSet())
+        side.member(firstStartMember).setString(firstStart.isoString());
     return PKApp::current()->writeFile(sideFilePath(path), side.stringify(), error);
 }
 
@@ -27,10 +41,7 @@ bool writeStressSideFile(std::string_view path, double stress, std::string& erro
 
 void applySideFile(std::string_view path, PKWorkoutDocument& workout)
 {
-    std::string text, error;
-    PKJson side;
-    if (!PKApp::current()->readFile(sideFilePath(path), text, error) || !side.parse(text))
-        return;
+    const PKJson side = readSideFile(path);
     PKDateTime start;
     if (start.parseISO8601(side.lookupMember("dateTime").stringValue(), true))
         workout.setStartDateTime(start);
@@ -44,6 +55,15 @@ void applySideFile(std::string_view path, PKWorkoutDocument& workout)
         totals.stress = stress;
         workout.setCompletedTotals(totals);
     }
+}
+
+PKDateTime firstStartOf(std::string_view path)
+{
+    std::string owner;
+    PKDateTime start;
+    if (!start.parseISO8601(readSideFile(path).lookupMember(firstStartMember).stringValue(), true))
+        parseWorkoutFileName(PKApp::current()->fileName(path), owner, start);
+    return start;
 }
 
 void deleteLeftSideFiles(std::string_view importFolder)

@@ -2,6 +2,7 @@
 
 #include "core/app/PKNotices.h"
 #include "core/app/waitUntilIdle.h"
+#include "core/documents/OpenedDocument.h"
 #include "core/encoding/PKWriter.h"
 #include "core/objects/PKClassRegistry.h"
 #include "core/text/paragraphs.h"
@@ -207,6 +208,20 @@ std::string planFile(const PKDateTime& start, const Edit& edit = {}, std::string
         edit(plan);
     PKMemoryWriter file;
     EXPECT_TRUE(type == "pwx" ? plan.exportPWX(file) : plan.writeDocument(file));
+    return file.bytes();
+}
+
+// The ZEQ4 file of a workout, as somebody else gives it back.
+std::string editedCopy(const std::string& path, const Edit& edit)
+{
+    PKWorkoutDocument copy;
+    const std::string bytes = readAll(path);
+    PKMemoryReader reader(bytes, path);
+    std::string error;
+    EXPECT_TRUE(copy.loadDocument(reader, "zeq4", error)) << error;
+    edit(copy);
+    PKMemoryWriter file;
+    EXPECT_TRUE(copy.writeDocument(file));
     return file.bytes();
 }
 
@@ -703,6 +718,7 @@ TEST_F(Importing, APlanIsKnownWhereOneSaysAllThatItSays)
     const PKTime morning(7, 0, 0), evening(18, 0, 0);
     const auto setDone = [](PKWorkoutDocument& plan) { plan.setCompletedTotals({ .duration = 50 }); };
     const auto nextMorning = [&](PKWorkoutDocument& plan) { moveTo(plan, 1, morning); };
+    const auto wasPwxFile = [](PKWorkoutDocument& plan) { plan.setOriginalFile("pwx", "<pwx/>"); };
     const struct {
         const char* name;
         Edit hers, coachs; // of what she has, and of what comes in then
@@ -736,6 +752,18 @@ TEST_F(Importing, APlanIsKnownWhereOneSaysAllThatItSays)
             nextMorning, Result::Imported },
         { "made by her, who gave it its day later", nextMorning, nextMorning, Result::Duplicate },
         { "done elsewhere", {}, setDone, Result::Imported },
+        { "changed since it was a PWX file", wasPwxFile,
+            [&](auto& plan) {
+                wasPwxFile(plan);
+                plan.setPlannedTotals({ .duration = 61 });
+            },
+            Result::Imported },
+        { "done since it was a PWX file", wasPwxFile,
+            [&](auto& plan) {
+                wasPwxFile(plan);
+                setDone(plan);
+            },
+            Result::Imported },
     };
     PKDateTime start(2021, 9, 8, 7, 0, 0);
     for (const auto& [name, hers, coachs, result, type] : cases) {
@@ -938,6 +966,91 @@ TEST_F(Importing, APlanLosesNeitherItsWordsNorThoseOfItsWorkout)
         EXPECT_EQ(workout.plannedTotals(), (PKWorkoutTotals { .duration = 180, .distance = 30 }));
         EXPECT_EQ(workout.completedTotals(), (PKWorkoutTotals { .stress = 70, .distance = 31 }));
     });
+}
+
+// Her coach has planned some workouts for a Wednesday, and equal ones for the next days. She does one of
+// them.
+TEST_F(Importing, WhatSheHasDoneGoesBackToItsPlan)
+{
+    const Edit retitle = [](auto& hers) { hers.setTitle("With Bea"); };
+    const Edit oneDayLater = [](auto& hers) { moveTo(hers, 1, { 17, 0, 0 }); };
+    struct Plan {
+        std::string title;
+        int day = 0;
+        double duration = 60;
+        std::string description = {};
+    };
+    const struct {
+        const char* name;
+        std::vector<Plan> plans; // she does the first
+        Edit hers;
+        int filled = 0; // the number of a plan, -1 for none
+        bool isRenamed = false;
+        bool isTyped = false;
+    } cases[] = {
+        { "moved", { { "Easy" } }, oneDayLater },
+        { "moved, with another title", { { "Easy" } },
+            [&](auto& hers) {
+                oneDayLater(hers);
+                retitle(hers);
+            } },
+        { "moved to the day of an equal one", { { "Easy" }, { "Easy", 1 } }, oneDayLater },
+        { "one of two of a day", { { "Easy" }, { "Intervals" } }, {} },
+        { "with another title, but all his words",
+            { { "Easy", 0, 60, "Chat" }, { "Intervals", 0, 60, "Sprint" } }, retitle },
+        { "without its title", { { "Easy" } }, [](auto& hers) { hers.setTitle({}); } },
+        { "typed", { { "Easy" } }, retitle, 0, false, true },
+        { "her own, on the day of one that she has missed", { { "Intervals", 0, 60 } },
+            [](auto& hers) {
+                hers.setTitle("Easy");
+                hers.setPlannedTotals({ .duration = 30 });
+            },
+            -1 },
+        { "her own, beside one without numbers", { { "Intervals", 0, missingValue } }, retitle, -1 },
+        { "in a renamed file", { { "Easy" } }, {}, 0, true },
+    };
+    PKDate wednesday(2021, 9, 8);
+    for (const auto& [name, plans, hers, filled, isRenamed, isTyped] : cases) {
+        wednesday += 14;
+        std::vector<std::string> paths;
+        for (const Plan& plan : plans) {
+            const std::string file = planFile({ wednesday + plan.day, noTimeOfDay }, [&](auto& his) {
+                his.setTitle(plan.title);
+                his.setDescription(plan.description);
+                his.setPlannedTotals({ .duration = plan.duration });
+            });
+            ASSERT_EQ(copyAndImport({ addFile("plan.zeq4", file) }), std::vector { Result::Imported })
+                << name;
+            paths.push_back(reports.back().path);
+        }
+        std::string title;
+        const std::string done = editedCopy(paths[0], [&](PKWorkoutDocument& workout) {
+            if (isTyped) {
+                workout.setCompletedTotals({ .duration = 50 });
+            } else {
+                auto frame = std::make_unique<PKDataFrame>();
+                std::vector<double> seconds(60), watts(60, wednesday.dayNumber());
+                std::iota(seconds.begin(), seconds.end(), 1);
+                frame->addVector(Channel::elapsedtime, PKVector(seconds));
+                frame->addVector(Channel::power, PKVector(watts));
+                EXPECT_TRUE(workout.addDataFrame(std::move(frame)));
+            }
+            workout.setStartDateTime({ wednesday, PKTime(9, 0, 0) });
+            if (hers)
+                hers(workout);
+            title = workout.title();
+        });
+        const std::string file
+            = addFile(isRenamed ? "ride.zeq4" : fs::path(paths[0]).filename().string(), done);
+        ASSERT_EQ(copyAndImport({ file }), std::vector { Result::Imported }) << name;
+        const auto found = std::ranges::find(paths, reports.back().path);
+        EXPECT_EQ(found == paths.end() ? -1 : int(found - paths.begin()), filled) << name;
+        withWorkout(reports.back().path, [&](const PKWorkoutDocument& workout) {
+            EXPECT_EQ(workout.title(), title.empty() ? "Easy" : title) << name;
+            EXPECT_FALSE(workout.isPlan()) << name;
+        });
+        EXPECT_EQ(copyAndImport({ file }), std::vector { Result::Duplicate }) << name;
+    }
 }
 
 // Else the service would send the plan once more.

@@ -45,12 +45,14 @@ void PKImportFilesThread::run()
         };
         _progress.message.clear();
         tell("Imported %s", _imported, "workout");
+        if (_updated)
+            tell("Added new words to %s", _updated, "workout");
         if (_duplicates)
             tell("Skipped %s", _duplicates, "duplicate");
         if (_failed)
             tell("Failed to import %s", _failed, "file");
         constexpr float readingTime = 5;
-        if (!shouldQuit() && _imported + _duplicates + _failed > 0)
+        if (!shouldQuit() && _imported + _updated + _duplicates + _failed > 0)
             _progress.removalDelay = readingTime;
     }
     app.log(shouldQuit() ? "[IMPORTFILES] Quit import in %f seconds."
@@ -146,14 +148,15 @@ void PKImportFilesThread::importBatch(PKAthleteDocument& athlete, const std::vec
                 report->reason.empty() ? "Unspecified error." : report->reason);
         finishFile(*report);
     }
-    app.log("IMPORT:     Imported %u of %u files for %s", _imported, _imported + _duplicates + _failed,
-        athlete.athleteName());
+    app.log("IMPORT:     Imported %u of %u files for %s", _imported,
+        _imported + _updated + _duplicates + _failed, athlete.athleteName());
 }
 
 void PKImportFilesThread::finishFile(const PKImportReport& report)
 {
     _tried.insert(report.importName);
     ++(report.result == PKImportReport::Result::Imported         ? _imported
+            : report.hasNewWords                                 ? _updated
             : report.result == PKImportReport::Result::Duplicate ? _duplicates
                                                                  : _failed);
     reportImport(report);

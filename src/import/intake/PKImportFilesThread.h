@@ -29,6 +29,7 @@ private:
     std::set<std::string> _tried; // names; what cannot leave the folder is not tried for ever
     PKProgressHint _progress;
     unsigned _imported = 0;
+    unsigned _updated = 0; // known workouts that got what was written on their duplicates
     unsigned _duplicates = 0;
     unsigned _failed = 0;
 };

@@ -16,6 +16,7 @@ struct PKImportReport {
     // For the user: why a file does not open, or what is wrong with the workout that a duplicate repeats
     std::string cause = {};
     std::string original = {}; // the workout that a duplicate repeats
+    bool hasNewWords = false; // what was written on a duplicate, and has joined the original
 };
 
 // The listener is called on the threads that copy and import, one call at a time. Null takes it away.

@@ -35,7 +35,7 @@ void addNotes(std::vector<PKWorkoutNote>& notes, const std::vector<PKWorkoutNote
             return known.text() == note.text() && known.firstName == note.firstName
                 && known.lastName == note.lastName;
         };
-        if (std::ranges::any_of(notes, isSame))
+        if (note.text().empty() || std::ranges::any_of(notes, isSame))
             continue;
         if (std::ranges::count(notes, note.name(), &PKWorkoutNote::name) > 0)
             note.setName(PKApp::current()->newUUID()); // the same note, edited since
@@ -105,6 +105,50 @@ bool saveIntoPlan(PKWorkoutDocument& plan, const WaitingRecording& workout, std:
         plan.fastUpdateDocument();
     };
     return editAndSave(plan, fill, error);
+}
+
+// Adds the notes that a known workout lacks, and a title and a description where it has none. What is there
+// stays as it is, also a note that somebody has changed since. Answers whether it lacked anything.
+bool addMissingWords(PKWorkoutFields& fields, std::vector<PKWorkoutNote>& notes,
+    const PKWorkoutFields& theirs, std::vector<PKWorkoutNote> theirNotes)
+{
+    const size_t noteCount = notes.size();
+    std::erase_if(theirNotes, [&](const PKWorkoutNote& note) {
+        return std::ranges::count(notes, note.name(), &PKWorkoutNote::name) > 0;
+    });
+    addNotes(notes, theirNotes);
+    bool isChanged = notes.size() != noteCount;
+    for (const auto text : { &PKWorkoutFields::title, &PKWorkoutFields::description })
+        if ((fields.*text).empty() && !(theirs.*text).empty()) {
+            fields.*text = theirs.*text;
+            isChanged = true;
+        }
+    return isChanged;
+}
+
+enum class Words { Known, Taken, NotSaved };
+
+// A coach writes on her ride and gives her its ZEQ4 file, or she writes and gives it to him: the ride is
+// known, the words are new.
+Words takeWords(const std::string& path, const PKWorkoutDocument& workout, std::string& error)
+{
+    const OpenedDocument<PKWorkoutDocument> known(path);
+    if (!known) {
+        error = known.error();
+        return Words::NotSaved;
+    }
+    const auto add = [theirs = workout.fields(), theirNotes = workout.notes()](
+                         PKWorkoutFields& fields, std::vector<PKWorkoutNote>& notes) {
+        return addMissingWords(fields, notes, theirs, theirNotes);
+    };
+    PKWorkoutFields fields = known->fields();
+    std::vector<PKWorkoutNote> notes = known->notes();
+    if (!add(fields, notes))
+        return Words::Known;
+    return editAndSave(
+               *known, [&] { known->editFieldsAndNotes(add); }, error)
+        ? Words::Taken
+        : Words::NotSaved;
 }
 
 // Puts aside a damaged workout of the recording's name that the duplicate test cannot find: her list may lack
@@ -200,8 +244,14 @@ std::optional<PKImportReport> PKImportFilesThread::importWorkoutFile(
     if (test == DuplicateTest::Failed)
         return refuse(error);
     if (test == DuplicateTest::Duplicate) {
-        PKImportReport report
-            = refuse(formatString("Skipped DUPLICATE file %s", workout->documentTitle()), Duplicate);
+        const bool mayHaveWords = workout.isZeq4File() && !workout->isPlan();
+        const Words words = mayHaveWords ? takeWords(known.path, *workout, error) : Words::Known;
+        if (words == Words::NotSaved)
+            return refuse(error);
+        PKImportReport report = refuse(formatString("Skipped DUPLICATE file %s%s", workout->documentTitle(),
+                                           words == Words::Taken ? ", but for what was written on it" : ""),
+            Duplicate);
+        report.hasNewWords = words == Words::Taken;
         report.original = known.path;
         report.cause = reasonAgainstShorterWorkout(known.missingTime);
         return report;

@@ -110,8 +110,8 @@ void PKIncomingFiles::takeLastReport(const PKImportReport& report)
     PKDateTime start;
     if (!copy.isAwaited || !parseWorkoutFileName(report.importName, athlete, start))
         return;
-    // New rides rank before duplicates: a user who drops a device's whole folder wants to see what is new.
-    const std::pair rank(!isDuplicate, start);
+    // What is new ranks before duplicates: a user who drops a device's whole folder wants to see that.
+    const std::pair rank(!isDuplicate || report.hasNewWords, start);
     if (_newestWorkout.empty() || rank > _newestRank) {
         _newestRank = rank;
         _newestWorkout = isDuplicate ? report.original : report.path;

@@ -40,7 +40,7 @@ private:
     PKRootWidget& _root;
     std::multiset<std::string> _awaited; // not copied yet
     std::map<std::string, Copy> _copies; // by name in the Import folder
-    std::pair<bool, PKDateTime> _newestRank; // whether it is no duplicate, and its start
+    std::pair<bool, PKDateTime> _newestRank; // whether it brings anything new, and its start
     std::string _newestWorkout;
     unsigned _dropCount = 0;
     unsigned _movesBefore = 0;

@@ -225,6 +225,14 @@ std::string editedCopy(const std::string& path, const Edit& edit)
     return file.bytes();
 }
 
+std::vector<std::string> textsOfNotes(const PKWorkoutDocument& workout)
+{
+    std::vector<std::string> texts;
+    for (const PKWorkoutNote& note : workout.notes())
+        texts.push_back(note.text());
+    return texts;
+}
+
 void moveTo(PKWorkoutDocument& workout, int daysLater, const PKTime& time)
 {
     workout.setStartDateTime({ workout.startDateTime().date + daysLater, time });
@@ -966,6 +974,50 @@ TEST_F(Importing, APlanLosesNeitherItsWordsNorThoseOfItsWorkout)
         EXPECT_EQ(workout.plannedTotals(), (PKWorkoutTotals { .duration = 180, .distance = 30 }));
         EXPECT_EQ(workout.completedTotals(), (PKWorkoutTotals { .stress = 70, .distance = 31 }));
     });
+}
+
+// Her coach has her ride, too, writes on it and gives her the file; or she gives it to him.
+TEST_F(Importing, WhatOthersWriteOnARideArrivesOnce)
+{
+    const std::string ride = addFile("ride.fit", fitRide(1, 400));
+    ASSERT_EQ(copyAndImport({ ride }), std::vector { Result::Imported });
+    const std::string path = reports.back().path;
+    std::string id;
+    const std::string first = addFile("first.zeq4", editedCopy(path, [&](PKWorkoutDocument& his) {
+        id = his.addNote({}, "Well paced");
+        his.addNote({}, {}); // one that he has deleted
+        his.setTitle("Race");
+        his.setDescription("10 km");
+    }));
+    const std::string before = readAll(path);
+    putIntoImport("Rider_One_2021_09_08_03_46.zeq4", readAll(first));
+    EXPECT_EQ(importWithFilesUpTo(before.size() / 2), std::vector { Result::Failed });
+    EXPECT_EQ(readAll(reports.back().path), readAll(first));
+    EXPECT_EQ(readAll(path), before);
+    fs::remove(reports.back().path);
+
+    const OpenedDocument<PKWorkoutDocument> shown(path);
+    EXPECT_EQ(textsOfNotes(*shown), std::vector<std::string>());
+    EXPECT_EQ(copyAndImport({ first }), std::vector { Result::Duplicate });
+    EXPECT_TRUE(reports.back().hasNewWords);
+    EXPECT_EQ(textsOfNotes(*shown), std::vector<std::string> { "Well paced" });
+    EXPECT_EQ(shown->title() + ", " + shown->description(), "Race, 10 km");
+
+    editWorkout(path, [&](PKWorkoutDocument& hers) {
+        hers.setNoteText(id, "Well paced, but for the end");
+        hers.setTitle("My race");
+    });
+    EXPECT_EQ(copyAndImport({ first }), std::vector { Result::Duplicate });
+    EXPECT_FALSE(reports.back().hasNewWords);
+    const std::string second
+        = addFile(fs::path(path).filename().string(), editedCopy(first, [](PKWorkoutDocument& his) {
+              his.addNote({}, "Now rest");
+              moveTo(his, 3, { 8, 0, 0 }); // as he takes her watch to be wrong
+          }));
+    EXPECT_EQ(copyAndImport({ second, ride }), std::vector(2, Result::Duplicate));
+    EXPECT_EQ(textsOfNotes(*shown), (std::vector<std::string> { "Well paced, but for the end", "Now rest" }));
+    EXPECT_EQ(shown->title(), "My race");
+    EXPECT_EQ(athlete->countWorkouts(), 1u);
 }
 
 // Her coach has planned some workouts for a Wednesday, and equal ones for the next days. She does one of

@@ -1,3 +1,4 @@
+#include "core/encoding/PKWriter.h"
 #include "import/intake/sideFiles.h"
 #include "online/sync/rules/descriptionParts.h"
 #include "online/sync/rules/measuredWorkout.h"
@@ -529,6 +530,36 @@ TEST_F(SyncedEdits, AWorkoutTakesItsFileAndNotesToAnotherServiceAthlete)
     EXPECT_EQ(service.files(idThere()).size(), 1u);
     EXPECT_THAT(notesThere(), ElementsAre("Mine"));
     EXPECT_THAT(notesHere(), ElementsAre("Mine"));
+}
+
+// He gives her the file of her ride with his note on it. His own sync may have sent the note before hers
+// does.
+TEST_F(SyncedEdits, ANoteFromACoachsFileGoesUpOnce)
+{
+    const std::string ride = addRideHere(at(-1, 7));
+    here()->addNote({}, "Heavy legs");
+    EXPECT_EQ(sync(), "");
+    for (const std::string note : { "Well paced", "Now rest" }) {
+        std::string bytes, error;
+        ASSERT_TRUE(here()->saveDocumentNow(error) && app.readFile(ride, bytes, error)) << error;
+        PKWorkoutDocument his;
+        PKMemoryReader reader(bytes, ride);
+        ASSERT_TRUE(his.loadDocument(reader, workoutExtension, error)) << error;
+        his.addNote({}, note);
+        PKMemoryWriter file;
+        ASSERT_TRUE(his.writeDocument(file));
+        const std::string path = app.removeExtension(putIntoImportFolder(at(-1, 7), "")) + ".zeq4";
+        ASSERT_TRUE(app.deleteFile(app.removeExtension(path) + ".fit", error)
+            && app.writeFile(path, file.bytes(), error))
+            << error;
+        if (note == "Now rest")
+            service.addComment(idThere(), note);
+        importHere();
+        EXPECT_EQ(sync(), "");
+    }
+    EXPECT_THAT(notesThere(), ElementsAre("Heavy legs", "Well paced", "Now rest"));
+    EXPECT_THAT(notesHere(), UnorderedElementsAre("Heavy legs", "Well paced", "Now rest"));
+    expectSettled();
 }
 
 TEST_F(SyncedEdits, ARecordingThatNamesItsOwnRecordLeavesThePlanWhereItIs)

@@ -23,13 +23,14 @@ std::string typeOf(const fs::path& file)
     return toLowerCase(PathRules::posix.fileExtension(file.native()));
 }
 
-// Documents, recordings, and the side files of these
+// Documents, recordings, and the side files of these. Not JSON, in which other programs look for their
+// settings.
 bool belongsInLibrary(const fs::path& file)
 {
     const std::string type = typeOf(file);
     const auto* kind = findDocumentKind(type);
-    return (kind && kind->extension == type) || coreHooks().workoutDateSniffers.contains(type)
-        || type == "csv" || type == "meta";
+    return (kind && kind->extension == type) || type == "csv" || type == "meta"
+        || (type != "json" && coreHooks().workoutDateSniffers.contains(type));
 }
 
 // The path with its first link replaced by the place where that leads.

@@ -410,13 +410,14 @@ TEST_F(Importing, WhatHasToStayIsTriedOnce)
 // They come with a stranger's library, as do the files that wait in it.
 TEST_F(Importing, LinksInTheLibraryLeadNothingToWhereItWouldRun)
 {
-    putIntoImport("run.desktop", "his program");
+    for (const char* name : { "run.desktop", "settings.json" })
+        putIntoImport(name, "his commands");
     putIntoImport("Rider_One_2021_09_08_03_46.fit", fitRide(1, 400));
     fs::create_directory_symlink(outside.path(), inImport("fail"));
     fs::create_directories(library.path("Rider_One/2021"));
     fs::create_symlink(outside / ".profile", library.path("Rider_One/2021/Rider_One_2021_09_08_03_46.zeq4"));
     import();
-    EXPECT_TRUE(fs::exists(inImport("run.desktop")));
+    EXPECT_EQ(filesInImport(), 2u);
     for (const auto& entry : fs::directory_iterator(outside.path()))
         EXPECT_EQ(entry.path().extension(), ".fit") << entry.path();
 }

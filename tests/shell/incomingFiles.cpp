@@ -183,6 +183,22 @@ TEST_F(IncomingFiles, OnlyThreeFailuresAreNamedAndWhatFailedOrWasDeletedMayBeTri
     EXPECT_TRUE(app.fileExists(deleted));
 }
 
+TEST_F(IncomingFiles, AnAthletesFolderIsNoCollectionOfFiles)
+{
+    write(folder / "Bea_Jones/Bea_Jones.zeq4athlete", "1");
+    write(folder / "Ann_Smith/Ann_Smith.zeq4athlete", "1"); // would be copied over the one in the library
+    start();
+    root().openDroppedFiles(
+        { folder / "Bea_Jones", folder / "Bea_Jones/Bea_Jones.zeq4athlete", folder / "Ann_Smith" });
+    ASSERT_EQ(errorLines().size(), 1u);
+    const std::string advice
+        = ": This is an athlete. To list her with her thresholds and charts, close ZEQ4, and copy the folder "
+          "into the library's, which Help > Locations opens.\n\n";
+    EXPECT_EQ(errorLines().front(),
+        "Bea_Jones" + advice + "Bea_Jones.zeq4athlete" + advice
+            + "Ann_Smith: This is a folder. Open it, select the files in it, and drop those.");
+}
+
 TEST_F(IncomingFiles, TheNewestIsShownUnlessTheUserHasGoneElsewhere)
 {
     library.home->fillEmptyChartLibrary();

@@ -60,7 +60,7 @@ public:
     const PKUnits& unitsByName(std::string_view label) const;
 
     // Athletes (homeAthletes.cpp)
-    Athletes athletes() const; // by last, then first name
+    Athletes athletes() const; // by last name, first name and folder
     size_t athleteCount() const override;
     std::vector<std::string> athleteNames() const override;
     // Makes her folder, document and charts; null with the reason in the handle.

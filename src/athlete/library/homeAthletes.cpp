@@ -19,8 +19,10 @@ using ListedAthlete = std::shared_ptr<const PKAthleteCacheItem>;
 
 bool lessByName(const ListedAthlete& a, const ListedAthlete& b)
 {
-    const int byLastName = compareNoCase(a->lastName, b->lastName);
-    return byLastName ? byLastName < 0 : compareNoCase(a->firstName, b->firstName) < 0;
+    for (const auto name : { &PKAthleteCacheItem::lastName, &PKAthleteCacheItem::firstName })
+        if (const int order = compareNoCase((*a).*name, (*b).*name))
+            return order < 0;
+    return compareNoCase(a->uniqueName(), b->uniqueName()) < 0; // so that namesakes keep their places
 }
 
 auto findFolder(const PKHomeDocument::Athletes& athletes, std::string_view folder)

@@ -71,13 +71,13 @@ bool standsStill(const PKVector& vector)
     return double(std::ranges::count(values, middleValue(values))) >= most * double(values.size());
 }
 
-// Whether the heart rates differ. They tell apart workouts on a trainer, where the same programme gives the
-// same power every day.
-bool haveOtherHeartRates(const Recording& a, const Recording& b)
+// Whether the heart rates are the same. Empty where one side has none that tell anything.
+std::optional<bool> haveSameHeartRates(const Recording& a, const Recording& b)
 {
     const PKVector ofA = a.values(Channel::heartrate), ofB = b.values(Channel::heartrate);
-    return !ofA.isEmpty() && !ofB.isEmpty() && !standsStill(ofA) && !standsStill(ofB)
-        && !areAlike(ofA, ofB, haveSameTimes(a, b));
+    if (ofA.isEmpty() || ofB.isEmpty() || standsStill(ofA) || standsStill(ofB))
+        return {};
+    return areAlike(ofA, ofB, haveSameTimes(a, b));
 }
 
 } // namespace
@@ -150,18 +150,23 @@ std::optional<bool> haveSameSamples(const Recording& a, const Recording& b)
             return areAlike(ofSwim, ofCopy, haveSameTimes(a, b));
     }
     // The first channel that both have and that does not stand still decides. One that stands still can only
-    // tell them apart.
+    // tell them apart. The heart rates have a say in two of them. Workouts on a trainer differ in nothing
+    // else, as the same programme gives the same power every day. And the cadence of a run is the same in
+    // half steps and in whole ones, where time and heart rates agree.
     bool hasCommonChannels = false;
     for (const std::string_view channel : comparedChannels) {
         const PKVector ofA = a.values(channel), ofB = b.values(channel);
         if (ofA.isEmpty() || ofB.isEmpty())
             continue;
         hasCommonChannels = true;
+        if (channel == Channel::cadence && haveSameTimes(a, b) && haveSameHeartRates(a, b) == true)
+            return true;
         if (!areAlike(ofA, ofB, haveSameTimes(a, b)))
             return false;
         if (standsStill(ofA) || standsStill(ofB))
             continue;
-        return channel == Channel::latitude || channel == Channel::heartrate || !haveOtherHeartRates(a, b);
+        return channel == Channel::latitude || channel == Channel::heartrate
+            || haveSameHeartRates(a, b) != false;
     }
     return hasCommonChannels ? std::optional(haveSameTimes(a, b)) : std::nullopt;
 }

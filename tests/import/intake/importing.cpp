@@ -588,6 +588,42 @@ TEST_F(Importing, APoolSwimFromAnotherProgramIsKnown)
     EXPECT_EQ(swim("another.fit", 2, 5), isNew);
 }
 
+// The watch counts half steps, the other program's copy whole ones. The runs begin at the same minute of
+// their hours and are equally long, so that only the heart rates tell them apart.
+TEST_F(Importing, TreadmillRunsFromAnotherProgramAreKnown)
+{
+    constexpr int running = 1, runs = 5, seconds = 900;
+    std::mt19937 random(1);
+    std::set<std::string> files;
+    for (int run = 0; run < runs; ++run) {
+        FitRecording fit;
+        fit.start += run * 3600;
+        std::string points;
+        int pulse = 130;
+        for (int second = 1; second <= seconds; ++second) {
+            pulse += int(random() % 3) - 1;
+            const int halfSteps = 166 + int(random() % 8);
+            fit.record(second,
+                { { FitRecord::heartRate, UInt8, double(pulse) },
+                    { FitRecord::cadence, UInt8, double(halfSteps / 2) },
+                    { FitRecord::fractionalCadence, UInt8, halfSteps % 2 * 64. } });
+            points += formatString("<Trackpoint><Time>%sZ</Time><HeartRateBpm><Value>%d</Value>"
+                                   "</HeartRateBpm><Extensions><TPX><RunCadence>%d</RunCadence></TPX>"
+                                   "</Extensions></Trackpoint>",
+                dateTimeFromFitTime(int64_t(fit.start) + second).isoString(), pulse, halfSteps / 2);
+        }
+        fit.session(seconds, running);
+        fit.activity(7200);
+        files.insert(addFile(formatString("%d.fit", run), fit.finish()));
+        files.insert(addFile(formatString("%d.tcx", run),
+            "<TrainingCenterDatabase><Activities><Activity Sport=\"Running\"><Lap><Track>" + points
+                + "</Track></Lap></Activity></Activities></TrainingCenterDatabase>"));
+    }
+    const std::vector<Result> results = copyAndImport(files);
+    EXPECT_EQ(std::ranges::count(results, Result::Duplicate), runs);
+    EXPECT_EQ(athlete->countWorkouts(), size_t(runs));
+}
+
 // Other programs do not know when the timer stood.
 TEST_F(Importing, ARideIsKnownWithWhatWasRecordedInItsPause)
 {

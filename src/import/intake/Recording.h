@@ -28,3 +28,7 @@ private:
 // Whether both are of the same ride, whichever programs wrote them. Empty where they have no sensor in
 // common, as the samples then tell nothing.
 std::optional<bool> haveSameSamples(const Recording&, const Recording&);
+
+// Whether only the second of two recordings of one ride has the power that was measured. One that agrees with
+// the other to the second is a copy into which a service has written the power that it guessed.
+bool lacksPowerOf(const Recording&, const Recording&);

@@ -2,6 +2,7 @@
 
 #include "athlete/document/PKAthleteDocument.h"
 #include "athlete/unreadableWorkouts.h"
+#include "core/channelTables.h"
 #include "core/documents/OpenedDocument.h"
 #include "core/text/paragraphs.h"
 #include "core/units/conversions.h"
@@ -77,6 +78,18 @@ double missingPart(const Recording& recording, const Recording& known)
     return !isMissingValue(whole) && whole - part > whole * leastShare ? whole - part : 0;
 }
 
+// What the workout that comes in has more. Indoors an app may record the trainer's power, and the watch
+// beside it the whole time: then neither is the whole, and nothing is missing in the one with the power. A
+// run's power is left out, as its stress comes from the pace.
+KnownWorkout withWhatItLacks(
+    const std::string& path, std::string_view sport, const Recording& recording, const Recording& known)
+{
+    const bool isRun = sportGroup(sport) == SportGroup::run;
+    if (!isRun && lacksPowerOf(recording, known))
+        return { path };
+    return { path, missingPart(recording, known), !isRun && lacksPowerOf(known, recording) };
+}
+
 } // namespace
 
 DuplicateTest findDuplicate(PKAthleteDocument& athlete, const WaitingRecording& waiting,
@@ -132,7 +145,7 @@ DuplicateTest findDuplicate(PKAthleteDocument& athlete, const WaitingRecording& 
             continue;
         if (!areSameWorkout(waiting, *recording, *candidate, other))
             continue;
-        known = { path, missingPart(*recording, other) };
+        known = withWhatItLacks(path, workout.sportType(), *recording, other);
         return DuplicateTest::Duplicate;
     }
     if (!error.empty())

@@ -6,10 +6,11 @@ class PKAthleteDocument;
 class PKThread;
 class WaitingRecording;
 
-// The workout that an athlete has already.
+// The workout that an athlete has already, and what it lacks of the one that comes in.
 struct KnownWorkout {
     std::string path;
-    double missingTime = 0; // by which it is shorter than the one that comes in
+    double missingTime = 0; // s
+    bool lacksPower = false;
 };
 
 enum class DuplicateTest { New, Duplicate, Interrupted, Failed };

@@ -193,16 +193,20 @@ std::string reasonAgainstDate(const PKWorkoutDocument& workout, std::string_view
     return formatString("Invalid date %s for %s", day.friendlyDateString(), fileName);
 }
 
-// What the user reads when the duplicate in the library is shorter, as it may have been cut off. Empty when
-// less than a minute is missing.
-std::string reasonAgainstShorterWorkout(double missingSeconds)
+// What the user reads when the duplicate in the library is not the whole workout: it may have been cut off,
+// or recorded without the power meter. Empty when less than a minute is missing.
+std::string reasonAgainstPartOfWorkout(const KnownWorkout& known)
 {
-    const auto minutes = unsigned(missingSeconds / 60);
-    return minutes
-        ? formatString("The library has this workout already, but %s less of it. To have the whole, "
-                       "delete that one first, with all that was written on it, and import this again.",
-            countOf(minutes, "minute"))
-        : std::string();
+    std::vector<std::string> missing;
+    if (const auto minutes = unsigned(known.missingTime / 60))
+        missing.push_back(formatString("%s less of it", countOf(minutes, "minute")));
+    if (known.lacksPower)
+        missing.push_back("without its power");
+    return missing.empty()
+        ? std::string()
+        : formatString("The library has this workout already, but %s. To have the whole, delete that one "
+                       "first, with all that was written on it, and import this again.",
+            joinStrings(" and ", missing));
 }
 
 } // namespace
@@ -253,7 +257,7 @@ std::optional<PKImportReport> PKImportFilesThread::importWorkoutFile(
             Duplicate);
         report.hasNewWords = words == Words::Taken;
         report.original = known.path;
-        report.cause = reasonAgainstShorterWorkout(known.missingTime);
+        report.cause = reasonAgainstPartOfWorkout(known);
         return report;
     }
 

@@ -657,6 +657,54 @@ TEST_F(Importing, TheUserLearnsThatOnlyAPartOfARideIsThere)
     EXPECT_EQ(reports.back().cause, "");
 }
 
+// Indoors an app records the trainer's power, and the watch beside it the same heart strap.
+TEST_F(Importing, TheUserLearnsThatARideIsThereWithoutItsPower)
+{
+    constexpr int running = 1, cycling = 2;
+    constexpr std::string_view begin = "The library has this workout already, but ";
+    struct Part {
+        int from, to;
+        int power = -1; // none
+    };
+    const struct {
+        const char* name;
+        Part known, next;
+        std::string_view lacking;
+        int sport = cycling;
+    } cases[] = {
+        { "the app's after the watch's", { 20, 1200 }, { 1, 1190, 200 }, "without its power." },
+        { "cut off, too", { 150, 1200 }, { 1, 1200, 200 }, "2 minutes less of it and without its power." },
+        { "the watch's after the app's", { 150, 1200, 200 }, { 1, 1200 }, "" },
+        { "the watch's after the watch's", { 20, 1200 }, { 1, 1190 }, "" },
+        { "without a power meter", { 20, 1200 }, { 1, 1190, 0 }, "" },
+        { "a service's copy with guessed power", { 1, 1200 }, { 1, 1200, 200 }, "" },
+        { "a run", { 20, 1200 }, { 1, 1190, 200 }, "", running },
+    };
+    double start = fitStart;
+    for (const auto& [name, known, next, lacking, sport] : cases) {
+        start += 10 * 86400;
+        const auto file = [&, sport = sport](const Part& part) {
+            FitRecording fit;
+            fit.start = start + part.from;
+            for (int second = part.from; second <= part.to; ++second) {
+                std::vector<FitStoredField> fields { { FitRecord::heartRate, UInt8, 110. + second % 40 } };
+                if (part.power >= 0)
+                    fields.push_back(
+                        { FitRecord::power, UInt16, double(part.power ? part.power + second % 50 : 0) });
+                fit.record(second - part.from, fields);
+            }
+            fit.session(part.to - part.from, sport);
+            fit.activity(7200);
+            return addFile("ride.fit", fit.finish());
+        };
+        EXPECT_EQ(copyAndImport({ file(known) }), std::vector { Result::Imported }) << name;
+        EXPECT_EQ(copyAndImport({ file(next) }), std::vector { Result::Duplicate }) << name;
+        const std::string cause = reports.back().cause;
+        EXPECT_TRUE(lacking.empty() ? cause.empty() : cause.starts_with(formatString("%s%s", begin, lacking)))
+            << name << ": " << cause;
+    }
+}
+
 TEST_F(Importing, WhatStandsStillTellsNoWorkoutsApart)
 {
     struct Ride {

@@ -199,6 +199,28 @@ TEST_F(IncomingFiles, AnAthletesFolderIsNoCollectionOfFiles)
             + "Ann_Smith: This is a folder. Open it, select the files in it, and drop those.");
 }
 
+TEST_F(IncomingFiles, WhatCannotBeSavedIsToldOfOnceAndMayBeDroppedAgain)
+{
+    start();
+    const std::string year = library.path("Ann_Smith/2021");
+    write(year, "a file in the folder's place");
+    root().openDroppedFiles({ ride("a.fit"), ride("b.fit", 1), ride("c.fit", 2) });
+    settle();
+    const std::string waiting = library.path("Import/Ann_Smith_2021_09_08_01_46.fit");
+    for (int attempt = 0; attempt < 2; ++attempt) {
+        ASSERT_EQ(errorLines().size(), 1u);
+        EXPECT_THAT(errorLines().front(), testing::StartsWith("3 recordings could not be saved yet ("));
+        root().openDroppedFiles({ waiting });
+        settle();
+    }
+    std::string error;
+    ASSERT_TRUE(app.deleteFile(year, error)) << error;
+    root().openDroppedFiles({ waiting });
+    EXPECT_TRUE(runUntil([&] { return shownDay() == "2021-09-08"; }));
+    EXPECT_EQ(ann->workouts().size(), 3u);
+    EXPECT_THAT(errorLines(), ElementsAre());
+}
+
 TEST_F(IncomingFiles, TheNewestIsShownUnlessTheUserHasGoneElsewhere)
 {
     library.home->fillEmptyChartLibrary();

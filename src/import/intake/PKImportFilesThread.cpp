@@ -13,6 +13,8 @@
 
 #include <algorithm>
 
+using Result = PKImportReport::Result;
+
 PKImportFilesThread::PKImportFilesThread()
     : PKThread("importfiles")
 {
@@ -44,20 +46,34 @@ void PKImportFilesThread::run()
             app.log("[IMPORTFILES] %s", text);
         };
         _progress.message.clear();
-        tell("Imported %s", _imported, "workout");
+        tell("Imported %s", _counts[Result::Imported], "workout");
         if (_updated)
             tell("Added new words to %s", _updated, "workout");
-        if (_duplicates)
-            tell("Skipped %s", _duplicates, "duplicate");
-        if (_failed)
-            tell("Failed to import %s", _failed, "file");
+        if (_counts[Result::Duplicate])
+            tell("Skipped %s", _counts[Result::Duplicate], "duplicate");
+        if (_counts[Result::Failed])
+            tell("Failed to import %s", _counts[Result::Failed], "file");
         constexpr float readingTime = 5;
-        if (!shouldQuit() && _imported + _updated + _duplicates + _failed > 0)
+        if (!shouldQuit() && !_tried.empty())
             _progress.removalDelay = readingTime;
+    }
+    if (!shouldQuit()) {
+        _progress.recurringTask = name();
+        if (_counts[Result::Waiting])
+            tellOfWaitingFiles();
     }
     app.log(shouldQuit() ? "[IMPORTFILES] Quit import in %f seconds."
                          : "[IMPORTFILES] Finished import in %f seconds.",
         job.seconds());
+}
+
+// Tells it once for all of them, and the next run takes the line away or repeats it.
+void PKImportFilesThread::tellOfWaitingFiles()
+{
+    _progress.removalDelay = missingFloat;
+    _progress.error = formatString("%s could not be saved yet (%s). What waits in %s comes in at the next "
+                                   "start or with the next import.",
+        countOf(_counts[Result::Waiting], "recording"), _reasonForWaiting, _importFolder);
 }
 
 std::vector<std::string> PKImportFilesThread::remainingFiles() const
@@ -99,7 +115,7 @@ bool PKImportFilesThread::importNextBatch()
                 const std::string reason = formatString("Unable to match %s to an existing athlete.", name);
                 app.log("IMPORT:     %s", reason);
                 const std::string path = moveToFailFolder(app.joinPath(_importFolder, name), reason);
-                finishFile({ PKImportReport::Result::Failed, {}, name, reason, path });
+                finishFile({ Result::Failed, {}, name, reason, path });
                 continue;
             }
             athleteName = owner;
@@ -121,8 +137,7 @@ bool PKImportFilesThread::importNextBatch()
     // The recordings of an athlete whose own file does not open wait in the Import folder until it does.
     for (const std::string& name : batch) {
         app.log("IMPORT:        FAILED TO IMPORT: %s (%s)", name, athlete.error());
-        finishFile(
-            { PKImportReport::Result::Failed, {}, name, athlete.error(), app.joinPath(_importFolder, name) });
+        finishFile({ Result::Waiting, {}, name, athlete.error(), app.joinPath(_importFolder, name) });
     }
     return true;
 }
@@ -143,22 +158,21 @@ void PKImportFilesThread::importBatch(PKAthleteDocument& athlete, const std::vec
         const auto report = importWorkoutFile(athlete, name);
         if (!report)
             break;
-        if (report->result != PKImportReport::Result::Imported)
+        if (report->result != Result::Imported)
             app.log("IMPORT:        FAILED TO IMPORT: %s (%s)", name,
                 report->reason.empty() ? "Unspecified error." : report->reason);
         finishFile(*report);
     }
-    app.log("IMPORT:     Imported %u of %u files for %s", _imported,
-        _imported + _updated + _duplicates + _failed, athlete.athleteName());
+    app.log("IMPORT:     Imported %u of %u files for %s", _counts[Result::Imported], unsigned(_tried.size()),
+        athlete.athleteName());
 }
 
 void PKImportFilesThread::finishFile(const PKImportReport& report)
 {
     _tried.insert(report.importName);
-    ++(report.result == PKImportReport::Result::Imported         ? _imported
-            : report.hasNewWords                                 ? _updated
-            : report.result == PKImportReport::Result::Duplicate ? _duplicates
-                                                                 : _failed);
+    ++(report.hasNewWords ? _updated : _counts[report.result]);
+    if (report.result == Result::Waiting && _reasonForWaiting.empty())
+        _reasonForWaiting = report.reason;
     reportImport(report);
 }
 

@@ -4,13 +4,15 @@
 #include "core/objects/PKThread.h"
 #include "import/intake/importReport.h"
 
+#include <map>
 #include <optional>
 #include <set>
 
 class PKAthleteDocument;
 
 // Empties the library's Import folder: each file becomes a workout of the athlete whose name it bears, or
-// goes into its folder "fail". A recording leaves its place only when its workout is on the disk.
+// goes into its folder "fail". A recording leaves its place only when its workout is on the disk. Where that
+// cannot be saved, as the disk is full, it waits for the next run: a device would not give it out again.
 class PKImportFilesThread : public PKThread {
 public:
     PKImportFilesThread();
@@ -21,6 +23,7 @@ private:
     std::vector<std::string> remainingFiles() const;
     void importBatch(PKAthleteDocument&, const std::vector<std::string>& names);
     void finishFile(const PKImportReport&);
+    void tellOfWaitingFiles();
     // Nothing when a request to quit came in between: the file waits for the next run (importWorkout.cpp).
     std::optional<PKImportReport> importWorkoutFile(PKAthleteDocument&, const std::string& name);
     std::string moveToFailFolder(const std::string& path, std::string_view reason); // answers where it is now
@@ -28,10 +31,9 @@ private:
     std::string _importFolder;
     std::set<std::string> _tried; // names; what cannot leave the folder is not tried for ever
     PKProgressHint _progress;
-    unsigned _imported = 0;
-    unsigned _updated = 0; // known workouts that got what was written on their duplicates
-    unsigned _duplicates = 0;
-    unsigned _failed = 0;
+    std::map<PKImportReport::Result, unsigned> _counts; // of files
+    unsigned _updated = 0; // duplicates whose words were new, which are not in the counts
+    std::string _reasonForWaiting; // of the first that waits
 };
 
 // The name by which the queue and its users know it.

@@ -7,7 +7,8 @@
 // What became of a file on its way into the library: one report tells when it has come into the Import
 // folder, one when it has left.
 struct PKImportReport {
-    enum class Result { Copied, NotCopied, Imported, Duplicate, Failed };
+    // What waits stays in the Import folder: nothing is wrong with it, but it could not be saved just now.
+    enum class Result { Copied, NotCopied, Imported, Duplicate, Failed, Waiting };
     Result result;
     std::string source = {}; // where it was copied from; empty in the second report
     std::string importName = {}; // its name in the Import folder

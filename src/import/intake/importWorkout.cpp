@@ -169,7 +169,7 @@ bool saveAsNewWorkout(
     workout.fastUpdateDocument();
     for (unsigned number = 1; number <= mostNames; ++number) {
         const std::string path = app.joinPath(folder, numberedFileName(stem, number, workoutExtension));
-        if (app.fileExists(path) || app.findOpenDocument(path))
+        if (!app.isMissing(path) || app.findOpenDocument(path))
             continue;
         workout.setPath(path);
         workout.host()->expectNewFile();
@@ -220,6 +220,9 @@ std::optional<PKImportReport> PKImportFilesThread::importWorkoutFile(
     const auto refuse = [&](const std::string& reason, PKImportReport::Result result = Failed) {
         return PKImportReport { result, {}, name, reason, moveToFailFolder(importPath, reason) };
     };
+    const auto postpone = [&](const std::string& reason) {
+        return PKImportReport { Waiting, {}, name, reason, importPath };
+    };
 
     const auto* kind = findDocumentKind(app.fileExtension(name));
     if (!kind || kind->extension != workoutExtension)
@@ -240,18 +243,18 @@ std::optional<PKImportReport> PKImportFilesThread::importWorkoutFile(
     const std::string folder = app.joinPath(athlete.folderPath(), year);
     std::string error;
     if (!app.makeFolder(folder, error))
-        return refuse(formatString("Unable to create %s. %s", folder, error));
+        return postpone(formatString("Unable to create %s. %s", folder, error));
     KnownWorkout known;
     const DuplicateTest test = findDuplicate(athlete, workout, *this, known, error);
     if (test == DuplicateTest::Interrupted)
         return {};
     if (test == DuplicateTest::Failed)
-        return refuse(error);
+        return postpone(error);
     if (test == DuplicateTest::Duplicate) {
         const bool mayHaveWords = workout.isZeq4File() && !workout->isPlan();
         const Words words = mayHaveWords ? takeWords(known.path, *workout, error) : Words::Known;
         if (words == Words::NotSaved)
-            return refuse(error);
+            return postpone(error);
         PKImportReport report = refuse(formatString("Skipped DUPLICATE file %s%s", workout->documentTitle(),
                                            words == Words::Taken ? ", but for what was written on it" : ""),
             Duplicate);
@@ -263,13 +266,13 @@ std::optional<PKImportReport> PKImportFilesThread::importWorkoutFile(
 
     const std::string stem = app.removeExtension(name);
     if (!clearUnlistedDamage(athlete, app.joinPath(year, numberedFileName(stem, 1, workoutExtension)), error))
-        return refuse(error);
+        return postpone(error);
 
     const auto plan = openPlanFor(athlete, DoneWorkout(workout));
     const bool isSaved
         = plan ? saveIntoPlan(*plan, workout, error) : saveAsNewWorkout(*workout, folder, stem, error);
     if (!isSaved)
-        return refuse(error);
+        return postpone(error);
 
     if (!app.deleteFile(importPath, error))
         app.log("IMPORT:         Error deleting file from import directory: %s", error);

@@ -48,9 +48,11 @@ const PKActionMap& PKIncomingFiles::actionMap() const
     return map;
 }
 
-void PKIncomingFiles::await(const std::vector<std::string>& paths)
+void PKIncomingFiles::await(const std::vector<std::string>& paths, const std::vector<std::string>& waiting)
 {
     _awaited.insert(paths.begin(), paths.end());
+    for (const std::string& path : waiting)
+        _copies[PKApp::current()->fileName(path)] = { path, true };
     ++_dropCount;
     _movesBefore = _root.userMoves();
     _hadDocument = _root.document();
@@ -96,6 +98,9 @@ void PKIncomingFiles::takeLastReport(const PKImportReport& report)
     PKApp& app = *PKApp::current();
     const auto known = _copies.extract(report.importName);
     const Copy copy = known ? known.mapped() : Copy { report.importName, false }; // or an earlier run left it
+    if (report.result == PKImportReport::Result::Waiting) // its thread tells the user of all of them together
+        return app.log(
+            "%s: not imported yet. %s It waits as %s", copy.source, asSentence(report.reason), report.path);
     const bool hasFailed = report.result == PKImportReport::Result::Failed;
     if (hasFailed || !report.cause.empty())
         fail(copy.source,

@@ -20,7 +20,8 @@ public:
     explicit PKIncomingFiles(PKRootWidget&);
     ~PKIncomingFiles() override;
 
-    void await(const std::vector<std::string>& paths); // the user's own, just queued for copying
+    // The user's own: those just queued for copying, and those that wait in the Import folder already.
+    void await(const std::vector<std::string>& paths, const std::vector<std::string>& waiting);
     void fail(std::string_view path, std::string_view reason);
 
     const PKActionMap& actionMap() const override;

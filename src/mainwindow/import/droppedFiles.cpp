@@ -6,6 +6,7 @@
 #include "core/app/PKCoreHooks.h"
 #include "core/app/PKFileAttributes.h"
 #include "core/documents/PKChartDocument.h"
+#include "core/objects/PKClassRegistry.h"
 #include "core/text/text.h"
 #include "mainwindow/import/PKDroppedFilesDialog.h"
 #include "mainwindow/import/PKIncomingFiles.h"
@@ -21,10 +22,20 @@ struct DroppedFiles {
     std::vector<std::string> chartArchives;
     std::vector<std::string> charts;
     std::vector<std::string> workouts;
+    std::vector<std::string> waitingWorkouts; // in the Import folder
     std::vector<std::pair<std::string, std::string>> passedOver; // and why
 
     bool haveCharts() const { return !chartLinks.empty() || !chartArchives.empty() || !charts.empty(); }
 };
+
+// Whether a file says by its name whose recording it is, as those in the Import folder do.
+bool isNamedAfterAthlete(std::string_view path)
+{
+    std::string owner;
+    PKDateTime start;
+    return parseWorkoutFileName(PKApp::current()->fileName(path), owner, start)
+        && !PKApp::current()->homeDocument()->athletePathFromUniqueName(owner).empty();
+}
 
 // What to do about a CSV file without a start: it holds no date, but its name may.
 std::string adviceForCsv(std::string_view path, const PKAthleteDocument* shown)
@@ -32,10 +43,7 @@ std::string adviceForCsv(std::string_view path, const PKAthleteDocument* shown)
     constexpr std::string_view whenItComesIn = "It comes in at the next start or with the next import.";
     const PKApp& app = *PKApp::current();
     PKHomeDocument& home = *app.homeDocument();
-    std::string owner;
-    PKDateTime start;
-    if (parseWorkoutFileName(app.fileName(path), owner, start)
-        && !home.athletePathFromUniqueName(owner).empty())
+    if (isNamedAfterAthlete(path))
         return formatString("Put it into %s. %s", home.importFolder(), whenItComesIn);
 
     const auto athletes = home.athletes();
@@ -109,6 +117,8 @@ DroppedFiles sortDroppedFiles(const std::vector<std::string>& paths, const PKAth
             passOver("There is no such file.");
         else if (attributes.isFolder())
             passOver(std::string(adviceForFolder(path)));
+        else if (app.parentFolder(path) == app.homeDocument()->importFolder() && isNamedAfterAthlete(path))
+            files.waitingWorkouts.push_back(path);
         else if (isInLibrary(path))
             passOver("It lies inside the library already.");
         else if (coreHooks().workoutDateSniffers.contains(toLowerCase(extension)))
@@ -154,8 +164,12 @@ void PKRootWidget::openDroppedFiles(const std::vector<std::string>& paths)
     const bool areQueued = !files.workouts.empty() && PKDroppedFilesDialog::run(files.workouts) != "cancel";
     if (!alive)
         return;
-    if (areQueued)
-        _incomingFiles->await(files.workouts);
+    if (!areQueued)
+        files.workouts.clear();
+    if (!files.waitingWorkouts.empty())
+        app.queueThread(createByName<PKThread>("PAImportFilesThread"));
+    if (areQueued || !files.waitingWorkouts.empty())
+        _incomingFiles->await(files.workouts, files.waitingWorkouts);
     for (const auto& [path, reason] : files.passedOver)
         _incomingFiles->fail(path, reason);
 }

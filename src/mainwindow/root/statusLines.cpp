@@ -13,6 +13,11 @@ void PKRootWidget::showProgress(const PKProgressHint& hint)
         return;
     const bool wasError = line->isError();
     line->showHint(hint);
+    // One line for each error: a night of hourly syncs without a network would leave no room for the list.
+    for (PKStatusWidget* other : _leftWidget.statusLines()) {
+        if (other->isOutdatedBy(hint))
+            _leftWidget.deleteChild(*other);
+    }
     if (hint.removalDelay < 1)
         return closeStatusLine(hint.name());
 
@@ -20,11 +25,6 @@ void PKRootWidget::showProgress(const PKProgressHint& hint)
         PKApp::current()->startTimer(hint.name(), *this, hint.removalDelay, false);
     if (line->isError() && !wasError)
         _clientSplit.expandFirst();
-    // One line for each error: a night of hourly syncs without a network would leave no room for the list.
-    for (PKStatusWidget* other : _leftWidget.statusLines()) {
-        if (other->isOutdatedBy(hint))
-            _leftWidget.deleteChild(*other);
-    }
     _leftWidget.relayout();
 }
 

@@ -312,19 +312,18 @@ TEST_F(Importing, APlanTakesOneOfTheRidesOfAMinute)
         EXPECT_TRUE(originals.contains(ride));
 }
 
-TEST_F(Importing, WhatCannotBeSavedIsKept)
+TEST_F(Importing, WhatCannotBeSavedWaitsForTheNextRun)
 {
     const std::string ride = fitRide(1, 2000);
     const std::string path = addFile("ride.fit", ride);
 
     std::ofstream(library.path("Rider_One/2021")) << "a file in the folder's place";
-    EXPECT_EQ(copyAndImport({ path }), std::vector { Result::Failed });
-    EXPECT_EQ(readAll(reports.back().path), ride);
+    EXPECT_EQ(copyAndImport({ path }), std::vector { Result::Waiting });
+    EXPECT_EQ(reports.back().path, inImport("Rider_One_2021_09_08_03_46.fit"));
     fs::remove(library.path("Rider_One/2021"));
 
     // The recording fits, its workout does not.
-    putIntoImport("Rider_One_2021_09_08_03_46.fit", ride);
-    EXPECT_EQ(importWithFilesUpTo(ride.size()), std::vector { Result::Failed });
+    EXPECT_EQ(importWithFilesUpTo(ride.size()), std::vector { Result::Waiting });
     EXPECT_EQ(readAll(reports.back().path), ride);
     EXPECT_EQ(athlete->countWorkouts(), 0u);
     EXPECT_TRUE(fs::is_empty(library.path("Rider_One/2021")));
@@ -332,13 +331,13 @@ TEST_F(Importing, WhatCannotBeSavedIsKept)
     // Nor does half of it stay in a plan.
     const std::string planPath = addPlan();
     const std::string plan = readAll(planPath);
-    putIntoImport("Rider_One_2021_09_08_03_46.fit", ride);
-    EXPECT_EQ(importWithFilesUpTo(ride.size()), std::vector { Result::Failed });
+    EXPECT_EQ(importWithFilesUpTo(ride.size()), std::vector { Result::Waiting });
     EXPECT_EQ(readAll(reports.back().path), ride);
     EXPECT_EQ(readAll(planPath), plan);
 
-    EXPECT_EQ(copyAndImport({ path }), std::vector { Result::Imported });
+    EXPECT_EQ(import(), std::vector { Result::Imported });
     EXPECT_EQ(reports.back().path, planPath);
+    EXPECT_EQ(filesInImport(), 0u);
 }
 
 TEST_F(Importing, FilesThatAreNoneGoAside)
@@ -402,7 +401,7 @@ TEST_F(Importing, WhatHasToStayIsTriedOnce)
     };
     for (const auto& [name, bytes] : files)
         putIntoImport(name, bytes);
-    EXPECT_EQ(import(), std::vector(3, Result::Failed));
+    EXPECT_EQ(import(), (std::vector { Result::Failed, Result::Waiting, Result::Failed }));
     for (const auto& [name, bytes] : files)
         EXPECT_EQ(readAll(inImport(name)), bytes) << name;
 }
@@ -1076,14 +1075,12 @@ TEST_F(Importing, WhatOthersWriteOnARideArrivesOnce)
     }));
     const std::string before = readAll(path);
     putIntoImport("Rider_One_2021_09_08_03_46.zeq4", readAll(first));
-    EXPECT_EQ(importWithFilesUpTo(before.size() / 2), std::vector { Result::Failed });
-    EXPECT_EQ(readAll(reports.back().path), readAll(first));
+    EXPECT_EQ(importWithFilesUpTo(before.size() / 2), std::vector { Result::Waiting });
     EXPECT_EQ(readAll(path), before);
-    fs::remove(reports.back().path);
 
     const OpenedDocument<PKWorkoutDocument> shown(path);
     EXPECT_EQ(textsOfNotes(*shown), std::vector<std::string>());
-    EXPECT_EQ(copyAndImport({ first }), std::vector { Result::Duplicate });
+    EXPECT_EQ(import(), std::vector { Result::Duplicate });
     EXPECT_TRUE(reports.back().hasNewWords);
     EXPECT_EQ(textsOfNotes(*shown), std::vector<std::string> { "Well paced" });
     EXPECT_EQ(shown->title() + ", " + shown->description(), "Race, 10 km");
@@ -1257,7 +1254,7 @@ TEST_F(Importing, ARecordingTakesThePlaceOfItsDamagedWorkout)
     // A folder in its place stands for a file that the disk does not hand out just now.
     fs::rename(path, outside / "away");
     fs::create_directory(path);
-    EXPECT_EQ(copyAndImport({ ride }), std::vector { Result::Failed });
+    EXPECT_EQ(copyAndImport({ ride }), std::vector { Result::Waiting });
     EXPECT_TRUE(reports.back().reason.starts_with("Unable to read " + path)) << reports.back().reason;
     fs::remove(path);
     fs::rename(outside / "away", path);
@@ -1268,7 +1265,7 @@ TEST_F(Importing, ARecordingTakesThePlaceOfItsDamagedWorkout)
         PKProgressHint hint;
         athlete->updateWorkoutCache(nullptr, hint);
     }
-    EXPECT_EQ(copyAndImport({ ride }), std::vector { Result::Imported });
+    EXPECT_EQ(import(), std::vector { Result::Imported });
     const std::string told = testing::internal::GetCapturedStderr();
     EXPECT_TRUE(told.starts_with("Unable to read this workout:\n" + path)) << told;
     EXPECT_EQ(told.rfind("Unable to read"), 0) << "once a run";

@@ -67,7 +67,7 @@ void PKHomeSettingsDialog::onInitialUpdate(std::string_view)
         setTextForName("appearance", appearanceNames[appearance]);
     setTextForName("units", unitSystemNames[home.unitSystem() != 0]);
     setTextForName("weekstart", std::to_string(home.weekStart()));
-    setTextForName("usage", home.usageReporting() ? "yes" : "no");
+    showUsageReporting(*this, home.usageReporting());
     setTextForName("qmsync", home.syncMode());
     childNamed("qmsync")->setEnabled(app.addresses().hasService());
     setTextForName("location", settings.nextDataLocation());
@@ -118,8 +118,8 @@ void PKHomeSettingsDialog::onSyncChoiceChanged(std::string_view)
 void PKHomeSettingsDialog::onUsageChanged(std::string_view)
 {
     PKHomeDocument& home = *PKApp::current()->homeDocument();
-    if (const bool allows = allowsUsageReports(*this); allows != home.usageReporting()) {
-        home.setUsageReporting(allows);
+    if (const auto isAllowed = chosenUsageReporting(*this); isAllowed && isAllowed != home.usageReporting()) {
+        home.setUsageReporting(*isAllowed);
         saveChanged(home);
     }
 }

@@ -44,9 +44,17 @@ int chosenWeekStart(const PKDialogPageBase& page)
     return std::atoi(page.textForName("weekstart").c_str());
 }
 
-bool allowsUsageReports(const PKDialogPageBase& page)
+void showUsageReporting(PKDialogPageBase& page, bool isAllowed)
 {
-    return page.textForName("usage") != "no";
+    const bool hasAddress = !PKApp::current()->addresses().usage.empty();
+    page.childNamed("usage")->setEnabled(hasAddress);
+    page.setTextForName("usage", hasAddress && isAllowed ? "yes" : "no");
+}
+
+std::optional<bool> chosenUsageReporting(const PKDialogPageBase& page)
+{
+    return page.childNamed("usage")->isEnabled() ? std::optional(page.textForName("usage") != "no")
+                                                 : std::nullopt;
 }
 
 bool offerNativeAppearance(PKDialogPageBase& page)

@@ -12,7 +12,9 @@ inline constexpr std::string_view unitSystemNames[] = { "english", "metric" };
 std::optional<int> chosenAppearance(const PKDialogPageBase&);
 std::optional<int> chosenUnitSystem(const PKDialogPageBase&);
 int chosenWeekStart(const PKDialogPageBase&);
-bool allowsUsageReports(const PKDialogPageBase&);
+// Grey and "No" while there is no address to send anything to. Then there is no choice.
+void showUsageReporting(PKDialogPageBase&, bool isAllowed);
+std::optional<bool> chosenUsageReporting(const PKDialogPageBase&);
 // Adds the third segment where the hidden setting asks for it, and answers whether it did.
 bool offerNativeAppearance(PKDialogPageBase&);
 

@@ -202,7 +202,8 @@ void PANativeButtonWidget::paint(PKDrawingContext& context, QPainter& painter) c
     if (_style == ButtonStyle::Check || _style == ButtonStyle::Radio) {
         paintMark(context, painter, area);
     } else {
-        context.setFillColor(_colors[state == Pressed ? PressedBackground : Background]);
+        // A choice that is grey still shows what holds.
+        context.setFillColor(_colors[_checked || state == Pressed ? PressedBackground : Background]);
         context.fillRect(area);
         if (_isPicture) {
             const PKRect place = imageRect(area);

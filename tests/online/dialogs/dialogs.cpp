@@ -629,6 +629,25 @@ TEST_F(OnlineDialogs, AnotherLibraryWaitsForTheNextStart)
     library.restart();
 }
 
+TEST_F(OnlineDialogs, UsageDataIsNoChoiceWithoutAnAddressToSendItTo)
+{
+    start();
+    std::optional<ServiceInReach> service;
+    for (const bool hasAddress : { false, true }) {
+        if (hasAddress)
+            service.emplace();
+        PKModelessDialog dialog("", nullptr);
+        const PKDialogPageBase* const pages[] = { &dialog.make<PKHomeSettingsDialog>("preferences"),
+            &dialog.make<PKInitialSettingsDialog>("wizard") };
+        dialog.prepare();
+        for (const PKDialogPageBase* page : pages) {
+            EXPECT_EQ(page->textForName("usage"), hasAddress ? "yes" : "no") << page->name();
+            EXPECT_EQ(page->childNamed("usage")->isEnabled(), hasAddress) << page->name();
+        }
+        EXPECT_TRUE(library.home->usageReporting()) << "she has changed nothing";
+    }
+}
+
 TEST_F(OnlineDialogs, OtherUnitsAreSavedWhileThePreferencesStayOpen)
 {
     start();

@@ -41,7 +41,7 @@ void PKInitialSettingsDialog::onInitialUpdate()
     setTextForName("appearance", offerNativeAppearance(*this) ? "native" : "dark");
     setTextForName("units", Setting::metric);
     setTextForName("weekstart", monday);
-    setTextForName("usage", "yes");
+    showUsageReporting(*this, true);
     setTextForName("chartset", Setting::beginner);
 }
 
@@ -62,6 +62,7 @@ void PKInitialSettingsDialog::store(PKSettingsDocument& settings, PKHomeDocument
         settings.setAppearance(*appearance);
     home.setDefaultUnitsSystem(unitSystem());
     home.setWeekStart(chosenWeekStart(*this));
-    home.setUsageReporting(allowsUsageReports(*this));
+    // She was shown "No", so nothing is sent either when there is an address one day.
+    home.setUsageReporting(chosenUsageReporting(*this).value_or(false));
     home.setChartSetLevel(textForName("chartset"));
 }

@@ -1,10 +1,12 @@
 #include "core/app/PKNotices.h"
+#include "platform/qtTexts.h"
 #include "platform/shell/commandLine.h"
 #include "platform/shell/PAProgram.h"
 #include "platform/shell/secondStart.h"
 #include "platform/shell/updateCheck.h"
 #include "platform/window/PAWindowState.h"
 #include "shell/RunningProgram.h"
+#include "support/makeFitRide.h"
 #include "support/StandInServer.h"
 #include "widgets/entries/PKTextFieldWidget.h"
 
@@ -12,9 +14,11 @@
 #include <future>
 #include <gmock/gmock.h>
 #include <QClipboard>
+#include <QFileDialog>
 #include <QLineEdit>
 #include <QLocalSocket>
 #include <QMenuBar>
+#include <QStandardPaths>
 #include <QTest>
 
 using testing::ElementsAre;
@@ -189,6 +193,38 @@ TEST_F(MainWindow, MenusActOnTheFocusedFieldAndKeepTheirKeysFromIt)
 
     for (const char* withoutAddress : { "ZEQ4 &Help", "ZEQ4 &Education", "Check for &Updates" })
         EXPECT_FALSE(command(window(), withoutAddress).isEnabled()) << withoutAddress;
+}
+
+TEST_F(MainWindow, OpenBeginsInHerDownloadsAndLaterWhereSheWasLast)
+{
+    const std::string downloads = TestApp::home() + "/Scaricati";
+    const TestFolder card;
+    const auto config = QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation).toStdString();
+    write(config + "/user-dirs.dirs", "XDG_DOWNLOAD_DIR=\"$HOME/Scaricati\"\n");
+    write(downloads + "/ride.fit", makeFitRide(app.utcNow() - 2, 60, 200));
+    write(card / "ride.fit", makeFitRide(app.utcNow() - 1, 60, 200));
+    const auto folderAtOpen = [&](const std::string& chosenFile) {
+        std::string folder;
+        QTimer::singleShot(0, [&] {
+            auto* const chooser = qobject_cast<QFileDialog*>(QApplication::activeModalWidget());
+            ASSERT_TRUE(chooser);
+            folder = chooser->directory().path().toStdString();
+            chooser->findChild<QLineEdit*>("fileNameEdit")->setText(toQString(chosenFile));
+            static_cast<QDialog*>(chooser)->done(!chosenFile.empty());
+        });
+        command(window(), "&Open...").trigger();
+        return folder;
+    };
+    start();
+    EXPECT_EQ(folderAtOpen(""), downloads);
+    EXPECT_EQ(folderAtOpen(card / "ride.fit"), downloads);
+    end();
+    library.restart();
+
+    start();
+    EXPECT_EQ(folderAtOpen(""), card.path());
+    std::filesystem::remove_all(card.path());
+    EXPECT_EQ(folderAtOpen(""), downloads) << "the card was taken out";
 }
 
 TEST_F(MainWindow, TheListTakesTheKeysOfAControlThatGoes)

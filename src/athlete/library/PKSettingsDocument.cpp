@@ -18,7 +18,7 @@ void registerSettingsDocumentKind()
         .isTaken = [] { return PKApp::current()->settingsBase() != nullptr; },
         .isListed = true,
         .notes = { Field::writtenBuild, Field::crashCounter, Field::newAthleteCharts, Field::newWorkoutCharts,
-            Field::lastUpdateCheck, Field::cloudChartItems, Field::windowState } });
+            Field::lastUpdateCheck, Field::lastOpenFolder, Field::cloudChartItems, Field::windowState } });
 }
 
 PKSettingsDocument* PKApp::settingsDocument() const
@@ -129,6 +129,16 @@ void PKSettingsDocument::setLastUpdateCheck(const PKDateTime& moment)
     setValue(&PKSettingsDocument::_lastUpdateCheck, moment);
 }
 
+std::string PKSettingsDocument::lastOpenFolder() const
+{
+    return value(&PKSettingsDocument::_lastOpenFolder);
+}
+
+void PKSettingsDocument::setLastOpenFolder(std::string_view folder)
+{
+    setValue(&PKSettingsDocument::_lastOpenFolder, std::string(folder));
+}
+
 std::unique_ptr<PKObject> PKSettingsDocument::windowState() const
 {
     const std::string record = value(&PKSettingsDocument::_windowState);
@@ -201,6 +211,7 @@ void PKSettingsDocument::clearDocument()
     _appearance = 0;
     _nativeAppearance = false;
     _lastUpdateCheck = {};
+    _lastOpenFolder.clear();
     _newAthleteCharts = 0;
     _newWorkoutCharts = 0;
     _libraryItems = {};
@@ -245,6 +256,9 @@ bool PKSettingsDocument::decodeRecord(std::string_view bytes)
         case Field::lastUpdateCheck:
             _lastUpdateCheck.decode(root.valueSpan());
             break;
+        case Field::lastOpenFolder:
+            _lastOpenFolder = PKApp::current()->fromUniformPath(root.valueSpan());
+            break;
         case Field::newAthleteCharts:
             _newAthleteCharts = root.unsignedValue();
             break;
@@ -279,6 +293,8 @@ bool PKSettingsDocument::writeDocument(PKWriter& writer)
         root.encodeVarint(Field::newWorkoutCharts, _newWorkoutCharts);
         if (_lastUpdateCheck.isSet())
             encodeMember(root, Field::lastUpdateCheck, _lastUpdateCheck);
+        if (!_lastOpenFolder.empty())
+            root.encodeString(Field::lastOpenFolder, PKApp::current()->toUniformPath(_lastOpenFolder));
         _libraryItems.encode(root.addObject(Field::cloudChartItems));
         if (!_windowState.empty())
             root.addObject(Field::windowState).writeRawBytes(_windowState.data(), _windowState.size());

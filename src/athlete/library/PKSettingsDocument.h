@@ -26,6 +26,8 @@ public:
     void setNativeAppearance(bool);
     PKDateTime lastUpdateCheck() const; // universal
     void setLastUpdateCheck(const PKDateTime&);
+    std::string lastOpenFolder() const; // where files were chosen last; empty at first
+    void setLastOpenFolder(std::string_view);
 
     // An empty item when there is none yet.
     PKChartLibraryItem libraryItem(std::string_view documentKind, std::string_view fileName) const;
@@ -56,6 +58,7 @@ private:
     int _appearance = 0;
     bool _nativeAppearance = false;
     PKDateTime _lastUpdateCheck;
+    std::string _lastOpenFolder;
     std::atomic<uint32_t> _newAthleteCharts { 0 };
     std::atomic<uint32_t> _newWorkoutCharts { 0 };
     PKChartLibraryItems _libraryItems;

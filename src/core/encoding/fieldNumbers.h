@@ -120,6 +120,7 @@ enum : uint32_t {
     newWorkoutCharts = 1014,
     cloudChartItems = 1020,
     lastUpdateCheck = 1030,
+    lastOpenFolder = 1031,
 
     // Home
     homeRoot = 2001,

@@ -9,10 +9,12 @@
 
 #include <QApplication>
 #include <QFileDialog>
+#include <QFileInfo>
 #include <QKeyEvent>
 #include <QMainWindow>
 #include <QMenuBar>
 #include <QShortcut>
+#include <QStandardPaths>
 
 namespace {
 
@@ -45,13 +47,25 @@ QStringList openFilters()
     return filters << "All Files (*)";
 }
 
+// Her downloads, until she has opened something from elsewhere.
+QString folderToOpenFrom()
+{
+    const QString last = toQString(PKApp::current()->settingsDocument()->lastOpenFolder());
+    return !last.isEmpty() && QFileInfo(last).isDir()
+        ? last
+        : QStandardPaths::writableLocation(QStandardPaths::DownloadLocation);
+}
+
 void askForFiles(PKRootWidget&)
 {
     std::vector<std::string> paths;
-    for (const QString& path :
-        QFileDialog::getOpenFileNames(QApplication::activeWindow(), "Open", {}, openFilters().join(";;")))
+    for (const QString& path : QFileDialog::getOpenFileNames(
+             QApplication::activeWindow(), "Open", folderToOpenFrom(), openFilters().join(";;")))
         paths.push_back(path.toStdString());
-    PAApp::current()->openArguments(std::move(paths));
+    PAApp& app = *PAApp::current();
+    if (!paths.empty())
+        app.settingsDocument()->setLastOpenFolder(app.parentFolder(paths.front()));
+    app.openArguments(std::move(paths));
 }
 
 void saveShownDocument(PKRootWidget& root)

@@ -66,7 +66,7 @@ std::vector<ChartRow> athleteCharts()
       .description = "The time of all selected sports in each heart rate level. In a base phase most of it belongs in the "
                      "two lowest levels.",
       .xUnitsKey = "NONE", .series = {
-        { "Time", "bin(heartrate,\"vantrelhr\")", "HHMMSS", red, Bars } },
+        { "Vantrel levels", "bin(heartrate,\"vantrelhr\")", "HHMMSS", red, Bars } },
       .rangeMode = RangeMode::Facet },
 
     { .title = "Weekly Load", .set = Advanced, .tags = {},
@@ -211,20 +211,20 @@ std::vector<ChartRow> workoutCharts()
       .description = "The time in each heart rate level. The heart lags behind, so short efforts look easier here than "
                      "they were.",
       .xUnitsKey = "NONE", .series = {
-        { "Time", "bin(heartrate,\"vantrelhr\")", "HHMMSS", red, Bars } },
+        { "Vantrel levels", "bin(heartrate,\"vantrelhr\")", "HHMMSS", red, Bars } },
       .rangeMode = RangeMode::Facet },
 
     { .title = "Power Levels", .set = Beginner, .tags = { "Bike" },
       .description = "The time in each power level, by the FTP of that day. Coasting counts towards the lowest.",
       .xUnitsKey = "NONE", .series = {
-        { "Time", "bin(bikepower,\"vantrelclassic\")", "HHMMSS", amber, Bars } },
+        { "Classic levels", "bin(bikepower,\"vantrelclassic\")", "HHMMSS", amber, Bars } },
       .rangeMode = RangeMode::Facet },
 
     { .title = "Pace Levels", .set = Beginner, .tags = { "Run" },
       .description = "The time in each pace level, by the threshold pace of that day. Hills are not allowed for, so a "
                      "hard climb may count as easy.",
       .xUnitsKey = "NONE", .series = {
-        { "Time", "bin(runpace,\"kesbypace\")", "HHMMSS", green, Bars } },
+        { "Kesby levels", "bin(runpace,\"kesbypace\")", "HHMMSS", green, Bars } },
       .rangeMode = RangeMode::Facet },
 
     { .title = "Best Power", .set = Beginner, .tags = { "Bike" },

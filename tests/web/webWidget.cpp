@@ -6,9 +6,11 @@
 #include "widgets/PKNativeWidgets.h"
 
 #include <gtest/gtest.h>
+#include <QDialog>
 #include <QTcpServer>
 #include <QTcpSocket>
 #include <QTest>
+#include <QTimer>
 
 namespace {
 // Answers every request with the same page and notes what was asked for.
@@ -61,6 +63,36 @@ TEST(Web, ShowsPagesAndTextsButNoFiles)
 
     window.deleteChild(web);
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete); // before the browser ends
+}
+
+// On a busy machine a second may pass between two messages, and five more are shown.
+TEST(Web, MessageAfterMessageEndsUntilThereIsAPause)
+{
+    Server server;
+    server.page = "<script>for (let i = 0; i < 20; ++i) { alert(i); confirm(i); prompt(i); }"
+                  "fetch('/left-out'); setTimeout(() => { alert('Later'); fetch('/later'); }, 3500)</script>";
+    int shown = 0;
+    QTimer closing;
+    closing.callOnTimeout([&] {
+        if (auto* const message = qobject_cast<QDialog*>(QApplication::activeModalWidget())) {
+            ++shown;
+            message->reject();
+        }
+    });
+    closing.start(5);
+    ShownWindow window;
+    auto& web = window.make<PKWebWidget>("web");
+    web.setFrame(window.bounds());
+    web.nativeWidget()->loadUrl(server.address("/").toStdString());
+    EXPECT_TRUE(server.wasAsked("/left-out"));
+    EXPECT_GE(shown, 5);
+    EXPECT_LE(shown, 10);
+    const int before = std::exchange(shown, 0);
+    EXPECT_TRUE(server.wasAsked("/later"));
+    EXPECT_EQ(shown, 1) << "after " << before;
+
+    window.deleteChild(web);
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
 }
 
 TEST(Web, APageThatCannotBeShownSaysWhy)

@@ -1,6 +1,7 @@
 #include "platform/controls/PAWebView.h"
 
 #include <QCoreApplication>
+#include <QElapsedTimer>
 #include <QLoggingCategory>
 #include <QPointer>
 #include <QVBoxLayout>
@@ -13,6 +14,24 @@
 #include <unistd.h>
 
 namespace {
+// Shows a page's message, unless it is one too many: while one is open, nothing else can be clicked, not even
+// what closes the page. After five, each opened within a second of the last one's closing, further ones are
+// left out until none has come for three seconds. The messages of all pages count together, as the user meets
+// them one after another.
+bool showMessage(const std::function<bool()>& show)
+{
+    constexpr int mostInARow = 5;
+    static int inARow = 0, open = 0;
+    static QElapsedTimer sinceLast;
+    if (open == 0 && (!sinceLast.isValid() || sinceLast.hasExpired(inARow > mostInARow ? 3000 : 1000)))
+        inARow = 0;
+    ++open;
+    const bool answer = ++inARow <= mostInARow && show();
+    --open;
+    sinceLast.start();
+    return answer;
+}
+
 class Page : public QWebEnginePage {
 public:
     explicit Page(QObject* parent)
@@ -34,6 +53,21 @@ protected:
         if (url.scheme() == "http" || url.scheme() == "https" || (!isMainFrame && url.scheme() == "about"))
             return true;
         return url.scheme() == "data" && isMainFrame && std::exchange(_isOwnText, false);
+    }
+
+    void javaScriptAlert(const QUrl& origin, const QString& text) override
+    {
+        showMessage([&] { return QWebEnginePage::javaScriptAlert(origin, text), true; });
+    }
+    bool javaScriptConfirm(const QUrl& origin, const QString& text) override
+    {
+        return showMessage([&] { return QWebEnginePage::javaScriptConfirm(origin, text); });
+    }
+    bool javaScriptPrompt(
+        const QUrl& origin, const QString& text, const QString& suggestion, QString* answer) override
+    {
+        return showMessage(
+            [&] { return QWebEnginePage::javaScriptPrompt(origin, text, suggestion, answer); });
     }
 
 private:

@@ -205,19 +205,23 @@ TEST_F(Map, APictureThatWasKeptForAMonthIsShownUntilANewerOneHasCome)
     EXPECT_TRUE(map().mosaic()->wantedTiles().empty());
     keepFor(31);
     server.forgetRequests();
-    server.order("GET", tileRoute, 1, { .status = 403 });
     const auto layOut = [&] {
         skipMinute();
         map().relayout();
         QCoreApplication::processEvents();
     };
-    layOut();
-    waitForRequests();
-    EXPECT_EQ(picture(), old);
+    for (const StandInServer::Mishap& mishap :
+        { StandInServer::Mishap { .status = 403 }, { .damage = StandInServer::Damage::Half } }) {
+        server.order("GET", tileRoute, 1, mishap);
+        layOut();
+        waitForRequests();
+        EXPECT_EQ(picture(), old);
+        EXPECT_TRUE(tile.load()) << "the next start has only the file";
+    }
 
     server.order("GET", tileRoute, 1, { .stalls = true });
     layOut();
-    ASSERT_TRUE(eventually([&] { return server.count() == 2; }));
+    ASSERT_TRUE(eventually([&] { return server.count() == 3; }));
     drag({ 700, 500 }, { 100, 500 }); // the newer one comes while another place is shown
     server.release();
     waitForRequests();
@@ -225,7 +229,7 @@ TEST_F(Map, APictureThatWasKeptForAMonthIsShownUntilANewerOneHasCome)
     waitForRequests();
     EXPECT_EQ(map().mosaic()->tiles().front().tile, tile);
     EXPECT_NE(picture(), old);
-    EXPECT_EQ(server.count("GET", tile.url("")), 2u);
+    EXPECT_EQ(server.count("GET", tile.url("")), 3u);
 }
 
 TEST_F(Map, AHiddenMapAsksForNothingMoreAndCatchesUpWhenShown)

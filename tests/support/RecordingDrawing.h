@@ -43,6 +43,7 @@ public:
         setName(path == "missing" ? "" : path);
         return path != "missing";
     }
+    bool loadBytes(std::string_view file) override { return load(file); }
     void renderContent(PKContent&) override { setName("content"); }
     std::unique_ptr<PKImage> scaledToFit(PKSize) const override { return clone(); }
     std::unique_ptr<PKImage> ellipseCropped(PKSize) const override { return clone(); }

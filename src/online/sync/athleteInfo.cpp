@@ -4,6 +4,7 @@
 #include "core/app/PKApp.h"
 #include "online/service/accountTypes.h"
 #include "online/service/CobaltMeadows.h"
+#include "widgets/contents/PKImage.h"
 
 namespace {
 
@@ -49,8 +50,9 @@ std::string fetchPhoto(CobaltMeadows& client, const std::string& url, const std:
     const std::string_view extension = pictureExtension(bytes);
     const std::string name = "Profile Photo." + std::string(extension);
     std::string error;
-    return !extension.empty() && app.writeFile(app.joinPath(folder, name), bytes, error) ? name
-                                                                                         : std::string();
+    const bool isKept
+        = !extension.empty() && isPicture(bytes) && app.writeFile(app.joinPath(folder, name), bytes, error);
+    return isKept ? name : std::string();
 }
 
 void takeChangedSettings(PKAthleteFields& fields, const PKJsonMember& settings)

@@ -24,23 +24,21 @@ bool fetchTile(const MapTile& tile, const std::string& url, const PKThread& thre
     if (body.empty() || thread.shouldQuit())
         return false;
 
-    if (body.starts_with(pngSignature)) {
-        const std::string path = tile.cachePath();
-        std::string error;
-        if (const std::string folder = app.parentFolder(path); !app.makeFolder(folder, error)) {
-            app.log("Unable to create %s. %s", folder, error);
-            return false;
-        }
-        if (!app.writeFile(path, body, error)) {
-            app.log("Error writing to %s. %s", path, error);
-            return false;
-        }
-        if (tile.load())
-            return true;
-        app.deleteFile(path, error);
+    if (!body.starts_with(pngSignature) || !isPicture(body)) {
+        app.log("Received invalid PNG %s.", url);
+        return false;
     }
-    app.log("Received invalid PNG %s.", url);
-    return false;
+    const std::string path = tile.cachePath();
+    std::string error;
+    if (const std::string folder = app.parentFolder(path); !app.makeFolder(folder, error)) {
+        app.log("Unable to create %s. %s", folder, error);
+        return false;
+    }
+    if (!app.writeFile(path, body, error)) {
+        app.log("Error writing to %s. %s", path, error);
+        return false;
+    }
+    return true;
 }
 } // namespace
 

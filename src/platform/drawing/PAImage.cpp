@@ -77,6 +77,12 @@ bool PAImage::load(std::string_view path)
     return !isEmpty();
 }
 
+bool PAImage::loadBytes(std::string_view file)
+{
+    *this = PAImage(QImage::fromData(QByteArrayView(file.data(), qsizetype(file.size()))));
+    return !isEmpty();
+}
+
 void PAImage::renderContent(PKContent& content)
 {
     const PKRect frame = content.frame();

@@ -19,6 +19,7 @@ public:
     std::unique_ptr<PKImage> clone() const override { return std::make_unique<PAImage>(*this); }
     bool loadNamedImage(std::string_view name, const PKColor& tint) override;
     bool load(std::string_view path) override;
+    bool loadBytes(std::string_view file) override;
     void renderContent(PKContent&) override;
     std::unique_ptr<PKImage> scaledToFit(PKSize) const override;
     std::unique_ptr<PKImage> ellipseCropped(PKSize) const override;

@@ -16,8 +16,12 @@ public:
     // that nobody has set is black.
     virtual bool loadNamedImage(std::string_view name, const PKColor& tint) = 0;
     virtual bool load(std::string_view path) = 0;
+    virtual bool loadBytes(std::string_view file) = 0; // what such a path leads to
     virtual void renderContent(PKContent&) = 0;
     // At least as large as the box in both directions; null without a picture.
     virtual std::unique_ptr<PKImage> scaledToFit(PKSize) const = 0;
     virtual std::unique_ptr<PKImage> ellipseCropped(PKSize) const = 0;
 };
+
+// Whether the whole of it can be shown. Ask this before a fetched file takes the place of an older one.
+bool isPicture(std::string_view file);

@@ -12,6 +12,7 @@
 #include "support/TestRoot.h"
 #include "support/waitUntil.h"
 #include "SyncTest.h"
+#include "widgets/contents/PKImage.h"
 
 #include <QTest>
 #include <spawn.h>
@@ -552,12 +553,17 @@ TEST_F(SyncRun, TakesHerSettingsOnlyWhereTheServiceChangedThem)
         "female 1988-03-14 Profile Photo.gif");
     editAthlete([](auto& fields) { fields.firstName = "Annie", fields.lastName = "Smythe"; });
     service.setSetting(ann, "lastName", R"("Miller")");
-    service.photoServer().serve("/text.png", "No such picture");
-    service.setSetting(ann, "personPhotoUrl", quoted(service.photoServer().url("/text.png")));
-    sync();
-    fields = athlete()->fields();
-    EXPECT_EQ(fields.firstName + ' ' + fields.lastName + ' ' + fields.photoFileName,
-        "Annie Miller Profile Photo.gif");
+    for (const char* body : { "No such picture", "GIF89a that is damaged" }) {
+        service.photoServer().serve("/new", body);
+        service.setSetting(ann, "personPhotoUrl", quoted(service.photoServer().url("/new")));
+        sync();
+        fields = athlete()->fields();
+        EXPECT_EQ(fields.firstName + ' ' + fields.lastName + ' ' + fields.photoFileName,
+            "Annie Miller Profile Photo.gif");
+        std::string photo, error;
+        EXPECT_TRUE(app.readFile(athlete()->folderPath() + "/Profile Photo.gif", photo, error)) << error;
+        EXPECT_TRUE(isPicture(photo)) << body;
+    }
 
     server.route("GET", "/photo", [&](const auto&) {
         return StandInServer::Answer { .status = 302,

@@ -233,10 +233,14 @@ bool PKCobaltMeadowsDialog::joinsOtherWorkouts() const
         && matchOfNames(_selected) != NameMatch::Full;
 }
 
+// Asks for a choice that nobody has made yet: "Close" would leave her without a link.
 void PKCobaltMeadowsDialog::showLoginStatus()
 {
+    const bool isOpen = _selected.athleteId == notLinked && !_hasChosen && !freeAthletes().empty();
     if (joinsOtherWorkouts())
         showStatus(*this, "The names differ. A sync will join the workouts of both.", false);
+    else if (isOpen)
+        showStatus(*this, "The username and password are valid. Choose the athlete.", true);
     else
         showStatus(*this, ServiceLogin::successText, true);
 }

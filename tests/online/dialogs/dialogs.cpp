@@ -63,6 +63,7 @@ void clickClose(const PKDialogPageBase& page)
 }
 
 const char* const refusal = "Please check your username and password, then try again.";
+const char* const nobodyIsChosen = "The username and password are valid. Choose the athlete.";
 
 // A first start: settings, and no library.
 class Wizard : public testing::Test {
@@ -356,7 +357,7 @@ TEST_F(OnlineDialogs, LinkingStoresTheEntryThatTheListShows)
         return athleteId;
     };
     EXPECT_EQ(link([](PKDialogPageBase& page) {
-        EXPECT_EQ(logIn(page, "coach", "coach"), "The username and password are valid.");
+        EXPECT_EQ(logIn(page, "coach", "coach"), nobodyIsChosen);
         page.setTextForName("athlete", "102");
     }),
         StandInService::bob);
@@ -420,7 +421,7 @@ TEST_F(OnlineDialogs, ALinkToAnotherNameIsToldAndNotMadeByItself)
         const char* status; // after the login of Ann Smith
         int chosen;
     } cases[] = {
-        { "Berg", "Joanna", ServiceLogin::successText, 0 },
+        { "Berg", "Joanna", nobodyIsChosen, 0 },
         { "Smith", "Tom", warning, StandInService::ann },
         { "Athlete #2", "New", ServiceLogin::successText, StandInService::ann },
     };
@@ -429,7 +430,7 @@ TEST_F(OnlineDialogs, ALinkToAnotherNameIsToldAndNotMadeByItself)
         inNextDialog = [&, status = status, chosen = chosen](PKDialogPageBase& page) {
             EXPECT_EQ(logIn(page, "ann", "ann"), status);
             EXPECT_EQ(page.textForName("athlete"), std::to_string(chosen));
-            for (const auto& [athlete, after] : { std::pair("0", ServiceLogin::successText),
+            for (const auto& [athlete, after] : { std::pair("0", chosen ? ServiceLogin::successText : status),
                      { "101", chosen ? status : warning }, { "0", ServiceLogin::successText } }) {
                 page.setTextForName("athlete", athlete);
                 EXPECT_EQ(page.textForName("status"), after);
@@ -474,7 +475,7 @@ TEST_F(OnlineDialogs, CloseWaitsForTheLoginThatWasTypedLast)
         const char* status; // of the dialog that stays open; null when it ends by itself
         int athleteId;
     } cases[] = {
-        { "ann", "wrong", refusal, 0 }, { "coach", "coach", ServiceLogin::successText, 0 },
+        { "ann", "wrong", refusal, 0 }, { "coach", "coach", nobodyIsChosen, 0 },
         { "ann", "ann", nullptr, StandInService::ann }, { "ann", "wrong", refusal, StandInService::ann },
         { "coach", "coach", nullptr, StandInService::ann }, // who sees her, too
     };

@@ -23,14 +23,16 @@ std::string typeOf(const fs::path& file)
     return toLowerCase(PathRules::posix.fileExtension(file.native()));
 }
 
-// Documents, recordings, and the side files of these. Not JSON, in which other programs look for their
-// settings.
+// Recordings may be JSON, but in such files other programs look for their settings.
+constexpr std::string_view typeOfSettings = "json";
+
+// Documents, recordings, and the side files of these
 bool belongsInLibrary(const fs::path& file)
 {
     const std::string type = typeOf(file);
     const auto* kind = findDocumentKind(type);
     return (kind && kind->extension == type) || type == "csv" || type == "meta"
-        || (type != "json" && coreHooks().workoutDateSniffers.contains(type));
+        || (type != typeOfSettings && coreHooks().workoutDateSniffers.contains(type));
 }
 
 // The path with its first link replaced by the place where that leads.
@@ -71,7 +73,9 @@ std::string resolvedPath(std::string_view path)
     std::error_code error;
     const fs::path named = fs::absolute(existingPath(path), error);
     const fs::path target = withLinksFollowed(named);
-    if (!isLink(named) || fs::is_directory(target, error) || typeOf(named) == typeOf(target))
+    const std::string type = typeOf(target);
+    if (!isLink(named) || fs::is_directory(target, error)
+        || (type == typeOf(named) && type != typeOfSettings))
         return target;
     return withLinksFollowed(named.parent_path()) / named.filename();
 }
@@ -82,6 +86,6 @@ bool mayMoveTo(const std::string& from, const std::string& to)
     std::error_code error;
     if (!isLink(target.parent_path()) || fs::equivalent(source.parent_path(), target.parent_path(), error))
         return true;
-    return fs::is_directory(fs::symlink_status(source, error)) ? source.filename() != target.filename()
-                                                               : belongsInLibrary(target);
+    return fs::is_directory(source, error) ? source.filename() != target.filename()
+                                           : belongsInLibrary(target);
 }

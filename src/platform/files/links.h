@@ -9,7 +9,7 @@
 // start, and the import would move his program to where her desktop starts it.
 
 // The file or folder that a path means, with all links followed, also when it is not there yet. A link to a
-// file of another type means itself: a save replaces it.
+// file of another type, or to JSON, means itself: a save replaces it.
 std::string resolvedPath(std::string_view path);
 
 // Whether something may move to a place. From elsewhere, no file of a foreign type goes into a folder that is

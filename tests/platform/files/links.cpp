@@ -63,6 +63,7 @@ TEST_F(StrangersLinks, AFileGoesOnlyWhereALinkLeadsToOneOfItsType)
         { "g.zeq4", "g.zeq4", InPlaceOfTheLink },
         { "Ann.zeq4athlete.new", "../.bashrc", InPlaceOfTheLink },
         { "Ride.fit.meta", "../.bashrc", InPlaceOfTheLink },
+        { "Ride.json", "../.config/settings.json", InPlaceOfTheLink },
     };
     for (const auto& [name, target, written] : cases) {
         const std::string link = home / "library" + '/' + name;
@@ -86,6 +87,7 @@ TEST_F(StrangersLinks, NothingMovesToWhereItWouldBeStarted)
     const std::string library = home / "library";
     fs::create_symlink("../../.config/autostart", library + "/Import/fail");
     fs::create_symlink("../.config", library + "/Trash");
+    fs::create_symlink("../disk", library + "/linked");
     for (const char* file : { "run.desktop", "ls", "a.zeq4chart" })
         std::ofstream(library + "/Import/" + file) << "his";
     const struct {
@@ -99,6 +101,7 @@ TEST_F(StrangersLinks, NothingMovesToWhereItWouldBeStarted)
         { "Import/fail/a.zeq4chart", "Import/fail/a.old", true }, // within the linked folder
         { "systemd", "Trash/systemd", false },
         { "systemd", "Trash/systemd-1", true },
+        { "linked", "Trash/linked-1", true },
     };
     for (const auto& [from, to, isMoved] : cases)
         EXPECT_EQ(app.moveFile(library + '/' + from, library + '/' + to, error), isMoved) << to << error;

@@ -247,6 +247,9 @@ TEST_F(Start, NoLockOfTheDeadOrFarKeepsItsOwnerOut)
     fs::create_directory(lock); // stands for a file that cannot be deleted
     EXPECT_TRUE(isOpenedAnyway(0));
     fs::remove(lock);
+    fs::create_symlink(homeFile, lock); // a stranger's
+    EXPECT_EQ(start(), "Ann Smith");
+    EXPECT_THAT(answers.takeAsked(), IsEmpty());
 
     // A living program in a container has another computer's name, but the same run of the system.
     overwrite(lock, "77\nzeq4\ncontainer\n0123\n" + QSysInfo::bootUniqueId().toStdString() + '\n');

@@ -44,12 +44,6 @@ private:
     int _descriptor;
 };
 
-ino_t fileNumber(const std::string& path)
-{
-    struct stat status;
-    return stat(path.c_str(), &status) == 0 ? status.st_ino : 0;
-}
-
 std::string contentsOf(const std::string& path)
 {
     std::string bytes, error;
@@ -85,7 +79,7 @@ public:
     ~LibraryLock()
     {
         // Leaves the lock to a program that took over meanwhile: with the folder closed, no file is removed.
-        if (_file.isLocked() && fileNumber(_path) != _number)
+        if (_file.isLocked() && contentsOf(_path) != _contents)
             _folder.close();
         _file.unlock();
         // The open folder is none of a disk that came back, whose lock still names this process and computer.
@@ -95,6 +89,10 @@ public:
 
     bool take()
     {
+        // A stranger's library may have a link or a pipe there, and to read it might never end.
+        struct stat status;
+        if (lstat(_path.c_str(), &status) == 0 && !S_ISREG(status.st_mode))
+            unlink(_path.c_str());
         bool isTaken = _file.tryLock();
         // Removes the empty lock file of a program that was killed before it had written its name.
         if (!isTaken && QFileInfo(_file.fileName()).size() == 0 && !isHeldOnThisComputer(_path)) {
@@ -103,7 +101,6 @@ public:
         }
         if (isTaken) {
             shareWithFolder();
-            _number = fileNumber(_path);
             _contents = contentsOf(_path);
         }
         return isTaken;
@@ -137,7 +134,6 @@ private:
     OpenFolder _folder;
     const std::string _path, _pathByName;
     QLockFile _file;
-    ino_t _number = 0;
     std::string _contents; // process, program, computer, and the run of its system
 };
 

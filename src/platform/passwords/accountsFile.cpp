@@ -5,6 +5,7 @@
 #include "core/encoding/fieldNumbers.h"
 #include "core/encoding/PKDecoder.h"
 #include "platform/files/giveToPeopleOf.h"
+#include "platform/files/replaceFile.h"
 
 #include <sys/stat.h>
 
@@ -51,7 +52,6 @@ bool writeAccounts(const PasswordsByUser& passwords, std::string& error)
     if (!app.makeFolder(app.dataFolder(), error))
         return false;
     // Protects it first: a replaced file keeps its mode, while a new one may be for a group, too.
-    constexpr mode_t onlyForOwner = S_IRUSR | S_IWUSR;
     makeFileForPeople(path, onlyForOwner);
     if (chmod(path.c_str(), onlyForOwner) != 0) {
         error = std::strerror(errno);

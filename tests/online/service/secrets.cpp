@@ -47,6 +47,10 @@ TEST(Passwords, WithoutAKeyringTheyLieInTheDataFolderAndNeverInTheLibrary)
     setPasswordInAccountsFile("emil", {});
     setPasswordInAccountsFile("dora", {});
     EXPECT_FALSE(fs::exists(file));
+
+    fs::permissions(app.dataFolder(), fs::perms::group_all, fs::perm_options::add);
+    setPasswordInAccountsFile("emil", "of no group");
+    EXPECT_EQ(fs::status(file).permissions(), fs::perms::owner_read | fs::perms::owner_write);
 }
 
 TEST(CrashReports, GoOnceAndOnlyWhereAnAddressIsSet)

@@ -29,6 +29,22 @@ std::string titleWithoutDate(const PKWorkoutDocument& workout)
     return workoutTitle(fields);
 }
 
+// Whether two workouts that were typed in are one by what they are called. Titles tell apart those of a day:
+// they begin at the same time until somebody sets one. But she and her coach may call one workout by two.
+bool areOfOneName(const PKWorkoutDocument& a, const PKWorkoutDocument& b)
+{
+    if (titleWithoutDate(a) == titleWithoutDate(b))
+        return true;
+    const PKWorkoutTotals planned = a.plannedTotals();
+    if (a.title().empty() != b.title().empty() && planned != PKWorkoutTotals()
+        && planned == b.plannedTotals()) // she has emptied the title of its plan, and he still has it
+        return true;
+    const auto notes = b.notes();
+    return std::ranges::any_of(a.notes(), [&](const PKWorkoutNote& note) { // which keep their ids
+        return std::ranges::count(notes, note.name(), &PKWorkoutNote::name) > 0;
+    });
+}
+
 // Whether the known workout is that plan, open or done: it says all that the plan says, and what she has
 // added since. A plan that her coach has changed is another one.
 bool isPlanOf(const PKWorkoutDocument& known, const PKWorkoutDocument& plan)
@@ -53,9 +69,9 @@ bool areSameWorkout(const WaitingRecording& waiting, const Recording& recording,
     if (const auto areSame = haveSameSamples(recording, knownRecording))
         return *areSame;
     // Of one file are the same, whatever its owner, or an earlier version, has made of it. But a ZEQ4 file
-    // still holds the PWX plan that it once was, also when the plan has been changed or done since.
-    const bool mayBeChangedPlan = waiting.isZeq4File() && (workout.isPlan() || known.isPlan());
-    if (!mayBeChangedPlan && areOfOneFile(workout, known))
+    // still holds the PWX plan that it once was, as does every copy of that plan, changed or done since.
+    const bool mayBeOfCopiedPlan = waiting.isZeq4File() && !workout.isRecording();
+    if (!mayBeOfCopiedPlan && areOfOneFile(workout, known))
         return true;
     if (workout.isPlan())
         return isPlanOf(known, workout);
@@ -63,11 +79,9 @@ bool areSameWorkout(const WaitingRecording& waiting, const Recording& recording,
         return false;
     const bool isSameStart = recording.start() == knownRecording.start()
         || recording.recordedStart() == knownRecording.recordedStart();
-    // Titles tell apart the workouts of a day that were typed in: they begin at the same time until somebody
-    // sets one.
-    const bool hasOtherTitle = !workout.isRecording() && titleWithoutDate(workout) != titleWithoutDate(known);
     return !recording.isMeasured() && !knownRecording.isMeasured() && isSameStart
-        && workout.sportType() == known.sportType() && duration(workout) == duration(known) && !hasOtherTitle;
+        && workout.sportType() == known.sportType() && duration(workout) == duration(known)
+        && (workout.isRecording() || areOfOneName(workout, known));
 }
 
 // By how many seconds the known recording is shorter.

@@ -1187,6 +1187,41 @@ TEST_F(Importing, WhatSheHasDoneGoesBackToItsPlan)
     }
 }
 
+// Her coach has a workout that she has typed in, and she gives him another file.
+TEST_F(Importing, WhatIsTypedInStaysKnownByAnotherTitle)
+{
+    const Edit setDone = [](auto& plan) {
+        plan.setOriginalFile("pwx", "<pwx/>"); // as has every copy of a plan that was a PWX file
+        plan.setCompletedTotals({ .duration = 50 });
+    };
+    const struct {
+        const char* name;
+        Edit hers;
+        Result result;
+    } cases[] = {
+        { "without its title", [](auto& hers) { hers.setTitle({}); }, Result::Duplicate },
+        { "renamed, with a note that he has", [](auto& hers) { hers.setTitle("With Bea"); },
+            Result::Duplicate },
+        { "another one of that day",
+            [](auto& hers) {
+                hers.setTitle("Stretching");
+                hers.clearNotes();
+            },
+            Result::Imported },
+    };
+    PKDateTime start(2021, 9, 8, 7, 0, 0);
+    for (const auto& [name, hers, result] : cases) {
+        start.date += 10;
+        const std::string known = addFile("known.zeq4", planFile(start, [&](auto& workout) {
+            setDone(workout);
+            workout.addNote({}, "Done");
+        }));
+        ASSERT_EQ(copyAndImport({ known }), std::vector { Result::Imported });
+        EXPECT_EQ(copyAndImport({ addFile("hers.zeq4", editedCopy(known, hers)) }), std::vector { result })
+            << name;
+    }
+}
+
 // Else the service would send the plan once more.
 TEST_F(Importing, ARideAndAPlanThatHaveTheirOwnRecordsStayTwo)
 {

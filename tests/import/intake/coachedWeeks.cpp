@@ -1,0 +1,483 @@
+#include "core/app/waitUntilIdle.h"
+#include "core/documents/OpenedDocument.h"
+#include "core/text/text.h"
+#include "import/FitRecording.h"
+#include "import/intake/importReport.h"
+#include "import/intake/PKCopyFilesThread.h"
+#include "support/soakRounds.h"
+#include "support/TestLibrary.h"
+
+#include <gmock/gmock.h>
+
+#include <algorithm>
+#include <filesystem>
+#include <fstream>
+#include <iostream>
+#include <random>
+#include <sstream>
+
+namespace fs = std::filesystem;
+
+namespace {
+
+enum Side { His, Hers };
+constexpr Side otherSide(Side side)
+{
+    return side == His ? Hers : His;
+}
+constexpr const char* nameOf(Side side)
+{
+    return side == His ? "his" : "her";
+}
+
+// Two weeks of a coach and his athlete, who give each other ZEQ4 files. Days are crowded, and plans share
+// titles, numbers and words. What she has moved, retitled and done, and what both have written, is kept
+// beside the program: each workout has a tag that the program only hands on.
+class CoachedWeeks : public testing::Test, public testing::WithParamInterface<unsigned> {
+protected:
+    using Opened = OpenedDocument<PKWorkoutDocument>;
+
+    struct Note {
+        std::string author, text; // with more behind it once somebody has edited it
+        bool isAt[2] = {};
+    };
+    struct Workout {
+        std::string tag, sport;
+        uint32_t seconds = 0; // of its recording
+        std::string minute; // for which she has it planned, and the sport; empty when nobody has planned it
+        bool isDone = false, isGiven = false; // to him, once it was done
+        bool isAt[2] = {};
+        std::string title[2];
+        std::set<std::string> words[2]; // its description's paragraphs
+        std::vector<Note> notes;
+    };
+
+    CoachedWeeks()
+    {
+        registerImport();
+        _athletes[His] = _library.addAthlete("Coach", "Carl");
+        _athletes[Hers] = _library.addAthlete("Smith", "Ann");
+        setImportListener([this](const PKImportReport& report) {
+            if (report.source.empty())
+                tell("  ", report.importName, ": ", report.reason.empty() ? "into " : report.reason,
+                    report.reason.empty() ? report.path : " " + report.original);
+        });
+        waitUntilIdle();
+    }
+    ~CoachedWeeks() override
+    {
+        waitUntilIdle();
+        setImportListener(nullptr);
+    }
+
+    unsigned roll(unsigned sides) { return unsigned(_chance() % sides); }
+    template <class Value, size_t count> const Value& anyOf(const Value (&values)[count])
+    {
+        return values[roll(unsigned(count))];
+    }
+    template <class... Parts> void tell(const Parts&... parts) { (_story << ... << parts) << '\n'; }
+    std::string newWord() { return formatString("word %u.", ++_lastWord); }
+
+    std::vector<std::string> pathsOf(Side side, const Workout& workout) const
+    {
+        std::vector<std::string> paths;
+        for (const auto& listed : _athletes[side]->workouts())
+            if (listed->fields.tags.contains(workout.tag))
+                paths.push_back(PKApp::current()->joinPath(_athletes[side]->folderPath(), listed->path));
+        return paths;
+    }
+    void edit(Side side, const Workout& workout, const std::function<void(PKWorkoutDocument&)>& change)
+    {
+        const auto paths = pathsOf(side, workout);
+        ASSERT_FALSE(paths.empty()) << workout.tag << " is gone from " << nameOf(side) << " library";
+        const Opened opened(paths[0]);
+        change(*opened);
+        opened->fastUpdateDocument();
+        std::string error;
+        EXPECT_TRUE(opened->saveDocumentNow(error)) << error;
+    }
+    template <class Condition> Workout* anyWorkout(Condition condition)
+    {
+        std::vector<Workout*> found;
+        for (const auto& workout : _workouts)
+            if (condition(*workout))
+                found.push_back(workout.get());
+        return found.empty() ? nullptr : found[roll(unsigned(found.size()))];
+    }
+    Workout& newWorkout()
+    {
+        _workouts.push_back(std::make_unique<Workout>());
+        _workouts.back()->tag = formatString("workout %u", unsigned(_workouts.size()));
+        return *_workouts.back();
+    }
+
+    void drop(Side side, const std::set<std::string>& files)
+    {
+        waitUntilIdle();
+        PKApp::current()->queueThread(
+            std::make_unique<PKCopyFilesThread>(_athletes[side]->relativeDirectory(), files));
+        waitUntilIdle();
+    }
+
+    // As "Save Workout As..." writes it
+    std::string fileOf(Side side, const Workout& workout)
+    {
+        std::string path;
+        edit(side, workout, [&](const PKWorkoutDocument& opened) { path = opened.path(); });
+        if (path.empty())
+            return {};
+        const std::string folder = _outside / std::to_string(++_lastFolder);
+        fs::create_directory(folder);
+        fs::copy(path, folder);
+        return folder / fs::path(path).filename();
+    }
+
+    // One thing that happens in such weeks
+    void plan()
+    {
+        const PKDateTime start(_monday + int(roll(7)), anyOf(_times));
+        const std::string sport(anyOf(_sports)), title = anyOf(_titles);
+        const PKWorkoutTotals planned { .duration = 60. + 10 * roll(4),
+            .distance = roll(2) ? 5 : missingValue };
+        const std::string text = anyOf(_texts);
+        for (const int weekLater : { 0, 7 })
+            if (weekLater == 0 || roll(2))
+                planFor({ start.date + weekLater, start.time }, sport, title, text, planned);
+    }
+    void planFor(const PKDateTime& start, const std::string& sport, const std::string& title,
+        const std::string& text, const PKWorkoutTotals& planned)
+    {
+        // For one minute and sport he plans no two of one title or length.
+        const std::string minute = start.isoString() + sport;
+        if (!_planned.insert(minute + title).second
+            || !_planned.insert(minute + std::to_string(planned.duration)).second)
+            return;
+        Workout& workout = newWorkout();
+        workout.minute = minute;
+        workout.sport = sport;
+        workout.isAt[His] = true;
+        workout.title[His] = title;
+        if (!text.empty())
+            workout.words[His].insert(text);
+        auto* const document = _athletes[His]->newWorkoutDocument(start);
+        document->setSportType(sport);
+        document->setTitle(title);
+        document->setDescription(text);
+        document->setPlannedTotals(planned);
+        if (roll(3) == 0) // bought as a PWX file, whose bytes stay in the plan
+            document->setOriginalFile(
+                "pwx", formatString("<pwx><workout><title>%s</title></workout></pwx>", title));
+        document->addTag(workout.tag);
+        document->fastUpdateDocument();
+        std::string handle;
+        ASSERT_TRUE(document->saveDocumentAsNew(handle)) << handle;
+        document->closeDocument(handle);
+        waitUntilIdle();
+        tell("He plans ", workout.tag, ", \"", title, "\" ", sport, ' ', planned.duration, " s, for ",
+            start.isoString());
+    }
+    // He changes a plan and gives it once more. She deletes the one from before.
+    void changePlan()
+    {
+        Workout* const workout = anyWorkout([](const Workout& workout) {
+            return workout.isAt[His] && workout.isAt[Hers] && !workout.isDone;
+        });
+        if (!workout)
+            return;
+        const auto before = pathsOf(Hers, *workout);
+        edit(His, *workout, [&](PKWorkoutDocument& opened) {
+            PKWorkoutTotals planned = opened.plannedTotals();
+            planned.duration += 1;
+            opened.setPlannedTotals(planned);
+        });
+        tell("He changes ", workout->tag, ", and gives it again");
+        drop(Hers, { fileOf(His, *workout) });
+        ASSERT_EQ(pathsOf(Hers, *workout).size(), 2u) << workout->tag << " was refused";
+        fs::remove(before.at(0));
+        _athletes[Hers]->safeRemoveWorkoutFromCache(
+            fs::relative(before.at(0), _athletes[Hers]->folderPath()).string());
+        workout->title[Hers] = workout->title[His];
+        workout->words[Hers] = workout->words[His];
+        for (Note& note : workout->notes)
+            note.isAt[Hers] = note.isAt[His];
+    }
+    void move()
+    {
+        Workout* const workout
+            = anyWorkout([](const Workout& workout) { return workout.isAt[Hers] && !workout.isDone; });
+        if (!workout)
+            return;
+        const PKDateTime start(_monday + int(roll(14)), anyOf(_times));
+        workout->minute = start.isoString() + workout->sport;
+        edit(Hers, *workout, [&](PKWorkoutDocument& opened) { opened.setStartDateTime(start); });
+        tell("She moves ", workout->tag, " to ", start.isoString());
+    }
+    static bool hasSharedNote(const Workout& workout)
+    {
+        return std::ranges::any_of(
+            workout.notes, [](const Note& note) { return note.isAt[His] && note.isAt[Hers]; });
+    }
+    void retitle()
+    {
+        // Of what was typed in, titles tell which it is, until both have a note of it.
+        Workout* const workout = anyWorkout([](const Workout& workout) {
+            return workout.isAt[Hers] && !workout.minute.empty()
+                && (workout.seconds > 0 || !workout.isGiven || hasSharedNote(workout));
+        });
+        if (!workout)
+            return;
+        workout->title[Hers] = roll(4) ? anyOf(_titles) : "";
+        edit(Hers, *workout, [&](PKWorkoutDocument& opened) { opened.setTitle(workout->title[Hers]); });
+        tell("She calls ", workout->tag, " \"", workout->title[Hers], '"');
+    }
+    void writeNote(Side side)
+    {
+        Workout* const workout = anyWorkout([&](const Workout& workout) {
+            return workout.isAt[side] && (side == Hers || workout.isGiven || !workout.isAt[Hers]);
+        });
+        if (!workout)
+            return;
+        Note note { side == His ? "Carl" : "Ann", roll(4) ? newWord() : "Well done!" };
+        const auto isSame
+            = [&](const Note& other) { return other.author == note.author && other.text == note.text; };
+        if (std::ranges::any_of(workout->notes, isSame))
+            return;
+        note.isAt[side] = true;
+        workout->notes.push_back(note);
+        edit(side, *workout, [&](PKWorkoutDocument& opened) { opened.addNote({}, note.text); });
+        tell(note.author, " notes \"", note.text, "\" on ", workout->tag);
+    }
+    void editNote(Side side)
+    {
+        const Workout* const workout
+            = anyWorkout([&](const Workout& workout) { return workout.isAt[side] && workout.isGiven; });
+        if (!workout)
+            return;
+        edit(side, *workout, [&](PKWorkoutDocument& opened) {
+            const auto notes = opened.notes();
+            if (notes.empty())
+                return;
+            const PKWorkoutNote& note = notes[roll(unsigned(notes.size()))];
+            opened.setNoteText(note.name(), note.text() + " More.");
+            tell("In ", nameOf(side), " library \"", note.text(), "\" on ", workout->tag, " is edited");
+        });
+    }
+    void describe(Side side)
+    {
+        Workout* const workout = anyWorkout(
+            [&](const Workout& workout) { return workout.isAt[side] && (side == Hers || workout.isGiven); });
+        if (!workout)
+            return;
+        const std::string word = newWord();
+        workout->words[side].insert(word);
+        edit(side, *workout,
+            [&](PKWorkoutDocument& opened) { opened.setDescription(word + "\n\n" + opened.description()); });
+        tell("In ", nameOf(side), " library ", workout->tag, " is described by \"", word, '"');
+    }
+
+    // She rides by a plan, or as she likes.
+    void ride()
+    {
+        const Workout* const plan
+            = anyWorkout([](const Workout& workout) { return workout.isAt[Hers] && !workout.isDone; });
+        PKDateTime start(_monday + int(roll(14)), noTimeOfDay);
+        std::string sport(anyOf(_sports));
+        if (plan && roll(5)) {
+            edit(Hers, *plan, [&](const PKWorkoutDocument& opened) { start = opened.startDateTime(); });
+            sport = plan->sport;
+        }
+        if (start.time == noTimeOfDay || roll(4))
+            start.time = PKTime(6 + roll(15), roll(60), roll(60));
+        const uint32_t seconds = 80 + 3 * ++_lastRide;
+        _onWatch.insert(recordingOf(start, sport, seconds));
+        tell("She does ", seconds, " s of ", sport, " at ", start.isoString());
+    }
+    // Finds out which plans the program has filled with her rides.
+    void takeRides()
+    {
+        for (const auto& listed : _athletes[Hers]->workouts()) {
+            const Opened opened(PKApp::current()->joinPath(_athletes[Hers]->folderPath(), listed->path));
+            const double length = opened->recordedLength();
+            const auto isIt = [&](const auto& workout) { return listed->fields.tags.contains(workout->tag); };
+            const auto known = std::ranges::find_if(_workouts, isIt);
+            const bool isPlanned = known != _workouts.end();
+            if (isMissingValue(length) || (isPlanned && (*known)->seconds))
+                continue;
+            Workout& workout = isPlanned ? **known : newWorkout();
+            if (!isPlanned) {
+                workout.sport = listed->fields.sport;
+                workout.isAt[Hers] = true;
+                workout.title[Hers] = "Commute";
+                opened->setTitle("Commute");
+                opened->addTag(workout.tag);
+                std::string error;
+                EXPECT_TRUE(opened->saveDocumentNow(error)) << error;
+            }
+            workout.isDone = true;
+            workout.seconds = roundToUnsigned(length);
+            tell("  Her ", workout.seconds, " s are ", workout.tag);
+        }
+        waitUntilIdle();
+    }
+    std::string recordingOf(const PKDateTime& start, std::string_view sport, uint32_t seconds)
+    {
+        const PKDateTime firstStart(PKDate(2021, 9, 8), PKTime(1, 46, 40)); // of fitStart
+        FitRecording fit;
+        fit.start += double(start.millisecondsSinceStart() - firstStart.millisecondsSinceStart()) / 1000;
+        fit.timer(0, 0);
+        for (uint32_t second = 1; second <= seconds; ++second)
+            fit.record(second, { { FitRecord::power, UInt16, 4. * seconds + second % 10 } });
+        fit.session(seconds, sport == Sport::run ? 1 : 2);
+        fit.activity(0);
+        const std::string path = _outside / formatString("%u.fit", seconds);
+        std::ofstream(path, std::ios::binary) << fit.finish();
+        return path;
+    }
+    void typeAsDone()
+    {
+        Workout* const workout
+            = anyWorkout([](const Workout& workout) { return workout.isAt[Hers] && !workout.isDone; });
+        if (!workout)
+            return;
+        workout->isDone = true;
+        edit(Hers, *workout,
+            [&](PKWorkoutDocument& opened) { opened.setCompletedTotals({ .duration = 70. + roll(3) }); });
+        tell("She types ", workout->tag, " as done");
+    }
+
+    // What the other one has of a workout, once its file has come in.
+    static void handOn(Workout& workout, Side from, Side to)
+    {
+        const bool fillsPlan = workout.isDone && !std::exchange(workout.isGiven, workout.isDone);
+        if (!std::exchange(workout.isAt[to], true) || workout.title[to].empty()
+            || (fillsPlan && !workout.title[from].empty()))
+            workout.title[to] = workout.title[from];
+        if (workout.words[to].empty() || fillsPlan)
+            workout.words[to].insert(workout.words[from].begin(), workout.words[from].end());
+        for (Note& note : workout.notes)
+            note.isAt[to] |= note.isAt[from];
+    }
+
+    // An equal plan that she has moved to that minute would be taken for the new one.
+    bool hasMovedOneThere(const Workout& plan) const
+    {
+        return std::ranges::any_of(_workouts, [&](const auto& workout) {
+            return workout->isAt[Hers] && !workout->isDone && workout->minute == plan.minute;
+        });
+    }
+
+    // He gives her new plans and workouts that she has done, she gives him what she has done. She drops it
+    // on the window with what is on her watch.
+    void give(Side from, bool isAll = false)
+    {
+        const Side to = otherSide(from);
+        std::set<std::string> files;
+        if (to == Hers)
+            files.swap(_onWatch);
+        for (const auto& workout : _workouts) {
+            const bool isNewPlan = from == His && !workout->isAt[Hers] && !hasMovedOneThere(*workout);
+            const bool isFinished
+                = workout->isAt[from] && workout->isDone && (from == Hers || workout->isGiven);
+            if ((!isNewPlan && !isFinished) || (!isAll && roll(3) == 0))
+                continue;
+            for (unsigned copies = roll(8) ? 1 : 2; copies > 0; --copies)
+                files.insert(fileOf(from, *workout));
+            tell(from == His ? "He" : "She", " gives ", workout->tag);
+            handOn(*workout, from, to);
+        }
+        drop(to, files);
+        takeRides();
+    }
+
+    void playWeeks(unsigned seed)
+    {
+        _chance.seed(seed);
+        for (int plans = 0; plans < 6; ++plans)
+            plan();
+        give(His);
+        const std::function<void()> deeds[] = {
+            [this] { plan(); },
+            [this] { changePlan(); },
+            [this] { move(); },
+            [this] { retitle(); },
+            [this] { ride(); },
+            [this] { ride(); },
+            [this] { typeAsDone(); },
+            [this] { writeNote(His); },
+            [this] { writeNote(Hers); },
+            [this] { editNote(roll(2) ? His : Hers); },
+            [this] { describe(roll(2) ? His : Hers); },
+            [this] { give(roll(2) ? His : Hers); },
+        };
+        for (unsigned left = 25 + roll(25); left > 0 && !HasFatalFailure(); --left)
+            anyOf(deeds)();
+        for (const Side side : { His, Hers, His, Hers })
+            if (!HasFatalFailure())
+                give(side, true);
+    }
+
+    void expectAllOnce(Side side)
+    {
+        size_t count = 0;
+        for (const auto& workout : _workouts) {
+            if (!workout->isAt[side])
+                continue;
+            ++count;
+            const std::string what = formatString("%s in %s library", workout->tag, nameOf(side));
+            const auto paths = pathsOf(side, *workout);
+            EXPECT_EQ(paths.size(), 1u) << what;
+            if (paths.empty())
+                continue;
+            const Opened opened(paths[0]);
+            const double length = opened->recordedLength();
+            EXPECT_EQ(isMissingValue(length) ? 0 : roundToUnsigned(length), workout->seconds) << what;
+            EXPECT_EQ(!opened->isPlan(), side == Hers ? workout->isDone : workout->isGiven) << what;
+            EXPECT_EQ(opened->title(), workout->title[side]) << what;
+            auto words = splitString(opened->description(), '\n');
+            std::erase(words, "");
+            EXPECT_THAT(words, testing::UnorderedElementsAreArray(workout->words[side])) << what;
+            auto notes = opened->notes();
+            for (const Note& note : workout->notes) {
+                const auto isIt = [&](const PKWorkoutNote& other) {
+                    return other.firstName == note.author && other.text().starts_with(note.text);
+                };
+                EXPECT_EQ(std::erase_if(notes, isIt), note.isAt[side])
+                    << note.author << "'s note \"" << note.text << "\" on " << what;
+            }
+            EXPECT_TRUE(notes.empty()) << what;
+        }
+        EXPECT_EQ(_athletes[side]->countWorkouts(), count) << "in " << nameOf(side) << " library";
+    }
+
+    std::ostringstream _story;
+
+private:
+    const PKTime _times[4] = { noTimeOfDay, noTimeOfDay, { 7, 0, 0 }, { 18, 0, 0 } };
+    static constexpr std::string_view _sports[] = { Sport::run, Sport::roadBike };
+    static constexpr const char* _titles[] = { "Easy", "Hills", "Long" };
+    static constexpr const char* _texts[] = { "", "Warm up.", "4 x 5 min." };
+
+    TestLibrary _library;
+    TestFolder _outside;
+    PKAthleteDocument* _athletes[2];
+    std::mt19937 _chance;
+    const PKDate _monday { 2021, 12, 27 };
+    std::vector<std::unique_ptr<Workout>> _workouts;
+    std::set<std::string> _planned, _onWatch; // what he has planned; files
+    unsigned _lastWord = 0, _lastRide = 0, _lastFolder = 0;
+};
+
+} // namespace
+
+// ZEQ_SOAK=200 plays so many pairs of weeks, and --gtest_filter='*/37' with it only that one. One that fails
+// tells its story.
+TEST_P(CoachedWeeks, EndWithEachRideNoteAndPlanOnce)
+{
+    playWeeks(GetParam());
+    for (const Side side : { His, Hers })
+        expectAllOnce(side);
+    if (HasFailure())
+        std::cout << _story.str();
+}
+
+INSTANTIATE_TEST_SUITE_P(Seeds, CoachedWeeks, testing::Range(0u, unsigned(soakRounds(4))));

@@ -164,16 +164,16 @@ bool PKCopyFilesThread::copyFile(const std::string& source)
     _progress.message = formatString("%u%%", unsigned(_progress.value / _progress.maximum * 100));
     app.postProgressHint(_progress);
 
-    if (!copyToImportFolder(source, _athleteName, start, report.path, report.reason)) {
+    const bool isCopied = copyToImportFolder(source, _athleteName, start, report.path, report.reason);
+    if (!isCopied || !writeSideFile(report.path, start, firstStartOf(source), report.reason)) {
         app.log("[COPYFILES] Error copying %s to the Import folder. %s", source, report.reason);
+        std::string ignored;
+        if (isCopied) // without its first start it would not find its plan
+            app.deleteFile(report.path, ignored);
         report.path.clear();
         reportImport(report);
         return false;
     }
-    std::string error;
-    if (!writeSideFile(
-            report.path, start, firstStartOf(source), error)) // its reader will tell the start again
-        app.log("[COPYFILES] Unable to write %s. %s", sideFilePath(report.path), error);
     report.result = PKImportReport::Result::Copied;
     report.importName = app.fileName(report.path);
     reportImport(report);

@@ -88,20 +88,25 @@ bool areSameWorkout(const WaitingRecording& waiting, const Recording& recording,
 double missingPart(const Recording& recording, const Recording& known)
 {
     constexpr double leastShare = 0.05; // some programs leave out a pause at the end
-    const double whole = recording.length(), part = known.length();
-    return !isMissingValue(whole) && whole - part > whole * leastShare ? whole - part : 0;
+    const double length = recording.length(), knownLength = known.length();
+    if (isMissingValue(length) || isMissingValue(knownLength))
+        return 0;
+    const double missing = length - knownLength;
+    return std::abs(missing) > std::max(length, knownLength) * leastShare ? missing : 0;
 }
 
 // What the workout that comes in has more. Indoors an app may record the trainer's power, and the watch
-// beside it the whole time: then neither is the whole, and nothing is missing in the one with the power. A
-// run's power is left out, as its stress comes from the pace.
+// beside it the whole time: then nothing is missing in the one with the power. A run's power is left out, as
+// its stress comes from the pace, and so is that of a ride whose course would go with the known one.
 KnownWorkout withWhatItLacks(
     const std::string& path, std::string_view sport, const Recording& recording, const Recording& known)
 {
     const bool isRun = sportGroup(sport) == SportGroup::run;
     if (!isRun && lacksPowerOf(recording, known))
         return { path };
-    return { path, missingPart(recording, known), !isRun && lacksPowerOf(known, recording) };
+    const bool lacksCourse
+        = recording.values(Channel::latitude).isEmpty() && !known.values(Channel::latitude).isEmpty();
+    return { path, missingPart(recording, known), !isRun && !lacksCourse && lacksPowerOf(known, recording) };
 }
 
 } // namespace

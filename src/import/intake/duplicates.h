@@ -9,7 +9,7 @@ class WaitingRecording;
 // The workout that an athlete has already, and what it lacks of the one that comes in.
 struct KnownWorkout {
     std::string path;
-    double missingTime = 0; // s
+    double missingTime = 0; // s; below 0 where it is the longer one
     bool lacksPower = false;
 };
 

@@ -197,16 +197,19 @@ std::string reasonAgainstDate(const PKWorkoutDocument& workout, std::string_view
 // or recorded without the power meter. Empty when less than a minute is missing.
 std::string reasonAgainstPartOfWorkout(const KnownWorkout& known)
 {
+    const int minutes = int(known.missingTime / 60);
+    const std::string less = countOf(unsigned(std::abs(minutes)), "minute") + " less";
     std::vector<std::string> missing;
-    if (const auto minutes = unsigned(known.missingTime / 60))
-        missing.push_back(formatString("%s less of it", countOf(minutes, "minute")));
+    if (minutes > 0)
+        missing.push_back(less + " of it");
     if (known.lacksPower)
         missing.push_back("without its power");
     return missing.empty()
         ? std::string()
-        : formatString("The library has this workout already, but %s. To have the whole, delete that one "
-                       "first, with all that was written on it, and import this again.",
-            joinStrings(" and ", missing));
+        : formatString(
+            "The library has this workout already, but %s. To have %s, delete that one first, with "
+            "all that was written on it, and import this again.",
+            joinStrings(" and ", missing), minutes < 0 ? "the power, but " + less : "the whole");
 }
 
 } // namespace

@@ -477,6 +477,19 @@ TEST_F(Importing, OfADeviceOnlyWhatIsNew)
     athlete->editFields(
         [](PKAthleteFields& fields) { fields.devices[0].copiedFiles = { "E:\\Garmin\\Activities\\2.fit" }; });
     EXPECT_EQ(copyAndImport({ second }, device), std::vector<Result>());
+
+    // The disk is full, for a workout or already for what is known of its copy, until the device comes again.
+    const std::string third = addFile("3.fit", fitRide(1, 400, 3, fitStart + 400 * 86400));
+    const fs::path workouts = library.path("Rider_One/2022"),
+                   side = inImport("Rider_One_2022_10_13_03_46.fit.meta");
+    fs::create_directory(side);
+    EXPECT_EQ(copyAndImport({ third }, device), std::vector<Result>());
+    EXPECT_EQ(filesInImport(), 0u);
+    fs::remove(side);
+    std::ofstream(workouts) << "a file in the folder's place";
+    EXPECT_EQ(copyAndImport({ third }, device), std::vector { Result::Waiting });
+    fs::remove(workouts);
+    EXPECT_EQ(copyAndImport({ third }, device), std::vector { Result::Imported });
 }
 
 TEST_F(Importing, SimilarRidesAreOne)
@@ -664,6 +677,7 @@ TEST_F(Importing, TheUserLearnsThatARideIsThereWithoutItsPower)
     struct Part {
         int from, to;
         int power = -1; // none
+        bool hasCourse = false;
     };
     const struct {
         const char* name;
@@ -673,6 +687,9 @@ TEST_F(Importing, TheUserLearnsThatARideIsThereWithoutItsPower)
     } cases[] = {
         { "the app's after the watch's", { 20, 1200 }, { 1, 1190, 200 }, "without its power." },
         { "cut off, too", { 150, 1200 }, { 1, 1200, 200 }, "2 minutes less of it and without its power." },
+        { "the app's is shorter", { 1, 1200 }, { 150, 1200, 200 },
+            "without its power. To have the power, but 2 minutes less, delete" },
+        { "only the watch's has the course", { 20, 1200, -1, true }, { 1, 1190, 200 }, "" },
         { "the watch's after the app's", { 150, 1200, 200 }, { 1, 1200 }, "" },
         { "the watch's after the watch's", { 20, 1200 }, { 1, 1190 }, "" },
         { "without a power meter", { 20, 1200 }, { 1, 1190, 0 }, "" },
@@ -690,6 +707,8 @@ TEST_F(Importing, TheUserLearnsThatARideIsThereWithoutItsPower)
                 if (part.power >= 0)
                     fields.push_back(
                         { FitRecord::power, UInt16, double(part.power ? part.power + second % 50 : 0) });
+                if (part.hasCourse)
+                    fields.push_back({ FitRecord::latitude, Int32, 5e8 + 1000 * second });
                 fit.record(second - part.from, fields);
             }
             fit.session(part.to - part.from, sport);

@@ -221,6 +221,21 @@ TEST_F(IncomingFiles, WhatCannotBeSavedIsToldOfOnceAndMayBeDroppedAgain)
     EXPECT_THAT(errorLines(), ElementsAre());
 }
 
+TEST_F(IncomingFiles, NothingIsSaidOfAFileThatHasComeInAtLast)
+{
+    start();
+    write(folder / "b.fit", "no ride yet");
+    root().openDroppedFiles({ folder / "a.fit", folder / "b.fit" });
+    settle();
+    for (const auto& [name, remaining] : { std::pair("a.fit", 1u), { "b.fit", 0u } }) {
+        ASSERT_EQ(errorLines().size(), 1u);
+        EXPECT_THAT(errorLines().front(), testing::StartsWith(name));
+        root().openDroppedFiles({ ride(name, int(remaining)) });
+        settle();
+        EXPECT_EQ(errorLines().size(), remaining);
+    }
+}
+
 TEST_F(IncomingFiles, TheNewestIsShownUnlessTheUserHasGoneElsewhere)
 {
     library.home->fillEmptyChartLibrary();
@@ -264,6 +279,17 @@ TEST_F(IncomingFiles, AWholeRideIsNotKeptOutByAPartOfItWithoutAWord)
     ASSERT_EQ(errorLines().size(), 1u);
     EXPECT_THAT(errorLines().front(),
         testing::StartsWith("whole.fit: The library has this workout already, but 1 minute less of it."));
+
+    root().exploreTo({});
+    settle();
+    std::string error;
+    const std::string name = "Ann_Smith_2021_09_08_01_46";
+    ASSERT_TRUE(app.trashFile(library.path("Ann_Smith/2021/" + name + ".zeq4"), error)) << error;
+    ann->safeRemoveWorkoutFromCache("2021/" + name + ".zeq4");
+    root().openDroppedFiles({ library.path("Import/fail/" + name + ".fit") });
+    settle();
+    EXPECT_EQ(ann->workouts().size(), 1u);
+    EXPECT_THAT(errorLines(), ElementsAre());
 }
 
 TEST_F(IncomingFiles, ADamagedWorkoutIsShownAgainWhileABoxTellsOfIt)

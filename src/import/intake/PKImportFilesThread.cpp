@@ -71,8 +71,8 @@ void PKImportFilesThread::run()
 void PKImportFilesThread::tellOfWaitingFiles()
 {
     _progress.removalDelay = missingFloat;
-    _progress.error = formatString("%s could not be saved yet (%s). What waits in %s comes in at the next "
-                                   "start or with the next import.",
+    _progress.error = formatString("%s could not be saved yet (%s). What waits in %s is tried again at each "
+                                   "start and with each import.",
         countOf(_counts[Result::Waiting], "recording"), _reasonForWaiting, _importFolder);
 }
 

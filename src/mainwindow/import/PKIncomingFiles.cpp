@@ -59,21 +59,41 @@ void PKIncomingFiles::await(const std::vector<std::string>& paths, const std::ve
     watchQueue();
 }
 
-void PKIncomingFiles::fail(std::string_view path, std::string_view reason)
+void PKIncomingFiles::fail(std::string_view path, std::string_view reason, std::string_view keptAs)
 {
     PKApp& app = *PKApp::current();
-    app.log("%s: not imported. %s", path, reason);
+    std::string text(reason);
+    if (!keptAs.empty())
+        text += formatString(" It is kept as %s", keptAs);
+    app.log("%s: not imported. %s", path, text);
     // A line that the user has closed does not come back.
-    if (_failures.empty() || !_root.descendantNamed(_failureLine.name())) {
+    if (std::exchange(_isRunOver, false) || !_root.descendantNamed(_failureLine.name())) {
         _failures.clear();
         _failureLine.setName(PKProgressHint().name());
     }
-    std::string text = formatString("%s: %s", path, reason);
+    text = formatString("%s: %s", path, text);
     replaceAll(text, path, app.fileName(path)); // the line is narrow
-    _failures.push_back(text);
-    _failureLine.error = shortList(_failures, mostFailuresNamed, "\n\n");
-    _root.onUpdate(Notice::progress, &_failureLine);
+    _failures.push_back({ std::string(path), std::string(keptAs), text });
+    showFailures();
     watchQueue();
+}
+
+void PKIncomingFiles::showFailures()
+{
+    std::vector<std::string> texts;
+    for (const Failure& failure : _failures)
+        texts.push_back(failure.text);
+    _failureLine.error = shortList(texts, mostFailuresNamed, "\n\n");
+    _failureLine.removalDelay = texts.empty() ? 0 : missingFloat;
+    _root.onUpdate(Notice::progress, &_failureLine);
+}
+
+// The file is on its way again: the user has dropped it once more, or has plugged in its device.
+void PKIncomingFiles::forgetFailureOf(std::string_view path)
+{
+    if (std::erase_if(_failures,
+            [path](const Failure& failure) { return failure.path == path || failure.keptAs == path; }))
+        showFailures();
 }
 
 void PKIncomingFiles::takeReport(const PKImportReport& report)
@@ -81,10 +101,12 @@ void PKIncomingFiles::takeReport(const PKImportReport& report)
     using enum PKImportReport::Result;
     if (report.result == Copied || report.result == NotCopied) {
         const bool isAwaited = !_awaited.extract(report.source).empty();
-        if (report.result == Copied)
+        if (report.result == Copied) {
             _copies[report.importName] = { report.source, isAwaited };
-        else
+            forgetFailureOf(report.source);
+        } else {
             fail(report.source, asSentence(report.reason));
+        }
     } else {
         takeLastReport(report);
     }
@@ -103,9 +125,7 @@ void PKIncomingFiles::takeLastReport(const PKImportReport& report)
             "%s: not imported yet. %s It waits as %s", copy.source, asSentence(report.reason), report.path);
     const bool hasFailed = report.result == PKImportReport::Result::Failed;
     if (hasFailed || !report.cause.empty())
-        fail(copy.source,
-            formatString("%s It is kept as %s",
-                asSentence(report.cause.empty() ? report.reason : report.cause), report.path));
+        fail(copy.source, asSentence(report.cause.empty() ? report.reason : report.cause), report.path);
     if (hasFailed)
         return;
     const bool isDuplicate = report.result == PKImportReport::Result::Duplicate;
@@ -168,6 +188,6 @@ void PKIncomingFiles::endRun()
         fail(path, "The import stopped before it reached this file.");
     for (auto& [name, copy] : _copies)
         copy.isAwaited = false; // they wait in the Import folder for the next run
-    _failures.clear();
+    _isRunOver = true;
     showNewestWorkout();
 }

@@ -22,7 +22,7 @@ public:
 
     // The user's own: those just queued for copying, and those that wait in the Import folder already.
     void await(const std::vector<std::string>& paths, const std::vector<std::string>& waiting);
-    void fail(std::string_view path, std::string_view reason);
+    void fail(std::string_view path, std::string_view reason, std::string_view keptAs = {});
 
     const PKActionMap& actionMap() const override;
 
@@ -31,8 +31,14 @@ private:
         std::string source;
         bool isAwaited;
     };
+    struct Failure {
+        std::string path, keptAs; // the user may drop either to try again
+        std::string text;
+    };
     void takeReport(const PKImportReport&);
     void takeLastReport(const PKImportReport&);
+    void showFailures();
+    void forgetFailureOf(std::string_view path);
     void showNewestWorkout();
     void watchQueue();
     void lookAtQueue(std::string_view);
@@ -46,7 +52,8 @@ private:
     unsigned _dropCount = 0;
     unsigned _movesBefore = 0;
     bool _hadDocument = false; // when the user brought the files
-    std::vector<std::string> _failures; // of this run of the queue
-    PKProgressHint _failureLine;
+    std::vector<Failure> _failures; // in the newest line
+    PKProgressHint _failureLine; // each run of the queue has its own
+    bool _isRunOver = false;
     PKLifeToken _life;
 };

@@ -117,7 +117,8 @@ DroppedFiles sortDroppedFiles(const std::vector<std::string>& paths, const PKAth
             passOver("There is no such file.");
         else if (attributes.isFolder())
             passOver(std::string(adviceForFolder(path)));
-        else if (app.parentFolder(path) == app.homeDocument()->importFolder() && isNamedAfterAthlete(path))
+        else if (isNamedAfterAthlete(path)
+            && app.isSameExistingPath(app.parentFolder(path), app.homeDocument()->importFolder()))
             files.waitingWorkouts.push_back(path);
         else if (isInLibrary(path))
             passOver("It lies inside the library already.");
@@ -161,14 +162,13 @@ void PKRootWidget::openDroppedFiles(const std::vector<std::string>& paths)
         if (!alive)
             return;
     }
-    const bool areQueued = !files.workouts.empty() && PKDroppedFilesDialog::run(files.workouts) != "cancel";
+    if (!files.workouts.empty() && PKDroppedFilesDialog::run(files.workouts) == "cancel")
+        files.workouts.clear();
     if (!alive)
         return;
-    if (!areQueued)
-        files.workouts.clear();
     if (!files.waitingWorkouts.empty())
         app.queueThread(createByName<PKThread>("PAImportFilesThread"));
-    if (areQueued || !files.waitingWorkouts.empty())
+    if (!files.workouts.empty() || !files.waitingWorkouts.empty())
         _incomingFiles->await(files.workouts, files.waitingWorkouts);
     for (const auto& [path, reason] : files.passedOver)
         _incomingFiles->fail(path, reason);

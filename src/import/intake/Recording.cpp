@@ -1,6 +1,7 @@
 #include "import/intake/Recording.h"
 
 #include "core/app/PKApp.h"
+#include "core/channelTables.h"
 #include "core/encoding/PKReader.h"
 #include "core/samples/middleValue.h"
 #include "core/units/conversions.h"
@@ -146,6 +147,11 @@ PKDateTime Recording::recordedStart() const
     return _hasOriginal && recorded.isSet() ? recorded : start();
 }
 
+bool Recording::isRun() const
+{
+    return sportGroup(_workout.sportType()) == SportGroup::run;
+}
+
 std::optional<bool> haveSameSamples(const Recording& a, const Recording& b)
 {
     // A pool swim has a row for each length, another program's copy one for each sample. The heart rates that
@@ -158,15 +164,16 @@ std::optional<bool> haveSameSamples(const Recording& a, const Recording& b)
     }
     // The first channel that both have and that does not stand still decides. One that stands still can only
     // tell them apart. The heart rates have a say in two of them. Workouts on a trainer differ in nothing
-    // else, as the same programme gives the same power every day. And the cadence of a run is the same in
-    // half steps and in whole ones, where time and heart rates agree.
+    // else, as the same programme gives the same power every day. And a run's cadence is the same in half
+    // steps and in whole ones, where time and heart rates agree.
     bool hasCommonChannels = false;
     for (const std::string_view channel : comparedChannels) {
         const PKVector ofA = a.values(channel), ofB = b.values(channel);
         if (ofA.isEmpty() || ofB.isEmpty())
             continue;
         hasCommonChannels = true;
-        if (channel == Channel::cadence && haveSameTimes(a, b) && haveSameHeartRates(a, b) == true)
+        if (channel == Channel::cadence && (a.isRun() || b.isRun()) && haveSameTimes(a, b)
+            && haveSameHeartRates(a, b) == true)
             return true;
         if (!areAlike(ofA, ofB, haveSameTimes(a, b)))
             return false;
@@ -180,5 +187,5 @@ std::optional<bool> haveSameSamples(const Recording& a, const Recording& b)
 
 bool lacksPowerOf(const Recording& a, const Recording& b)
 {
-    return hasPower(b) && !hasPower(a) && !haveSameTimes(a, b);
+    return !b.isRun() && hasPower(b) && !hasPower(a) && !haveSameTimes(a, b);
 }

@@ -17,6 +17,7 @@ public:
 
     PKDateTime start() const { return _workout.startDateTime(); }
     PKDateTime recordedStart() const; // before its owner corrected it
+    bool isRun() const;
     double length() const { return (_hasOriginal ? _original : _workout).recordedLength(); }
 
 private:
@@ -30,5 +31,6 @@ private:
 std::optional<bool> haveSameSamples(const Recording&, const Recording&);
 
 // Whether only the second of two recordings of one ride has the power that was measured. One that agrees with
-// the other to the second is a copy into which a service has written the power that it guessed.
+// the other to the second is a copy into which a service has written the power that it guessed. A run's power
+// does not count, as its stress comes from the pace.
 bool lacksPowerOf(const Recording&, const Recording&);

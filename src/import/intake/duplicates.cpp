@@ -2,7 +2,6 @@
 
 #include "athlete/document/PKAthleteDocument.h"
 #include "athlete/unreadableWorkouts.h"
-#include "core/channelTables.h"
 #include "core/documents/OpenedDocument.h"
 #include "core/text/paragraphs.h"
 #include "core/units/conversions.h"
@@ -95,18 +94,16 @@ double missingPart(const Recording& recording, const Recording& known)
     return std::abs(missing) > std::max(length, knownLength) * leastShare ? missing : 0;
 }
 
-// What the workout that comes in has more. Indoors an app may record the trainer's power, and the watch
-// beside it the whole time: then nothing is missing in the one with the power. A run's power is left out, as
-// its stress comes from the pace, and so is that of a ride whose course would go with the known one.
-KnownWorkout withWhatItLacks(
-    const std::string& path, std::string_view sport, const Recording& recording, const Recording& known)
+// What the workout that comes in has more. Nothing counts where only the known one has the power or the
+// course: the user would delete it for a few minutes. Indoors an app may record the trainer's power, and the
+// watch beside it the whole time.
+KnownWorkout withWhatItLacks(const std::string& path, const Recording& recording, const Recording& known)
 {
-    const bool isRun = sportGroup(sport) == SportGroup::run;
-    if (!isRun && lacksPowerOf(recording, known))
-        return { path };
     const bool lacksCourse
         = recording.values(Channel::latitude).isEmpty() && !known.values(Channel::latitude).isEmpty();
-    return { path, missingPart(recording, known), !isRun && !lacksCourse && lacksPowerOf(known, recording) };
+    if (lacksCourse || lacksPowerOf(recording, known))
+        return { path };
+    return { path, missingPart(recording, known), lacksPowerOf(known, recording) };
 }
 
 } // namespace
@@ -164,7 +161,7 @@ DuplicateTest findDuplicate(PKAthleteDocument& athlete, const WaitingRecording& 
             continue;
         if (!areSameWorkout(waiting, *recording, *candidate, other))
             continue;
-        known = withWhatItLacks(path, workout.sportType(), *recording, other);
+        known = withWhatItLacks(path, *recording, other);
         return DuplicateTest::Duplicate;
     }
     if (!error.empty())

@@ -636,6 +636,25 @@ TEST_F(Importing, TreadmillRunsFromAnotherProgramAreKnown)
     EXPECT_EQ(athlete->countWorkouts(), size_t(runs));
 }
 
+// They began and ended together. Taken for a copy of the watch's, the trainer's ride would be lost with its
+// power.
+TEST_F(Importing, OtherCadencesTellTheTrainersRideFromThatOfTheWatch)
+{
+    std::set<std::string> files;
+    for (const bool isTrainer : { false, true }) {
+        FitRecording fit;
+        for (int second = 1; second <= 400; ++second) {
+            fit.record(second,
+                { { FitRecord::heartRate, UInt8, 110. + second % 40 },
+                    { FitRecord::cadence, UInt8, (isTrainer ? 70. : 90.) + second % 7 } });
+        }
+        fit.session(400, 2);
+        fit.activity(7200);
+        files.insert(addFile(isTrainer ? "trainer.fit" : "watch.fit", fit.finish()));
+    }
+    EXPECT_EQ(copyAndImport(files), std::vector(2, Result::Imported));
+}
+
 // Other programs do not know when the timer stood.
 TEST_F(Importing, ARideIsKnownWithWhatWasRecordedInItsPause)
 {

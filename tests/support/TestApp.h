@@ -21,6 +21,9 @@ public:
     using Notices = std::vector<std::pair<int, std::string>>;
     static Notices takeNotices();
 
+    // For a test that plays another computer, with open documents of its own
+    static inline std::function<bool(const PKDocumentBase&)> isOpenElsewhere;
+
     // The place where a test runs, set up before anything else is.
     struct Home {
         Home();
@@ -35,6 +38,10 @@ private:
         const PKFont* headingFont(std::string_view) const override { return font(100, false, false, false); }
         void copyTextToClipboard(std::string_view text) override { clipboard = text; }
         void broadcastNotification(int flags, const PKObject*) override;
+        bool isDocumentOpen(const PKDocumentBase& document) const override
+        {
+            return PACoreApp::isDocumentOpen(document) || (isOpenElsewhere && isOpenElsewhere(document));
+        }
         static inline PKRootWidget* window = nullptr;
         static inline std::string clipboard;
         static inline Notices notices;

@@ -20,7 +20,9 @@ void registerAthleteDocumentKind()
         .isListed = true,
         .parentFollowsSaves = true,
         .notes = { Field::writtenBuild, Field::workoutCache, Field::athleteMetrics, Field::athleteMetricsDay,
-            Field::rangeStart, Field::rangeLength } }); // the texts of a range say the same
+            Field::rangeStart, Field::rangeLength, // the texts of a range say the same
+            Field::lastFullSync, Field::lastQuickSync, Field::daysToSyncAgain, Field::deviceCopiedFiles },
+        .agesByEdits = true });
 }
 
 PKAthleteDocument::PKAthleteDocument()

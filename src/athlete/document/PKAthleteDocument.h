@@ -171,6 +171,8 @@ public:
     void clearDocument() override;
     bool loadDocument(PKReader&, std::string_view fileType, std::string& error) override;
     bool writeDocument(PKWriter&) override;
+    bool takeEdits(PKDocumentBase& version, const std::function<bool()>& isUntouched) override;
+    void joinNotes(const PKDocumentBase& version) override;
     void startUpdateDocument() override;
     void updateDocument(PKThread*) override;
     void updateFromChildDocument(PKDocumentBase&) override;

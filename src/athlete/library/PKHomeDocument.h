@@ -123,6 +123,7 @@ public:
     void clearDocument() override;
     bool loadDocument(PKReader&, std::string_view fileType, std::string& error) override;
     bool writeDocument(PKWriter&) override;
+    bool takeEdits(PKDocumentBase& version, const std::function<bool()>& isUntouched) override;
 
     // Updates (homeAthletes.cpp)
     void startUpdateDocument() override;

@@ -45,6 +45,7 @@ public:
     void clearDocument() override;
     bool loadDocument(PKReader&, std::string_view fileType, std::string& error) override;
     bool writeDocument(PKWriter&) override;
+    bool takeEdits(PKDocumentBase& version, const std::function<bool()>& isUntouched) override;
 
 private:
     template <class Value> Value value(Value PKSettingsDocument::*member) const;

@@ -14,6 +14,14 @@ namespace {
 constexpr size_t checksumSize = 4; // lowest byte first
 constexpr char endOfField = '\0';
 
+std::string bytesOfChecksum(uLong checksum)
+{
+    std::string bytes;
+    for (size_t i = 0; i < checksumSize; ++i)
+        bytes += char(checksum >> 8 * i);
+    return bytes;
+}
+
 uint32_t checksumFromBytes(std::string_view bytes)
 {
     uint32_t checksum = 0;
@@ -37,18 +45,18 @@ public:
     }
     std::string path() const override { return _target.path(); }
 
-    [[nodiscard]] bool finish()
-    {
-        std::string bytes;
-        for (size_t i = 0; i < checksumSize; ++i)
-            bytes += char(_checksum >> 8 * i);
-        return _target.writeString(bytes);
-    }
+    [[nodiscard]] bool finish() { return _target.writeString(bytesOfChecksum(_checksum)); }
 
 private:
     PKWriter& _target;
     uLong _checksum = 0;
 };
+
+// The records of a file, behind its magic.
+std::string_view recordsIn(std::string_view bytes)
+{
+    return bytes.substr(std::min(bytes.find(documentMagic({})), bytes.size() - 1) + 1);
+}
 
 std::string recordWithout(const std::vector<uint32_t>& fields, std::string_view record)
 {
@@ -115,8 +123,28 @@ bool DocumentFile::write(PKWriter& writer, std::string_view word, const PKEncode
 
 std::string DocumentFile::contentsWithout(const std::vector<uint32_t>& fields, std::string_view bytes)
 {
-    PKDecoder file(bytes.substr(std::min(bytes.find(documentMagic({})), bytes.size() - 1) + 1));
+    PKDecoder file(recordsIn(bytes));
     return file.readNext() ? recordWithout(fields, file.valueSpan()) : std::string();
+}
+
+uint32_t DocumentFile::addRecord(std::string& bytes, const PKEncoder& record)
+{
+    PKMemoryWriter added;
+    (void)record.writeTo(added); // memory takes everything
+    const size_t end = bytes.size() - checksumSize;
+    const uLong checksum = crc32_z(checksumFromBytes(std::string_view(bytes).substr(end)),
+        reinterpret_cast<const Bytef*>(added.bytes().data()), added.bytes().size());
+    bytes.replace(end, checksumSize, added.bytes() + bytesOfChecksum(checksum));
+    return uint32_t(checksum);
+}
+
+std::string DocumentFile::addedRecord(std::string_view bytes, uint32_t field)
+{
+    if (bytes.size() < checksumSize)
+        return {};
+    PKDecoder file(recordsIn(bytes.substr(0, bytes.size() - checksumSize)));
+    const bool isThere = file.readNext() && file.readNext() && file.fieldNumber() == field;
+    return isThere ? file.stringValue() : std::string();
 }
 
 std::optional<uint32_t> DocumentFile::checksumOf(std::string_view bytes)

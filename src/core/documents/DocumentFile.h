@@ -23,6 +23,11 @@ public:
     // Equal for files that differ in nothing but these fields, at any depth.
     static std::string contentsWithout(const std::vector<uint32_t>& fields, std::string_view bytes);
 
+    // Puts a record behind the document's own, where programs that do not know it pass over it. Answers the
+    // file's new checksum.
+    static uint32_t addRecord(std::string& bytes, const PKEncoder& record);
+    static std::string addedRecord(std::string_view bytes, uint32_t field); // empty without one
+
     // The checksum at the end of these bytes; nothing when it is wrong.
     static std::optional<uint32_t> checksumOf(std::string_view bytes);
     // The checksum at the end of a file, without reading the rest; 0 when unreadable.

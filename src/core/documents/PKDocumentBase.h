@@ -4,6 +4,7 @@
 #include "core/objects/PKActionTarget.h"
 
 #include <atomic>
+#include <functional>
 #include <map>
 #include <source_location>
 #include <vector>
@@ -85,6 +86,15 @@ public:
     // The file type selects a workout's reader; the other kinds ignore it.
     virtual bool loadDocument(PKReader&, std::string_view fileType, std::string& error) = 0;
     virtual bool writeDocument(PKWriter&) = 0;
+    // Takes over what people have edited in another version of the same document, and keeps what the program
+    // has noted in this one. Asks isUntouched under the update mutex, and does nothing if that answers false.
+    // For the user-interface thread, which reads lists of charts without a lock.
+    virtual bool takeEdits(PKDocumentBase& /*version*/, const std::function<bool()>& /*isUntouched*/)
+    {
+        return false;
+    }
+    // Takes over from a version that goes what the program must not forget.
+    virtual void joinNotes(const PKDocumentBase& /*version*/) { }
 
     // Updates
     virtual void startUpdateDocument() { }

@@ -22,6 +22,8 @@ struct PKDocumentKind {
     // Fields that nobody misses, wherever they stand in a file: the program notes them for itself, or finds
     // them out again.
     std::vector<uint32_t> notes = {};
+    // Whether a file that has nothing new but notes becomes only a few seconds newer.
+    bool agesByEdits = false;
 };
 
 // The first registration of an extension stays.

@@ -18,6 +18,7 @@ enum : uint32_t {
     createdBuild = 990,
     writtenBuild = 991,
     hasChecksum = 989,
+    editHistory = 988,
 
     // Vectors and frames
     elementKind = 111,

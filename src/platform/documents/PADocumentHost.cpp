@@ -1,7 +1,6 @@
 #include "platform/documents/PADocumentHost.h"
 
 #include "core/app/PKApp.h"
-#include "core/documents/DocumentFile.h"
 #include "core/encoding/PKWriter.h"
 #include "core/objects/PKThread.h"
 #include "core/text/text.h"
@@ -9,6 +8,8 @@
 #include "platform/files/links.h"
 #include "platform/files/PathRules.h"
 #include "platform/files/replaceFile.h"
+
+#include <sys/stat.h>
 
 #include <cerrno>
 #include <filesystem>
@@ -47,6 +48,7 @@ PADocumentHost::PADocumentHost(
     , _path(path)
     , _file(path.empty() ? std::string() : resolvedPath(path))
     , _isBlank(path.empty())
+    , _shared(store, document, kind)
 {
 }
 
@@ -84,6 +86,7 @@ void PADocumentHost::setPath(std::string_view path)
         app.log("Error creating %s. %s\n", folder, error);
     std::string file = resolvedPath(path);
     ++_edits; // nothing is at the new path yet: a failed save must not drop the document
+    _shared.forget();
     std::lock_guard lock(_mutex);
     _path = path;
     _file = std::move(file);
@@ -225,15 +228,12 @@ bool PADocumentHost::hasFailed() const
 
 void PADocumentHost::noteLoaded(std::string_view bytes)
 {
-    if (!_kind.notes.empty())
-        _savedContents = DocumentFile::contentsWithout(_kind.notes, bytes);
+    _shared.noteLoaded(bytes);
 }
 
 bool PADocumentHost::hasEdits() const
 {
-    std::lock_guard lock(_mutex);
-    return !_kind.isRecomputable && _edits != _savedEdits
-        && (_kind.notes.empty() || _lastContents != _savedContents);
+    return !_kind.isRecomputable && _edits != _savedEdits && _shared.hasEdits();
 }
 
 bool PADocumentHost::isSaveDue()
@@ -292,6 +292,7 @@ bool PADocumentHost::mayForget()
 
 bool PADocumentHost::write(std::string& error, Write when)
 {
+    bool stays = false;
     {
         std::lock_guard turn(_turn);
         std::unique_lock lock(_mutex);
@@ -305,18 +306,19 @@ bool PADocumentHost::write(std::string& error, Write when)
 
         const uint64_t changes = _changes;
         const uint64_t edits = _edits;
-        error = writeFile(path, file, isBlank, mustBeNew);
+        error = writeFile(path, file, isBlank, mustBeNew, stays);
         _store.noteWrite(file);
 
         lock.lock();
         _served = request;
-        if (error.empty()) {
+        if (stays) {
+            // The document still has what this save was for.
+        } else if (error.empty()) {
             _isBlank = false;
             // A document that got another path meanwhile has not been written where it is now.
             if (_file == file) {
                 _savedChanges = changes;
                 _savedEdits = edits;
-                _savedContents = _lastContents;
                 _mustBeNew = false;
             }
         } else if (edits == _savedEdits) {
@@ -329,7 +331,10 @@ bool PADocumentHost::write(std::string& error, Write when)
         PKApp::current()->log("Error saving %s: %s", path(), error);
         return false;
     }
-    tellParent();
+    if (stays)
+        _store.takeOverLater(_document);
+    else
+        tellParent();
     return true;
 }
 
@@ -345,19 +350,18 @@ void PADocumentHost::tellParent()
     }
 }
 
-// Answers what went wrong.
+// Answers what went wrong. The file may stay for now, as the document first has to take over what it says.
 std::string PADocumentHost::writeFile(
-    const std::string& path, const std::string& file, bool isBlank, bool mustBeNew)
+    const std::string& path, const std::string& file, bool isBlank, bool mustBeNew, bool& stays)
 {
     try {
-        PKMemoryWriter writer(path);
-        if (!_document.writeDocument(writer))
-            return "Unable to write the contents.";
-        if (!_kind.notes.empty()) {
-            std::string contents = DocumentFile::contentsWithout(_kind.notes, writer.bytes());
-            std::lock_guard lock(_mutex);
-            _lastContents = std::move(contents);
-        }
+        SharedFile::Save save;
+        std::string error;
+        if (!_shared.prepare(path, file, save, error))
+            return error;
+        stays = save.bytes.empty();
+        if (stays)
+            return {};
         // A blank document must not replace a file: it was made because nothing was found at the path, or
         // nothing that could be read.
         std::error_code ignored;
@@ -369,11 +373,16 @@ std::string PADocumentHost::writeFile(
         const FileContents contents = [&](int newFile) {
             const bool isAllowed = _store.reasonAgainstPlace(path, file).empty();
             errno = ENODEV;
-            return isAllowed && writeAll(newFile, writer.bytes());
+            if (!isAllowed || !writeAll(newFile, save.bytes))
+                return false;
+            const timespec times[] = { { 0, UTIME_OMIT }, save.time.value_or(timespec { 0, UTIME_NOW }) };
+            (void)!futimens(newFile, times); // a disk that keeps no such time has the file all the same
+            return true;
         };
-        std::string error;
-        if (mustBeNew ? writeNewFile(file, contents, error) : replaceFile(file, contents, error))
+        if (mustBeNew ? writeNewFile(file, contents, error) : replaceFile(file, contents, error)) {
+            _shared.noteWritten();
             return {};
+        }
         const std::string reason = _store.reasonAgainstPlace(path, file);
         return reason.empty() ? error : reason;
     } catch (const std::exception& exception) {

@@ -2,6 +2,7 @@
 
 #include "core/documents/PKDocumentHost.h"
 #include "core/documents/PKDocumentKind.h"
+#include "platform/documents/SharedFile.h"
 
 #include <atomic>
 #include <mutex>
@@ -42,6 +43,7 @@ public:
     // Saves a document whose folder is about to go. When this save fails, too, its changes are lost with the
     // folder.
     void startLastSave();
+    SharedFile& sharedFile() { return _shared; }
 
 private:
     friend class PASaveThread;
@@ -55,7 +57,8 @@ private:
     void tellParent();
     enum Write { InAnyCase, WhenStillDue };
     bool write(std::string& error, Write);
-    std::string writeFile(const std::string& path, const std::string& file, bool isBlank, bool mustBeNew);
+    std::string writeFile(
+        const std::string& path, const std::string& file, bool isBlank, bool mustBeNew, bool& stays);
 
     PADocumentStore& _store;
     PKDocumentBase& _document;
@@ -69,7 +72,7 @@ private:
     std::atomic<uint64_t> _savedChanges { 0 };
 
     std::mutex _turn; // held while the file is written; saves of one document go one by one
-    mutable std::mutex _mutex; // guards the rest, and no other mutex is taken under it
+    mutable std::mutex _mutex; // guards the next ones, and no other mutex is taken under it
     std::string _path;
     std::string _file;
     bool _isBlank;
@@ -79,7 +82,6 @@ private:
     uint64_t _requested = 0;
     uint64_t _served = 0;
     std::string _unsavedHandle;
-    // The document's contents without what the program notes for itself, as they are in the file and as the
-    // last save tried to write them.
-    std::string _savedContents, _lastContents;
+
+    SharedFile _shared;
 };

@@ -215,8 +215,7 @@ LoadedDocument PADocumentStore::takePlace(
     loaded.writes = writesOf(file);
     const std::string report = formatString("%s was %s. %s", file, isKept ? "damaged" : "gone", outcome)
         + (isKept ? formatString(" The damaged file is kept as %s.", keptAs) : "");
-    app.log("%s", report);
-    _tellUser(report);
+    tell(report);
     return loaded;
 }
 
@@ -397,6 +396,49 @@ void PADocumentStore::retryFailedSaves()
         failed[_nextRetry++ % failed.size()]->startSave(error);
 }
 
+// What was edited on other computers
+
+bool PADocumentStore::keepReplaced(const std::string& file, std::string_view bytes, std::string& error)
+{
+    std::lock_guard backups(_backups);
+    return addBackup(file, bytes, error);
+}
+
+void PADocumentStore::tell(const std::string& report)
+{
+    PKApp::current()->log("%s", report);
+    _tellUser(report);
+}
+
+void PADocumentStore::takeOverLater(PKDocumentBase& document)
+{
+    const std::string handle = document.addHandleToTree({}, PKOpener("PADocumentStore", __LINE__));
+    ++_pendingTakeovers;
+    {
+        std::lock_guard lock(_mutex);
+        _takeovers.emplace_back(&document, handle);
+    }
+    PKApp::current()->callLater([this] { takeOverNow(); });
+}
+
+bool PADocumentStore::takeOverNow()
+{
+    std::vector<std::pair<PKDocumentBase*, std::string>> waiting;
+    {
+        std::lock_guard lock(_mutex);
+        waiting.swap(_takeovers);
+    }
+    for (const auto& [document, handle] : waiting) {
+        static_cast<PADocumentHost*>(document->host())->sharedFile().takeOver();
+        // Saves what the program has noted meanwhile, which the last save has left.
+        if (std::string error; document->isModified() && !document->saveDocument(error))
+            PKApp::current()->log("Error saving %s: %s", document->path(), error);
+        document->closeDocument(handle);
+        --_pendingTakeovers;
+    }
+    return !waiting.empty();
+}
+
 bool PADocumentStore::releaseFolder(std::string_view folder)
 {
     const auto& app = *PKApp::current();
@@ -419,8 +461,10 @@ bool PADocumentStore::releaseFolder(std::string_view folder)
 void PADocumentStore::finishSaves()
 {
     const auto waitForThreads = [this] {
-        while (const unsigned pending = _pendingSaves)
-            _pendingSaves.wait(pending);
+        do
+            while (const unsigned pending = _pendingSaves)
+                _pendingSaves.wait(pending);
+        while (takeOverNow());
     };
     constexpr size_t mostNames = 5;
     std::vector<std::string> rescued;

@@ -26,7 +26,8 @@ public:
     // gone, with its disk or to another name, and a new one would hide it when it is back.
     std::string reasonAgainstPlace(const std::string& path, const std::string& file) const;
 
-    bool hasPendingSaves() const { return _pendingSaves != 0; }
+    // Also documents that have yet to take over what was edited elsewhere, as that ends with a save.
+    bool hasPendingSaves() const { return _pendingSaves + _pendingTakeovers != 0; }
     void finishSaves();
     bool releaseFolder(std::string_view folder);
 
@@ -41,6 +42,11 @@ public:
     void failureEnds();
     void tellFailure(const std::string& path, const std::string& error);
     void retryFailedSaves();
+    // The document's file was edited on another computer, and on this one nobody has edited anything.
+    void takeOverLater(PKDocumentBase&);
+    // Makes a file that is about to be replaced the newest backup, whenever the last one was made.
+    [[nodiscard]] bool keepReplaced(const std::string& file, std::string_view bytes, std::string& error);
+    void tell(const std::string& report); // to the log, too
 
 private:
     struct Entry {
@@ -64,14 +70,18 @@ private:
     std::vector<PADocumentHost*> failedHosts() const;
     PKDocumentBase* nextUnsaved(const std::map<const PKDocumentBase*, int>& attempts) const;
     std::string rescue(PKDocumentBase&, std::string reason);
+    bool takeOverNow(); // false when nothing was waiting
 
     std::function<void(const std::string&)> _tellUser;
-    mutable std::mutex _mutex; // guards the two lists, and only hosts' mutexes are taken under it
+    mutable std::mutex _mutex; // guards the three lists, and only hosts' mutexes are taken under it
     std::vector<Entry> _entries;
     // Files of closed documents that are on their way to the trash.
     std::vector<std::pair<const PADocumentHost*, std::string>> _goingFiles;
     // Counts of writes, which tell the opener of a document that its file was written since it was read.
     std::array<std::atomic<unsigned>, 256> _writes {};
+    // Documents that are to take over edits, and the handles that keep them open until then.
+    std::vector<std::pair<PKDocumentBase*, std::string>> _takeovers;
+    std::atomic<unsigned> _pendingTakeovers { 0 };
     std::mutex _backups; // one thread at a time moves backups about
     struct Rescued {
         std::string copy, told;

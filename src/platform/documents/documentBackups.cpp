@@ -7,33 +7,42 @@
 
 #include <unistd.h>
 
+#include <cerrno>
 #include <cmath>
 #include <cstdio>
+#include <cstring>
 
 void keepBackup(const std::string& file, std::string_view bytes)
 {
     auto& app = *PKApp::current();
     PKFileAttributes newest;
-    const std::string newestPath = backupPath(file, 1);
     // A clock that once ran ahead must not stop the backups for years.
-    if (app.fileAttributes(newestPath, newest)
+    if (app.fileAttributes(backupPath(file, 1), newest)
         && std::fabs(app.utcNow().fractionalDayNumber() - newest.modified.fractionalDayNumber()) < 1)
         return;
+    if (std::string error; !addBackup(file, bytes, error))
+        app.log("%s", error);
+}
 
+bool addBackup(const std::string& file, std::string_view bytes, std::string& error)
+{
+    const auto& app = *PKApp::current();
     // The older backups move only for a copy that is safely on the disk, and only as far as they must.
     const std::string copy = file + ".new";
-    std::string error;
     unlink(copy.c_str()); // a stranger's link, if anything (see links.h)
     if (!replaceFile(copy, bytes, error)) {
-        app.log("Error making backup copy of %s. %s", file, error);
-        return;
+        error = formatString("Error making backup copy of %s. %s", file, error);
+        return false;
     }
     int free = 1;
     while (free < backupGenerations && app.fileExists(backupPath(file, free)))
         ++free;
     for (; free > 1; --free)
         std::rename(backupPath(file, free - 1).c_str(), backupPath(file, free).c_str());
-    std::rename(copy.c_str(), newestPath.c_str());
+    if (std::rename(copy.c_str(), backupPath(file, 1).c_str()) == 0)
+        return true;
+    error = formatString("Error making backup copy of %s. %s", file, std::strerror(errno));
+    return false;
 }
 
 bool keepAside(const std::string& file, std::string& keptAs, std::string& error)

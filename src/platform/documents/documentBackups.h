@@ -7,6 +7,8 @@ class PKDocumentBase;
 
 // Keeps the bytes of a file that loaded, at most once a day.
 void keepBackup(const std::string& file, std::string_view bytes);
+// Makes these bytes the newest backup; the older ones move up.
+[[nodiscard]] bool addBackup(const std::string& file, std::string_view bytes, std::string& error);
 
 // Gives a damaged file a second name, so that a good copy may take the first one.
 [[nodiscard]] bool keepAside(const std::string& file, std::string& keptAs, std::string& error);

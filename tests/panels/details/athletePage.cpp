@@ -1,6 +1,8 @@
 #include "core/app/PKNotices.h"
+#include "core/documents/saveChanged.h"
 #include "DetailsPageTest.h"
 #include "panels/athletepage/serviceLinkText.h"
+#include "support/editElsewhere.h"
 #include "support/soakRounds.h"
 #include "widgets/entries/PKPullDownWidget.h"
 #include "widgets/grids/PKVirtualGridWidget.h"
@@ -157,6 +159,21 @@ TEST_F(AthletePage, AnEditStaysWithItsDayWhileValuesComeIn)
     announce(athlete);
     QTest::keyClick(abandoned, Qt::Key_Escape);
     EXPECT_EQ(values(), "300 290 *275 250 ");
+}
+
+TEST_F(AthletePage, ShowsWhatWasTypedOnAnotherComputer)
+{
+    settle();
+    showOpen("sftpgroup");
+    type("first", "-Lena"); // is still being typed
+    editElsewhere(
+        *athlete, [](PKAthleteDocument& hers) { hers.setDatedValue(281, "sftp", PKDate::today()); });
+    saveChanged(*athlete); // as each morning
+    settle();
+    EXPECT_EQ(values(), "281 *250 ");
+    EXPECT_EQ(widget<PKGroupBoxWidget>("sftpgroup").title(2), "281\u2009W");
+    leave();
+    EXPECT_EQ(fileOf(athlete)->athleteName(), "Ann-Lena Smith");
 }
 
 TEST_F(AthletePage, AValueWithAnotherDateStaysSelectedAndIsWhatMinusDeletes)

@@ -235,6 +235,12 @@ TEST(DocumentFiles, EditsAreToldFromTheProgramsOwnNotes)
         { "a ride", ann, athleteExtension, false, addRide },
         { "her weight", ann, athleteExtension, true,
             [&] { ann.setDatedValue(61.25, AthleteSetting::weight, PKDate::today()); } },
+        { "a sync", ann, athleteExtension, false,
+            [&] { ann.editFields([](auto& fields) { fields.lastQuickSync = PKApp::current()->now(); }); } },
+        { "her watch", ann, athleteExtension, true,
+            [&] { ann.editFields([](auto& fields) { fields.devices.emplace_back("Garmin", "FR", "7"); }); } },
+        { "a copy from it", ann, athleteExtension, false,
+            [&] { ann.editFields([](auto& fields) { fields.devices[0].copiedFiles = { "1.fit" }; }); } },
         { "a range", ann, athleteExtension, true, [&] { ann.ranges().front()->setFromText("today - 12"); } },
     };
     for (const auto& [change, document, extension, isEdit, make] : cases) {

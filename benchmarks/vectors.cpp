@@ -110,6 +110,20 @@ const Benchmark mean({
     .timesBaseline = 2,
 });
 
+const Benchmark version({
+    .name = "vector-version",
+    .what = "the versions of a thousand slices of a channel that has just changed",
+    .baseline = [] { keep(std::accumulate(ride().plain[1].begin(), ride().plain[1].end(), 0.0)); },
+    .measured =
+        [] {
+            PKVector power = ride().channel("power");
+            power.setValueAt(0, power.valueAt(0) + 1);
+            for (uint32_t first = 0; first < 1000; ++first)
+                keep(power.slice(first, rows - 1).version());
+        },
+    .timesBaseline = 20,
+});
+
 const Benchmark extremes({
     .name = "vector-extremes",
     .what = "its minimum and maximum",

@@ -234,6 +234,13 @@ PKVector PKVector::fromDisplayUnits(const PKUnits& units) const
     return converted([&](double value) { return units.fromDisplay(value); });
 }
 
+int32_t PKVector::version() const
+{
+    PKVector stored(*this);
+    stored.ensureStorage();
+    return stored._storage->version();
+}
+
 std::vector<double> PKVector::values() const
 {
     std::vector<double> values;

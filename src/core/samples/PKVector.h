@@ -54,7 +54,7 @@ public:
     double previousValue() const { return _previous; }
     void setPreviousValue(double value) { _previous = value; }
     double lastValue() const { return _last; }
-    int32_t version() const { return _storage ? _storage->version() : 0; }
+    int32_t version() const; // also of a single number, as a file keeps it
     bool isText() const { return _storage && _storage->kind() == ElementKind::Text; }
     bool isNumeric() const { return _storage ? !isText() : _count > 0; }
     bool sharesStorageWith(const PKVector& other) const { return _storage && _storage == other._storage; }

@@ -1,9 +1,10 @@
 #include "core/samples/PKVectorStorageX.h"
 
-#include "core/app/PKApp.h"
 #include "core/encoding/fieldNumbers.h"
 #include "core/encoding/PKDecoder.h"
 #include "core/text/formatString.h"
+
+#include <zlib.h>
 
 #include <algorithm>
 
@@ -21,6 +22,14 @@ std::vector<Element> copyRange(const std::vector<Element>& elements, uint32_t fr
     if (from > to || from >= elements.size())
         return {};
     return { elements.begin() + from, elements.begin() + std::min<size_t>(to + size_t(1), elements.size()) };
+}
+
+template <class Element> size_t countUntilLast(const std::vector<Element>& elements, const Element& missing)
+{
+    size_t count = elements.size();
+    while (count && elements[count - 1] == missing)
+        --count;
+    return count;
 }
 
 } // namespace
@@ -65,20 +74,30 @@ int32_t PKVectorStorageX::version() const
     const PKSharedLock lock("@vector", &_mutex);
     int32_t version = _version.load(std::memory_order_relaxed);
     if (version == noVersion) {
-        const auto* app = PKApp::current();
-        const int32_t drawn = std::max(app ? app->rand() : 1, 1);
-        // Another reader may have drawn one in the meantime; then that one counts.
-        if (_version.compare_exchange_strong(version, drawn))
-            version = drawn;
+        version = checksum(); // another reader may do the same meanwhile, with the same result
+        _version.store(version, std::memory_order_relaxed);
     }
     return version;
 }
 
 void PKVectorStorageX::touch()
 {
-    const int32_t version = _version.load(std::memory_order_relaxed);
-    if (version != noVersion)
-        _version.store(version == -1 ? 1 : int32_t(uint32_t(version) + 1), std::memory_order_relaxed);
+    _version.store(noVersion, std::memory_order_relaxed);
+}
+
+// Leaves out missing elements at the end: they may be room for more, which no file keeps.
+int32_t PKVectorStorageX::checksum() const
+{
+    uLong sum = 0;
+    const auto add = [&sum](const auto* elements, size_t number) {
+        if (number) // an empty array has no address, for which zlib begins anew
+            sum = crc32_z(sum, reinterpret_cast<const Bytef*>(elements), number * sizeof *elements);
+    };
+    add(_integers.data(), countUntilLast(_integers, missingInteger));
+    add(_doubles.data(), countUntilLast(_doubles, missingValue));
+    for (size_t i = 0, end = countUntilLast(_texts, std::string()); i < end; ++i)
+        add(_texts[i].c_str(), _texts[i].size() + 1); // its zero byte keeps it apart from the next
+    return sum == uint32_t(noVersion) ? 1 : int32_t(sum);
 }
 
 double PKVectorStorageX::valueAt(uint32_t index) const

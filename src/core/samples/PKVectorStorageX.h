@@ -33,8 +33,10 @@ public:
     double scale() const { return _scale; }
 
     // These lock for each call. Loops take the mutex once and use the Unlocked ones.
-    // The version tells whether a channel changed since somebody computed something from it.
     uint32_t count() const;
+    // Tells whether a channel changed since somebody computed something from it. Follows from the elements,
+    // so that two computers that work out the same channel write the same file. What a file tells holds until
+    // the first change: older programs drew these numbers.
     int32_t version() const;
     double valueAt(uint32_t index) const;
     std::string textAt(uint32_t index) const;
@@ -71,13 +73,14 @@ private:
     static constexpr int32_t noVersion = 0;
 
     int32_t scaled(double) const;
+    int32_t checksum() const;
     void decodeElements(std::string_view bytes, uint32_t kind, uint32_t count);
 
     mutable PAMutex _mutex;
     std::atomic<int32_t> _references { 0 };
     ElementKind _kind = ElementKind::ScaledInteger;
     double _scale = 1;
-    // Drawn when first asked for: most storages are results whose version nobody needs.
+    // Worked out when first asked for: most storages are results whose version nobody needs.
     mutable std::atomic<int32_t> _version { noVersion };
     std::vector<int32_t> _integers;
     std::vector<double> _doubles;

@@ -13,7 +13,7 @@ int PACoreApp::rand() const
     static std::mutex mutex;
     static std::mt19937 generator { std::random_device()() };
     std::lock_guard lock(mutex);
-    return int(generator() >> 2); // change stamps start here and count up: leave them room
+    return int(generator() >> 1);
 }
 
 std::string PACoreApp::newUUID() const

@@ -21,6 +21,8 @@ void PKWorkoutDocument::editFrames(const std::function<void(PKDataFrameList&)>& 
         auto edited = std::make_shared<PKDataFrameList>(*_frames);
         edit(*edited);
         _frames = std::move(edited);
+        // Samples that were cut already stay the same, but a cut clears the hidden channels beside them.
+        _hiddenChannelStamp.clear();
     }
     setModified(true);
 }

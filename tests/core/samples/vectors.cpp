@@ -180,18 +180,28 @@ TEST(Vector, UnitsConvertThePreviousValueToo)
     EXPECT_EQ(shown.fromDisplayUnits(centimetres).previousValue(), 0.5);
 }
 
-// The version tells a cache that a channel changed, also after a reload.
-TEST(Vector, VersionCountsChanges)
+TEST(Vector, VersionFollowsFromTheElements)
 {
-    PKVector vector = scaledVector(1, { 1, 2 });
-    const int version = vector.version();
-    vector.setValueAt(0, 1.2);
-    EXPECT_EQ(vector.version(), version);
-    vector.setValueAt(0, 3);
-    EXPECT_EQ(vector.version(), version + 1);
-    PKVector read;
-    EXPECT_TRUE(read.decode(encoded(vector)));
-    EXPECT_EQ(read.version(), version + 1);
+    const PKVector vectors[] = { PKVector::makeFilled(1, 1.5), scaledVector(10, { 1.5, missing, 7 }),
+        PKVector({ 1.5, 0, 7 }), PKVector(std::vector<std::string> { "a", "", "bc" }) };
+    for (const PKVector& original : vectors) {
+        const int version = original.version();
+        PKVector changed = original.clone();
+        EXPECT_EQ(changed.version(), version);
+        changed.isText() ? changed.setTextAt(0, "ab") : changed.setValueAt(0, 2);
+        EXPECT_NE(changed.version(), version);
+        changed.isText() ? changed.setTextAt(0, "a") : changed.setValueAt(0, 1.5);
+        EXPECT_EQ(changed.version(), version);
+
+        // Appending leaves room for more.
+        PKVector grown = original.clone();
+        grown.isText() ? grown.appendText("d") : grown.append(8);
+        PKVector read;
+        EXPECT_TRUE(read.decode(encoded(grown)));
+        EXPECT_EQ(read.version(), grown.version());
+        EXPECT_EQ(read.clone().version(), grown.version());
+        EXPECT_NE(grown.version(), version);
+    }
 }
 
 TEST(Vector, OnlyTheWindowIsStored)

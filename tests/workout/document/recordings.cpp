@@ -493,6 +493,17 @@ TEST(Recordings, CuttingLeavesOldSnapshotsAlone)
     expectNear(before->findVector(Channel::power)->values(), { 1, 2, 3, 4, 5 }, "snapshot");
 }
 
+TEST(Recordings, AStretchThatIsCutTwiceKeepsItsSmoothedHeights)
+{
+    PKWorkoutDocument workout;
+    ASSERT_TRUE(workout.addDataFrame(makeFrame({ { Channel::elevation, std::vector<double>(60, 500) } })));
+    for (int time = 1; time <= 2; ++time) {
+        workout.cutSamples(PKWorkoutRangeItem("", "r", PKWorkoutRangeItem::Kind::User, 20, 5), "all");
+        workout.updateDocument(nullptr);
+        EXPECT_EQ(valuesOf(workout, Channel::smoothedElevation), std::vector<double>(60, 500)) << time;
+    }
+}
+
 TEST(Recordings, CutDistancesCountFromTheLastOneKnown)
 {
     PKWorkoutDocument workout;

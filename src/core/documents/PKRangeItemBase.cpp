@@ -1,6 +1,5 @@
 #include "core/documents/PKRangeItemBase.h"
 
-#include "core/app/PKApp.h"
 #include "core/encoding/fieldNumbers.h"
 #include "core/encoding/PKDecoder.h"
 #include "core/text/text.h"
@@ -16,7 +15,6 @@ PKRangeItemBase::PKRangeItemBase()
 PKRangeItemBase::PKRangeItemBase(std::string_view displayName, std::string_view identifier)
     : PKObject(identifier)
     , _displayName(displayName)
-    , _identityNumber(PKApp::current()->rand())
 {
 }
 

@@ -44,7 +44,9 @@ protected:
     mutable std::mutex _mutex;
     std::string _displayName;
     std::set<std::string, std::less<>> _tags;
-    int32_t _identityNumber; // drawn by chance; copies and files keep it
+    // Copies and files keep what older programs drew by chance. Nobody asks for it, so new ranges have none:
+    // two computers that measure the same workout are to write the same file.
+    int32_t _identityNumber = 0;
 };
 
 // For sorting by start, then by length: ascending and descending.

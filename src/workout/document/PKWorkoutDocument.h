@@ -235,6 +235,8 @@ private:
     uint32_t _nextRangeNumber = firstRangeNumber;
     std::string _hiddenChannelStamp;
     std::string _computedRangeStamp;
+    // Not in the file, as it changes with each ride of the weeks before that this computer measures.
+    std::optional<uint64_t> _levelsBehindRanges;
     PKDocumentUpdates _updates { *this };
 };
 

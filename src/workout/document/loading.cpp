@@ -41,6 +41,7 @@ void PKWorkoutDocument::clearDocument()
     _nextRangeNumber = firstRangeNumber;
     _hiddenChannelStamp.clear();
     _computedRangeStamp.clear();
+    _levelsBehindRanges.reset();
 }
 
 bool PKWorkoutDocument::loadDocument(PKReader& reader, std::string_view fileType, std::string& error)

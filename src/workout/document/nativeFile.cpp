@@ -155,7 +155,8 @@ bool PKWorkoutDocument::decodeRecord(std::string_view bytes)
             _hiddenChannelStamp = root.stringValue();
             break;
         case Field::computedRangeStamp:
-            _computedRangeStamp = root.stringValue();
+            // In older files the stamp of the levels follows, after a blank.
+            _computedRangeStamp = root.valueSpan().substr(0, root.valueSpan().find(' '));
             break;
         case Field::workoutRanges:
             forEachRecord(root.valueSpan(), [this](std::string_view record) {

@@ -1,5 +1,4 @@
 #include "core/objects/PKThread.h"
-#include "core/text/formatString.h"
 #include "expression/PKAthleteDocumentBase.h"
 #include "workout/computedRanges.h"
 #include "workout/document/PKWorkoutDocument.h"
@@ -101,29 +100,25 @@ bool PKWorkoutDocument::refreshComputedRanges(PKThread* thread)
 {
     const auto recorded = frames();
     const std::string sport = sportType();
-    const std::string recording = recordingStamp(*recorded, sport);
+    const std::string stamp = recordingStamp(*recorded, sport);
     // Intervals follow from the training levels, and so from other rides, too.
     const auto* athlete = mayHaveIntervals(*recorded, sport) ? athleteOf(this) : nullptr;
-    const auto stampNow = [&] {
-        if (!athlete)
-            return recording;
-        const auto levels = static_cast<unsigned long long>(athlete->levelsStamp(startDateTime().date));
-        return recording + formatString(" %016llx", levels);
-    };
-    const std::string stamp = stampNow();
+    const auto levelsNow
+        = [&] { return athlete ? std::optional(athlete->levelsStamp(startDateTime().date)) : std::nullopt; };
+    const auto levels = levelsNow();
     bool isChanged = false;
     {
         PKSharedLock lock("PKWorkoutDocument::refreshComputedRanges", updateMutex());
-        if (stamp == _computedRangeStamp)
+        isChanged = stamp != _computedRangeStamp;
+        if (!isChanged && levels == _levelsBehindRanges)
             return false;
-        isChanged = !_computedRangeStamp.starts_with(recording);
     }
     const Ranges found = findComputedRanges(*this, *recorded, thread);
     if (thread && thread->shouldQuit())
         return false;
     // When a ride has come or gone meanwhile, nobody knows whether the levels counted it: the next update
     // finds the ranges anew.
-    const bool isCertain = stampNow() == stamp;
+    const bool isCertain = levelsNow() == levels;
 
     PKUniqueLock lock("PKWorkoutDocument::refreshComputedRanges", updateMutex());
     if (_frames != recorded)
@@ -148,6 +143,7 @@ bool PKWorkoutDocument::refreshComputedRanges(PKThread* thread)
         }
     }
     _ranges = std::move(kept);
-    _computedRangeStamp = isCertain ? stamp : recording;
+    _computedRangeStamp = stamp;
+    _levelsBehindRanges = isCertain ? levels : std::nullopt;
     return isChanged;
 }

@@ -4,6 +4,9 @@
 #include "core/encoding/fieldNumbers.h"
 #include "core/encoding/PKDecoder.h"
 #include "core/encoding/PKWriter.h"
+#include "metrics/levelSupport.h"
+
+#include <algorithm>
 
 namespace {
 
@@ -97,6 +100,38 @@ TEST(WorkoutFile, KeepsEverythingAndIsWrittenAlike)
 
     third.updateDocument(nullptr);
     EXPECT_TRUE(write(third) == second) << "looking at a workout must not change it";
+}
+
+// In a library that two computers share, a cloud would keep both files.
+TEST(WorkoutFile, WhoeverMeasuresAWorkoutWritesTheSame)
+{
+    LeveledAthlete athlete;
+    PKWorkoutDocument recorded;
+    recorded.setStartDateTime({ 2018, 4, 27, 10, 30, 0 });
+    recorded.setSportType(Sport::roadBike);
+    std::vector<double> power(1800, 120), heights(1800);
+    std::fill(power.begin() + 600, power.begin() + 1200, 245);
+    for (size_t row = 0; row < heights.size(); ++row)
+        heights[row] = double(row / 7 % 90);
+    ASSERT_TRUE(
+        recorded.addDataFrame(makeFrame({ { Channel::power, power }, { Channel::elevation, heights } })));
+
+    const auto measured = [&](const std::string& file, uint64_t levelsStamp) {
+        athlete.stamp = levelsStamp; // other rides of these weeks are measured already, or not yet
+        PKWorkoutDocument workout;
+        athlete.addChildDocument(workout);
+        std::string error;
+        EXPECT_TRUE(load(workout, file, error)) << error;
+        workout.updateDocument(nullptr);
+        EXPECT_TRUE(workout.findRange("best_power_300"));
+        EXPECT_TRUE(workout.findRange("interval_1"));
+        athlete.removeChildDocument(workout);
+        return write(workout);
+    };
+    const std::string unmeasured = write(recorded);
+    const std::string file = measured(unmeasured, 1);
+    EXPECT_TRUE(measured(unmeasured, 2) == file);
+    EXPECT_TRUE(measured(file, 3) == file);
 }
 
 TEST(WorkoutFile, DamagedOnesAreRefusedOrReadSafely)

@@ -280,7 +280,7 @@ static void correctPace(PKMetricMap& metrics, const PKDataFrameList& frames, std
         return;
     // Takes her stops out of the pace. It comes from the mean of the speeds' fourth powers, in which a stop
     // counts as 0.
-    const double paceWithoutStops = valueOf(measured, Metric::ngp) * std::pow(kept / recorded, 0.25);
+    const double paceWithoutStops = valueOf(measured, Metric::ngp) * fourthRoot(kept / recorded);
     double pace = isPaceKnown ? paceWithoutStops * seen * longer : 0;
     if (pace <= 0)
         pace = duration / 60 / typed.distance;

@@ -281,7 +281,7 @@ void putIntensity(Collected& metrics, const Stretch& stretch, std::string_view s
     const double power4
         = isPowerTelling(stretch, sportGroup, duration) ? stretch.mean(Channel::rollingPower4) : missingValue;
     const double normalizedPower
-        = metrics.put(Metric::np, isMissingValue(power4) ? missingValue : std::pow(power4, 0.25));
+        = metrics.put(Metric::np, isMissingValue(power4) ? missingValue : fourthRoot(power4));
     double speed4 = 0, seconds = 0;
     stretch.forEachRow(Channel::rollingGradedPace, [&](double speed, double step) {
         speed4 += speed * speed * speed * speed * step;
@@ -289,7 +289,7 @@ void putIntensity(Collected& metrics, const Stretch& stretch, std::string_view s
     });
     const double gradedSpeed = ratio(speed4, seconds);
     const double gradedPace = metrics.put(
-        Metric::ngp, isMissingValue(gradedSpeed) ? missingValue : ratio(60, std::pow(gradedSpeed, 0.25)));
+        Metric::ngp, isMissingValue(gradedSpeed) ? missingValue : ratio(60, fourthRoot(gradedSpeed)));
     metrics.put(Metric::vi, ratio(normalizedPower, metrics.mean(Channel::power)));
     const double metresPerMinute = ratio(1000, gradedPace);
     metrics.put(Metric::ef,

@@ -17,6 +17,7 @@
 #include "workout/workoutFileNames.h"
 
 #include <algorithm>
+#include <iterator>
 
 namespace {
 
@@ -28,19 +29,42 @@ void fillMissing(PKWorkoutTotals& totals, const PKWorkoutTotals& others)
             totals.*total = others.*total;
 }
 
-void addNotes(std::vector<PKWorkoutNote>& notes, const std::vector<PKWorkoutNote>& others)
+// The notes of others that are not among these. A note keeps its id from library to library, but has another
+// in each where it came by the online service or with a recording: then equal texts are one note. Two of the
+// same text, like the "Yes" to two questions, are two.
+std::vector<PKWorkoutNote> notesNotIn(
+    const std::vector<PKWorkoutNote>& notes, const std::vector<PKWorkoutNote>& others)
 {
-    for (PKWorkoutNote note : others) {
-        const auto isSame = [&](const PKWorkoutNote& known) {
+    std::vector<PKWorkoutNote> unpaired, missing;
+    std::ranges::copy_if(notes, std::back_inserter(unpaired), [&](const PKWorkoutNote& note) {
+        return std::ranges::none_of(others, [&](const PKWorkoutNote& other) {
+            return other.name() == note.name() && other.text() == note.text();
+        });
+    });
+    for (const PKWorkoutNote& note : others) {
+        if (note.text().empty() || std::ranges::count(notes, note.name(), &PKWorkoutNote::name) > 0)
+            continue;
+        const auto same = std::ranges::find_if(unpaired, [&](const PKWorkoutNote& known) {
             return known.text() == note.text() && known.firstName == note.firstName
                 && known.lastName == note.lastName;
-        };
-        if (note.text().empty() || std::ranges::any_of(notes, isSame))
-            continue;
-        if (std::ranges::count(notes, note.name(), &PKWorkoutNote::name) > 0)
-            note.setName(PKApp::current()->newUUID()); // the same note, edited since
-        notes.push_back(note);
+        });
+        if (same == unpaired.end())
+            missing.push_back(note);
+        else
+            unpaired.erase(same);
     }
+    return missing;
+}
+
+// Of a note that was edited since the plan was given away both versions stay.
+void addNotes(std::vector<PKWorkoutNote>& notes, std::vector<PKWorkoutNote> others)
+{
+    for (PKWorkoutNote& note : others) {
+        const auto known = std::ranges::find(notes, note.name(), &PKWorkoutNote::name);
+        if (known != notes.end() && known->text() != note.text())
+            note.setName(PKApp::current()->newUUID());
+    }
+    std::ranges::copy(notesNotIn(notes, others), std::back_inserter(notes));
 }
 
 // What somebody has typed in the workout, or on its device, joins what the plan says. The title and the code
@@ -110,14 +134,11 @@ bool saveIntoPlan(PKWorkoutDocument& plan, const WaitingRecording& workout, std:
 // Adds the notes that a known workout lacks, and a title and a description where it has none. What is there
 // stays as it is, also a note that somebody has changed since. Answers whether it lacked anything.
 bool addMissingWords(PKWorkoutFields& fields, std::vector<PKWorkoutNote>& notes,
-    const PKWorkoutFields& theirs, std::vector<PKWorkoutNote> theirNotes)
+    const PKWorkoutFields& theirs, const std::vector<PKWorkoutNote>& theirNotes)
 {
-    const size_t noteCount = notes.size();
-    std::erase_if(theirNotes, [&](const PKWorkoutNote& note) {
-        return std::ranges::count(notes, note.name(), &PKWorkoutNote::name) > 0;
-    });
-    addNotes(notes, theirNotes);
-    bool isChanged = notes.size() != noteCount;
+    const std::vector<PKWorkoutNote> missing = notesNotIn(notes, theirNotes);
+    std::ranges::copy(missing, std::back_inserter(notes));
+    bool isChanged = !missing.empty();
     for (const auto text : { &PKWorkoutFields::title, &PKWorkoutFields::description })
         if ((fields.*text).empty() && !(theirs.*text).empty()) {
             fields.*text = theirs.*text;

@@ -38,7 +38,7 @@ protected:
     using Opened = OpenedDocument<PKWorkoutDocument>;
 
     struct Note {
-        std::string author, text; // with more behind it once somebody has edited it
+        std::string id, text; // with more behind it once somebody has edited it
         bool isAt[2] = {};
     };
     struct Workout {
@@ -237,15 +237,11 @@ protected:
         });
         if (!workout)
             return;
-        Note note { side == His ? "Carl" : "Ann", roll(4) ? newWord() : "Well done!" };
-        const auto isSame
-            = [&](const Note& other) { return other.author == note.author && other.text == note.text; };
-        if (std::ranges::any_of(workout->notes, isSame))
-            return;
+        Note note { .text = roll(2) ? newWord() : "Yes." };
         note.isAt[side] = true;
+        edit(side, *workout, [&](PKWorkoutDocument& opened) { note.id = opened.addNote({}, note.text); });
         workout->notes.push_back(note);
-        edit(side, *workout, [&](PKWorkoutDocument& opened) { opened.addNote({}, note.text); });
-        tell(note.author, " notes \"", note.text, "\" on ", workout->tag);
+        tell(side == His ? "He" : "She", " notes \"", note.text, "\" on ", workout->tag);
     }
     void editNote(Side side)
     {
@@ -439,10 +435,10 @@ protected:
             auto notes = opened->notes();
             for (const Note& note : workout->notes) {
                 const auto isIt = [&](const PKWorkoutNote& other) {
-                    return other.firstName == note.author && other.text().starts_with(note.text);
+                    return other.name() == note.id && other.text().starts_with(note.text);
                 };
                 EXPECT_EQ(std::erase_if(notes, isIt), note.isAt[side])
-                    << note.author << "'s note \"" << note.text << "\" on " << what;
+                    << "\"" << note.text << "\" on " << what;
             }
             EXPECT_TRUE(notes.empty()) << what;
         }

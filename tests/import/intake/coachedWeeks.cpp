@@ -38,7 +38,8 @@ protected:
     using Opened = OpenedDocument<PKWorkoutDocument>;
 
     struct Note {
-        std::string id, text; // with more behind it once somebody has edited it
+        std::string text; // with more behind it once somebody has edited it
+        std::string id = {};
         bool isAt[2] = {};
     };
     struct Workout {
@@ -237,11 +238,13 @@ protected:
         });
         if (!workout)
             return;
-        Note note { .text = roll(2) ? newWord() : "Yes." };
-        note.isAt[side] = true;
-        edit(side, *workout, [&](PKWorkoutDocument& opened) { note.id = opened.addNote({}, note.text); });
-        workout->notes.push_back(note);
-        tell(side == His ? "He" : "She", " notes \"", note.text, "\" on ", workout->tag);
+        for (unsigned left = 1 + roll(3); left > 0; --left) {
+            Note note { roll(2) ? newWord() : "Yes." };
+            note.isAt[side] = true;
+            edit(side, *workout, [&](PKWorkoutDocument& opened) { note.id = opened.addNote({}, note.text); });
+            workout->notes.push_back(note);
+            tell(side == His ? "He" : "She", " notes \"", note.text, "\" on ", workout->tag);
+        }
     }
     void editNote(Side side)
     {
@@ -331,8 +334,13 @@ protected:
     }
     void typeAsDone()
     {
-        Workout* const workout
-            = anyWorkout([](const Workout& workout) { return workout.isAt[Hers] && !workout.isDone; });
+        // Two of one title and minute would be the same.
+        Workout* const workout = anyWorkout([this](const Workout& workout) {
+            return workout.isAt[Hers] && !workout.isDone
+                && std::ranges::count(
+                       _workouts, workout.minute, [](const auto& other) { return other->minute; })
+                == 1;
+        });
         if (!workout)
             return;
         workout->isDone = true;

@@ -209,7 +209,9 @@ TEST_F(MainWindow, OpenBeginsInHerDownloadsAndLaterWhereSheWasLast)
             auto* const chooser = qobject_cast<QFileDialog*>(QApplication::activeModalWidget());
             ASSERT_TRUE(chooser);
             folder = chooser->directory().path().toStdString();
-            chooser->findChild<QLineEdit*>("fileNameEdit")->setText(toQString(chosenFile));
+            auto* const fileName = chooser->findChild<QLineEdit*>("fileNameEdit");
+            EXPECT_EQ(fileName->text(), "");
+            fileName->setText(toQString(chosenFile));
             static_cast<QDialog*>(chooser)->done(!chosenFile.empty());
         });
         command(window(), "&Open...").trigger();
@@ -225,6 +227,8 @@ TEST_F(MainWindow, OpenBeginsInHerDownloadsAndLaterWhereSheWasLast)
     EXPECT_EQ(folderAtOpen(""), card.path());
     std::filesystem::remove_all(card.path());
     EXPECT_EQ(folderAtOpen(""), downloads) << "the card was taken out";
+    std::filesystem::remove_all(downloads);
+    EXPECT_EQ(folderAtOpen(""), TestApp::home());
 }
 
 TEST_F(MainWindow, TheListTakesTheKeysOfAControlThatGoes)

@@ -8,6 +8,7 @@
 #include "widgets/dialogs/PKDialogHooks.h"
 
 #include <QApplication>
+#include <QDir>
 #include <QFileDialog>
 #include <QFileInfo>
 #include <QKeyEvent>
@@ -47,13 +48,15 @@ QStringList openFilters()
     return filters << "All Files (*)";
 }
 
-// Her downloads, until she has opened something from elsewhere.
+// Where she was last, at first her downloads. Qt would take the name of a missing folder for that of a file.
 QString folderToOpenFrom()
 {
-    const QString last = toQString(PKApp::current()->settingsDocument()->lastOpenFolder());
-    return !last.isEmpty() && QFileInfo(last).isDir()
-        ? last
-        : QStandardPaths::writableLocation(QStandardPaths::DownloadLocation);
+    for (const QString& folder : { toQString(PKApp::current()->settingsDocument()->lastOpenFolder()),
+             QStandardPaths::writableLocation(QStandardPaths::DownloadLocation) }) {
+        if (QFileInfo(folder).isDir())
+            return folder;
+    }
+    return QDir::homePath();
 }
 
 void askForFiles(PKRootWidget&)

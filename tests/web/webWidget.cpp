@@ -91,6 +91,13 @@ TEST(Web, MessageAfterMessageEndsUntilThereIsAPause)
     EXPECT_TRUE(server.wasAsked("/later"));
     EXPECT_EQ(shown, 1) << "after " << before;
 
+    server.page = "<script>fetch('/endless'); for (;;) alert('Again')</script>";
+    web.nativeWidget()->loadUrl(server.address("/").toStdString());
+    EXPECT_TRUE(server.wasAsked("/endless"));
+    server.page = "<script>fetch('/next')</script>";
+    web.nativeWidget()->loadUrl(server.address("/another").toStdString());
+    EXPECT_TRUE(server.wasAsked("/next"));
+
     window.deleteChild(web);
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
 }

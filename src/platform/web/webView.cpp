@@ -79,23 +79,23 @@ public:
     explicit WebView(QWidget* parent)
         : PAWebView(parent)
         , _view(*new QWebEngineView(this))
-        , _page(new Page(&_view))
     {
-        _view.setPage(_page);
         _view.setContextMenuPolicy(Qt::NoContextMenu);
         auto* const layout = new QVBoxLayout(this);
         layout->setContentsMargins({});
         layout->addWidget(&_view);
-        _page->settings()->setAttribute(QWebEngineSettings::ErrorPageEnabled, false);
-        // Queued: the answer to a failure is another page, and the browser is not done with this one.
-        connect(_page, &QWebEnginePage::loadingChanged, this, &WebView::reportFailure, Qt::QueuedConnection);
+        openPage();
         // The browser's own data end with the program, and no page may outlive them.
         connect(qApp, &QCoreApplication::aboutToQuit, this, [this] { delete _page; });
     }
     void load(const QUrl& url) override
     {
-        if (_page)
-            _page->setUrl(url);
+        if (!_page)
+            return;
+        // Another address gets a page of its own: the old one may refuse to be left, or be busy forever.
+        if (url != std::exchange(_address, url))
+            openPage();
+        _page->setUrl(url);
     }
     void setHtml(const QString& html) override
     {
@@ -104,6 +104,15 @@ public:
     }
 
 private:
+    void openPage()
+    {
+        delete _page;
+        _page = new Page(&_view);
+        _view.setPage(_page);
+        _page->settings()->setAttribute(QWebEngineSettings::ErrorPageEnabled, false);
+        // Queued: the answer to a failure is another page, and the browser is not done with this one.
+        connect(_page, &QWebEnginePage::loadingChanged, this, &WebView::reportFailure, Qt::QueuedConnection);
+    }
     void reportFailure(const QWebEngineLoadingInfo& load)
     {
         const bool isOfWeb = load.url().scheme().startsWith("http");
@@ -113,6 +122,7 @@ private:
 
     QWebEngineView& _view;
     QPointer<Page> _page;
+    QUrl _address;
 };
 } // namespace
 

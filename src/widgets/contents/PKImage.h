@@ -23,5 +23,5 @@ public:
     virtual std::unique_ptr<PKImage> ellipseCropped(PKSize) const = 0;
 };
 
-// Whether the whole of it can be shown. Ask this before a fetched file takes the place of an older one.
+// Whether it can be shown, be it in part. Ask this before a fetched file takes the place of an older one.
 bool isPicture(std::string_view file);

@@ -32,7 +32,7 @@ std::string_view summaryText(std::string_view mode, bool hasService)
                "CobaltMeadows username and password, then click the Finish button to begin using ZEQ4.  This "
                "step will not sync any files from CobaltMeadows.";
     return "ZEQ4 is ready to create your athlete and save your initial settings.  Click Finished to begin "
-           "using ZEQ4.  Then drop your recordings on its window. F1 opens the user's guide.";
+           "using ZEQ4.  Then drop your recordings on its window.  F1 opens the user's guide.";
 }
 } // namespace
 

@@ -1,5 +1,6 @@
 #include "athlete/expressions/PKAthleteExpressionParser.h"
 #include "athlete/support.h"
+#include "core/documents/DocumentFile.h"
 #include "core/documents/PKChartDocument.h"
 #include "core/text/PKStringPairs.h"
 #include "core/text/text.h"
@@ -73,9 +74,10 @@ struct WrittenFiles : AthleteTest {
         for (const std::string& path : paths) {
             std::string bytes, error;
             EXPECT_TRUE(app.readFile(path, bytes, error)) << error;
-            // The settings name the folder, which is another one in each run; and so is their checksum.
+            // The settings name the folder, which is another one in each run; and so are the numbers behind
+            // them.
             if (path == app.settingsFilePath())
-                bytes.resize(bytes.size() - sizeof(uint32_t));
+                bytes = DocumentFile::contentsWithout({}, bytes);
             replaceAll(bytes, folder.substr(0, folder.size() - 1), "library");
             files.setValueForKey(path.starts_with(folder) ? path.substr(folder.size()) : "settings", bytes);
         }

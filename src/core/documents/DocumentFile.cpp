@@ -8,6 +8,7 @@
 #include <zlib.h>
 
 #include <algorithm>
+#include <bit>
 
 namespace {
 
@@ -68,7 +69,7 @@ std::string recordWithout(const std::vector<uint32_t>& fields, std::string_view 
         if (decoder.wireType() == WireType::Record)
             value = recordWithout(fields, decoder.valueSpan());
         else if (decoder.wireType() == WireType::Double)
-            value = formatString("%.17g", decoder.doubleValue());
+            value = std::to_string(std::bit_cast<uint64_t>(decoder.doubleValue()));
         else if (decoder.wireType() == WireType::Unsigned || decoder.wireType() == WireType::Signed)
             value = std::to_string(decoder.unsignedValue());
         else

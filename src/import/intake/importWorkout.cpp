@@ -35,14 +35,14 @@ void fillMissing(PKWorkoutTotals& totals, const PKWorkoutTotals& others)
 std::vector<PKWorkoutNote> notesNotIn(
     const std::vector<PKWorkoutNote>& notes, const std::vector<PKWorkoutNote>& others)
 {
+    const auto isAmong = [](const std::vector<PKWorkoutNote>& notes, const PKWorkoutNote& note) {
+        return std::ranges::count(notes, note.name(), &PKWorkoutNote::name) > 0;
+    };
     std::vector<PKWorkoutNote> unpaired, missing;
-    std::ranges::copy_if(notes, std::back_inserter(unpaired), [&](const PKWorkoutNote& note) {
-        return std::ranges::none_of(others, [&](const PKWorkoutNote& other) {
-            return other.name() == note.name() && other.text() == note.text();
-        });
-    });
+    std::ranges::copy_if(notes, std::back_inserter(unpaired),
+        [&](const PKWorkoutNote& note) { return !isAmong(others, note); });
     for (const PKWorkoutNote& note : others) {
-        if (note.text().empty() || std::ranges::count(notes, note.name(), &PKWorkoutNote::name) > 0)
+        if (note.text().empty() || isAmong(notes, note))
             continue;
         const auto same = std::ranges::find_if(unpaired, [&](const PKWorkoutNote& known) {
             return known.text() == note.text() && known.firstName == note.firstName
@@ -56,15 +56,16 @@ std::vector<PKWorkoutNote> notesNotIn(
     return missing;
 }
 
-// Of a note that was edited since the plan was given away both versions stay.
-void addNotes(std::vector<PKWorkoutNote>& notes, std::vector<PKWorkoutNote> others)
+// A note that she has changed since she got the plan stays one, and says what both say: of two, one would
+// come back to her.
+void addNotes(std::vector<PKWorkoutNote>& notes, const std::vector<PKWorkoutNote>& others)
 {
-    for (PKWorkoutNote& note : others) {
-        const auto known = std::ranges::find(notes, note.name(), &PKWorkoutNote::name);
-        if (known != notes.end() && known->text() != note.text())
-            note.setName(PKApp::current()->newUUID());
-    }
     std::ranges::copy(notesNotIn(notes, others), std::back_inserter(notes));
+    for (PKWorkoutNote& note : notes) {
+        const auto hers = std::ranges::find(others, note.name(), &PKWorkoutNote::name);
+        if (hers != others.end())
+            note.setText(joinParagraphs(hers->text(), paragraphsNotIn({ hers->text() }, note.text())));
+    }
 }
 
 // What somebody has typed in the workout, or on its device, joins what the plan says. The title and the code

@@ -1225,6 +1225,37 @@ TEST_F(Importing, WhatSheHasDoneGoesBackToItsPlan)
     }
 }
 
+// Else he has two, and one of them comes back to her.
+TEST_F(Importing, ANoteOfAPlanThatSheHasChangedStaysOne)
+{
+    const struct {
+        const char *his, *hers, *result;
+    } cases[] = {
+        { "Take a gel", "Take a gel\nTook two", "Take a gel\nTook two" },
+        { "Take two gels", "Took one", "Took one\n\nTake two gels" }, // changed by him, too
+        { "Take a gel", "", "Take a gel" },
+    };
+    PKDateTime start(2021, 9, 8, 7, 0, 0);
+    for (const auto& [his, hers, result] : cases) {
+        start.date += 10;
+        std::string id;
+        ASSERT_EQ(copyAndImport({ addFile(
+                      "plan.zeq4", planFile(start, [&](auto& plan) { id = plan.addNote({}, his); })) }),
+            std::vector { Result::Imported });
+        const std::string path = reports.back().path;
+        const std::string done
+            = addFile(fs::path(path).filename().string(), editedCopy(path, [&](auto& workout) {
+                  workout.setNoteText(id, hers);
+                  workout.setCompletedTotals({ .duration = 50 });
+              }));
+        ASSERT_EQ(copyAndImport({ done }), std::vector { Result::Imported });
+        ASSERT_EQ(reports.back().path, path);
+        withWorkout(path, [&](const PKWorkoutDocument& workout) {
+            EXPECT_EQ(textsOfNotes(workout), std::vector<std::string> { result });
+        });
+    }
+}
+
 // Her coach has a workout that she has typed in, and she gives him another file.
 TEST_F(Importing, WhatIsTypedInStaysKnownByAnotherTitle)
 {

@@ -30,9 +30,10 @@ constexpr const char* nameOf(Side side)
     return side == His ? "his" : "her";
 }
 
-// Two weeks of a coach and his athlete, who give each other ZEQ4 files. Days are crowded, and plans share
-// titles, numbers and words. What she has moved, retitled and done, and what both have written, is kept
-// beside the program: each workout has a tag that the program only hands on.
+// Two weeks of a coach and his two athletes, who give each other ZEQ4 files. Days are crowded, and plans
+// share titles, numbers and words. What was moved, retitled and done, and what was written, is kept beside
+// the program: each workout has a tag that the program only hands on. His library and theirs are one here, so
+// it has each athlete twice.
 class CoachedWeeks : public testing::Test, public testing::WithParamInterface<unsigned> {
 protected:
     using Opened = OpenedDocument<PKWorkoutDocument>;
@@ -42,7 +43,18 @@ protected:
         std::string id = {};
         bool isAt[2] = {};
     };
+    struct Athlete {
+        std::string firstName;
+        PKAthleteDocument* at[2] = {};
+        std::set<std::string> onWatch = {}; // files
+    };
     struct Workout {
+        explicit Workout(Athlete& athlete)
+            : athlete(athlete)
+        {
+        }
+
+        Athlete& athlete;
         std::string tag, sport;
         uint32_t seconds = 0; // of its recording
         std::string minute; // for which she has it planned, and the sport; empty when nobody has planned it
@@ -53,11 +65,19 @@ protected:
         std::vector<Note> notes;
     };
 
+    struct Sent {
+        Workout& workout;
+        Workout then; // as it was
+        Side from;
+        std::string file;
+    };
+
     CoachedWeeks()
     {
         registerImport();
-        _athletes[His] = _library.addAthlete("Coach", "Carl");
-        _athletes[Hers] = _library.addAthlete("Smith", "Ann");
+        for (Athlete& athlete : _athletes)
+            for (PKAthleteDocument*& document : athlete.at)
+                document = _library.addAthlete("Smith", athlete.firstName);
         setImportListener([this](const PKImportReport& report) {
             if (report.source.empty())
                 tell("  ", report.importName, ": ", report.reason.empty() ? "into " : report.reason,
@@ -76,15 +96,21 @@ protected:
     {
         return values[roll(unsigned(count))];
     }
+    Athlete& anyAthlete() { return _athletes[roll(2)]; }
+    static std::string minuteFor(const Athlete& athlete, const PKDateTime& start, const std::string& sport)
+    {
+        return athlete.firstName + start.isoString() + sport;
+    }
     template <class... Parts> void tell(const Parts&... parts) { (_story << ... << parts) << '\n'; }
     std::string newWord() { return formatString("word %u.", ++_lastWord); }
 
     std::vector<std::string> pathsOf(Side side, const Workout& workout) const
     {
         std::vector<std::string> paths;
-        for (const auto& listed : _athletes[side]->workouts())
+        const PKAthleteDocument& athlete = *workout.athlete.at[side];
+        for (const auto& listed : athlete.workouts())
             if (listed->fields.tags.contains(workout.tag))
-                paths.push_back(PKApp::current()->joinPath(_athletes[side]->folderPath(), listed->path));
+                paths.push_back(PKApp::current()->joinPath(athlete.folderPath(), listed->path));
         return paths;
     }
     void edit(Side side, const Workout& workout, const std::function<void(PKWorkoutDocument&)>& change)
@@ -105,22 +131,37 @@ protected:
                 found.push_back(workout.get());
         return found.empty() ? nullptr : found[roll(unsigned(found.size()))];
     }
-    Workout& newWorkout()
+    Workout& newWorkout(Athlete& athlete)
     {
-        _workouts.push_back(std::make_unique<Workout>());
+        _workouts.push_back(std::make_unique<Workout>(athlete));
         _workouts.back()->tag = formatString("workout %u", unsigned(_workouts.size()));
         return *_workouts.back();
     }
 
-    void drop(Side side, const std::set<std::string>& files)
+    using Files = std::map<const Athlete*, std::set<std::string>>;
+
+    // Files are dropped on the window, or put into "Import" under the name that they have.
+    void bringIn(Side side, Files files)
     {
         waitUntilIdle();
-        PKApp::current()->queueThread(
-            std::make_unique<PKCopyFilesThread>(_athletes[side]->relativeDirectory(), files));
+        for (auto& [athlete, paths] : files) {
+            const std::string owner = athlete->at[side]->relativeDirectory(),
+                              sender = athlete->at[otherSide(side)]->relativeDirectory();
+            std::erase_if(paths, [&](const std::string& path) {
+                const std::string name = fs::path(path).filename();
+                return name.starts_with(sender) && roll(4) == 0
+                    && fs::copy_file(path,
+                        fs::path(_library.home->importFolder()) / (owner + name.substr(sender.size())),
+                        fs::copy_options::skip_existing);
+            });
+            PKApp::current()->queueThread(std::make_unique<PKCopyFilesThread>(owner, paths));
+        }
         waitUntilIdle();
+        for (Athlete& athlete : _athletes)
+            takeRides(athlete);
     }
 
-    // As "Save Workout As..." writes it
+    // As "Save Workout As..." writes it, and as it comes out of the mail.
     std::string fileOf(Side side, const Workout& workout)
     {
         std::string path;
@@ -129,13 +170,16 @@ protected:
             return {};
         const std::string folder = _outside / std::to_string(++_lastFolder);
         fs::create_directory(folder);
-        fs::copy(path, folder);
-        return folder / fs::path(path).filename();
+        const std::string file
+            = formatString("%s/%s%s.zeq4", folder, fs::path(path).stem().string(), roll(3) ? "" : " (1)");
+        fs::copy(path, file);
+        return file;
     }
 
     // One thing that happens in such weeks
     void plan()
     {
+        Athlete& athlete = anyAthlete();
         const PKDateTime start(_monday + int(roll(7)), anyOf(_times));
         const std::string sport(anyOf(_sports)), title = anyOf(_titles);
         const PKWorkoutTotals planned { .duration = 60. + 10 * roll(4),
@@ -143,24 +187,25 @@ protected:
         const std::string text = anyOf(_texts);
         for (const int weekLater : { 0, 7 })
             if (weekLater == 0 || roll(2))
-                planFor({ start.date + weekLater, start.time }, sport, title, text, planned);
+                planFor(athlete, { start.date + weekLater, start.time }, sport, title, text, planned);
     }
-    void planFor(const PKDateTime& start, const std::string& sport, const std::string& title,
-        const std::string& text, const PKWorkoutTotals& planned)
+    void planFor(Athlete& athlete, const PKDateTime& start, const std::string& sport,
+        const std::string& title, const std::string& text, const PKWorkoutTotals& planned)
     {
         // For one minute and sport he plans no two of one title or length.
-        const std::string minute = start.isoString() + sport;
+        const std::string minute = minuteFor(athlete, start, sport);
         if (!_planned.insert(minute + title).second
             || !_planned.insert(minute + std::to_string(planned.duration)).second)
             return;
-        Workout& workout = newWorkout();
+        Workout& workout = newWorkout(athlete);
         workout.minute = minute;
         workout.sport = sport;
         workout.isAt[His] = true;
         workout.title[His] = title;
         if (!text.empty())
             workout.words[His].insert(text);
-        auto* const document = _athletes[His]->newWorkoutDocument(start);
+        const PKDateTime firstStart { start.date - (roll(4) ? 0 : 28), start.time }; // moved since, or not
+        auto* const document = athlete.at[His]->newWorkoutDocument(firstStart);
         document->setSportType(sport);
         document->setTitle(title);
         document->setDescription(text);
@@ -170,12 +215,14 @@ protected:
                 "pwx", formatString("<pwx><workout><title>%s</title></workout></pwx>", title));
         document->addTag(workout.tag);
         document->fastUpdateDocument();
-        std::string handle;
+        std::string handle, error;
         ASSERT_TRUE(document->saveDocumentAsNew(handle)) << handle;
+        document->setStartDateTime(start);
+        EXPECT_TRUE(document->saveDocumentNow(error)) << error;
         document->closeDocument(handle);
         waitUntilIdle();
-        tell("He plans ", workout.tag, ", \"", title, "\" ", sport, ' ', planned.duration, " s, for ",
-            start.isoString());
+        tell("He plans ", workout.tag, " for ", athlete.firstName, ", \"", title, "\" ", sport, ' ',
+            planned.duration, " s, at ", start.isoString());
     }
     // He changes a plan and gives it once more. She deletes the one from before.
     void changePlan()
@@ -192,11 +239,11 @@ protected:
             opened.setPlannedTotals(planned);
         });
         tell("He changes ", workout->tag, ", and gives it again");
-        drop(Hers, { fileOf(His, *workout) });
+        bringIn(Hers, { { &workout->athlete, { fileOf(His, *workout) } } });
         ASSERT_EQ(pathsOf(Hers, *workout).size(), 2u) << workout->tag << " was refused";
         fs::remove(before.at(0));
-        _athletes[Hers]->safeRemoveWorkoutFromCache(
-            fs::relative(before.at(0), _athletes[Hers]->folderPath()).string());
+        PKAthleteDocument& athlete = *workout->athlete.at[Hers];
+        athlete.safeRemoveWorkoutFromCache(fs::relative(before.at(0), athlete.folderPath()).string());
         workout->title[Hers] = workout->title[His];
         workout->words[Hers] = workout->words[His];
         for (Note& note : workout->notes)
@@ -209,7 +256,7 @@ protected:
         if (!workout)
             return;
         const PKDateTime start(_monday + int(roll(14)), anyOf(_times));
-        workout->minute = start.isoString() + workout->sport;
+        workout->minute = minuteFor(workout->athlete, start, workout->sport);
         edit(Hers, *workout, [&](PKWorkoutDocument& opened) { opened.setStartDateTime(start); });
         tell("She moves ", workout->tag, " to ", start.isoString());
     }
@@ -233,13 +280,14 @@ protected:
     }
     void writeNote(Side side)
     {
-        Workout* const workout = anyWorkout([&](const Workout& workout) {
-            return workout.isAt[side] && (side == Hers || workout.isGiven || !workout.isAt[Hers]);
-        });
+        Workout* const workout = anyWorkout([&](const Workout& workout) { return workout.isAt[side]; });
         if (!workout)
             return;
         for (unsigned left = 1 + roll(3); left > 0; --left) {
-            Note note { roll(2) ? newWord() : "Yes." };
+            // Without an account all notes bear her name, and two equal ones that cross are taken for one.
+            const bool isYesOnItsWay = std::ranges::any_of(
+                workout->notes, [side](const Note& note) { return note.text == yes && !note.isAt[side]; });
+            Note note { isYesOnItsWay || roll(2) ? newWord() : yes };
             note.isAt[side] = true;
             edit(side, *workout, [&](PKWorkoutDocument& opened) { note.id = opened.addNote({}, note.text); });
             workout->notes.push_back(note);
@@ -248,8 +296,7 @@ protected:
     }
     void editNote(Side side)
     {
-        const Workout* const workout
-            = anyWorkout([&](const Workout& workout) { return workout.isAt[side] && workout.isGiven; });
+        const Workout* const workout = anyWorkout([&](const Workout& workout) { return workout.isAt[side]; });
         if (!workout)
             return;
         edit(side, *workout, [&](PKWorkoutDocument& opened) {
@@ -263,8 +310,7 @@ protected:
     }
     void describe(Side side)
     {
-        Workout* const workout = anyWorkout(
-            [&](const Workout& workout) { return workout.isAt[side] && (side == Hers || workout.isGiven); });
+        Workout* const workout = anyWorkout([&](const Workout& workout) { return workout.isAt[side]; });
         if (!workout)
             return;
         const std::string word = newWord();
@@ -281,6 +327,7 @@ protected:
             = anyWorkout([](const Workout& workout) { return workout.isAt[Hers] && !workout.isDone; });
         PKDateTime start(_monday + int(roll(14)), noTimeOfDay);
         std::string sport(anyOf(_sports));
+        Athlete& athlete = plan ? plan->athlete : anyAthlete();
         if (plan && roll(5)) {
             edit(Hers, *plan, [&](const PKWorkoutDocument& opened) { start = opened.startDateTime(); });
             sport = plan->sport;
@@ -288,21 +335,21 @@ protected:
         if (start.time == noTimeOfDay || roll(4))
             start.time = PKTime(6 + roll(15), roll(60), roll(60));
         const uint32_t seconds = 80 + 3 * ++_lastRide;
-        _onWatch.insert(recordingOf(start, sport, seconds));
-        tell("She does ", seconds, " s of ", sport, " at ", start.isoString());
+        athlete.onWatch.insert(recordingOf(start, sport, seconds));
+        tell(athlete.firstName, " does ", seconds, " s of ", sport, " at ", start.isoString());
     }
     // Finds out which plans the program has filled with her rides.
-    void takeRides()
+    void takeRides(Athlete& athlete)
     {
-        for (const auto& listed : _athletes[Hers]->workouts()) {
-            const Opened opened(PKApp::current()->joinPath(_athletes[Hers]->folderPath(), listed->path));
+        for (const auto& listed : athlete.at[Hers]->workouts()) {
+            const Opened opened(PKApp::current()->joinPath(athlete.at[Hers]->folderPath(), listed->path));
             const double length = opened->recordedLength();
             const auto isIt = [&](const auto& workout) { return listed->fields.tags.contains(workout->tag); };
             const auto known = std::ranges::find_if(_workouts, isIt);
             const bool isPlanned = known != _workouts.end();
             if (isMissingValue(length) || (isPlanned && (*known)->seconds))
                 continue;
-            Workout& workout = isPlanned ? **known : newWorkout();
+            Workout& workout = isPlanned ? **known : newWorkout(athlete);
             if (!isPlanned) {
                 workout.sport = listed->fields.sport;
                 workout.isAt[Hers] = true;
@@ -314,7 +361,7 @@ protected:
             }
             workout.isDone = true;
             workout.seconds = roundToUnsigned(length);
-            tell("  Her ", workout.seconds, " s are ", workout.tag);
+            tell("  ", athlete.firstName, "'s ", workout.seconds, " s are ", workout.tag);
         }
         waitUntilIdle();
     }
@@ -349,17 +396,18 @@ protected:
         tell("She types ", workout->tag, " as done");
     }
 
-    // What the other one has of a workout, once its file has come in.
-    static void handOn(Workout& workout, Side from, Side to)
+    // What the other one has of a workout, once a file of it has come in.
+    static void takeOver(Workout& workout, const Workout& sent, Side from)
     {
-        const bool fillsPlan = workout.isDone && !std::exchange(workout.isGiven, workout.isDone);
+        const Side to = otherSide(from);
+        const bool fillsPlan = sent.isDone && !std::exchange(workout.isGiven, sent.isDone);
         if (!std::exchange(workout.isAt[to], true) || workout.title[to].empty()
-            || (fillsPlan && !workout.title[from].empty()))
-            workout.title[to] = workout.title[from];
+            || (fillsPlan && !sent.title[from].empty()))
+            workout.title[to] = sent.title[from];
         if (workout.words[to].empty() || fillsPlan)
-            workout.words[to].insert(workout.words[from].begin(), workout.words[from].end());
-        for (Note& note : workout.notes)
-            note.isAt[to] |= note.isAt[from];
+            workout.words[to].insert(sent.words[from].begin(), sent.words[from].end());
+        for (size_t note = 0; note < sent.notes.size(); ++note)
+            workout.notes[note].isAt[to] |= sent.notes[note].isAt[from];
     }
 
     // An equal plan that she has moved to that minute would be taken for the new one.
@@ -370,27 +418,43 @@ protected:
         });
     }
 
-    // He gives her new plans and workouts that she has done, she gives him what she has done. She drops it
-    // on the window with what is on her watch.
+    // He gives them new plans and workouts that they have done, they give him what they have done. They drop
+    // it on the window with what is on their watches. Some files are late, and some come twice.
     void give(Side from, bool isAll = false)
     {
         const Side to = otherSide(from);
-        std::set<std::string> files;
-        if (to == Hers)
-            files.swap(_onWatch);
+        Files files;
+        for (Athlete& athlete : _athletes)
+            if (to == Hers)
+                files[&athlete].swap(athlete.onWatch);
         for (const auto& workout : _workouts) {
             const bool isNewPlan = from == His && !workout->isAt[Hers] && !hasMovedOneThere(*workout);
             const bool isFinished
                 = workout->isAt[from] && workout->isDone && (from == Hers || workout->isGiven);
             if ((!isNewPlan && !isFinished) || (!isAll && roll(3) == 0))
                 continue;
-            for (unsigned copies = roll(8) ? 1 : 2; copies > 0; --copies)
-                files.insert(fileOf(from, *workout));
-            tell(from == His ? "He" : "She", " gives ", workout->tag);
-            handOn(*workout, from, to);
+            const Sent sent { *workout, *workout, from, fileOf(from, *workout) };
+            if (workout->seconds) // its samples tell which it is, whatever has been typed since
+                _mail.push_back(sent);
+            const bool isLate = workout->seconds && !isAll && roll(4) == 0;
+            tell(from == His ? "He" : "She", " gives ", workout->tag, isLate ? ", which is late" : "");
+            if (isLate)
+                continue;
+            files[&workout->athlete].insert(sent.file);
+            if (roll(8) == 0)
+                files[&workout->athlete].insert(fileOf(from, *workout));
+            takeOver(*workout, sent.then, from);
         }
-        drop(to, files);
-        takeRides();
+        bringIn(to, files);
+    }
+    void openOldMail()
+    {
+        if (_mail.empty())
+            return;
+        const Sent& sent = _mail[roll(unsigned(_mail.size()))];
+        tell("An old mail brings ", sent.workout.tag, " into ", nameOf(otherSide(sent.from)), " library");
+        takeOver(sent.workout, sent.then, sent.from);
+        bringIn(otherSide(sent.from), { { &sent.workout.athlete, { sent.file } } });
     }
 
     void playWeeks(unsigned seed)
@@ -412,6 +476,7 @@ protected:
             [this] { editNote(roll(2) ? His : Hers); },
             [this] { describe(roll(2) ? His : Hers); },
             [this] { give(roll(2) ? His : Hers); },
+            [this] { openOldMail(); },
         };
         for (unsigned left = 25 + roll(25); left > 0 && !HasFatalFailure(); --left)
             anyOf(deeds)();
@@ -422,11 +487,11 @@ protected:
 
     void expectAllOnce(Side side)
     {
-        size_t count = 0;
+        std::map<const Athlete*, size_t> counts;
         for (const auto& workout : _workouts) {
             if (!workout->isAt[side])
                 continue;
-            ++count;
+            ++counts[&workout->athlete];
             const std::string what = formatString("%s in %s library", workout->tag, nameOf(side));
             const auto paths = pathsOf(side, *workout);
             EXPECT_EQ(paths.size(), 1u) << what;
@@ -450,24 +515,28 @@ protected:
             }
             EXPECT_TRUE(notes.empty()) << what;
         }
-        EXPECT_EQ(_athletes[side]->countWorkouts(), count) << "in " << nameOf(side) << " library";
+        for (const Athlete& athlete : _athletes)
+            EXPECT_EQ(athlete.at[side]->countWorkouts(), counts[&athlete])
+                << "of " << athlete.firstName << " in " << nameOf(side) << " library";
     }
 
     std::ostringstream _story;
 
 private:
     const PKTime _times[4] = { noTimeOfDay, noTimeOfDay, { 7, 0, 0 }, { 18, 0, 0 } };
+    static constexpr const char* yes = "Yes.";
     static constexpr std::string_view _sports[] = { Sport::run, Sport::roadBike };
     static constexpr const char* _titles[] = { "Easy", "Hills", "Long" };
     static constexpr const char* _texts[] = { "", "Warm up.", "4 x 5 min." };
 
     TestLibrary _library;
     TestFolder _outside;
-    PKAthleteDocument* _athletes[2];
+    Athlete _athletes[2] = { { "Ann" }, { "Bea" } };
     std::mt19937 _chance;
     const PKDate _monday { 2021, 12, 27 };
     std::vector<std::unique_ptr<Workout>> _workouts;
-    std::set<std::string> _planned, _onWatch; // what he has planned; files
+    std::set<std::string> _planned; // minutes with a title or a length
+    std::vector<Sent> _mail;
     unsigned _lastWord = 0, _lastRide = 0, _lastFolder = 0;
 };
 

@@ -91,12 +91,18 @@ TEST(Web, MessageAfterMessageEndsUntilThereIsAPause)
     EXPECT_TRUE(server.wasAsked("/later"));
     EXPECT_EQ(shown, 1) << "after " << before;
 
-    server.page = "<script>fetch('/endless'); for (;;) alert('Again')</script>";
-    web.nativeWidget()->loadUrl(server.address("/").toStdString());
-    EXPECT_TRUE(server.wasAsked("/endless"));
-    server.page = "<script>fetch('/next')</script>";
-    web.nativeWidget()->loadUrl(server.address("/another").toStdString());
-    EXPECT_TRUE(server.wasAsked("/next"));
+    // Another address ends an endless page, and so does what is said of an address that cannot be shown.
+    const auto showAnother = [&] { web.nativeWidget()->loadUrl(server.address("/next").toStdString()); };
+    const auto showText
+        = [&] { web.nativeWidget()->loadHTML("<img src='" + server.address("/next").toStdString() + "'>"); };
+    for (const std::function<void()>& leave : { std::function(showAnother), std::function(showText) }) {
+        server.page = "<script>fetch('/endless'); for (;;) alert('Again')</script>";
+        server.paths.clear();
+        web.nativeWidget()->loadUrl(server.address("/").toStdString());
+        EXPECT_TRUE(server.wasAsked("/endless"));
+        leave();
+        EXPECT_TRUE(server.wasAsked("/next"));
+    }
 
     window.deleteChild(web);
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);

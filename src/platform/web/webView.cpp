@@ -92,18 +92,22 @@ public:
     {
         if (!_page)
             return;
-        // Another address gets a page of its own: the old one may refuse to be left, or be busy forever.
         if (url != std::exchange(_address, url))
             openPage();
         _page->setUrl(url);
     }
     void setHtml(const QString& html) override
     {
-        if (_page)
-            _page->showText(html);
+        if (!_page)
+            return;
+        _address.clear();
+        openPage();
+        _page->showText(html);
     }
 
 private:
+    // Another address and each text get a page of their own: the old one may refuse to be left, or be busy
+    // forever.
     void openPage()
     {
         delete _page;

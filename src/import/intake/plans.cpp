@@ -75,8 +75,11 @@ std::multimap<PlanDistance, PKWorkouts::Item> plansFor(
                 plans.emplace(*distance, listed);
     if (isMissingValue(done.totals.duration) || done.totals.duration < shortest)
         return plans;
+    // What was planned for another day belongs to a plan of this day only if that was moved as well.
+    const bool isMoved = done.firstStart.isSet() && done.firstStart.date != done.start.date;
     for (const auto& listed : openPlans(athlete, done.start.date))
-        if (mayFill(done, listed->fields))
+        if (mayFill(done, listed->fields)
+            && (!isMoved || wasPlannedFor(done.firstStart, listed->path, listed->fields.start)))
             plans.emplace(PlanDistance(0, secondsBetween(done, listed->fields)), listed);
     return plans;
 }

@@ -104,10 +104,13 @@ protected:
     template <class... Parts> void tell(const Parts&... parts) { (_story << ... << parts) << '\n'; }
     std::string newWord() { return formatString("word %u.", ++_lastWord); }
 
-    std::vector<std::string> pathsOf(Side side, const Workout& workout) const
+    static std::vector<std::string> pathsOf(Side side, const Workout& workout)
+    {
+        return pathsIn(*workout.athlete.at[side], workout);
+    }
+    static std::vector<std::string> pathsIn(const PKAthleteDocument& athlete, const Workout& workout)
     {
         std::vector<std::string> paths;
-        const PKAthleteDocument& athlete = *workout.athlete.at[side];
         for (const auto& listed : athlete.workouts())
             if (listed->fields.tags.contains(workout.tag))
                 paths.push_back(PKApp::current()->joinPath(athlete.folderPath(), listed->path));
@@ -520,6 +523,25 @@ protected:
                 << "of " << athlete.firstName << " in " << nameOf(side) << " library";
     }
 
+    // Gives all that she has to a new coach, whose library knows nothing of her.
+    void expectAllAtNewCoach(const Athlete& athlete)
+    {
+        const PKAthleteDocument &hers = *athlete.at[Hers],
+                                &his = *_library.addAthlete("Smith", athlete.firstName);
+        std::set<std::string> files;
+        for (const auto& listed : hers.workouts())
+            files.insert(PKApp::current()->joinPath(hers.folderPath(), listed->path));
+        tell("A new coach gets all of ", athlete.firstName);
+        PKApp::current()->queueThread(std::make_unique<PKCopyFilesThread>(his.relativeDirectory(), files));
+        waitUntilIdle();
+        EXPECT_EQ(his.countWorkouts(), files.size());
+        for (const auto& workout : _workouts) {
+            const bool isHers = &workout->athlete == &athlete && workout->isAt[Hers];
+            EXPECT_EQ(pathsIn(his, *workout).size(), size_t(isHers)) << workout->tag << " at the new coach";
+        }
+    }
+
+    Athlete _athletes[2] = { { "Ann" }, { "Bea" } };
     std::ostringstream _story;
 
 private:
@@ -531,7 +553,6 @@ private:
 
     TestLibrary _library;
     TestFolder _outside;
-    Athlete _athletes[2] = { { "Ann" }, { "Bea" } };
     std::mt19937 _chance;
     const PKDate _monday { 2021, 12, 27 };
     std::vector<std::unique_ptr<Workout>> _workouts;
@@ -549,6 +570,8 @@ TEST_P(CoachedWeeks, EndWithEachRideNoteAndPlanOnce)
     playWeeks(GetParam());
     for (const Side side : { His, Hers })
         expectAllOnce(side);
+    for (const Athlete& athlete : _athletes)
+        expectAllAtNewCoach(athlete);
     if (HasFailure())
         std::cout << _story.str();
 }

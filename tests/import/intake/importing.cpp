@@ -13,6 +13,7 @@
 #include "support/SaveCounter.h"
 #include "support/soakRounds.h"
 #include "support/TestLibrary.h"
+#include "workout/workoutFileNames.h"
 
 #include <sys/resource.h>
 
@@ -1062,13 +1063,22 @@ TEST_F(Importing, AWorkoutWithATitleFillsNoPlanOfAnotherName)
     }
 }
 
-// Of two equal plans of a day she has done one, and her backup goes into an empty library.
+// Of two equal plans she has done one on the day of the other, and her backup goes into an empty library. The
+// file's name tells for which day it was planned.
 TEST_F(Importing, AFinishedWorkoutFillsNoPlanThatComesInBesideIt)
 {
-    ASSERT_EQ(copyAndImport({ addFile("done.zeq4", nativeRide(100, "Hills")),
-                  addFile("missed.zeq4", planFile({ 2021, 9, 8, 18, 0, 0 })) }),
-        std::vector(2, Result::Imported));
-    EXPECT_EQ(athlete->countWorkouts(), 2u);
+    const PKTime morning(7, 0, 0), evening(18, 0, 0);
+    PKDate day(2021, 9, 8);
+    for (const int daysLater : { 0, -1, 1 }) {
+        day += 10;
+        const std::string name = workoutFileStem("Rider_One", { day + daysLater, morning }) + ".zeq4";
+        const std::string done = nativeRide(100 + daysLater, "Hills", [&](auto& ride) {
+            ride.setStartDateTime({ day, morning });
+        });
+        EXPECT_EQ(copyAndImport({ addFile(name, done), addFile("missed.zeq4", planFile({ day, evening })) }),
+            std::vector(2, Result::Imported));
+        EXPECT_NE(reports[2].path, reports[3].path) << daysLater;
+    }
 }
 
 TEST_F(Importing, APlanLosesNeitherItsWordsNorThoseOfItsWorkout)

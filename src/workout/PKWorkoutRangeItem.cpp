@@ -512,6 +512,9 @@ bool PKWorkoutRangeItem::decode(std::string_view bytes)
             break;
         }
     }
+    // Forgets what an older program drew: while rides are measured, an interval may be lost and found again
+    // on one of two computers, and both are to write the same file.
+    _identityNumber = 0;
     forgetValues();
     return !name().empty();
 }

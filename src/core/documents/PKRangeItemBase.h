@@ -44,8 +44,9 @@ protected:
     mutable std::mutex _mutex;
     std::string _displayName;
     std::set<std::string, std::less<>> _tags;
-    // Copies and files keep what older programs drew by chance. Nobody asks for it, so new ranges have none:
-    // two computers that measure the same workout are to write the same file.
+    // Older programs drew it by chance, and nobody asks for it. New ranges have none, so that two computers
+    // that measure the same workout write the same file. Athletes' files keep theirs: another number there
+    // would pass for an edit.
     int32_t _identityNumber = 0;
 };
 

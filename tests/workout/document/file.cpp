@@ -53,6 +53,15 @@ void fill(PKWorkoutDocument& workout)
     workout.updateDocument(nullptr);
 }
 
+// Has a number that an older program has drawn.
+struct OlderRange : PKWorkoutRangeItem {
+    explicit OlderRange(const PKRangeItemBase& range)
+        : PKWorkoutRangeItem(dynamic_cast<const PKWorkoutRangeItem&>(range))
+    {
+        _identityNumber = 4711;
+    }
+};
+
 } // namespace
 
 TEST(WorkoutFile, OlderOnesSayOtherwiseThatNoServiceKnowsThem)
@@ -132,6 +141,14 @@ TEST(WorkoutFile, WhoeverMeasuresAWorkoutWritesTheSame)
     const std::string file = measured(unmeasured, 1);
     EXPECT_TRUE(measured(unmeasured, 2) == file);
     EXPECT_TRUE(measured(file, 3) == file);
+
+    PKWorkoutDocument older;
+    std::string error;
+    ASSERT_TRUE(load(older, file, error)) << error;
+    const auto interval = std::make_shared<OlderRange>(*older.findRange("interval_1"));
+    older.removeRange("interval_1");
+    older.addRange(interval);
+    EXPECT_TRUE(measured(write(older), 4) == file);
 }
 
 TEST(WorkoutFile, DamagedOnesAreRefusedOrReadSafely)

@@ -228,6 +228,10 @@ TEST(DocumentFiles, EditsAreToldFromTheProgramsOwnNotes)
         { "the colours", settings, settingsExtension, true, [&] { settings.setAppearance(1); } },
         { "a ride in the list of athletes", home, homeExtension, false, addRide },
         { "a look at a chart", home, homeExtension, false, useChart },
+        { "another watch", home, homeExtension, false,
+            [&] {
+                home.addKnownDevice({ "Garmin", "FR", "8" });
+            } },
         { "a split", home, homeExtension, false, [] { storeViewSetting("split", "width", "200"); } },
         { "the week", home, homeExtension, true, [&] { home.setWeekStart(0); } },
         { "a chart's tag", home, homeExtension, true,

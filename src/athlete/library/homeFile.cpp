@@ -14,9 +14,9 @@ void registerHomeDocumentKind()
         .backups = PKDocumentKind::Backups::InDataStore,
         .isTaken = [] { return PKApp::current()->homeBase() != nullptr; },
         .isListed = true,
-        .notes = { Field::writtenBuild, Field::lastSyncAttempt, Field::athleteList, Field::viewSettings,
-            Field::usageRecords, Field::author, Field::fileTime, Field::itemDigest, Field::itemAdded,
-            Field::itemUpdated, Field::itemLastUsed, Field::itemUseCount } });
+        .notes = { Field::writtenBuild, Field::lastSyncAttempt, Field::athleteList, Field::knownDevices,
+            Field::viewSettings, Field::usageRecords, Field::author, Field::fileTime, Field::itemDigest,
+            Field::itemAdded, Field::itemUpdated, Field::itemLastUsed, Field::itemUseCount } });
 }
 
 PKHomeDocument* PKApp::homeDocument() const

@@ -19,7 +19,6 @@ bool PKHomeDocument::takeEdits(PKDocumentBase& version, const std::function<bool
         hasOtherWeek = _weekStart.exchange(edited.weekStart()) != edited.weekStart();
         edited._choices.lastSyncAttempt = std::max(_choices.lastSyncAttempt, edited._choices.lastSyncAttempt);
         _choices = edited._choices;
-        _knownDevices = edited._knownDevices;
         for (auto& [userName, account] : edited._accounts)
             if (const auto known = _accounts.find(userName); known != _accounts.end())
                 account.password = known->second.password; // no file has it

@@ -51,6 +51,26 @@ PKAthleteRangeItem::PKAthleteRangeItem(const PKAthleteRangeItem& other)
     : PKRangeItemBase(other)
 {
     std::lock_guard lock(other._mutex);
+    copyDates(other);
+}
+
+std::unique_ptr<PKRangeItemBase> PKAthleteRangeItem::clone() const
+{
+    return std::make_unique<PKAthleteRangeItem>(*this);
+}
+
+void PKAthleteRangeItem::takeEdits(const PKAthleteRangeItem& version)
+{
+    std::scoped_lock lock(_mutex, version._mutex);
+    _displayName = version._displayName;
+    _tags = version._tags;
+    copyDates(version);
+}
+
+// Dates
+
+void PKAthleteRangeItem::copyDates(const PKAthleteRangeItem& other)
+{
     _dates = other._dates;
     _isUser = other._isUser;
     _shown = other._shown;
@@ -60,13 +80,6 @@ PKAthleteRangeItem::PKAthleteRangeItem(const PKAthleteRangeItem& other)
     _to = other._to;
     _metrics = other._metrics;
 }
-
-std::unique_ptr<PKRangeItemBase> PKAthleteRangeItem::clone() const
-{
-    return std::make_unique<PKAthleteRangeItem>(*this);
-}
-
-// Dates
 
 void PKAthleteRangeItem::adoptDates(const PKDateRange& dates)
 {

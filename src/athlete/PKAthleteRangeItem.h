@@ -57,6 +57,9 @@ public:
     bool isStale() const;
     void markStale();
 
+    // Takes over what was edited in another version of this range, of the same identifier.
+    void takeEdits(const PKAthleteRangeItem& version);
+
     void encode(PKEncoder&) const override;
     bool decode(std::string_view bytes) override;
 
@@ -68,7 +71,9 @@ private:
     enum class Workouts { StayClosed, MayOpen };
     bool evaluate(Boundary PKAthleteRangeItem::*, const PKAthleteDocument&, Workouts);
     void setText(Boundary PKAthleteRangeItem::*, std::string_view);
-    void adoptDates(const PKDateRange&); // the caller holds the mutex
+    // The caller holds the mutexes.
+    void adoptDates(const PKDateRange&);
+    void copyDates(const PKAthleteRangeItem&);
 
     PKDateRange _dates;
     bool _isUser = false;

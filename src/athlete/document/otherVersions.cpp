@@ -54,6 +54,15 @@ bool PKAthleteDocument::takeEdits(PKDocumentBase& version, const std::function<b
         joinNotesOf(edited.fields, contents.fields);
         contents.fields = edited.fields;
         contents.datedValues = edited.datedValues;
+        // Ranges stay the same objects, as she may have a dialog of one open.
+        for (auto& range : edited.ranges) {
+            const auto own
+                = std::ranges::find(contents.ranges, range->name(), [](auto& own) { return own->name(); });
+            if (own == contents.ranges.end())
+                continue;
+            (*own)->takeEdits(*range);
+            range = *own;
+        }
         contents.ranges = edited.ranges;
         contents.nextRangeNumber = edited.nextRangeNumber;
         contents.createdBuild = edited.createdBuild;

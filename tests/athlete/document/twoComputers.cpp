@@ -147,18 +147,22 @@ TEST_F(TwoComputers, WhatWasTypedOnOneIsTakenOverByTheOther)
     desktop.type(AthleteSetting::sftp, june, 281);
     desktop.copyFromWatch("june.fit");
     desktop->addAthleteRange(std::make_shared<PKAthleteRangeItem>("Camp", "camp", PKDateRange(), true));
+    desktop->ranges().front()->setFromText("today - 12");
     desktop->insertChartName(DocumentKind::athlete, {}, "Form.zeq4chart", {});
     ASSERT_TRUE(desktop.save());
     const auto typed = fs::last_write_time(file);
     fs::last_write_time(file, typed - 48h); // as some clouds do
 
     auto* const charts = laptop->chartNames(DocumentKind::athlete, {});
+    const auto range = laptop->ranges().front(); // a dialog has it open
     laptop.copyFromWatch("laptop.fit");
     TestApp::takeNotices();
     ASSERT_TRUE(laptop.save());
     EXPECT_EQ(laptop.says(AthleteSetting::sftp, june), 281);
     EXPECT_TRUE(laptop->findRangeByName("Camp"));
     EXPECT_THAT(*charts, ElementsAre("Form.zeq4chart"));
+    EXPECT_EQ(range->fromText(), "today - 12");
+    EXPECT_EQ(range, laptop->ranges().front());
     EXPECT_THAT(
         TestApp::takeNotices(), testing::Contains(std::pair(Notice::chartTabsChanged, std::string())));
     EXPECT_EQ(inFile(file, AthleteSetting::sftp, june), 281);
@@ -175,7 +179,10 @@ TEST_F(TwoComputers, EditsOnBothSidesLeaveABackupAndAMessage)
     Computer laptop(file), desktop(file);
     desktop.type(AthleteSetting::sftp, june, 281);
     desktop.copyFromWatch("june.fit");
-    desktop->editFields([](PKAthleteFields& fields) { fields.deletedServiceWorkoutIds = { 7 }; });
+    desktop->editFields([](PKAthleteFields& fields) {
+        fields.devices.emplace_back("Garmin", "Edge", "78").copiedFiles = { "new.fit" };
+        fields.deletedServiceWorkoutIds = { 7 };
+    });
     ASSERT_TRUE(desktop.save());
     const std::string replaced = bytesOf(file);
 

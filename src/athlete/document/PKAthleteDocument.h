@@ -173,6 +173,7 @@ public:
     bool writeDocument(PKWriter&) override;
     bool takeEdits(PKDocumentBase& version, const std::function<bool()>& isUntouched) override;
     void joinNotes(const PKDocumentBase& version) override;
+    void joinDeletions(const PKDocumentBase& version) override;
     void startUpdateDocument() override;
     void updateDocument(PKThread*) override;
     void updateFromChildDocument(PKDocumentBase&) override;

@@ -23,9 +23,13 @@ void joinNotesOf(PKAthleteFields& fields, const PKAthleteFields& others)
     fields.daysToSyncAgain.insert(others.daysToSyncAgain.begin(), others.daysToSyncAgain.end());
 }
 
-// Else the next sync would bring back what she has deleted on the other computer.
-void joinDeletions(PKAthleteFields& fields, const PKAthleteFields& others)
+// Else the next sync, or the next copy from a watch that only the other computer knows, would bring back what
+// she has deleted there.
+void joinDeletionsOf(PKAthleteFields& fields, const PKAthleteFields& others)
 {
+    for (const PKDevice& other : others.devices)
+        if (std::ranges::none_of(fields.devices, [&](const auto& own) { return own.compareObjects(other); }))
+            fields.devices.push_back(other);
     for (const int id : others.deletedServiceWorkoutIds)
         if (std::ranges::count(fields.deletedServiceWorkoutIds, id) == 0)
             fields.deletedServiceWorkoutIds.push_back(id);
@@ -39,7 +43,13 @@ void PKAthleteDocument::joinNotes(const PKDocumentBase& version)
     const PKAthleteFields others = dynamic_cast<const PKAthleteDocument&>(version).fields();
     PKUniqueLock lock("PKAthleteDocument::joinNotes", updateMutex());
     joinNotesOf(_contents->fields, others);
-    joinDeletions(_contents->fields, others);
+}
+
+void PKAthleteDocument::joinDeletions(const PKDocumentBase& version)
+{
+    const PKAthleteFields others = dynamic_cast<const PKAthleteDocument&>(version).fields();
+    PKUniqueLock lock("PKAthleteDocument::joinDeletions", updateMutex());
+    joinDeletionsOf(_contents->fields, others);
 }
 
 bool PKAthleteDocument::takeEdits(PKDocumentBase& version, const std::function<bool()>& isUntouched)

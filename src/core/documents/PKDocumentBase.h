@@ -93,8 +93,11 @@ public:
     {
         return false;
     }
-    // Takes over from a version that goes what the program must not forget.
+    // Joins what the program has noted in another version and must not forget.
     virtual void joinNotes(const PKDocumentBase& /*version*/) { }
+    // Joins what a version says of deletions whose other edits are replaced here: without that, what people
+    // have deleted would come back.
+    virtual void joinDeletions(const PKDocumentBase& /*version*/) { }
 
     // Updates
     virtual void startUpdateDocument() { }

@@ -94,21 +94,20 @@ bool SharedFile::prepare(const std::string& path, const std::string& file, Save&
     }
 
     std::optional<Found> found;
-    if (known && !isThere(*known, file) && !PKApp::current()->isMissing(file))
+    Meeting meeting = Meeting::SameEdits;
+    if (isReplaced(file, known))
         found = read(file);
-    const Meeting meeting
-        = found && found->document ? meetingWith(found->version, *known, edits) : Meeting::SameEdits;
-    if (meeting == Meeting::EditedThere) {
-        std::lock_guard lock(_mutex);
-        _waiting = { std::move(found->document),
-            std::make_shared<const FileVersion>(std::move(found->version)), known };
-        save.bytes.clear();
-        return true;
+    if (found && found->document) {
+        meeting = meetingWith(found->version, *known, edits);
+        _document.joinNotes(*found->document);
     }
+    if (meeting == Meeting::EditedThere)
+        return leave(file, std::move(*found), known, save, error);
     if (found && (!found->document || meeting == Meeting::EditedOnBothSides) && !keep(file, *found, error))
         return false;
+    if (meeting == Meeting::EditedOnBothSides)
+        _document.joinDeletions(*found->document);
     if (found && found->document) {
-        _document.joinNotes(*found->document);
         save.bytes = encode(path);
         edits = editsIn(save.bytes);
     }
@@ -122,10 +121,28 @@ bool SharedFile::prepare(const std::string& path, const std::string& file, Save&
     return true;
 }
 
-// Tells by the end of the file alone, as file times are changed and rounded by clouds and shares.
-bool SharedFile::isThere(const FileVersion& version, const std::string& file)
+// Lets the document take over what the file says, in place of writing it.
+bool SharedFile::leave(
+    const std::string& file, Found found, const Version& known, Save& save, std::string& error)
 {
-    return version.checksum && *version.checksum == DocumentFile::claimedChecksum(file);
+    // A program that writes no history may never have seen what was edited here, which becomes a backup.
+    if (found.version.history.empty() && save.bytes != _keptBytes) {
+        if (!_store.keepReplaced(file, save.bytes, error))
+            return false;
+        _keptBytes = save.bytes;
+    }
+    save.bytes.clear();
+    std::lock_guard lock(_mutex);
+    _waiting
+        = { std::move(found.document), std::make_shared<const FileVersion>(std::move(found.version)), known };
+    return true;
+}
+
+// Tells by the end of the file alone, as file times are changed and rounded by clouds and shares.
+bool SharedFile::isReplaced(const std::string& file, const Version& known)
+{
+    return known && (!known->checksum || *known->checksum != DocumentFile::claimedChecksum(file))
+        && !PKApp::current()->isMissing(file);
 }
 
 SharedFile::Found SharedFile::read(const std::string& file) const

@@ -17,14 +17,17 @@ class PADocumentStore;
 // | yes          | no          | The file stays, and the document takes over what was edited.              |
 // | yes          | yes         | The file becomes the newest backup and is replaced; a message names both. |
 //
-// A file that cannot be read is kept under another name. One that is gone is written anew. Of kinds in which
-// the program notes nothing for itself, saves replace any file.
+// Where an older program has edited the file, this computer's version becomes a backup, too: that one may not
+// have seen it. A file that cannot be read is kept under another name. One that is gone is written anew. Of
+// kinds in which the program notes nothing for itself, saves replace any file.
 class SharedFile {
 public:
     SharedFile(PADocumentStore&, PKDocumentBase&, const PKDocumentKind&);
 
     void noteLoaded(std::string_view bytes);
     void forget(); // the document gets another path
+    // Whether the file is no longer the one that was last read or written here.
+    bool isReplaced(const std::string& file) const { return isReplaced(file, known()); }
 
     // For one save after the other: what to write, or nothing where the file stays.
     struct Save {
@@ -55,8 +58,9 @@ private:
     Version known() const;
     std::string encode(const std::string& path) const;
     std::string editsIn(std::string_view bytes) const;
-    static bool isThere(const FileVersion&, const std::string& file);
+    static bool isReplaced(const std::string& file, const Version& known);
     Found read(const std::string& file) const;
+    [[nodiscard]] bool leave(const std::string& file, Found, const Version& known, Save&, std::string& error);
     [[nodiscard]] bool keep(const std::string& file, const Found&, std::string& error);
 
     PADocumentStore& _store;

@@ -203,11 +203,35 @@ TEST_F(TwoComputers, EditsOnBothSidesLeaveABackupAndAMessage)
 
     EXPECT_EQ(inFile(file, AthleteSetting::weight, june), 61);
     EXPECT_TRUE(isMissingValue(inFile(file, AthleteSetting::sftp, june)));
-    EXPECT_THAT(laptop->fields().devices[0].copiedFiles, ElementsAre("june.fit"));
-    EXPECT_THAT(laptop->fields().deletedServiceWorkoutIds, ElementsAre(7));
     ASSERT_TRUE(desktop.save());
     EXPECT_EQ(desktop.says(AthleteSetting::weight, june), 61);
     EXPECT_TRUE(desktop.told.empty());
+    for (const Computer* computer : { &laptop, &desktop }) {
+        const PKAthleteFields fields = (*computer)->fields();
+        ASSERT_EQ(fields.devices.size(), 2u);
+        EXPECT_THAT(fields.devices[0].copiedFiles, ElementsAre("june.fit"));
+        EXPECT_THAT(fields.devices[1].copiedFiles, ElementsAre("new.fit"));
+        EXPECT_THAT(fields.deletedServiceWorkoutIds, ElementsAre(7));
+    }
+}
+
+// As when a ride is taken out of the trash: the other computer's notes must not have the next sync delete it.
+TEST_F(TwoComputers, ADeletionThatIsTakenBackDoesNotReturn)
+{
+    Computer laptop(file), desktop(file);
+    const auto mark = [&](std::vector<int> ids) {
+        laptop->editFields([&](PKAthleteFields& fields) { fields.deletedServiceWorkoutIds = ids; });
+    };
+    mark({ 7 });
+    ASSERT_TRUE(laptop.save());
+    desktop.copyFromWatch("june.fit");
+    ASSERT_TRUE(desktop.save());
+    mark({});
+    ASSERT_TRUE(laptop.save());
+    EXPECT_THAT(laptop->fields().devices[0].copiedFiles, ElementsAre("june.fit"));
+    ASSERT_TRUE(desktop.save());
+    for (const Computer* computer : { &laptop, &desktop })
+        EXPECT_THAT((*computer)->fields().deletedServiceWorkoutIds, testing::IsEmpty());
 }
 
 TEST_F(TwoComputers, WhatIsTypedBeforeTheTakeoverIsNotLost)
@@ -236,6 +260,23 @@ TEST_F(TwoComputers, ALastSaveLeavesTheEditsOfOthers)
     EXPECT_EQ(inFile(file, AthleteSetting::sftp, june), 281);
     laptop.open();
     EXPECT_THAT(laptop->fields().devices[0].copiedFiles, ElementsAre("laptop.fit"));
+}
+
+// It writes no history, and may have read her before something was typed here.
+TEST_F(TwoComputers, AnOlderProgramsEditsLeaveABackupOfThisComputers)
+{
+    const std::string stale = bytesOf(file);
+    Computer laptop(file);
+    laptop.type(AthleteSetting::sftp, june, 281);
+    ASSERT_TRUE(laptop.save());
+    std::string error;
+    ASSERT_TRUE(PKApp::current()->writeFile(file, stale, error)) << error;
+    editElsewhere(*laptop.operator->(),
+        [](PKAthleteDocument& theirs) { theirs.setDatedValue(61, AthleteSetting::weight, june); });
+    ASSERT_TRUE(laptop.save());
+    EXPECT_EQ(laptop.says(AthleteSetting::weight, june), 61);
+    EXPECT_EQ(inFile(backupPath(file, 1), AthleteSetting::sftp, june), 281);
+    EXPECT_TRUE(laptop.told.empty());
 }
 
 // Many clouds keep the newer of two versions.

@@ -3,6 +3,7 @@
 #include "athlete/document/PKAthleteDocument.h"
 #include "athlete/library/PKHomeDocument.h"
 #include "core/documents/OpenedDocument.h"
+#include "core/documents/PKDocumentHost.h"
 #include "core/objects/PKClassRegistry.h"
 #include "import/intake/importReport.h"
 #include "import/intake/sideFiles.h"
@@ -94,10 +95,12 @@ void PKCopyFilesThread::run()
         : "";
     const auto athlete = isForDevice() ? OpenedDocument<PKAthleteDocument>(athletePath)
                                        : OpenedDocument<PKAthleteDocument>();
-    if (athlete)
+    if (athlete) {
+        athlete->host()->followOthers(); // rides that she has copied and deleted there would come back
         knownFiles = removeKnownFiles(*athlete);
-    else if (isForDevice())
+    } else if (isForDevice()) {
         app.log("Unable to open athlete %s (%s)", _athleteName, athletePath);
+    }
 
     const auto fileCount = unsigned(_paths.size());
     _progress.maximum = fileCount;

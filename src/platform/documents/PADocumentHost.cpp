@@ -192,6 +192,12 @@ bool PADocumentHost::saveNow(std::string& error)
     return true;
 }
 
+void PADocumentHost::followOthers()
+{
+    if (std::string error; _shared.isReplaced(file()) && !saveNow(error))
+        PKApp::current()->log("Unable to follow another computer: %s", error);
+}
+
 void PADocumentHost::saveDidNotStart(const std::string& handle)
 {
     if (const std::string previous = keepOpen(handle); !previous.empty())

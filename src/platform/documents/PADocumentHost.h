@@ -25,6 +25,7 @@ public:
     std::string reasonAgainstWriting() const override;
     bool startSave(std::string& error) override;
     bool saveNow(std::string& error) override;
+    void followOthers() override;
     std::unique_ptr<PKDocumentBase> disconnect(bool fileGoes) override;
     bool releaseFolder(std::string_view folder) override;
 

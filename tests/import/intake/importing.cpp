@@ -10,6 +10,7 @@
 #include "import/intake/importReport.h"
 #include "import/intake/PKCopyFilesThread.h"
 #include "import/olderProductFiles.h"
+#include "support/editElsewhere.h"
 #include "support/SaveCounter.h"
 #include "support/soakRounds.h"
 #include "support/TestLibrary.h"
@@ -478,6 +479,13 @@ TEST_F(Importing, OfADeviceOnlyWhatIsNew)
     athlete->editFields(
         [](PKAthleteFields& fields) { fields.devices[0].copiedFiles = { "E:\\Garmin\\Activities\\2.fit" }; });
     EXPECT_EQ(copyAndImport({ second }, device), std::vector<Result>());
+
+    // Another computer, which has the athlete open, too, has copied it, and the ride was deleted there.
+    const std::string deleted = addFile("0.fit", fitRide(1, 400, 4, fitStart + 14400));
+    editElsewhere(*athlete, [&](PKAthleteDocument& theirs) {
+        theirs.editFields([&](PKAthleteFields& fields) { fields.devices[0].copiedFiles.insert(deleted); });
+    });
+    EXPECT_EQ(copyAndImport({ second, deleted }, device), std::vector<Result>());
 
     // The disk is full, for a workout or already for what is known of its copy, until the device comes again.
     const std::string third = addFile("3.fit", fitRide(1, 400, 3, fitStart + 400 * 86400));

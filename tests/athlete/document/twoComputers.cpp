@@ -8,6 +8,7 @@
 #include "core/keys.h"
 #include "platform/documents/PADocumentStore.h"
 #include "support/editElsewhere.h"
+#include "support/soakRounds.h"
 #include "support/TestLibrary.h"
 
 #include <gmock/gmock.h>
@@ -348,16 +349,24 @@ TEST_F(TwoComputers, LibrariesAndSettingsTakeOverTheirChoices)
     EXPECT_EQ(settings.appearance(), 1);
 }
 
-// Two folders, and a cloud that carries the newer file over. Each typed value must be there in the end, or in
-// a backup of which somebody was told; and what was copied from her watch or deleted stays known.
-TEST_F(TwoComputers, NoTypedValueIsLostInARandomYear)
+struct RandomYear : TwoComputers, testing::WithParamInterface<bool> { };
+INSTANTIATE_TEST_SUITE_P(TwoComputers, RandomYear, testing::Bool(),
+    [](const auto& test) { return test.param ? "InOneFolder" : "WithACloud"; });
+
+// One folder for both, or two folders and a cloud that carries the newer file over. Each typed value must be
+// there in the end, or in a backup of which somebody was told; and what was copied from her watch or deleted
+// stays known.
+TEST_P(RandomYear, LosesNoTypedValue)
 {
-    constexpr int steps = 400;
+    const int steps = soakRounds(400);
     std::mt19937 random(20260501);
     const auto below = [&](unsigned end) { return random() % end; };
-    const std::string otherFile = library.path("Other/Ann_Smith/Ann_Smith.zeq4athlete");
-    fs::create_directories(fs::path(otherFile).parent_path());
-    fs::copy_file(file, otherFile);
+    const bool isOneFolder = GetParam();
+    const std::string otherFile = isOneFolder ? file : library.path("Other/Ann_Smith/Ann_Smith.zeq4athlete");
+    if (!isOneFolder) {
+        fs::create_directories(fs::path(otherFile).parent_path());
+        fs::copy_file(file, otherFile);
+    }
     Computer computers[] = { Computer(file), Computer(otherFile) };
 
     struct Typed {
@@ -369,7 +378,16 @@ TEST_F(TwoComputers, NoTypedValueIsLostInARandomYear)
     std::set<std::string> copied;
     std::set<int> deleted;
     std::set<double> inBackups;
+    const auto type = [&](Computer& computer) {
+        // Each value and day only once, so that nobody overwrites a value himself
+        const int number = int(typed.size());
+        typed.push_back(
+            { below(2) ? AthleteSetting::sftp : AthleteSetting::weight, may + number, 100. + number });
+        computer.type(typed.back().key, typed.back().day, typed.back().value);
+    };
     const auto carryOver = [&] {
+        if (isOneFolder)
+            return;
         const bool isNewer = fs::last_write_time(otherFile) > fs::last_write_time(file);
         const std::string &from = isNewer ? otherFile : file, &to = isNewer ? file : otherFile;
         fs::copy_file(from, to, fs::copy_options::overwrite_existing);
@@ -385,11 +403,9 @@ TEST_F(TwoComputers, NoTypedValueIsLostInARandomYear)
     for (int step = 0; step < steps; ++step) {
         Computer& computer = computers[below(2)];
         const std::string number = std::to_string(step);
-        switch (below(8)) {
-        case 0: // each value and day only once, so that nobody overwrites a value himself
-            typed.push_back(
-                { below(2) ? AthleteSetting::sftp : AthleteSetting::weight, may + step, 100. + step });
-            computer.type(typed.back().key, typed.back().day, typed.back().value);
+        switch (below(9)) {
+        case 0:
+            type(computer);
             break;
         case 1:
             computer.copyFromWatch(*copied.insert(number).first);
@@ -415,6 +431,14 @@ TEST_F(TwoComputers, NoTypedValueIsLostInARandomYear)
         case 5:
             carryOver();
             break;
+        case 6: { // types while a save has found edits that are yet to be taken over
+            std::string error;
+            computer->setModified(true);
+            ASSERT_TRUE(computer->saveDocumentNow(error)) << error;
+            type(computer);
+            computer.settle();
+            break;
+        }
         default:
             computer.save();
         }

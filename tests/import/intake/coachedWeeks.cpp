@@ -147,21 +147,27 @@ protected:
     void bringIn(Side side, Files files)
     {
         waitUntilIdle();
-        for (auto& [athlete, paths] : files) {
-            const std::string owner = athlete->at[side]->relativeDirectory(),
-                              sender = athlete->at[otherSide(side)]->relativeDirectory();
-            std::erase_if(paths, [&](const std::string& path) {
-                const std::string name = fs::path(path).filename();
-                return name.starts_with(sender) && roll(4) == 0
-                    && fs::copy_file(path,
-                        fs::path(_library.home->importFolder()) / (owner + name.substr(sender.size())),
-                        fs::copy_options::skip_existing);
+        for (auto& [athlete, paths] : files)
+            std::erase_if(paths, [&, athlete = athlete](const std::string& path) {
+                return roll(4) == 0 && isPutIntoImport(side, *athlete, path);
             });
-            PKApp::current()->queueThread(std::make_unique<PKCopyFilesThread>(owner, paths));
-        }
+        for (const auto& [athlete, paths] : files)
+            PKApp::current()->queueThread(
+                std::make_unique<PKCopyFilesThread>(athlete->at[side]->relativeDirectory(), paths));
         waitUntilIdle();
         for (Athlete& athlete : _athletes)
             takeRides(athlete);
+    }
+    // False for a recording, whose name does not tell whose it is, and where a file of that name lies there.
+    bool isPutIntoImport(Side side, const Athlete& athlete, const std::string& path) const
+    {
+        const std::string name = fs::path(path).filename(),
+                          sender = athlete.at[otherSide(side)]->relativeDirectory();
+        return name.starts_with(sender)
+            && fs::copy_file(path,
+                fs::path(_library.home->importFolder())
+                    / (athlete.at[side]->relativeDirectory() + name.substr(sender.size())),
+                fs::copy_options::skip_existing);
     }
 
     // As "Save Workout As..." writes it, and as it comes out of the mail.

@@ -1,3 +1,7 @@
+#include "core/documents/DocumentFile.h"
+#include "core/encoding/fieldNumbers.h"
+#include "core/encoding/PKDecoder.h"
+#include "core/encoding/PKWriter.h"
 #include "support/TestDocuments.h"
 #include "support/waitUntil.h"
 #include "workout/support.h"
@@ -46,6 +50,41 @@ TEST_F(SavedWorkouts, NewOnesGetANameOfTheirOwn)
     EXPECT_EQ(reopened->title(), "Ride 1");
     EXPECT_FALSE(reopened->isModified());
     const_cast<PKWorkoutDocument*>(reopened)->closeDocument(handle);
+}
+
+// A new version would write each ride once more, and a household would have it twice.
+TEST_F(SavedWorkouts, OlderOnesAreNotMeasuredAnew)
+{
+    auto& app = *PKApp::current();
+    auto* workout = makeWorkout(2018);
+    ASSERT_TRUE(workout->addDataFrame(makeFrame({ { Channel::power, { 200, 310, 120 } } })));
+    workout->updateDocument(nullptr);
+    std::string handle, file, error;
+    ASSERT_TRUE(workout->saveDocumentAsNew(handle)) << handle;
+    const std::string path = workout->path();
+    workout->closeDocument(handle);
+
+    // Their stamp goes on with that of the training levels.
+    ASSERT_TRUE(app.readFile(path, file, error)) << error;
+    PKDecoder records(std::string_view(file).substr(documentMagic(workoutExtension).size()));
+    ASSERT_TRUE(records.readNext());
+    std::string stamp;
+    for (PKDecoder fields(records.valueSpan()); fields.readNext();)
+        if (fields.fieldNumber() == Field::computedRangeStamp)
+            stamp = fields.stringValue();
+    ASSERT_NE(stamp, "");
+    PKEncoder older(Field::workoutRoot);
+    older.writeRawBytes(records.valueSpan().data(), records.valueSpan().size());
+    older.encodeString(Field::computedRangeStamp, stamp + " 00c0ffee00c0ffee"); // the last one counts
+    PKMemoryWriter writer;
+    ASSERT_TRUE(DocumentFile::write(writer, workoutExtension, older));
+    ASSERT_TRUE(app.writeFile(path, writer.bytes(), error)) << error;
+
+    auto* reopened = openAs<PKWorkoutDocument>(path, handle);
+    ASSERT_TRUE(reopened) << handle;
+    reopened->updateDocument(nullptr);
+    EXPECT_FALSE(reopened->isModified());
+    reopened->closeDocument(handle);
 }
 
 TEST_F(SavedWorkouts, OnesThatCannotBeSavedSayWhy)

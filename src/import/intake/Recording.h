@@ -18,6 +18,7 @@ public:
     PKDateTime start() const { return _workout.startDateTime(); }
     PKDateTime recordedStart() const; // before its owner corrected it
     bool isRun() const;
+    bool wasPlan() const { return _original.isPlan(); } // as its own file has it, or without one
     double length() const { return (_hasOriginal ? _original : _workout).recordedLength(); }
 
 private:

@@ -69,7 +69,7 @@ bool areSameWorkout(const WaitingRecording& waiting, const Recording& recording,
         return *areSame;
     // Of one file are the same, whatever its owner, or an earlier version, has made of it. But a ZEQ4 file
     // still holds the PWX plan that it once was, as does every copy of that plan, changed or done since.
-    const bool mayBeOfCopiedPlan = waiting.isZeq4File() && !workout.isRecording();
+    const bool mayBeOfCopiedPlan = waiting.isZeq4File() && !workout.isRecording() && recording.wasPlan();
     if (!mayBeOfCopiedPlan && areOfOneFile(workout, known))
         return true;
     if (workout.isPlan())

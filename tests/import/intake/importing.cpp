@@ -1277,32 +1277,33 @@ TEST_F(Importing, ANoteOfAPlanThatSheHasChangedStaysOne)
 // Her coach has a workout that she has typed in, and she gives him another file.
 TEST_F(Importing, WhatIsTypedInStaysKnownByAnotherTitle)
 {
-    const Edit setDone = [](auto& plan) {
-        plan.setOriginalFile("pwx", "<pwx/>"); // as has every copy of a plan that was a PWX file
-        plan.setCompletedTotals({ .duration = 50 });
+    const Edit setOtherTitle = [](auto& hers) {
+        hers.setTitle("Stretching");
+        hers.clearNotes();
     };
     const struct {
         const char* name;
         Edit hers;
         Result result;
+        const char* original = "<pwx/>"; // every copy of a plan that was a PWX file has it
     } cases[] = {
         { "without its title", [](auto& hers) { hers.setTitle({}); }, Result::Duplicate },
         { "renamed, with a note that he has", [](auto& hers) { hers.setTitle("With Bea"); },
             Result::Duplicate },
-        { "another one of that day",
-            [](auto& hers) {
-                hers.setTitle("Stretching");
-                hers.clearNotes();
-            },
-            Result::Imported },
+        { "another one of that day", setOtherTitle, Result::Imported },
+        { "of the PWX file of a finished workout", setOtherTitle, Result::Duplicate,
+            "<pwx><workout><time>2021-09-08T07:00:00</time><summarydata><duration>50</duration></summarydata>"
+            "</workout></pwx>" },
     };
     PKDateTime start(2021, 9, 8, 7, 0, 0);
-    for (const auto& [name, hers, result] : cases) {
+    for (const auto& [name, hers, result, original] : cases) {
         start.date += 10;
-        const std::string known = addFile("known.zeq4", planFile(start, [&](auto& workout) {
-            setDone(workout);
-            workout.addNote({}, "Done");
-        }));
+        const std::string known
+            = addFile("known.zeq4", planFile(start, [&, original = original](auto& workout) {
+                  workout.setOriginalFile("pwx", original);
+                  workout.setCompletedTotals({ .duration = 50 });
+                  workout.addNote({}, "Done");
+              }));
         ASSERT_EQ(copyAndImport({ known }), std::vector { Result::Imported });
         EXPECT_EQ(copyAndImport({ addFile("hers.zeq4", editedCopy(known, hers)) }), std::vector { result })
             << name;

@@ -21,6 +21,17 @@ struct WrittenFiles : AthleteTest {
 
     void addContents()
     {
+        // Before the ride, as its curves are kept with what she weighed when they were worked out.
+        athlete->editFields([](PKAthleteFields& fields) {
+            fields.firstName = "Zoë";
+            fields.birthDate = PKDate(1990, 2, 28);
+            fields.rampLimits.warningHigh = 6.5;
+        });
+        athlete->setDatedValue(70.25, AthleteSetting::weight, PKDate(2020, 5, 1));
+        athlete->addDefaultAthleteRanges();
+        athlete->startUpdateDocument();
+        ASSERT_TRUE(waitUntil([&] { return isQuiet(); }));
+
         std::string handle, error;
         std::vector<double> powers(3600);
         for (size_t i = 0; i < powers.size(); ++i)
@@ -38,17 +49,13 @@ struct WrittenFiles : AthleteTest {
         ASSERT_TRUE(ride->saveDocumentNow(error)) << error;
         ride->closeDocument(handle);
 
-        athlete->editFields([](PKAthleteFields& fields) {
-            fields.firstName = "Zoë";
-            fields.birthDate = PKDate(1990, 2, 28);
-            fields.rampLimits.warningHigh = 6.5;
-        });
-        athlete->setDatedValue(70.25, AthleteSetting::weight, PKDate(2020, 5, 1));
-        athlete->addDefaultAthleteRanges();
+        // On a busy machine the update leaves the curves of a ride to whoever asks for them first.
         athlete->startUpdateDocument();
         ASSERT_TRUE(waitUntil([&] { return isQuiet(); }));
-        ASSERT_TRUE(athlete->evaluateExpression(
-            nullptr, athlete->findRange(RangeId::all).get(), {}, "max(meanmax(power)) * 1234.5"));
+        for (const char* expression :
+            { "meanmax(power)", "meanmax(bikepower)", "meanmax(_rapower4)", "max(meanmax(power)) * 1234.5" })
+            ASSERT_TRUE(
+                athlete->evaluateExpression(nullptr, athlete->findRange(RangeId::all).get(), {}, expression));
 
         auto* chart = dynamic_cast<PKChartDocument*>(PKApp::current()->newDocument(chartExtension));
         handle = chart->addHandle({});

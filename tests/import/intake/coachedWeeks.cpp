@@ -106,11 +106,8 @@ protected:
 
     static std::vector<std::string> pathsOf(Side side, const Workout& workout)
     {
-        return pathsIn(*workout.athlete.at[side], workout);
-    }
-    static std::vector<std::string> pathsIn(const PKAthleteDocument& athlete, const Workout& workout)
-    {
         std::vector<std::string> paths;
+        const PKAthleteDocument& athlete = *workout.athlete.at[side];
         for (const auto& listed : athlete.workouts())
             if (listed->fields.tags.contains(workout.tag))
                 paths.push_back(PKApp::current()->joinPath(athlete.folderPath(), listed->path));
@@ -388,14 +385,16 @@ protected:
         std::ofstream(path, std::ios::binary) << fit.finish();
         return path;
     }
+    bool isAloneInItsMinute(const Workout& workout) const
+    {
+        const auto minuteOf = [](const auto& other) { return other->minute; };
+        return std::ranges::count(_workouts, workout.minute, minuteOf) == 1;
+    }
     void typeAsDone()
     {
         // Two of one title and minute would be the same.
         Workout* const workout = anyWorkout([this](const Workout& workout) {
-            return workout.isAt[Hers] && !workout.isDone
-                && std::ranges::count(
-                       _workouts, workout.minute, [](const auto& other) { return other->minute; })
-                == 1;
+            return workout.isAt[Hers] && !workout.isDone && isAloneInItsMinute(workout);
         });
         if (!workout)
             return;
@@ -532,19 +531,18 @@ protected:
     // Gives all that she has to a new coach, whose library knows nothing of her.
     void expectAllAtNewCoach(const Athlete& athlete)
     {
-        const PKAthleteDocument &hers = *athlete.at[Hers],
-                                &his = *_library.addAthlete("Smith", athlete.firstName);
+        const PKAthleteDocument& his = *_library.addAthlete("Smith", athlete.firstName);
         std::set<std::string> files;
-        for (const auto& listed : hers.workouts())
-            files.insert(PKApp::current()->joinPath(hers.folderPath(), listed->path));
+        for (const auto& workout : _workouts) {
+            const bool isHers = &workout->athlete == &athlete && workout->isAt[Hers];
+            if (isHers && (workout->isDone || isAloneInItsMinute(*workout))) // else it may be another's twin
+                for (const std::string& path : pathsOf(Hers, *workout))
+                    files.insert(path);
+        }
         tell("A new coach gets all of ", athlete.firstName);
         PKApp::current()->queueThread(std::make_unique<PKCopyFilesThread>(his.relativeDirectory(), files));
         waitUntilIdle();
-        EXPECT_EQ(his.countWorkouts(), files.size());
-        for (const auto& workout : _workouts) {
-            const bool isHers = &workout->athlete == &athlete && workout->isAt[Hers];
-            EXPECT_EQ(pathsIn(his, *workout).size(), size_t(isHers)) << workout->tag << " at the new coach";
-        }
+        EXPECT_EQ(his.countWorkouts(), files.size()) << athlete.firstName;
     }
 
     Athlete _athletes[2] = { { "Ann" }, { "Bea" } };

@@ -36,6 +36,7 @@ public:
     {
         return equalsIgnoreCase(PKApp::current()->fileExtension(_path), workoutExtension);
     }
+    bool isFinishedZeq4File() const { return isZeq4File() && !(*this)->isPlan(); }
 
 private:
     const std::string _path;

@@ -276,8 +276,8 @@ std::optional<PKImportReport> PKImportFilesThread::importWorkoutFile(
     if (test == DuplicateTest::Failed)
         return postpone(error);
     if (test == DuplicateTest::Duplicate) {
-        const bool mayHaveWords = workout.isZeq4File() && !workout->isPlan();
-        const Words words = mayHaveWords ? takeWords(known.path, *workout, error) : Words::Known;
+        const Words words
+            = workout.isFinishedZeq4File() ? takeWords(known.path, *workout, error) : Words::Known;
         if (words == Words::NotSaved)
             return postpone(error);
         PKImportReport report = refuse(formatString("Skipped DUPLICATE file %s%s", workout->documentTitle(),
@@ -289,7 +289,10 @@ std::optional<PKImportReport> PKImportFilesThread::importWorkoutFile(
         return report;
     }
 
-    const std::string stem = app.removeExtension(name);
+    // The start for which a workout was planned stays in its name: it may go on to the library with the plan.
+    const std::string stem = workout.isFinishedZeq4File()
+        ? workoutFileStem(athlete.relativeDirectory(), workout.firstStart())
+        : app.removeExtension(name);
     if (!clearUnlistedDamage(athlete, app.joinPath(year, numberedFileName(stem, 1, workoutExtension)), error))
         return postpone(error);
 

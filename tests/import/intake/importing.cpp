@@ -1086,6 +1086,8 @@ TEST_F(Importing, AFinishedWorkoutFillsNoPlanThatComesInBesideIt)
         EXPECT_EQ(copyAndImport({ addFile(name, done), addFile("missed.zeq4", planFile({ day, evening })) }),
             std::vector(2, Result::Imported));
         EXPECT_NE(reports[2].path, reports[3].path) << daysLater;
+        // From here it may go to the coach who has its plan.
+        EXPECT_TRUE(reports[2].path.ends_with(name) || reports[3].path.ends_with(name)) << name;
     }
 }
 

@@ -1,6 +1,10 @@
 #include "charts/definitions/panelKinds.h"
 #include "core/app/PKNotices.h"
+#include "core/app/waitUntilIdle.h"
+#include "core/documents/saveChanged.h"
 #include "core/encoding/PKReader.h"
+#include "core/encoding/PKWriter.h"
+#include "core/keys.h"
 #include "LargeLibrary.h"
 #include "registerRooms.h"
 #include "support/TestPane.h"
@@ -52,6 +56,32 @@ const Benchmark save({
             largeLibrary().openWorkout()->setTitle("Ride " + std::to_string(++number));
         },
     .milliseconds = 150,
+});
+
+// Another computer has typed a threshold, and this one saves her with a ride.
+const Benchmark takeover({
+    .name = "athlete-takeover-stall",
+    .what = "the longest stall while what another computer has typed is taken over",
+    .measured =
+        [] {
+            saveChanged(athlete());
+            waitUntilIdle();
+        },
+    .prepare =
+        [] {
+            static double power = 250;
+            std::string bytes, error;
+            PKAthleteDocument theirs;
+            if (!PKApp::current()->readFile(athlete().path(), bytes, error))
+                std::abort();
+            PKMemoryReader reader(bytes);
+            keep(theirs.loadDocument(reader, {}, error));
+            theirs.setDatedValue(++power, AthleteSetting::sftp, PKDate::today());
+            PKMemoryWriter writer;
+            keep(theirs.writeDocument(writer));
+            keep(PKApp::current()->writeFile(athlete().path(), writer.bytes(), error));
+        },
+    .stallMilliseconds = 100,
 });
 
 const Benchmark scanOfCopy({

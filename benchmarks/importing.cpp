@@ -5,6 +5,7 @@
 #include "core/encoding/PKReader.h"
 #include "core/objects/PKClassRegistry.h"
 #include "import/intake/duplicates.h"
+#include "import/intake/WaitingRecording.h"
 #include "import/registerImport.h"
 #include "support/makeFitRide.h"
 #include "support/TestLibrary.h"
@@ -32,10 +33,13 @@ public:
     }
     PKAthleteDocument& athlete() const { return *_athlete; }
 
-    void putIntoImport(const PKDateTime& start, const std::string& ride)
+    // Answers its path.
+    std::string putIntoImport(const PKDateTime& start, const std::string& ride)
     {
         const std::string stem = workoutFileStem(_athlete->relativeDirectory(), start);
-        std::ofstream(PKApp::current()->homeDocument()->importFolder() + '/' + stem + ".fit") << ride;
+        const std::string path = PKApp::current()->homeDocument()->importFolder() + '/' + stem + ".fit";
+        std::ofstream(path) << ride;
+        return path;
     }
     void import()
     {
@@ -75,14 +79,12 @@ struct SecondRide {
         const PKDateTime morning(2021, 6, 1, 6, 0, 0), afternoon(2021, 6, 1, 14, 0, 0);
         rider.putIntoImport(morning, makeFitRide(morning, 6 * 3600, 210));
         rider.import();
-        const std::string next = makeFitRide(afternoon, 6 * 3600, 190);
-        PKMemoryReader reader(next, "next.fit");
-        std::string error;
-        if (!workout.loadDocument(reader, {}, error))
+        next.emplace(rider.putIntoImport(afternoon, makeFitRide(afternoon, 6 * 3600, 190)));
+        if (!*next)
             std::abort();
     }
     Rider rider;
-    PKWorkoutDocument workout;
+    std::optional<WaitingRecording> next;
 };
 SecondRide& secondRide()
 {
@@ -109,7 +111,7 @@ const Benchmark duplicate({
             auto* known = dynamic_cast<PKWorkoutDocument*>(PKApp::current()->openDocument(
                 PKApp::current()->joinPath(athlete.folderPath(), athlete.workouts()[0]->path), handle));
             decodeOriginal(*known);
-            decodeOriginal(secondRide().workout);
+            decodeOriginal(**secondRide().next);
             known->closeDocument(handle);
         },
     .measured =
@@ -117,7 +119,7 @@ const Benchmark duplicate({
             const PKThread thread;
             KnownWorkout known;
             std::string error;
-            if (findDuplicate(secondRide().rider.athlete(), secondRide().workout, thread, known, error)
+            if (findDuplicate(secondRide().rider.athlete(), *secondRide().next, thread, known, error)
                 != DuplicateTest::New)
                 std::abort();
         },

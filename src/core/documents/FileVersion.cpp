@@ -11,10 +11,14 @@
 
 namespace {
 
-// Equal edits have the same number on every computer.
-uint32_t numberOf(std::string_view edits)
+// Equal edits have the same number on every computer. Those that come back after others get a new one, or the
+// version that they replace would seem to follow them.
+uint32_t numberOf(std::string_view edits, const std::vector<uint32_t>& history = {})
 {
-    return uint32_t(crc32_z(0, reinterpret_cast<const Bytef*>(edits.data()), edits.size()));
+    auto number = uint32_t(crc32_z(0, reinterpret_cast<const Bytef*>(edits.data()), edits.size()));
+    while (std::ranges::count(history, number) > 0)
+        ++number;
+    return number;
 }
 
 uint32_t ownNumber(const FileVersion& version)
@@ -43,8 +47,7 @@ FileVersion FileVersion::next(std::string newEdits, const FileVersion* replaced)
 {
     // Years of edits. A computer that has missed more of them would take its own version for a new one.
     constexpr size_t longestHistory = 2000;
-    const uint32_t number = newEdits == edits ? ownNumber(*this) : numberOf(newEdits);
-    if (!replaced && !history.empty() && number == history.back())
+    if (!replaced && !history.empty() && newEdits == edits)
         return { {}, std::move(newEdits), history };
 
     std::vector<uint32_t> numbers;
@@ -53,7 +56,10 @@ FileVersion FileVersion::next(std::string newEdits, const FileVersion* replaced)
             numbers.insert(numbers.end(), version->history.begin(), version->history.end());
             numbers.push_back(ownNumber(*version));
         }
-    numbers.push_back(number);
+    const FileVersion* const same = newEdits == edits ? this
+        : replaced && newEdits == replaced->edits     ? replaced
+                                                      : nullptr;
+    numbers.push_back(same ? ownNumber(*same) : numberOf(newEdits, numbers));
     // Leaves out what comes again later.
     std::set<uint32_t> known;
     std::vector<uint32_t> newestFirst;

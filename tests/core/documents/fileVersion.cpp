@@ -41,7 +41,11 @@ TEST(FileVersions, WhatASaveMeets)
     };
     for (const auto& [what, found, here, expected] : cases)
         EXPECT_EQ(meetingWith(found, known, here), expected) << what;
+    const FileVersion again = after(back, "270 W");
     EXPECT_EQ(meetingWith(back, newer, "270 W"), Meeting::EditedThere) << "an edit there that was taken back";
+    EXPECT_EQ(meetingWith(newer, back, "260 W"), Meeting::OlderEdits) << "what was taken back here";
+    EXPECT_EQ(meetingWith(again, back, "260 W"), Meeting::EditedThere)
+        << "what was taken back, typed again there";
 }
 
 TEST(FileVersions, TheHistoryStandsInTheFile)

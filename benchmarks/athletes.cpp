@@ -3,10 +3,10 @@
 #include "core/app/waitUntilIdle.h"
 #include "core/documents/saveChanged.h"
 #include "core/encoding/PKReader.h"
-#include "core/encoding/PKWriter.h"
 #include "core/keys.h"
 #include "LargeLibrary.h"
 #include "registerRooms.h"
+#include "support/editElsewhere.h"
 #include "support/TestPane.h"
 #include <filesystem>
 
@@ -70,16 +70,9 @@ const Benchmark takeover({
     .prepare =
         [] {
             static double power = 250;
-            std::string bytes, error;
-            PKAthleteDocument theirs;
-            if (!PKApp::current()->readFile(athlete().path(), bytes, error))
-                std::abort();
-            PKMemoryReader reader(bytes);
-            keep(theirs.loadDocument(reader, {}, error));
-            theirs.setDatedValue(++power, AthleteSetting::sftp, PKDate::today());
-            PKMemoryWriter writer;
-            keep(theirs.writeDocument(writer));
-            keep(PKApp::current()->writeFile(athlete().path(), writer.bytes(), error));
+            editElsewhere(athlete(), [](PKAthleteDocument& theirs) {
+                theirs.setDatedValue(++power, AthleteSetting::sftp, PKDate::today());
+            });
         },
     .stallMilliseconds = 100,
 });

@@ -10,6 +10,8 @@
 #include <QScrollBar>
 #include <QTableView>
 #include <QTest>
+#include <QWheelEvent>
+#include <random>
 
 using Actions = std::vector<std::string>;
 
@@ -294,6 +296,46 @@ TEST_F(Grid, AnEditThatEndsRightAfterReturnEndsOnce)
     qInstallMessageHandler(usual);
     EXPECT_EQ(window.actions, Actions { "grid completed" });
     EXPECT_EQ(grid.cellValue(1, "name"), "run");
+}
+
+// Fingers and wheels take turns, a second apart. Some steps of a finger are as long as a notch, which is 120.
+TEST_F(Grid, FollowsAFingerByLinesOfTextAndAWheelByRows)
+{
+    constexpr int rowHeight = 65;
+    peer.setRowHeight(rowHeight);
+    fill(2000);
+    QScrollBar& bar = *view().verticalScrollBar();
+    uint64_t now = 0;
+    const auto turn = [&](int angle, int pixels) {
+        QWheelEvent event({ 10, 10 }, view().mapToGlobal(QPointF(10, 10)), { 0, pixels }, { 0, angle },
+            Qt::NoButton, Qt::NoModifier, Qt::NoScrollPhase, false);
+        event.setTimestamp(now += 10);
+        QApplication::sendEvent(view().viewport(), &event);
+        return event.isAccepted();
+    };
+    enum Device { Wheel, FineWheel, Finger };
+    std::mt19937 random(1);
+    for (int round = 0; round < 300; ++round) {
+        const auto device = Device(random() % 3);
+        now += 1000;
+        bar.setValue(60'000);
+        int way = 0; // in steps of the wheel
+        for (unsigned step = random() % 40; step > 0; --step) {
+            const int sign = random() % 4 ? -1 : 1;
+            const int pixels = device == Finger ? sign * int(1 + random() % 40) : 0;
+            const int angle = device == Finger ? 12 * pixels // as Wayland has it
+                : device == FineWheel          ? sign * 15 * int(way ? 1 + random() % 20 : 1)
+                                               : sign * 120;
+            turn(angle, pixels);
+            way += angle;
+        }
+        const double perNotch
+            = device == Wheel ? 3 * rowHeight : 3 * PKApp::current()->standardFont()->lineHeight();
+        EXPECT_NEAR(60'000 - bar.value(), way * perNotch / 120, 2) << round << ' ' << device;
+    }
+
+    bar.setValue(bar.maximum());
+    EXPECT_FALSE(turn(-15, 0)) << "the page around it goes on";
 }
 
 // A workout may come in while another one's name is typed.

@@ -1,6 +1,5 @@
 #include "platform/controls/PANativeCustomScrollWidget.h"
 
-#include "core/app/PKApp.h"
 #include "platform/drawing/PADrawingContext.h"
 #include "widgets/PKWidgetBase.h"
 
@@ -15,8 +14,6 @@
 
 namespace {
 constexpr int linesInPage = 8;
-constexpr double textLinesInNotch = 3;
-constexpr double notch = 120; // as the toolkit counts
 } // namespace
 
 PAScrollWindow::PAScrollWindow(PANativeCustomScrollWidget& peer, QWidget* parent)
@@ -103,12 +100,7 @@ void PAScrollWindow::wheelEvent(QWheelEvent* event)
     QScrollBar* const bar = vertical ? verticalScrollBar() : horizontalScrollBar();
     if (bar->maximum() == 0)
         return event->ignore();
-    const int delta = isSideways && !vertical ? turned.x() : turned.y();
-    const float lineHeight = PKApp::current()->standardFont()->lineHeight();
-    _wheelRest += delta * textLinesInNotch * double(lineHeight) / notch;
-    const int pixels = int(_wheelRest);
-    _wheelRest -= pixels;
-    bar->setValue(bar->value() - pixels);
+    _scroller.scroll(*bar, isSideways && !vertical ? turned.x() : turned.y());
     event->accept();
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/controls/PALineScroller.h"
 #include "platform/controls/PANativeCustomWidget.h"
 
 #include <QAbstractScrollArea>
@@ -30,7 +31,7 @@ private:
 
     PAPeerPointer<PANativeCustomScrollWidget> _peer;
     QWidget* _canvas;
-    double _wheelRest = 0; // less than a pixel
+    PALineScroller _scroller;
     bool _updating = false;
 };
 

@@ -439,6 +439,33 @@ void PAGridWindow::mouseDoubleClickEvent(QMouseEvent* event)
         _peer->grid().raise("doubleclicked", std::to_string(modifiers));
 }
 
+// Whether the step is that of a finger on a touchpad, or of a wheel without notches. Now and then such a step
+// is as long as a notch, too, so any that follows closely is one of them.
+bool PAGridWindow::isFineStep(const QWheelEvent& event)
+{
+    constexpr uint64_t pause = 300;
+    const QPoint turned = event.angleDelta();
+    const bool follows = _lastFineStep && event.timestamp() - *_lastFineStep < pause;
+    const bool isFine = follows || event.hasPixelDelta() || turned.x() % PALineScroller::notch
+        || turned.y() % PALineScroller::notch;
+    if (isFine)
+        _lastFineStep = event.timestamp();
+    return isFine;
+}
+
+// A notch of the usual wheel moves the list by three rows, which may be many lines high. Finer steps move it
+// as they move a page: a finger would fling it otherwise.
+void PAGridWindow::wheelEvent(QWheelEvent* event)
+{
+    if (!isFineStep(*event))
+        return QTableView::wheelEvent(event);
+    const QPoint turned = event->angleDelta();
+    const bool isSideways = std::abs(turned.x()) > std::abs(turned.y());
+    // At its end a list leaves the rest to the page that it lies on.
+    event->setAccepted(_scroller.scroll(
+        isSideways ? *horizontalScrollBar() : *verticalScrollBar(), isSideways ? turned.x() : turned.y()));
+}
+
 // Whole rows are selected: Home and End lead to the first and the last.
 QModelIndex PAGridWindow::moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers)
 {

@@ -1,9 +1,12 @@
 #pragma once
 
+#include "platform/controls/PALineScroller.h"
 #include "platform/controls/PANativePeer.h"
 
 #include <QAbstractTableModel>
 #include <QTableView>
+
+#include <optional>
 
 class PANativeGridWidget;
 class PKVirtualGridWidget;
@@ -82,6 +85,7 @@ protected:
     void mouseReleaseEvent(QMouseEvent*) override;
     void mouseDoubleClickEvent(QMouseEvent*) override;
     void leaveEvent(QEvent*) override;
+    void wheelEvent(QWheelEvent*) override;
     void keyPressEvent(QKeyEvent*) override;
     void changeEvent(QEvent*) override;
     QModelIndex moveCursor(CursorAction, Qt::KeyboardModifiers) override;
@@ -89,12 +93,15 @@ protected:
 
 private:
     template <class Handler> void reportSelection(Handler);
+    bool isFineStep(const QWheelEvent&);
     bool startEdit(const QModelIndex&);
     bool hasText(const QModelIndex&) const;
 
     PAPeerPointer<PANativeGridWidget> _peer;
     PAGridModel _rows;
     int _rowHeight = 0;
+    PALineScroller _scroller;
+    std::optional<uint64_t> _lastFineStep; // in milliseconds
     bool _selectionChanged = false;
     QPersistentModelIndex _pressed;
     bool _isPressedBefore = false; // since the mouse came

@@ -79,9 +79,7 @@ void PAListWindow::paintEvent(QPaintEvent*)
         painter.setPen(color);
         painter.drawText(
             text, Qt::AlignVCenter, fontMetrics().elidedText(currentText(), Qt::ElideRight, text.width()));
-        if (hasFocus()) {
-            painter.setPen(palette().color(QPalette::Highlight));
+        if (hasFocus())
             painter.drawRect(rect().adjusted(0, 0, -1, -1));
-        }
     }
 }

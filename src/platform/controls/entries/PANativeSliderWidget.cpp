@@ -3,13 +3,33 @@
 #include "core/text/numbers.h"
 #include "widgets/PKWidgetBase.h"
 
+#include <QPainter>
 #include <QSignalBlocker>
 
 #include <algorithm>
 
+namespace {
+class Slider : public QSlider {
+public:
+    using QSlider::QSlider;
+
+protected:
+    // With the focus it has a frame, as pull-downs have.
+    void paintEvent(QPaintEvent* event) override
+    {
+        QSlider::paintEvent(event);
+        if (!hasFocus())
+            return;
+        QPainter painter(this);
+        painter.setPen(palette().color(QPalette::Text));
+        painter.drawRect(rect().adjusted(0, 0, -1, -1));
+    }
+};
+} // namespace
+
 QSlider* PANativeSliderWidget::makeWindow(QWidget& parent)
 {
-    auto* const window = new QSlider(Qt::Horizontal, &parent);
+    auto* const window = new Slider(Qt::Horizontal, &parent);
     window->setRange(0, 100);
     leaveWheelToPage(*window);
     QObject::connect(window, &QSlider::valueChanged, context(), [this] { owner()->raise("changed"); });

@@ -21,7 +21,7 @@
 
 namespace {
 constexpr QSize firstWindowSize(1280, 800);
-constexpr QSize leastWindowSize(640, 400);
+constexpr QSize leastWindowSize(600, 260); // so that it fits a small laptop with texts of 200 %
 
 std::vector<std::string> localFiles(const QMimeData& data)
 {
@@ -63,7 +63,7 @@ PAMainWindow::PAMainWindow()
     setCentralWidget(pane);
     if (focused)
         focused->setFocus();
-    setMinimumSize(leastWindowSize);
+    setMinimumSize(leastWindowSize.boundedTo(roomOnScreen(screen()->availableGeometry()).size()));
     setAcceptDrops(true);
     addMainMenus(*this, *_root);
     restorePlace();

@@ -150,8 +150,9 @@ std::vector<ChartRow> athleteCharts()
       .description = "Load, hours, best efforts and intensity at a glance. Choose another range on the right and every "
                      "tile follows.",
       .className = "PKDashboardConfig",
-      .tiles = { "Fitness and Form", "Weekly Hours", "Power Curve", "Run Pace Curve", "Swim Pace Curve",
-                 "Time in Heart Rate Levels" } },
+      // The curves come last, as they stay blank for who does not ride, run or swim.
+      .tiles = { "Fitness and Form", "Weekly Hours", "Time in Heart Rate Levels", "Power Curve", "Run Pace Curve",
+                 "Swim Pace Curve" } },
 
     { .title = "Progress", .set = Advanced, .tags = { tab },
       .description = "Whether the plan was followed, and what came of it. Trends need months to show, so choose a long range.",
@@ -197,14 +198,18 @@ std::vector<ChartRow> workoutCharts()
       .type = GraphType::Report, .rangeMode = RangeMode::Facet, .picture = "report" },
 
     { .title = "Splits", .set = Beginner, .tags = { tab, "Run" },
-      .description = "The pace of every kilometre or mile. Pauses do not count, so what remains is how evenly the run was "
-                     "paced.",
+      .description = "Pace and heart rate of every kilometre or mile. Pauses do not count, so what remains is how evenly "
+                     "the run was paced.",
       .xUnitsKey = "KM", .series = {
-        // Many watches write neither speed nor distance at first: those seconds belong to the first kilometre.
-        // A lap has no row for the few metres of the next kilometre in which it ends.
-        { "Pace", "@k:=if(elapseddistance>0,ceil(elapseddistance),1),@d:=sum(deltadistance,@k),"
+        // Many watches tell no speed at first: those seconds count, too. A lap has no row for the few metres of
+        // the next kilometre in which it ends.
+        { "Pace", "@k:=$K,@d:=sum(deltadistance,@k),"
                   "sum(if(isvalid(speed) or deltadistance>0 or elapsedtime<=5,deltatime,0),@k)/if(@d>0.05,@d)",
-          "PACEKM" } },
+          "PACEKM" },
+        // Over time, as some watches write most samples where the heart rate changes
+        { "Heart rate", "@k:=$K,@t:=if(isvalid(heartrate),deltatime),"
+                        "(sum(heartrate*@t,@k)/sum(@t,@k)/if(sum(deltadistance,@k)>0.05,1))\"bpm\"",
+          "BPM" } },
       .type = GraphType::Report, .rangeMode = RangeMode::Facet, .picture = "report" },
 
     { .title = "Heart Rate Levels", .set = Beginner, .tags = {},

@@ -542,7 +542,8 @@ TEST_F(DefaultCharts, LeaveOutWhatWouldFlattenThem)
     }
 }
 
-// Three laps at 5:00 /km. The first goes on for 3 m after its kilometre, the second for 67 m.
+// Three laps at 5:00 /km. The first goes on for 3 m after its kilometre, the second for 67 m. The heart beats
+// faster with each kilometre.
 TEST_F(DefaultCharts, SplitsOfLapsHaveNoRowForAFewMetres)
 {
     const std::tuple<const char*, unsigned, unsigned> laps[]
@@ -552,6 +553,10 @@ TEST_F(DefaultCharts, SplitsOfLapsHaveNoRowForAFewMetres)
         frame->addVector(Channel::elapsedtime, PKVector::makeRange(1, 900, 1));
         frame->addVector(Channel::speed, PKVector::makeFilled(900, 12));
         frame->addVector(Channel::elapseddistance, PKVector::makeRange(1 / 300., 3, 1 / 300.));
+        std::vector<double> heartRate(900, 130);
+        std::fill(heartRate.begin() + 300, heartRate.end(), 140);
+        std::fill(heartRate.begin() + 600, heartRate.end(), 150);
+        frame->addVector(Channel::heartrate, PKVector(std::move(heartRate)));
         EXPECT_TRUE(workout.addDataFrame(std::move(frame)));
         workout.setSportType(Sport::run);
         for (const auto& [name, start, end] : laps)
@@ -563,7 +568,8 @@ TEST_F(DefaultCharts, SplitsOfLapsHaveNoRowForAFewMetres)
     std::string rows = splits.report.at(0).text;
     for (const std::string_view style : { ReportStyle::normal, ReportStyle::accent })
         app.replace(rows, style, "");
-    EXPECT_THAT(rows, EndsWith("\tLap 1\t1\t5:00\n\tLap 2\t2\t5:00\n\t\t3\t5:00\n\tLap 3\t3\t5:00\n"));
+    EXPECT_THAT(rows,
+        EndsWith("\tLap 1\t1\t5:00\t130\n\tLap 2\t2\t5:00\t140\n\t\t3\t5:00\t150\n\tLap 3\t3\t5:00\t150\n"));
 }
 
 // At 12 km/h, with a pause of ten minutes. At first the watch tells no speed, and its distance stays 0.

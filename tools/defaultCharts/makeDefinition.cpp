@@ -14,6 +14,8 @@ namespace {
 constexpr std::pair<std::string_view, std::string_view> abbreviations[] = {
     { "$W", "floor(weekval(date))" },
     { "$M", "floor(monthval(date))" },
+    // Numbers the kilometres or miles. Many watches tell no distance at first: that belongs to the first one.
+    { "$K", "if(elapseddistance>0,ceil(elapseddistance),1)" },
     // $F is fitness and $A fatigue. Days to come count as planned, or both would fall over weeks that are
     // full of plans.
     { "$F", "tl($T,ctlconstant)" },

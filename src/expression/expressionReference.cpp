@@ -47,13 +47,8 @@ constexpr std::string_view head = R"(<!DOCTYPE html>
 <head>
 <meta charset="utf-8">
 <title>ZEQ4 Expression Reference</title>
-<style>
-body { font: 15px/1.5 sans-serif; max-width: 62em; margin: 2em auto; padding: 0 1em; color: #222; background: #fff }
-table { border-collapse: collapse; width: 100% }
-th, td { text-align: left; vertical-align: top; padding: .35em .8em .35em 0; border-bottom: 1px solid #ddd }
-code, td:nth-child(3) { white-space: nowrap }
-code { font: 14px monospace }
-</style>
+<link rel="stylesheet" href="style.css">
+<style>td:nth-child(3) { white-space: nowrap }</style>
 </head>
 <body>
 <h1>ZEQ4 Expression Reference</h1>

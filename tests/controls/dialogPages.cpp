@@ -36,6 +36,26 @@ TEST(DialogPages, FillTheirWindow)
     EXPECT_GT(window.height(), int(page.height));
 }
 
+TEST(DialogPages, KeepEntriesAndStepsInSightOnALowScreen)
+{
+    PKModalDialog wizard("Welcome", nullptr);
+    for (const char* name : { "one", "two" })
+        wizard.make<PKDialogPageBase>(
+            name, "title, PKStaticWidget, 1, 1, 60, 1\nage, PKTextFieldWidget, 1, 60, 20, 1\n");
+    QTimer::singleShot(0, [&] {
+        QWidget* const window = windowOf(wizard);
+        const auto place = [&](const char* name) {
+            const QWidget* const shown = windowOf(*wizard.descendantNamed(name));
+            return QRect(shown->mapTo(window, QPoint()), shown->size());
+        };
+        EXPECT_TRUE(window->rect().contains(place("age")));
+        EXPECT_TRUE(window->rect().contains(place("next")));
+        EXPECT_LT(place("age").bottom(), place("next").top());
+        wizard.sendAction("cancel", "clicked", {});
+    });
+    wizard.runModal();
+}
+
 TEST(DialogPages, CanBeLeftByKeyboard)
 {
     const std::string field = "name, PKTextFieldWidget, 1, 1, 20, 1\n";

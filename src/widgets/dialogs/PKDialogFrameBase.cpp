@@ -255,6 +255,13 @@ void PKDialogFrameBase::layoutSteps(PKSize pageSize)
     const float column = font.averageCharacterWidth();
     const float line = font.lineHeight();
 
+    const PKSize wanted(std::max(pageSize.width, 34.0f), std::max(pageSize.height + 3 * line, 0.0f));
+    setFrame(PKRect(frame().origin(), wanted));
+    // On a low screen the pages lose their tops, where the titles are: entries and steps stay in sight.
+    const float cutOff = std::floor(std::max(wanted.height - bounds().height, 0.0f));
+    centerPage(currentPage(), -cutOff);
+    pageSize.height -= cutOff;
+
     PKRect place(pageSize.width - 12 * column, pageSize.height + 0.75f * line, 10 * column, 1.5f * line);
     const auto placeButton = [&](const char* name, std::string_view title, bool isShown) {
         auto* button = dynamic_cast<PKButtonWidget*>(childNamed(name));
@@ -284,18 +291,14 @@ void PKDialogFrameBase::layoutSteps(PKSize pageSize)
     placeLabel("rule",
         { std::round(2 * column), std::round(pageSize.height),
             std::max(std::round(pageSize.width - 4 * column), 0.0f), 1 });
-
-    setFrame(PKRect(
-        frame().origin(), { std::max(pageSize.width, 34.0f), std::max(pageSize.height + 3 * line, 0.0f) }));
-    centerPage(currentPage());
 }
 
-void PKDialogFrameBase::centerPage(PKDialogPageBase* page)
+void PKDialogFrameBase::centerPage(PKDialogPageBase* page, float top)
 {
     if (!page)
         return;
     const PKSize size = page->frame().size();
-    page->setFrame(PKRect({ (bounds().width - size.width) / 2, 0 }, size));
+    page->setFrame(PKRect({ (bounds().width - size.width) / 2, top }, size));
 }
 
 PKModalDialog::PKModalDialog(std::string_view title, PKCustomWidget* parent)

@@ -40,7 +40,7 @@ public:
 protected:
     void layoutPasses() override;
     virtual void layoutPages();
-    void centerPage(PKDialogPageBase*);
+    void centerPage(PKDialogPageBase*, float top = 0);
     void showNextPage(std::string_view = {}); // after the last one the dialog closes
     void showPreviousPage(std::string_view = {});
     // Ends a dialog that has a window. False when it had ended before, or is gone now.

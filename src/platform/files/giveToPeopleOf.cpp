@@ -4,7 +4,12 @@
 
 #include <fcntl.h>
 #include <sys/stat.h>
+#include <sys/xattr.h>
 #include <unistd.h>
+
+// An access list, as setfacl makes it for a guest. It is there only where it names somebody beside the owner
+// and the group.
+static constexpr const char* accessList = "system.posix_acl_access";
 
 void giveToPeopleOf(const std::string& folder, int newFile)
 {
@@ -16,10 +21,25 @@ void giveToPeopleOf(const std::string& folder, int newFile)
     // With the sticky bit people share a folder, but not what is in it.
     if (!(shared.st_mode & S_IWGRP) || (shared.st_mode & S_ISVTX))
         return;
+    // Beside an access list the mode tells what its guests may do, and nothing of the group.
+    if (getxattr(folder.c_str(), accessList, nullptr, 0) > 0
+        && fgetxattr(newFile, accessList, nullptr, 0) <= 0)
+        return;
     // A new file has its maker's own group, unless the folder hands down another.
     (void)!fchown(newFile, uid_t(-1), shared.st_gid);
     if (fstat(newFile, &made) == 0 && made.st_gid == shared.st_gid)
         fchmod(newFile, (made.st_mode & 07777) | (shared.st_mode & (S_ISDIR(made.st_mode) ? 0070 : 0060)));
+}
+
+void copyAccessList(const std::string& from, int newFile)
+{
+    const ssize_t size = getxattr(from.c_str(), accessList, nullptr, 0);
+    if (size <= 0)
+        return;
+    std::string list(size_t(size), '\0');
+    if (getxattr(from.c_str(), accessList, list.data(), list.size()) != size
+        || fsetxattr(newFile, accessList, list.data(), list.size(), 0) != 0)
+        fchmod(newFile, 0600);
 }
 
 void makeFileForPeople(const std::string& path, mode_t mode)

@@ -189,12 +189,14 @@ static bool writeWholeFile(std::string_view path, const FileContents& write, Exi
     }
     for (const auto naming : { NewFile::Late, NewFile::AtOnce }) {
         NewFile file(target.parent_path(), naming);
-        if (file.isOpen() && exists)
+        if (file.isOpen() && exists) {
             file.setOwner(old.st_uid, old.st_gid);
-        if (file.isOpen())
-            file.setMode(exists ? old.st_mode & 07777 : modeOfNew);
-        if (file.isOpen() && !exists)
+            file.setMode(old.st_mode & 07777);
+            copyAccessList(target, file.descriptor());
+        } else if (file.isOpen()) {
+            file.setMode(modeOfNew);
             giveToPeopleOf(target.parent_path(), file.descriptor());
+        }
         if (file.isOpen() && write(file.descriptor()) && file.sync() && file.moveTo(target, existing)) {
             syncFolder(target.parent_path());
             return true;

@@ -7,6 +7,7 @@
 #include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/time.h>
+#include <sys/xattr.h>
 
 #include <filesystem>
 #include <fstream>
@@ -98,6 +99,51 @@ TEST(Files, WhatIsMadeInAFolderOfAGroupIsForThatGroup)
             EXPECT_EQ(status.st_mode & 07777, mode) << std::oct << ofFolder << name;
             EXPECT_EQ(status.st_gid, shared.st_gid) << name;
         }
+    }
+}
+
+TEST(Files, AFolderWithAGuestIsNotForItsWholeGroup)
+{
+    // As "setfacl -m user:1234:rwx" writes it: the guest may do all, the group nothing, and the mode says
+    // 0770.
+    struct Entry {
+        uint16_t tag, rights;
+        uint32_t who;
+    };
+    constexpr uint32_t nobody = 0xFFFFFFFF;
+    constexpr struct {
+        uint32_t version = 2;
+        Entry entries[5]
+            = { { 1, 7, nobody }, { 2, 7, 1234 }, { 4, 0, nobody }, { 16, 7, nobody }, { 32, 0, nobody } };
+    } guestList;
+    constexpr const char *list = "system.posix_acl_access", *inherited = "system.posix_acl_default";
+    const auto admitGuest = [&](const std::string& path, const char* attribute) {
+        return setxattr(path.c_str(), attribute, &guestList, sizeof guestList, 0) == 0;
+    };
+    const auto hasList
+        = [&](const std::string& path) { return getxattr(path.c_str(), list, nullptr, 0) > 0; };
+    const struct {
+        bool isInherited;
+        unsigned newFolder, newFile;
+    } cases[] = { { false, 0700, 0600 }, { true, 0770, 0660 } };
+    for (const auto& [isInherited, newFolder, newFile] : cases) {
+        const TestFolder folder;
+        if (!admitGuest(folder.path(), list) || (isInherited && !admitGuest(folder.path(), inherited)))
+            GTEST_SKIP() << "This disk has no access lists.";
+        ASSERT_EQ(modeOf(folder.path()), 0770u);
+        ASSERT_TRUE(app().makeFolder(folder / "a", error)) << error;
+        ASSERT_TRUE(app().writeFile(folder / "a/file", "x", error)) << error;
+        ASSERT_TRUE(app().writeFile(folder / "file", "x", error)) << error;
+        for (const auto& [made, mode] :
+            { std::pair { "a", newFolder }, { "a/file", newFile }, { "file", newFile } }) {
+            EXPECT_EQ(modeOf(folder / made), mode) << made;
+            EXPECT_EQ(hasList(folder / made), isInherited) << made;
+        }
+        // Whom a file itself admits, a save does not put out.
+        ASSERT_TRUE(admitGuest(folder / "file", list));
+        ASSERT_TRUE(app().writeFile(folder / "file", "y", error)) << error;
+        EXPECT_EQ(modeOf(folder / "file"), 0770u);
+        EXPECT_TRUE(hasList(folder / "file"));
     }
 }
 

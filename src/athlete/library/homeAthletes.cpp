@@ -35,7 +35,7 @@ auto findFolder(const PKHomeDocument::Athletes& athletes, std::string_view folde
 // "Ann_Smith", or with a number when that is taken; empty when all are.
 std::string freeFolderName(const PKHomeDocument& home, const std::string& stem)
 {
-    constexpr int mostTries = 100;
+    constexpr int mostTries = 10'000; // whoever was added with "+" keeps "New_Athlete_7", also in the trash
     const auto& app = *PKApp::current();
     const std::string trash = app.joinPath(home.folderPath(), "Trash");
     const auto isFree = [&](const std::string& name) {

@@ -13,12 +13,10 @@
 
 namespace {
 
-// Empty when all are taken.
 std::string freeLastName(const PKHomeDocument::Athletes& athletes)
 {
-    constexpr unsigned mostNames = 100;
     const auto& app = *PKApp::current();
-    for (unsigned number = 1; number <= mostNames; ++number) {
+    for (unsigned number = 1;; ++number) {
         const std::string name
             = number == 1 ? std::string(newLastName) : formatString("%s #%u", newLastName, number);
         if (std::ranges::none_of(athletes, [&](const auto& athlete) {
@@ -27,7 +25,6 @@ std::string freeLastName(const PKHomeDocument::Athletes& athletes)
             }))
             return name;
     }
-    return {};
 }
 
 bool mayDeleteAthlete(const PKAthleteCacheItem& athlete)
@@ -62,8 +59,6 @@ void PKRootWidget::newAthlete(std::string_view)
     auto& app = *PKApp::current();
     PKHomeDocument& home = *app.homeDocument();
     const std::string lastName = freeLastName(home.athletes());
-    if (lastName.empty())
-        return;
     std::string handle;
     PKAthleteDocument* const athlete = home.addAthlete(lastName, newFirstName, handle);
     if (!athlete) {

@@ -47,9 +47,14 @@ TEST_F(LibraryTest, EveryAthleteGetsAFolderOfHerOwn)
         { "", "", "Athlete" },
         { "Adams", "Eve", "Eve_Adams" },
         { "Baker", "Eve", "Eve_Baker_2" },
+        { "Athlete", "New", "New_Athlete_151" },
     };
     fs::create_directory(library.path("Eve_Adams")); // as a killed program leaves it
     fs::create_directories(library.path("Eve_Baker/Pictures"));
+    // In years, a club adds many with "+", and deletes some of them.
+    fs::create_directories(library.path("Trash/New_Athlete"));
+    for (int number = 2; number <= 150; ++number)
+        fs::create_directories(library.path(formatString("Trash/New_Athlete_%d", number)));
     for (const auto& [last, first, folder] : cases) {
         auto* athlete = library.addAthlete(last, first);
         ASSERT_TRUE(athlete);
@@ -57,8 +62,8 @@ TEST_F(LibraryTest, EveryAthleteGetsAFolderOfHerOwn)
         EXPECT_TRUE(app.fileExists(athlete->path()));
     }
     EXPECT_EQ(home.athleteNames(),
-        (std::vector<std::string> {
-            "", "Trash", "../Trash", "Eve Adams", "Eve Baker", "Import", "Ann Smith", "ANN smith" }));
+        (std::vector<std::string> { "", "Trash", "../Trash", "Eve Adams", "New Athlete", "Eve Baker",
+            "Import", "Ann Smith", "ANN smith" }));
 }
 
 // A library that was copied in part has the folder, but not always the athlete's file in it.

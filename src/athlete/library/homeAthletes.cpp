@@ -346,14 +346,17 @@ bool PKHomeDocument::moveFolderToTrash(const std::string& folder, std::string& e
     if (const auto& leaveFolder = coreHooks().leaveFolder)
         leaveFolder(folder);
     const auto end = std::chrono::steady_clock::now() + patience;
-    do {
+    for (bool isAsked = false; std::chrono::steady_clock::now() < end; isAsked = true) {
         {
             PKUniqueLock lock("PKHomeDocument::moveFolderToTrash", app.documentMutex());
             if (host()->releaseFolder(folder))
                 return app.trashFile(folder, error);
         }
+        // A scan or a sync would have her open for minutes. The one that follows no longer finds her.
+        if (!isAsked)
+            app.restartRunningJob();
         app.waitSeconds(0.02f);
-    } while (std::chrono::steady_clock::now() < end);
+    }
     error = formatString("%s is still in use.", folder);
     return false;
 }

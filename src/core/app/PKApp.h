@@ -80,6 +80,8 @@ public:
     void queueThread(std::unique_ptr<PKThread>);
     void threadFinished(PKThread*); // starts the next job; bodies need not call it, their threads do
     bool hasQueuedThreads() const;
+    // A scan, an import or a sync that runs lets go of what it has open, and begins anew.
+    void restartRunningJob();
     // A short errand beside the queue, a download for instance. The exit asks it to quit and waits for it.
     void runInBackground(std::string_view name, std::function<void(PKThread&)> body);
 

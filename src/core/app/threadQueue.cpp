@@ -40,23 +40,30 @@ void append(std::vector<PKRunningThread>& queue, std::unique_ptr<PKThread> job)
         queue.emplace_back(job.release());
 }
 
-// Asks the running job to quit if it need not end before the next one begins. In place of a job that quits
-// for a copy, another of its kind goes on later.
+// Asks the running job to quit, and lets another of its kind go on later.
+void replaceRunning(std::vector<PKRunningThread>& queue)
+{
+    PKThread& running = *queue.front();
+    const JobKind& kind = kindOf(running);
+    // One that has been asked to quit has its successor, or shall have none.
+    if (!kind.isResumable || running.shouldQuit())
+        return;
+    if (auto successor = createByName<PKThread>(kind.className)) {
+        running.requestQuit();
+        append(queue, std::move(successor));
+    }
+}
+
+// Asks the running job to quit if it need not end before the next one begins.
 void makeWayFor(const PKThread& next, std::vector<PKRunningThread>& queue)
 {
     PKThread& running = *queue.front();
     const JobKind &kind = kindOf(running), &nextKind = kindOf(next);
-    // One that has been asked to quit has its successor, or shall have none.
-    if (!kind.isResumable || running.shouldQuit())
-        return;
     if (&nextKind == &kind) {
         if (kind.endsForItsKind)
             running.requestQuit();
     } else if (nextKind.className == "PKCopyFilesThread") {
-        if (auto successor = createByName<PKThread>(kind.className)) {
-            running.requestQuit();
-            append(queue, std::move(successor));
-        }
+        replaceRunning(queue);
     }
 }
 
@@ -86,6 +93,13 @@ void PKApp::queueThread(std::unique_ptr<PKThread> thread)
     append(_threadQueue, std::move(thread));
     if (_threadQueue.size() == 1)
         _threadQueue.front()->start();
+}
+
+void PKApp::restartRunningJob()
+{
+    PKUniqueLock lock("PKApp::restartRunningJob", &_threadMutex);
+    if (!_threadQueue.empty())
+        replaceRunning(_threadQueue);
 }
 
 void PKApp::threadFinished(PKThread* thread)

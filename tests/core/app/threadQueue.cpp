@@ -103,6 +103,26 @@ TEST(ThreadQueue, OrderDuplicatesAndEarlyEnds)
     }
 }
 
+TEST(ThreadQueue, WhatTakesLongBeginsAnewForAnAthleteWhoGoes)
+{
+    registerClass<PAScanFilesThread>("PAScanFilesThread");
+    registerClass<PAImportFilesThread>("PAImportFilesThread");
+    registerClass<PACobaltMeadowsThread>("PACobaltMeadowsThread");
+    for (const auto& [kind, starts] :
+        { std::pair { "scan", 2u }, { "import", 2u }, { "sync", 2u }, { "copy", 1u } }) {
+        Record ofThis;
+        record = &ofThis;
+        PKApp::current()->queueThread(makeJob(kind));
+        PKApp::current()->restartRunningJob();
+        PKApp::current()->restartRunningJob();
+        record->open = true;
+        ASSERT_TRUE(queueIsEmpty());
+        EXPECT_EQ(record->started, std::vector(starts, record->started.front())) << kind;
+        EXPECT_EQ(record->firstAskedToQuit, starts == 2) << kind;
+    }
+    PKApp::current()->restartRunningJob(); // when none runs
+}
+
 TEST(ThreadQueue, NoCopyBringsBackAScanThatWasStopped)
 {
     registerClass<PAScanFilesThread>("PAScanFilesThread");

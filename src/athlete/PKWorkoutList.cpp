@@ -1,6 +1,7 @@
 #include "athlete/PKWorkoutList.h"
 
 #include "core/app/PKApp.h"
+#include "core/text/characters.h"
 #include "core/units/conversions.h"
 #include "metrics/PKVantrelOptimizedPowerLevels.h"
 
@@ -13,10 +14,12 @@ bool isEarlier(const PKWorkoutList::Item& a, const PKWorkoutList::Item& b)
     return std::tie(a->fields.start, a->path) < std::tie(b->fields.start, b->path);
 }
 
-// Ignores letter case, as some disks do.
+// The same for every spelling of a path that the disk's look-up takes for one: in any letter case, and with
+// accents as letters of their own, as a Mac writes them.
 std::string pathKey(std::string_view path)
 {
-    return PKApp::current()->lower(path);
+    std::string buffer;
+    return PKApp::current()->lower(composedText(path, buffer));
 }
 
 } // namespace

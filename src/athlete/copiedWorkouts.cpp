@@ -11,7 +11,7 @@ namespace {
 std::string nameOf(const PKWorkoutCacheItem& workout)
 {
     const auto& app = *PKApp::current();
-    return app.removeExtension(app.fileName(workout.path));
+    return app.composed(app.removeExtension(app.fileName(workout.path)));
 }
 
 // "Ride (1)" is a copy of "Ride"; "Ride#2" is the next workout of that minute.

@@ -189,6 +189,7 @@ private:
 
     bool changeDatedValues(const std::function<bool(PKDatedValues&)>&);
     uint32_t changeWorkouts(const std::function<PKWorkouts::Item(const PKWorkouts::Item&)>&);
+    std::map<std::string, PKFileAttributes> workoutFiles(PKThread*) const;
     bool cacheWorkout(const PKWorkoutDocument&, bool isSaved = true);
     void startUpdateForWorkouts(); // mostly waits while updates are held
     bool hasWaitedLong();

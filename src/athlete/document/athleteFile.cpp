@@ -241,6 +241,8 @@ bool PKAthleteDocument::decodeRecord(std::string_view bytes)
         contents.announcedSports.insert(workout->fields.sport);
     }
     contents.workouts.assign({ workouts.begin(), workouts.end() });
+    // Older versions listed a workout once for each spelling of its path, and her metrics counted it twice.
+    _updateNeeded = contents.workouts.items().size() != workouts.size();
     // Lists show these metrics at once, and hear only of updates that change the athlete.
     for (const auto& range : contents.ranges)
         calculateRangeMetrics(*range);

@@ -267,14 +267,29 @@ static PKWorkouts::Item withTimeOfCopy(
     return copy;
 }
 
+// The files of her workouts, by their paths below her folder. A listed workout keeps the path by which the
+// list and the caches know it, however the disk spells that now. Where the folder has files of two such
+// spellings, the listed one counts: else they would take turns in the list, and each scan would save her.
+std::map<std::string, PKFileAttributes> PKAthleteDocument::workoutFiles(PKThread* thread) const
+{
+    std::map<std::string, PKFileAttributes> files;
+    for (const auto& file :
+        PKApp::current()->listFolder(folderPath(), workoutExtension, 1, ListKinds::Files, thread)) {
+        const auto listed = findWorkoutByPath(file.path);
+        if (listed && listed->path != file.path)
+            files.emplace(listed->path, file);
+        else
+            files.insert_or_assign(file.path, file);
+    }
+    return files;
+}
+
 bool PKAthleteDocument::updateWorkoutCache(PKThread* thread, PKProgressHint& hint, FilesToRead filesToRead)
 {
     auto& app = *PKApp::current();
     const auto shouldQuit = [thread] { return thread && thread->shouldQuit(); };
     const std::string folder = folderPath();
-    std::map<std::string, PKFileAttributes> files; // by path below the folder
-    for (const auto& file : app.listFolder(folder, workoutExtension, 1, ListKinds::Files, thread))
-        files.emplace(file.path, file);
+    auto files = workoutFiles(thread);
     // A disk that has gone away shows an empty folder: no reason to forget her workouts.
     if (shouldQuit() || !app.fileExists(path()))
         return false;
@@ -326,10 +341,10 @@ bool PKAthleteDocument::updateWorkoutCache(PKThread* thread, PKProgressHint& hin
     tellOfUnreadableWorkouts(unreadable);
     tellOfCopiedWorkouts(*this, added);
     const bool isChanged = contentStamp() != stamp;
-    if (isChanged) {
+    if (isChanged)
         setModified(true);
+    if (isChanged || _updateNeeded)
         startUpdateForWorkouts();
-    }
     return isChanged;
 }
 

@@ -61,9 +61,11 @@ std::string freeFolderName(const PKHomeDocument& home, const std::string& stem)
 // path through it.
 void forgetViewsOf(std::string_view athleteFolder, std::map<std::string, PKStringPairs>& viewSettings)
 {
-    const std::string name = PKApp::current()->lower(athleteFolder);
+    const auto folded
+        = [&app = *PKApp::current()](std::string_view text) { return app.lower(app.composed(text)); };
+    const std::string name = folded(athleteFolder);
     const auto isHers = [&](const std::string& key) {
-        const std::string text = '|' + PKApp::current()->lower(key) + '|', part = '|' + name + '|';
+        const std::string text = '|' + folded(key) + '|', part = '|' + name + '|';
         return text.starts_with(part) || text.ends_with(part) || text.find(':' + name + '/') != text.npos;
     };
     for (auto& [group, settings] : viewSettings) {

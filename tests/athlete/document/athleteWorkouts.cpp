@@ -2,10 +2,39 @@
 #include "support/SaveCounter.h"
 
 #include "core/app/PKNotices.h"
+#include "core/documents/DocumentFile.h"
 #include "core/documents/OpenedDocument.h"
+#include "core/encoding/PKReader.h"
+#include "core/text/text.h"
 #include "workout/rows.h"
 
 #include <sys/resource.h>
+
+#include <filesystem>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+// Writes a name in an athlete's file in another way that takes as many bytes.
+void respell(const std::string& path, std::string_view name, std::string_view spelling)
+{
+    auto& app = *PKApp::current();
+    std::string bytes, error;
+    ASSERT_TRUE(app.readFile(path, bytes, error)) << error;
+    PKMemoryReader reader(bytes);
+    const DocumentFile file(reader, athleteExtension, Field::athleteRoot);
+    ASSERT_TRUE(file.rootRecord());
+    std::string record(*file.rootRecord());
+    replaceAll(record, name, spelling);
+    PKEncoder root(Field::athleteRoot);
+    root.writeRawBytes(record.data(), record.size());
+    PKMemoryWriter writer;
+    ASSERT_TRUE(DocumentFile::write(writer, athleteExtension, root));
+    ASSERT_TRUE(app.writeFile(path, writer.bytes(), error)) << error;
+}
+
+} // namespace
 
 TEST_F(AthleteTest, AWorkoutIsInTheListWithTheLoadOfItsDay)
 {
@@ -228,6 +257,64 @@ TEST_F(AthleteTest, TheListFollowsTheFiles)
     EXPECT_EQ(athlete->countWorkouts(), 3u);
 }
 
+// A Mac writes "ü" as a "u" and an accent, and a library may go through one on its way to a new computer.
+TEST_F(AthleteTest, AWorkoutIsListedOnceHoweverItsPathIsSpelled)
+{
+    const std::string name = "M\u00FCller", onMac = "Mu\u0308ller", sameLength = "Mu__ller";
+    const struct {
+        const char* library;
+        bool hasOldFile, isListedTwice;
+    } cases[] = {
+        { "came through a Mac", false, false },
+        { "was copied back over the old one", true, false },
+        { "came through a Mac and was scanned by an older version", false, true },
+        { "was copied back, and scanned by an older version", true, true },
+    };
+    for (const auto& [description, hasOldFile, isListedTwice] : cases) {
+        SCOPED_TRACE(description);
+        athlete = library.addAthlete(name, "");
+        const std::string file = athlete->path(), folder = athlete->folderPath();
+        closeRide(PKDateTime(PKDate::today(), PKTime(8, 0, 0)));
+        ASSERT_TRUE(waitUntil([&] { return isQuiet(); }));
+        const std::string listed = athlete->workouts()[0]->path;
+        const auto spelled = [&, listed](const std::string& spelling) {
+            std::string path = listed;
+            replaceAll(path, name, spelling);
+            return folder + '/' + path;
+        };
+        ASSERT_NE(listed.find(name), listed.npos);
+        PKProgressHint hint;
+        std::filesystem::copy(folder + '/' + listed, spelled(sameLength));
+        EXPECT_TRUE(!isListedTwice || athlete->updateWorkoutCache(nullptr, hint));
+        library.restart();
+        if (isListedTwice)
+            respell(file, sameLength, onMac);
+        std::filesystem::rename(spelled(sameLength), spelled(onMac));
+        std::filesystem::last_write_time(spelled(onMac), std::filesystem::file_time_type::clock::now() - 1h);
+        if (!hasOldFile)
+            std::filesystem::remove(spelled(name));
+
+        const OpenedDocument<PKAthleteDocument> opened(file);
+        ASSERT_TRUE(opened);
+        athlete = &*opened;
+        hint.message.clear();
+        athlete->updateWorkoutCache(nullptr, hint);
+        ASSERT_TRUE(waitUntil([&] { return isQuiet(); }));
+        ASSERT_EQ(athlete->countWorkouts(), 1u);
+        EXPECT_NEAR(athlete->metricValue(AthleteMetric::ctl), 2.381, 0.0005);
+        const std::string path = athlete->workouts()[0]->path;
+        EXPECT_TRUE(isListedTwice || path == listed);
+
+        SaveCounter saves(folder);
+        for (int scan = 0; scan < 2; ++scan)
+            EXPECT_FALSE(athlete->updateWorkoutCache(nullptr, hint));
+        ASSERT_TRUE(waitUntil([&] { return isQuiet(); }));
+        EXPECT_EQ(saves.count(athlete->fileName()), 0);
+        EXPECT_EQ(athlete->workouts()[0]->path, path);
+        EXPECT_EQ(hint.message, "") << "The same bytes need not be read again.";
+    }
+}
+
 TEST_F(AthleteTest, AScanOfAFullDiskLetsGoWhatItOnlyMeasured)
 {
     auto& app = *PKApp::current();
@@ -272,24 +359,28 @@ TEST_F(AthleteTest, AScanOfAFullDiskLetsGoWhatItOnlyMeasured)
 TEST_F(AthleteTest, TellsOnceOfCopiesThatACloudMade)
 {
     auto& app = *PKApp::current();
+    athlete = library.addAthlete("M\u00FCller", "");
     closeRide({ 2020, 5, 1, 10, 30, 0 });
     ASSERT_TRUE(waitUntil([&] { return isQuiet(); }));
-    const std::string ride = library.path("Ann/" + app.removeExtension(athlete->workouts()[0]->path));
-    const std::string copies[] = { " (conflicted copy)", ".sync-conflict-20200502-ABC", "#2 (1)" };
-    std::string error;
-    for (const std::string& end : { copies[0], copies[1], copies[2], std::string("#2"), std::string("#21") })
-        ASSERT_TRUE(app.copyFile(ride + ".zeq4", ride + end + ".zeq4", error)) << error;
+    const std::string ride = app.removeExtension(athlete->workouts()[0]->path);
+    std::string rideOnMac = ride, error;
+    replaceAll(rideOnMac, "\u00FC", "u\u0308");
+    const std::string copies[] = { ride + " (conflicted copy)", ride + ".sync-conflict-20200502-ABC",
+        ride + "#2 (1)", rideOnMac + " (1)" };
+    const auto pathOf = [&](const std::string& name) { return athlete->folderPath() + '/' + name + ".zeq4"; };
+    for (const std::string& copy : { copies[0], copies[1], copies[2], copies[3], ride + "#2", ride + "#21" })
+        ASSERT_TRUE(app.copyFile(pathOf(ride), pathOf(copy), error)) << error;
 
     PKProgressHint hint;
     testing::internal::CaptureStderr();
     EXPECT_TRUE(athlete->updateWorkoutCache(nullptr, hint));
     const std::string told = testing::internal::GetCapturedStderr();
     EXPECT_TRUE(told.starts_with("These copies of workouts count a second time:\n")) << told;
-    for (const std::string& end : copies)
-        EXPECT_NE(told.find(ride + end + ".zeq4\n"), told.npos) << told;
+    for (const std::string& copy : copies)
+        EXPECT_NE(told.find(pathOf(copy) + '\n'), told.npos) << told;
     EXPECT_EQ(told.find("#2.zeq4"), told.npos) << "the next workout of that minute";
     EXPECT_EQ(told.find("#21.zeq4"), told.npos);
-    EXPECT_EQ(athlete->countWorkouts(), 6u);
+    EXPECT_EQ(athlete->countWorkouts(), 7u);
 
     testing::internal::CaptureStderr();
     athlete->forceRecalculate();

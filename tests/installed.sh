@@ -3,9 +3,16 @@
 # server with a ride, and looks at the screen.
 source "$(dirname "$0")/../tools/ownScreen.sh"
 prefix=$folder/prefix
-cmake --install "$1" --prefix "$prefix" >/dev/null
+# Another program has left an index of icons. Desktops look only there until the folder is newer.
+icons=$prefix/share/icons/hicolor
+mkdir -p "$icons/scalable/apps"
+touch "$icons/icon-theme.cache"
+touch -d '1 hour ago' "$icons"
+# Installed as a component, it leaves the list by which users remove the program as it is.
+cmake --install "$1" --prefix "$prefix" --component Unspecified >/dev/null
 desktop-file-validate "$prefix/share/applications/com.zeq4.zeq4.desktop"
 [ -z "$(find "$prefix" -type l)" ] || fail "Links would break with the build folder: $(find "$prefix" -type l)"
+[ "$icons" -nt "$icons/icon-theme.cache" ] || fail "An old index hides the icon."
 for file in lib/zeq4/libzeq4_web.so "share/zeq4/Documentation/ZEQ4 "{"User Guide","Expression Reference"}.html \
     "share/zeq4/Default Charts-Beginner/Workout/All Channels.zeq4chart" share/mime/packages/com.zeq4.zeq4.xml \
     share/icons/hicolor/scalable/apps/com.zeq4.zeq4.svg; do

@@ -40,8 +40,14 @@ PKDate ImportOrder::dayOf(const std::string& name)
     std::string owner;
     PKDateTime start;
     parseWorkoutFileName(name, owner, start);
-    const PKDate firstDay = firstStartOf(PKApp::current()->joinPath(_folder, name)).date;
-    return firstDay != start.date && kindOf(name) == Kind::FinishedWorkout ? firstDay : start.date;
+    const std::string path = PKApp::current()->joinPath(_folder, name);
+    if (firstStartOf(path).date == start.date || kindOf(name) != Kind::FinishedWorkout)
+        return start.date;
+    const WaitingRecording workout(path);
+    if (!workout)
+        return start.date;
+    workout.applyWhatElseIsKnown();
+    return workout.plannedStart().date;
 }
 
 ImportOrder::Kind ImportOrder::kindOf(const std::string& name)

@@ -31,6 +31,18 @@ public:
             workout.setStartDateTime(start);
     }
     PKDateTime firstStart() const { return firstStartOf(_path); }
+    // For when a finished ZEQ4 workout was planned. Its name tells, but not where that lies so much later
+    // that nobody does a plan so early: "+" makes a workout for the day after the latest one, which may be a
+    // race of next month, and the file keeps that name. One that is only typed in, without planned numbers,
+    // is hardly from a plan of next week, even if that has the same title.
+    PKDateTime plannedStart() const
+    {
+        const PKWorkoutDocument& workout = **this;
+        const bool mayBeFromPlan = workout.isRecording() || workout.plannedTotals() != PKWorkoutTotals();
+        const uint32_t mostDaysEarly = mayBeFromPlan ? 14 : 3;
+        const PKDateTime named = firstStart(), start = workout.startDateTime();
+        return named.date.dayNumber() > start.date.dayNumber() + mostDaysEarly ? start : named;
+    }
     // Whether it comes from somebody's library, with all that people have written on it and done with it.
     bool isZeq4File() const
     {

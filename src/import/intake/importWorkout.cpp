@@ -186,7 +186,7 @@ bool clearUnlistedDamage(
 bool saveAsNewWorkout(
     PKWorkoutDocument& workout, const std::string& folder, std::string_view stem, std::string& error)
 {
-    constexpr unsigned mostNames = 10;
+    constexpr unsigned mostNames = 100;
     auto& app = *PKApp::current();
     workout.fastUpdateDocument();
     for (unsigned number = 1; number <= mostNames; ++number) {
@@ -291,7 +291,7 @@ std::optional<PKImportReport> PKImportFilesThread::importWorkoutFile(
 
     // The start for which a workout was planned stays in its name: it may go on to the library with the plan.
     const std::string stem = workout.isFinishedZeq4File()
-        ? workoutFileStem(athlete.relativeDirectory(), workout.firstStart())
+        ? workoutFileStem(athlete.relativeDirectory(), workout.plannedStart())
         : app.removeExtension(name);
     if (!clearUnlistedDamage(athlete, app.joinPath(year, numberedFileName(stem, 1, workoutExtension)), error))
         return postpone(error);

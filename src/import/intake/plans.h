@@ -18,7 +18,7 @@ struct DoneWorkout {
     int serviceWorkoutId;
 
     // What a finished ZEQ4 workout has from the plan that it was, and from her: empty for all others.
-    PKDateTime firstStart;
+    PKDateTime plannedStart;
     PKWorkoutTotals planned;
     std::string title, code;
     std::string texts;

@@ -15,9 +15,8 @@ std::string sideFilePath(std::string_view path);
 [[nodiscard]] bool writeStressSideFile(std::string_view path, double stress, std::string& error);
 // Without a side file, or with one that says nothing useful, the workout stays as its reader left it.
 void applySideFile(std::string_view path, PKWorkoutDocument&);
-// The start that a workout had when its file was made, which the file's name keeps: for this minute it was
-// planned, whenever it was done. A copy in the Import folder has a new name, so its side file tells. Not set
-// when neither does.
+// The start that a workout had when its file was made, which the file's name keeps, whenever it was done. A
+// copy in the Import folder has a new name, so its side file tells. Not set when neither does.
 PKDateTime firstStartOf(std::string_view path);
 // Deletes side files that a killed program has left in the Import folder: they would speak of the next
 // recording of that name. Fresh ones may still wait for their recording.

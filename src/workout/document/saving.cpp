@@ -27,7 +27,7 @@ bool PKWorkoutDocument::saveDocumentAsNew(std::string& handle)
     const PKDateTime start = startDateTime();
     const std::string folder = app.joinPath(athlete->folderPath(), formatString("%04u", start.date.year()));
     const std::string stem = workoutFileStem(athlete->relativeDirectory(), start);
-    constexpr unsigned mostFiles = 100;
+    constexpr unsigned mostFiles = 1000;
     {
         // Nobody else may take the name between the search and its use.
         PKUniqueLock lock("PKWorkoutDocument::saveDocumentAsNew", app.documentMutex());

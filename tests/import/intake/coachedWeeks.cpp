@@ -219,16 +219,21 @@ protected:
         if (roll(3) == 0) // bought as a PWX file, whose bytes stay in the plan
             document->setOriginalFile(
                 "pwx", formatString("<pwx><workout><title>%s</title></workout></pwx>", title));
-        document->addTag(workout.tag);
-        document->fastUpdateDocument();
-        std::string handle, error;
-        ASSERT_TRUE(document->saveDocumentAsNew(handle)) << handle;
-        document->setStartDateTime(start);
-        EXPECT_TRUE(document->saveDocumentNow(error)) << error;
-        document->closeDocument(handle);
-        waitUntilIdle();
+        saveAndMove(*document, workout, start);
         tell("He plans ", workout.tag, " for ", athlete.firstName, ", \"", title, "\" ", sport, ' ',
             planned.duration, " s, at ", start.isoString());
+    }
+    // The file keeps the name of the first start.
+    static void saveAndMove(PKWorkoutDocument& document, const Workout& workout, const PKDateTime& start)
+    {
+        document.addTag(workout.tag);
+        document.fastUpdateDocument();
+        std::string handle, error;
+        ASSERT_TRUE(document.saveDocumentAsNew(handle)) << handle;
+        document.setStartDateTime(start);
+        EXPECT_TRUE(document.saveDocumentNow(error)) << error;
+        document.closeDocument(handle);
+        waitUntilIdle();
     }
     // He changes a plan and gives it once more. She deletes the one from before.
     void changePlan()
@@ -404,6 +409,23 @@ protected:
         tell("She types ", workout->tag, " as done");
     }
 
+    // "+" makes a workout for the day after the latest one, which is a race of next month.
+    void typeSession()
+    {
+        Workout& workout = newWorkout(anyAthlete());
+        workout.isDone = workout.isAt[Hers] = true;
+        workout.sport = anyOf(_sports);
+        workout.title[Hers] = anyOf(_titles);
+        auto* const document = workout.athlete.at[Hers]->newWorkoutDocument({ _monday + 40, noTimeOfDay });
+        document->setSportType(workout.sport);
+        document->setTitle(workout.title[Hers]);
+        document->setCompletedTotals({ .duration = 1000. + double(_workouts.size()) });
+        const PKDateTime start(_monday + int(roll(14)), anyOf(_times));
+        saveAndMove(*document, workout, start);
+        tell("She types in ", workout.tag, ", \"", workout.title[Hers], "\" ", workout.sport, ", at ",
+            start.isoString());
+    }
+
     // What the other one has of a workout, once a file of it has come in.
     static void takeOver(Workout& workout, const Workout& sent, Side from)
     {
@@ -479,6 +501,7 @@ protected:
             [this] { ride(); },
             [this] { ride(); },
             [this] { typeAsDone(); },
+            [this] { typeSession(); },
             [this] { writeNote(His); },
             [this] { writeNote(Hers); },
             [this] { editNote(roll(2) ? His : Hers); },

@@ -1091,6 +1091,64 @@ TEST_F(Importing, AFinishedWorkoutFillsNoPlanThatComesInBesideIt)
     }
 }
 
+// "+" makes each of them for the day after the race, until she gives it its own. Its file keeps that name.
+TEST_F(Importing, SessionsTypedBeforeARaceComeIn)
+{
+    constexpr unsigned sessions = 25;
+    const PKDate race(2021, 11, 7);
+    std::set<std::string> files;
+    for (unsigned session = 0; session < sessions; ++session) {
+        const std::string stem = workoutFileStem("Ann", { race + 1, noTimeOfDay });
+        files.insert(addFile(numberedFileName(stem, session + 1, workoutExtension),
+            planFile({ race - int(session), noTimeOfDay }, [](auto& gym) {
+                gym.setTitle("Gym");
+                gym.setPlannedTotals({});
+                gym.setCompletedTotals({ .duration = 3600 });
+            })));
+    }
+    EXPECT_EQ(copyAndImport(files), std::vector(sessions, Result::Imported));
+    EXPECT_EQ(import(), std::vector<Result>());
+    EXPECT_EQ(copyAndImport(files), std::vector(sessions, Result::Duplicate));
+    EXPECT_EQ(athlete->countWorkouts(), sessions);
+}
+
+// Its file is named after the day for which it was planned, or only after the race before which it was typed
+// in.
+TEST_F(Importing, AWorkoutFillsThePlanOfItsNameOnlyWithinAFewDays)
+{
+    const struct {
+        const char* name;
+        int daysEarly;
+        bool isFilled, isRecorded = false;
+        double planned = missingValue; // s
+    } cases[] = {
+        { "typed", 3, true },
+        { "typed, beside next week's plan of the same title", 7, false },
+        { "typed, with the numbers of the plan", 7, true, false, 60 },
+        { "recorded", 14, true, true },
+        { "recorded, weeks before", 15, false, true },
+    };
+    PKDateTime start(2021, 9, 8, 7, 0, 0);
+    for (const auto& [name, daysEarly, isFilled, isRecorded, planned] : cases) {
+        start.date += 40;
+        const std::string plan = addPlan(start, planned);
+        const PKDateTime done { start.date - daysEarly, start.time };
+        const std::string file = nativeRide(100 + daysEarly, "Hills", [&, planned = planned](auto& workout) {
+            workout.setStartDateTime(done);
+            workout.setPlannedTotals({ .duration = planned });
+        });
+        const std::string typed = planFile(done, [&, planned = planned](auto& workout) {
+            workout.setPlannedTotals({ .duration = planned });
+            workout.setCompletedTotals({ .duration = 50 });
+        });
+        const std::string path = addFile(fs::path(plan).filename().string(), isRecorded ? file : typed);
+        ASSERT_EQ(copyAndImport({ path }), std::vector { Result::Imported }) << name;
+        EXPECT_EQ(fs::path(reports.back().path).stem(), workoutFileStem("Rider_One", isFilled ? start : done))
+            << name;
+        EXPECT_EQ(reports.back().path == plan, isFilled) << name;
+    }
+}
+
 TEST_F(Importing, APlanLosesNeitherItsWordsNorThoseOfItsWorkout)
 {
     const std::string hills = addPlan({ 2021, 9, 8, 12, 0, 0 }, 180);

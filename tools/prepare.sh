@@ -49,17 +49,42 @@ installPackages() {
     rm -f "$root"/build/*/build.ninja # lets CMake find them
 }
 
+# expectOwnFolder FOLDER: makes it, and stops where somebody else has left files in it that a build would have to replace
+expectOwnFolder() {
+    # The list that "sudo cmake --install" leaves is none of them.
+    if mkdir -p "$1" 2>/dev/null &&
+        [ -z "$(find "$1" ! -type l ! -writable ! -name 'install_manifest*' -print -quit)" ]; then
+        return
+    fi
+    local taken=$root/build
+    [ -e "$taken" ] || taken=$root
+    echo "$taken has files that you may not change, as after a \"sudo ./run\". This gives them back to you:"
+    printf '    sudo chown -R %q %q\n' "$(id -un)" "$taken"
+    exit 1
+}
+
+# Ninja starts a compiler for each processor, however little memory is left. Most take half a gigabyte, and a few more
+# than that, so one such share stays free.
+limitJobs() {
+    local memoryFor
+    memoryFor=$(awk '/^MemAvailable:/ { print int($2 / 2 ^ 19) - 1 }' /proc/meminfo)
+    if ((memoryFor < $(nproc) + 2)); then
+        export CMAKE_BUILD_PARALLEL_LEVEL=${CMAKE_BUILD_PARALLEL_LEVEL:-$((memoryFor > 0 ? memoryFor : 1))}
+    fi
+}
+
 # build PRESET [TARGET]
 build() {
     local folder=$root/build/$1 fresh=
+    expectOwnFolder "$folder"
     installPackages
+    limitJobs
     # In a copy of the project the old files would build the sources of the original, in a moved one none at all.
     if [ ! "$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' "$folder/CMakeCache.txt" 2>/dev/null)" -ef "$root" ]; then
         rm -f "$folder/build.ninja"
         fresh=--fresh
     fi
     if [ ! -f "$folder/build.ninja" ]; then
-        mkdir -p "$folder"
         (cd "$root" && cmake $fresh --preset "$1") >"$folder/configure.log" 2>&1 || {
             cat "$folder/configure.log"
             exit 1

@@ -248,7 +248,7 @@ TEST(DocumentFiles, EditsAreToldFromTheProgramsOwnNotes)
         { "a range", ann, athleteExtension, true, [&] { ann.ranges().front()->setFromText("today - 12"); } },
     };
     for (const auto& [change, document, extension, isEdit, make] : cases) {
-        const auto& notes = findDocumentKind(extension)->notes;
+        const auto& notes = findDocumentKind(extension)->bookkeeping;
         const std::string before = written(document);
         make();
         const std::string after = written(document);

@@ -19,7 +19,8 @@ void registerAthleteDocumentKind()
         .findParent = [](std::string_view) -> PKDocumentBase* { return PKApp::current()->homeBase(); },
         .isListed = true,
         .parentFollowsSaves = true,
-        .notes = { Field::writtenBuild, Field::workoutCache, Field::athleteMetrics, Field::athleteMetricsDay,
+        .bookkeeping
+        = { Field::writtenBuild, Field::workoutCache, Field::athleteMetrics, Field::athleteMetricsDay,
             Field::rangeStart, Field::rangeLength, // the texts of a range say the same
             Field::lastFullSync, Field::lastQuickSync, Field::daysToSyncAgain, Field::deviceCopiedFiles },
         .agesByEdits = true });

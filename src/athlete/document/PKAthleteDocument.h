@@ -172,7 +172,7 @@ public:
     bool loadDocument(PKReader&, std::string_view fileType, std::string& error) override;
     bool writeDocument(PKWriter&) override;
     bool takeEdits(PKDocumentBase& version, const std::function<bool()>& isUntouched) override;
-    void joinNotes(const PKDocumentBase& version) override;
+    void joinBookkeeping(const PKDocumentBase& version) override;
     void joinDeletions(const PKDocumentBase& version) override;
     void startUpdateDocument() override;
     void updateDocument(PKThread*) override;

@@ -10,7 +10,7 @@ namespace {
 
 // Joins what both computers have noted. Without the files that the other one has copied from her watch, rides
 // that she has deleted would be copied again.
-void joinNotesOf(PKAthleteFields& fields, const PKAthleteFields& others)
+void joinBookkeepingOf(PKAthleteFields& fields, const PKAthleteFields& others)
 {
     for (PKDevice& device : fields.devices)
         for (const PKDevice& other : others.devices)
@@ -38,11 +38,11 @@ void joinDeletionsOf(PKAthleteFields& fields, const PKAthleteFields& others)
 
 } // namespace
 
-void PKAthleteDocument::joinNotes(const PKDocumentBase& version)
+void PKAthleteDocument::joinBookkeeping(const PKDocumentBase& version)
 {
     const PKAthleteFields others = dynamic_cast<const PKAthleteDocument&>(version).fields();
-    PKUniqueLock lock("PKAthleteDocument::joinNotes", updateMutex());
-    joinNotesOf(_contents->fields, others);
+    PKUniqueLock lock("PKAthleteDocument::joinBookkeeping", updateMutex());
+    joinBookkeepingOf(_contents->fields, others);
 }
 
 void PKAthleteDocument::joinDeletions(const PKDocumentBase& version)
@@ -61,7 +61,7 @@ bool PKAthleteDocument::takeEdits(PKDocumentBase& version, const std::function<b
         if (!isUntouched())
             return false;
         Contents& contents = *_contents;
-        joinNotesOf(edited.fields, contents.fields);
+        joinBookkeepingOf(edited.fields, contents.fields);
         contents.fields = edited.fields;
         contents.datedValues = edited.datedValues;
         // Ranges stay the same objects, as she may have a dialog of one open.

@@ -17,7 +17,8 @@ void registerSettingsDocumentKind()
         .backups = PKDocumentKind::Backups::Always,
         .isTaken = [] { return PKApp::current()->settingsBase() != nullptr; },
         .isListed = true,
-        .notes = { Field::writtenBuild, Field::crashCounter, Field::newAthleteCharts, Field::newWorkoutCharts,
+        .bookkeeping
+        = { Field::writtenBuild, Field::crashCounter, Field::newAthleteCharts, Field::newWorkoutCharts,
             Field::lastUpdateCheck, Field::lastOpenFolder, Field::cloudChartItems, Field::windowState } });
 }
 

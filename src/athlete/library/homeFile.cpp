@@ -14,7 +14,7 @@ void registerHomeDocumentKind()
         .backups = PKDocumentKind::Backups::InDataStore,
         .isTaken = [] { return PKApp::current()->homeBase() != nullptr; },
         .isListed = true,
-        .notes = { Field::writtenBuild, Field::lastSyncAttempt, Field::athleteList, Field::knownDevices,
+        .bookkeeping = { Field::writtenBuild, Field::lastSyncAttempt, Field::athleteList, Field::knownDevices,
             Field::viewSettings, Field::usageRecords, Field::author, Field::fileTime, Field::itemDigest,
             Field::itemAdded, Field::itemUpdated, Field::itemLastUsed, Field::itemUseCount } });
 }

@@ -94,7 +94,7 @@ public:
         return false;
     }
     // Joins what the program has noted in another version and must not forget.
-    virtual void joinNotes(const PKDocumentBase& /*version*/) { }
+    virtual void joinBookkeeping(const PKDocumentBase& /*version*/) { }
     // Joins what a version says of deletions whose other edits are replaced here: without that, what people
     // have deleted would come back.
     virtual void joinDeletions(const PKDocumentBase& /*version*/) { }

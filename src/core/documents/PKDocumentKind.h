@@ -21,7 +21,7 @@ struct PKDocumentKind {
     bool isRecomputable = false; // nobody misses a file that could not be written
     // Fields that nobody misses, wherever they stand in a file: the program notes them for itself, or finds
     // them out again.
-    std::vector<uint32_t> notes = {};
+    std::vector<uint32_t> bookkeeping = {};
     // Whether a file that has nothing new but notes becomes only a few seconds newer.
     bool agesByEdits = false;
 };

@@ -27,7 +27,7 @@ SharedFile::SharedFile(PADocumentStore& store, PKDocumentBase& document, const P
     : _store(store)
     , _document(document)
     , _kind(kind)
-    , _isWatched(!kind.notes.empty())
+    , _isWatched(!kind.bookkeeping.empty())
 {
 }
 
@@ -51,7 +51,7 @@ std::string SharedFile::encode(const std::string& path) const
 
 std::string SharedFile::editsIn(std::string_view bytes) const
 {
-    return DocumentFile::contentsWithout(_kind.notes, bytes);
+    return DocumentFile::contentsWithout(_kind.bookkeeping, bytes);
 }
 
 // Takes the edits from what this program would write: an older one may have left out what has its usual
@@ -99,7 +99,7 @@ bool SharedFile::prepare(const std::string& path, const std::string& file, Save&
         found = read(file);
     if (found && found->document) {
         meeting = meetingWith(found->version, *known, edits);
-        _document.joinNotes(*found->document);
+        _document.joinBookkeeping(*found->document);
     }
     if (meeting == Meeting::EditedThere)
         return leave(file, std::move(*found), known, save, error);

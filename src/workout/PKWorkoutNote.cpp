@@ -5,6 +5,9 @@
 #include "core/encoding/PKDecoder.h"
 #include "core/text/text.h"
 
+#include <algorithm>
+#include <iterator>
+
 PKWorkoutNote::PKWorkoutNote()
     : PKObject(PKApp::current()->newUUID())
 {
@@ -76,4 +79,28 @@ bool PKWorkoutNote::decode(std::string_view bytes)
         }
     }
     return !name().empty();
+}
+
+std::vector<PKWorkoutNote> notesNotIn(
+    const std::vector<PKWorkoutNote>& notes, const std::vector<PKWorkoutNote>& others)
+{
+    const auto isAmong = [](const std::vector<PKWorkoutNote>& notes, const PKWorkoutNote& note) {
+        return std::ranges::count(notes, note.name(), &PKWorkoutNote::name) > 0;
+    };
+    std::vector<PKWorkoutNote> unpaired, missing;
+    std::ranges::copy_if(notes, std::back_inserter(unpaired),
+        [&](const PKWorkoutNote& note) { return !isAmong(others, note); });
+    for (const PKWorkoutNote& note : others) {
+        if (note.text().empty() || isAmong(notes, note))
+            continue;
+        const auto same = std::ranges::find_if(unpaired, [&](const PKWorkoutNote& known) {
+            return known.text() == note.text() && known.firstName == note.firstName
+                && known.lastName == note.lastName;
+        });
+        if (same == unpaired.end())
+            missing.push_back(note);
+        else
+            unpaired.erase(same);
+    }
+    return missing;
 }

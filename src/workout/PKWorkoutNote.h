@@ -3,6 +3,8 @@
 #include "core/objects/PKObject.h"
 #include "core/time/PKDateTime.h"
 
+#include <vector>
+
 // A comment on a workout, the athlete's or a coach's. The object's name is its id.
 class PKWorkoutNote : public PKObject {
 public:
@@ -26,3 +28,9 @@ public:
 private:
     std::string _text;
 };
+
+// The notes of others that are not among these. A note keeps its id from library to library, but has another
+// in each where it came by the online service or with a recording: then equal texts are one note. Two of the
+// same text, like the "Yes" to two questions, are two.
+std::vector<PKWorkoutNote> notesNotIn(
+    const std::vector<PKWorkoutNote>& notes, const std::vector<PKWorkoutNote>& others);

@@ -157,6 +157,11 @@ std::optional<uint32_t> DocumentFile::checksumOf(std::string_view bytes)
     return checksum == checksumFromBytes(bytes.substr(size)) ? std::optional(checksum) : std::nullopt;
 }
 
+uint32_t DocumentFile::claimedChecksumIn(std::string_view bytes)
+{
+    return bytes.size() < checksumSize ? 0 : checksumFromBytes(bytes.substr(bytes.size() - checksumSize));
+}
+
 uint32_t DocumentFile::claimedChecksum(std::string_view path)
 {
     std::FILE* file = PKApp::current()->openFile(path, "rb");
@@ -166,5 +171,5 @@ uint32_t DocumentFile::claimedChecksum(std::string_view path)
     const bool isRead = std::fseek(file, -long(checksumSize), SEEK_END) == 0
         && std::fread(bytes, 1, checksumSize, file) == checksumSize;
     std::fclose(file);
-    return isRead ? checksumFromBytes({ bytes, checksumSize }) : 0;
+    return isRead ? claimedChecksumIn({ bytes, checksumSize }) : 0;
 }

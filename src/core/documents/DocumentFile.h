@@ -30,8 +30,10 @@ public:
 
     // The checksum at the end of these bytes; nothing when it is wrong.
     static std::optional<uint32_t> checksumOf(std::string_view bytes);
-    // The checksum at the end of a file, without reading the rest; 0 when unreadable.
+    // The last bytes of a file, which are its checksum, without reading the rest; 0 when unreadable. Those of
+    // an older file without one tell it from other versions as well.
     static uint32_t claimedChecksum(std::string_view path);
+    static uint32_t claimedChecksumIn(std::string_view bytes);
 
 private:
     std::string _bytes;

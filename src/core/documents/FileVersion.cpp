@@ -30,7 +30,7 @@ uint32_t ownNumber(const FileVersion& version)
 
 FileVersion FileVersion::fromFile(std::string_view bytes)
 {
-    FileVersion version { DocumentFile::checksumOf(bytes), {}, {} };
+    FileVersion version { DocumentFile::claimedChecksumIn(bytes), {}, {} };
     const std::string record = DocumentFile::addedRecord(bytes, Field::editHistory);
     PKDecoder numbers(record);
     for (uint32_t number; numbers.readVarint(number);)

@@ -10,8 +10,7 @@
 // folder or on a share, and each of them keeps the document in memory for days. So a save first compares
 // versions.
 struct FileVersion {
-    // Of the whole file. Files of older programs have none.
-    std::optional<uint32_t> checksum;
+    uint32_t checksum = 0; // as the end of the file claims
     // What people edit: the contents without what the program notes for itself.
     std::string edits;
     // A number for each version of the edits that led to this one, and its own at the end. Files of older

@@ -86,18 +86,21 @@ public:
     // The file type selects a workout's reader; the other kinds ignore it.
     virtual bool loadDocument(PKReader&, std::string_view fileType, std::string& error) = 0;
     virtual bool writeDocument(PKWriter&) = 0;
-    // Takes over what people have edited in another version of the same document, and keeps what the program
-    // has noted in this one. Asks isUntouched under the update mutex, and does nothing if that answers false.
-    // For the user-interface thread, which reads lists of charts without a lock.
+    // Takes over what people have edited in another version of the same document, and keeps the bookkeeping
+    // of this one. Asks isUntouched under the update mutex, and does nothing if that answers false. For the
+    // user-interface thread, which reads lists of charts without a lock.
     virtual bool takeEdits(PKDocumentBase& /*version*/, const std::function<bool()>& /*isUntouched*/)
     {
         return false;
     }
-    // Joins what the program has noted in another version and must not forget.
+    // Joins the bookkeeping of another version that must not be forgotten.
     virtual void joinBookkeeping(const PKDocumentBase& /*version*/) { }
     // Joins what a version says of deletions whose other edits are replaced here: without that, what people
     // have deleted would come back.
     virtual void joinDeletions(const PKDocumentBase& /*version*/) { }
+    // Takes over what another version has and this one lacks, unless that was deleted here. Answers whether
+    // there was anything.
+    virtual bool takeWhatIsMissing(const PKDocumentBase& /*version*/) { return false; }
 
     // Updates
     virtual void startUpdateDocument() { }

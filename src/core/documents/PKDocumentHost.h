@@ -22,9 +22,6 @@ public:
     virtual std::string reasonAgainstWriting() const = 0;
     virtual bool startSave(std::string& error) = 0;
     [[nodiscard]] virtual bool saveNow(std::string& error) = 0;
-    // Saves the document if another computer has written its file since: with a save it takes over what was
-    // noted and edited there.
-    virtual void followOthers() = 0;
     // Takes the document off the list of open ones; the caller destroys it. Until then, a file that is about
     // to go cannot be opened again.
     [[nodiscard]] virtual std::unique_ptr<PKDocumentBase> disconnect(bool fileGoes) = 0;

@@ -19,11 +19,13 @@ struct PKDocumentKind {
     bool isListed = false; // among PKApp::openDocuments
     bool parentFollowsSaves = false; // the parent gets the document after every save
     bool isRecomputable = false; // nobody misses a file that could not be written
-    // Fields that nobody misses, wherever they stand in a file: the program notes them for itself, or finds
-    // them out again.
+    // Fields that nobody misses, wherever they stand in a file: the program writes them down for itself, or
+    // finds them out again.
     std::vector<uint32_t> bookkeeping = {};
-    // Whether a file that has nothing new but notes becomes only a few seconds newer.
+    // Whether a file that has nothing new but bookkeeping becomes only a few seconds newer.
     bool agesByEdits = false;
+    // Whether a save first takes over what the document lacks of a version that another computer has written.
+    bool takesWhatIsMissing = false;
 };
 
 // The first registration of an extension stays.

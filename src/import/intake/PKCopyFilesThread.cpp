@@ -96,7 +96,9 @@ void PKCopyFilesThread::run()
     const auto athlete = isForDevice() ? OpenedDocument<PKAthleteDocument>(athletePath)
                                        : OpenedDocument<PKAthleteDocument>();
     if (athlete) {
-        athlete->host()->followOthers(); // rides that she has copied and deleted there would come back
+        // A save joins what another computer has copied: rides that she has deleted there would come back.
+        if (std::string error; !athlete->saveDocumentNow(error))
+            app.log("Error saving %s: %s", athletePath, error);
         knownFiles = removeKnownFiles(*athlete);
     } else if (isForDevice()) {
         app.log("Unable to open athlete %s (%s)", _athleteName, athletePath);

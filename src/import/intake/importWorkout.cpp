@@ -29,33 +29,6 @@ void fillMissing(PKWorkoutTotals& totals, const PKWorkoutTotals& others)
             totals.*total = others.*total;
 }
 
-// The notes of others that are not among these. A note keeps its id from library to library, but has another
-// in each where it came by the online service or with a recording: then equal texts are one note. Two of the
-// same text, like the "Yes" to two questions, are two.
-std::vector<PKWorkoutNote> notesNotIn(
-    const std::vector<PKWorkoutNote>& notes, const std::vector<PKWorkoutNote>& others)
-{
-    const auto isAmong = [](const std::vector<PKWorkoutNote>& notes, const PKWorkoutNote& note) {
-        return std::ranges::count(notes, note.name(), &PKWorkoutNote::name) > 0;
-    };
-    std::vector<PKWorkoutNote> unpaired, missing;
-    std::ranges::copy_if(notes, std::back_inserter(unpaired),
-        [&](const PKWorkoutNote& note) { return !isAmong(others, note); });
-    for (const PKWorkoutNote& note : others) {
-        if (note.text().empty() || isAmong(notes, note))
-            continue;
-        const auto same = std::ranges::find_if(unpaired, [&](const PKWorkoutNote& known) {
-            return known.text() == note.text() && known.firstName == note.firstName
-                && known.lastName == note.lastName;
-        });
-        if (same == unpaired.end())
-            missing.push_back(note);
-        else
-            unpaired.erase(same);
-    }
-    return missing;
-}
-
 // A note that she has changed since she got the plan stays one, and says what both say: of two, one would
 // come back to her.
 void addNotes(std::vector<PKWorkoutNote>& notes, const std::vector<PKWorkoutNote>& others)

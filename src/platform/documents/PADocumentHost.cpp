@@ -192,12 +192,6 @@ bool PADocumentHost::saveNow(std::string& error)
     return true;
 }
 
-void PADocumentHost::followOthers()
-{
-    if (std::string error; _shared.isReplaced(file()) && !saveNow(error))
-        PKApp::current()->log("Unable to follow another computer: %s", error);
-}
-
 void PADocumentHost::saveDidNotStart(const std::string& handle)
 {
     if (const std::string previous = keepOpen(handle); !previous.empty())
@@ -298,7 +292,7 @@ bool PADocumentHost::mayForget()
 
 bool PADocumentHost::write(std::string& error, Write when)
 {
-    bool stays = false;
+    Attempt attempt;
     {
         std::lock_guard turn(_turn);
         std::unique_lock lock(_mutex);
@@ -310,38 +304,36 @@ bool PADocumentHost::write(std::string& error, Write when)
         const bool isBlank = _isBlank, mustBeNew = _mustBeNew;
         lock.unlock();
 
-        const uint64_t changes = _changes;
-        const uint64_t edits = _edits;
-        error = writeFile(path, file, isBlank, mustBeNew, stays);
+        error = writeFile(path, file, isBlank, mustBeNew, attempt);
         _store.noteWrite(file);
 
         lock.lock();
         _served = request;
-        if (stays) {
+        if (attempt.fileStays) {
             // The document still has what this save was for.
         } else if (error.empty()) {
             _isBlank = false;
             // A document that got another path meanwhile has not been written where it is now.
             if (_file == file) {
-                _savedChanges = changes;
-                _savedEdits = edits;
+                _savedChanges = attempt.changes;
+                _savedEdits = attempt.edits;
                 _mustBeNew = false;
             }
-        } else if (edits == _savedEdits) {
+        } else if (attempt.edits == _savedEdits) {
             // Lets go what was only worked out: on a full disk, a scan of a library would keep thousands of
             // workouts open.
-            _savedChanges = changes;
+            _savedChanges = attempt.changes;
         }
     }
-    if (!error.empty()) {
+    if (!error.empty())
         PKApp::current()->log("Error saving %s: %s", path(), error);
-        return false;
-    }
-    if (stays)
+    else if (attempt.fileStays)
         _store.takeOverLater(_document);
     else
         tellParent();
-    return true;
+    if (attempt.hasTaken)
+        _document.postDocumentChanged(); // whoever shows it asks its parent, too
+    return error.empty();
 }
 
 void PADocumentHost::tellParent()
@@ -356,17 +348,21 @@ void PADocumentHost::tellParent()
     }
 }
 
-// Answers what went wrong. The file may stay for now, as the document first has to take over what it says.
+// Answers what went wrong.
 std::string PADocumentHost::writeFile(
-    const std::string& path, const std::string& file, bool isBlank, bool mustBeNew, bool& stays)
+    const std::string& path, const std::string& file, bool isBlank, bool mustBeNew, Attempt& attempt)
 {
     try {
-        SharedFile::Save save;
         std::string error;
+        if (!_shared.takeWhatIsMissing(file, attempt.hasTaken, error))
+            return error;
+        attempt.changes = _changes;
+        attempt.edits = _edits;
+        SharedFile::Save save;
         if (!_shared.prepare(path, file, save, error))
             return error;
-        stays = save.bytes.empty();
-        if (stays)
+        attempt.fileStays = save.bytes.empty();
+        if (attempt.fileStays)
             return {};
         // A blank document must not replace a file: it was made because nothing was found at the path, or
         // nothing that could be read.

@@ -25,7 +25,6 @@ public:
     std::string reasonAgainstWriting() const override;
     bool startSave(std::string& error) override;
     bool saveNow(std::string& error) override;
-    void followOthers() override;
     std::unique_ptr<PKDocumentBase> disconnect(bool fileGoes) override;
     bool releaseFolder(std::string_view folder) override;
 
@@ -58,8 +57,14 @@ private:
     void tellParent();
     enum Write { InAnyCase, WhenStillDue };
     bool write(std::string& error, Write);
+    struct Attempt {
+        bool hasTaken = false; // something that another computer has written
+        // Counts that the document had when it was read. None where that failed.
+        uint64_t changes = 0, edits = 0;
+        bool fileStays = false; // for now, as the document first has to take over what it says
+    };
     std::string writeFile(
-        const std::string& path, const std::string& file, bool isBlank, bool mustBeNew, bool& stays);
+        const std::string& path, const std::string& file, bool isBlank, bool mustBeNew, Attempt&);
 
     PADocumentStore& _store;
     PKDocumentBase& _document;

@@ -401,7 +401,9 @@ void PADocumentStore::retryFailedSaves()
 bool PADocumentStore::keepReplaced(const std::string& file, std::string_view bytes, std::string& error)
 {
     std::lock_guard backups(_backups);
-    return addBackup(file, bytes, error);
+    std::string newest, ignored;
+    const bool isKept = PKApp::current()->readFile(backupPath(file, 1), newest, ignored) && newest == bytes;
+    return isKept || addBackup(file, bytes, error);
 }
 
 void PADocumentStore::tell(const std::string& report)

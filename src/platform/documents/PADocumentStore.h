@@ -44,7 +44,7 @@ public:
     void retryFailedSaves();
     // The document's file was edited on another computer, and on this one nobody has edited anything.
     void takeOverLater(PKDocumentBase&);
-    // Makes a file that is about to be replaced the newest backup, whenever the last one was made.
+    // Makes a file that is about to be replaced the newest backup, unless it is that already.
     [[nodiscard]] bool keepReplaced(const std::string& file, std::string_view bytes, std::string& error);
     void tell(const std::string& report); // to the log, too
 

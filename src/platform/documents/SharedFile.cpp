@@ -27,7 +27,6 @@ SharedFile::SharedFile(PADocumentStore& store, PKDocumentBase& document, const P
     : _store(store)
     , _document(document)
     , _kind(kind)
-    , _isWatched(!kind.bookkeeping.empty())
 {
 }
 
@@ -37,10 +36,16 @@ SharedFile::Version SharedFile::known() const
     return _known;
 }
 
+void SharedFile::setKnown(FileVersion version)
+{
+    std::lock_guard lock(_mutex);
+    _known = std::make_shared<const FileVersion>(std::move(version));
+}
+
 bool SharedFile::hasEdits() const
 {
     std::lock_guard lock(_mutex);
-    return !_isWatched || !_known || _triedEdits != _known->edits;
+    return !comparesEdits() || !_known || _triedEdits != _known->edits;
 }
 
 std::string SharedFile::encode(const std::string& path) const
@@ -58,13 +63,13 @@ std::string SharedFile::editsIn(std::string_view bytes) const
 // value.
 void SharedFile::noteLoaded(std::string_view bytes)
 {
-    if (!_isWatched)
-        return;
     FileVersion version = FileVersion::fromFile(bytes);
-    version.edits = editsIn(encode({}));
-    std::lock_guard lock(_mutex);
-    _triedEdits = version.edits;
-    _known = std::make_shared<const FileVersion>(std::move(version));
+    if (comparesEdits()) {
+        version.edits = editsIn(encode({}));
+        std::lock_guard lock(_mutex);
+        _triedEdits = version.edits;
+    }
+    setKnown(std::move(version));
 }
 
 void SharedFile::forget()
@@ -76,6 +81,20 @@ void SharedFile::forget()
 
 // A save
 
+bool SharedFile::takeWhatIsMissing(const std::string& file, bool& hasTaken, std::string& error)
+{
+    hasTaken = false;
+    if (!_kind.takesWhatIsMissing || !isReplaced(file, known()))
+        return true;
+    const Found found = read(file);
+    if (!found.document)
+        return keep(file, found, error);
+    hasTaken = _document.takeWhatIsMissing(*found.document);
+    if (hasTaken)
+        PKApp::current()->log("%s takes over what another computer has written.", file);
+    return true;
+}
+
 bool SharedFile::prepare(const std::string& path, const std::string& file, Save& save, std::string& error)
 {
     // Before the document is encoded: what it takes over in between is found once more.
@@ -85,8 +104,10 @@ bool SharedFile::prepare(const std::string& path, const std::string& file, Save&
         error = "Unable to write the contents.";
         return false;
     }
-    if (!_isWatched)
+    if (!comparesEdits()) {
+        _prepared = std::make_shared<const FileVersion>(FileVersion::fromFile(save.bytes));
         return true;
+    }
     std::string edits = editsIn(save.bytes);
     {
         std::lock_guard lock(_mutex);
@@ -126,11 +147,8 @@ bool SharedFile::leave(
     const std::string& file, Found found, const Version& known, Save& save, std::string& error)
 {
     // A program that writes no history may never have seen what was edited here, which becomes a backup.
-    if (found.version.history.empty() && save.bytes != _keptBytes) {
-        if (!_store.keepReplaced(file, save.bytes, error))
-            return false;
-        _keptBytes = save.bytes;
-    }
+    if (found.version.history.empty() && !_store.keepReplaced(file, save.bytes, error))
+        return false;
     save.bytes.clear();
     std::lock_guard lock(_mutex);
     _waiting
@@ -141,7 +159,7 @@ bool SharedFile::leave(
 // Tells by the end of the file alone, as file times are changed and rounded by clouds and shares.
 bool SharedFile::isReplaced(const std::string& file, const Version& known)
 {
-    return known && (!known->checksum || *known->checksum != DocumentFile::claimedChecksum(file))
+    return known && known->checksum != DocumentFile::claimedChecksum(file)
         && !PKApp::current()->isMissing(file);
 }
 
@@ -156,11 +174,13 @@ SharedFile::Found SharedFile::read(const std::string& file) const
         PKMemoryReader reader(found.bytes, file);
         if (!document->loadDocument(reader, _kind.extension, error))
             return found;
-        PKMemoryWriter writer;
-        if (!document->writeDocument(writer))
-            return found;
         found.version = FileVersion::fromFile(found.bytes);
-        found.version.edits = editsIn(writer.bytes());
+        if (comparesEdits()) {
+            PKMemoryWriter writer;
+            if (!document->writeDocument(writer))
+                return found;
+            found.version.edits = editsIn(writer.bytes());
+        }
         found.document = std::move(document);
     } catch (const std::exception& exception) {
         PKApp::current()->log("%s: %s", file, std::string(exception.what()));
@@ -170,9 +190,6 @@ SharedFile::Found SharedFile::read(const std::string& file) const
 
 bool SharedFile::keep(const std::string& file, const Found& found, std::string& error)
 {
-    if (!_report.empty() && found.bytes == _keptBytes)
-        return true;
-    std::string keptAs;
     if (found.document) {
         if (!_store.keepReplaced(file, found.bytes, error))
             return false;
@@ -180,26 +197,27 @@ bool SharedFile::keep(const std::string& file, const Found& found, std::string& 
             = formatString("%s was changed on another computer, too. It now says what was entered on this "
                            "one. The other version is kept as %s.",
                 file, backupPath(file, 1));
-    } else {
-        if (!keepAside(file, keptAs, error))
-            return false;
-        _report = formatString(
-            "%s was damaged, and is written anew. The damaged file is kept as %s.", file, keptAs);
+        return true;
     }
-    _keptBytes = found.bytes;
+    std::string keptAs;
+    if (!keepAside(file, keptAs, error))
+        return false;
+    _report
+        = formatString("%s was damaged, and is written anew. The damaged file is kept as %s.", file, keptAs);
+    // Once it is known, a save that is tried again keeps it no second time.
+    FileVersion damaged = *known();
+    damaged.checksum = DocumentFile::claimedChecksumIn(found.bytes);
+    setKnown(std::move(damaged));
     return true;
 }
 
 void SharedFile::noteWritten()
 {
-    if (!_isWatched)
-        return;
     {
         std::lock_guard lock(_mutex);
         _known = _prepared;
         _waiting.reset();
     }
-    _keptBytes.clear();
     if (const std::string report = std::exchange(_report, {}); !report.empty())
         _store.tell(report);
 }

@@ -13,22 +13,25 @@ class PADocumentStore;
 //
 // | edited there | edited here |                                                                           |
 // |--------------|-------------|---------------------------------------------------------------------------|
-// | no           |             | The file is replaced, and what the program has noted there is joined.     |
+// | no           |             | The file is replaced, and its bookkeeping is joined.                      |
 // | yes          | no          | The file stays, and the document takes over what was edited.              |
 // | yes          | yes         | The file becomes the newest backup and is replaced; a message names both. |
 //
 // Where an older program has edited the file, this computer's version becomes a backup, too: that one may not
-// have seen it. A file that cannot be read is kept under another name. One that is gone is written anew. Of
-// kinds in which the program notes nothing for itself, saves replace any file.
+// have seen it. A file that cannot be read is kept under another name. One that is gone is written anew.
+//
+// A workout first takes over what it lacks, such as the ride for which it was only a plan here, and replaces
+// the file then. So both computers may write on it. Of the other kinds, saves replace any file.
 class SharedFile {
 public:
     SharedFile(PADocumentStore&, PKDocumentBase&, const PKDocumentKind&);
 
     void noteLoaded(std::string_view bytes);
     void forget(); // the document gets another path
-    // Whether the file is no longer the one that was last read or written here.
-    bool isReplaced(const std::string& file) const { return isReplaced(file, known()); }
 
+    // The first step of each save of a kind that `takesWhatIsMissing`. Comes before the document's changes
+    // are counted, as those that it makes are written with the others.
+    [[nodiscard]] bool takeWhatIsMissing(const std::string& file, bool& hasTaken, std::string& error);
     // For one save after the other: what to write, or nothing where the file stays.
     struct Save {
         std::string bytes;
@@ -55,7 +58,9 @@ private:
         Version version;
         Version known; // when it was found
     };
+    bool comparesEdits() const { return !_kind.bookkeeping.empty(); }
     Version known() const;
+    void setKnown(FileVersion);
     std::string encode(const std::string& path) const;
     std::string editsIn(std::string_view bytes) const;
     static bool isReplaced(const std::string& file, const Version& known);
@@ -66,11 +71,10 @@ private:
     PADocumentStore& _store;
     PKDocumentBase& _document;
     const PKDocumentKind& _kind;
-    const bool _isWatched;
 
-    // Of the save that runs. A file is kept only once, however often the save is tried again.
+    // Of the save that runs, or is to be tried again
     Version _prepared;
-    std::string _keptBytes, _report;
+    std::string _report;
 
     mutable std::mutex _mutex; // guards the rest
     Version _known; // null before there is a file

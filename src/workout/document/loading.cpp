@@ -42,6 +42,7 @@ void PKWorkoutDocument::clearDocument()
     _hiddenChannelStamp.clear();
     _computedRangeStamp.clear();
     _levelsBehindRanges.reset();
+    _words.clear();
 }
 
 bool PKWorkoutDocument::loadDocument(PKReader& reader, std::string_view fileType, std::string& error)

@@ -78,6 +78,7 @@ PKServiceSnapshot decodeSnapshot(std::string_view bytes)
 
 bool PKWorkoutDocument::writeDocument(PKWriter& writer)
 {
+    rememberWords();
     PKEncoder root = DocumentFile::makeRoot(Field::workoutRoot);
     {
         PKSharedLock lock("PKWorkoutDocument::writeDocument", updateMutex());
@@ -120,6 +121,7 @@ bool PKWorkoutDocument::loadNative(PKReader& reader, std::string& error)
         error = "Invalid workout file.";
         return false;
     }
+    rememberWords();
     return checkCreatedBuild(createdBuild(), error);
 }
 

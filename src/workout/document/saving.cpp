@@ -13,7 +13,8 @@ void registerWorkoutDocumentKind()
         .create = []() -> std::unique_ptr<PKDocumentBase> { return std::make_unique<PKWorkoutDocument>(); },
         .findParent = findOwningAthlete,
         .isListed = true,
-        .parentFollowsSaves = true });
+        .parentFollowsSaves = true,
+        .takesWhatIsMissing = true });
 }
 
 bool PKWorkoutDocument::saveDocumentAsNew(std::string& handle)

@@ -6,7 +6,7 @@
 #include "core/encoding/PKReader.h"
 #include "core/encoding/PKWriter.h"
 #include "core/keys.h"
-#include "platform/documents/PADocumentStore.h"
+#include "support/ComputerWith.h"
 #include "support/editElsewhere.h"
 #include "support/soakRounds.h"
 #include "support/TestLibrary.h"
@@ -31,80 +31,18 @@ namespace {
 const PKDate may(2026, 5, 1), june(2026, 6, 1);
 const PKDevice watch("Garmin", "Forerunner", "77");
 
-// A computer on which an athlete is open, too: with documents of its own in memory, and the program's own
-// saves.
-class Computer {
-public:
-    explicit Computer(const std::string& file)
-        : file(file)
-    {
-        _all.push_back(this);
-        TestApp::isOpenElsewhere = [](const PKDocumentBase& document) {
-            return std::ranges::any_of(
-                _all, [&](const Computer* computer) { return computer->_store.contains(document); });
-        };
-        open();
-    }
-    ~Computer()
-    {
-        close();
-        std::erase(_all, this);
-    }
-    Computer(const Computer&) = delete;
-    Computer& operator=(const Computer&) = delete;
-
-    void open()
-    {
-        _athlete = dynamic_cast<PKAthleteDocument*>(_store.open(file, _handle, {}));
-        ASSERT_TRUE(_athlete) << _handle;
-    }
-    void close()
-    {
-        _athlete->closeDocument(_handle);
-        settle();
-    }
-    PKAthleteDocument* operator->() const { return _athlete; }
+struct Computer : ComputerWith<PKAthleteDocument> {
+    using ComputerWith::ComputerWith;
 
     void type(std::string_view key, const PKDate& day, double value)
     {
-        _athlete->setDatedValue(value, key, day);
+        (*this)->setDatedValue(value, key, day);
     }
-    double says(std::string_view key, const PKDate& day) const
-    {
-        return _athlete->datedValue(key, day, true);
-    }
+    double says(std::string_view key, const PKDate& day) const { return (*this)->datedValue(key, day, true); }
     void copyFromWatch(const std::string& ride)
     {
-        _athlete->editFields([&](PKAthleteFields& fields) { fields.devices[0].copiedFiles.insert(ride); });
+        (*this)->editFields([&](PKAthleteFields& fields) { fields.devices[0].copiedFiles.insert(ride); });
     }
-    // As at each start, after a night's sleep and with each ride, whether anybody has edited anything or not
-    bool save()
-    {
-        _athlete->setModified(true);
-        std::string error;
-        const bool isSaved = _athlete->saveDocumentNow(error);
-        settle();
-        return isSaved;
-    }
-    void settle()
-    {
-        auto& app = *PKApp::current();
-        do
-            app.waitSeconds(0.001f);
-        while (_store.hasPendingSaves() || !isProgramIdle());
-        app.waitSeconds(0); // delivers the messages of the last save
-    }
-
-    const std::string file;
-    std::vector<std::string> told;
-
-private:
-    PADocumentStore _store { [this](const std::string& text) {
-        PKApp::current()->callLater([this, text] { told.push_back(text); });
-    } };
-    static inline std::vector<Computer*> _all;
-    PKAthleteDocument* _athlete = nullptr;
-    std::string _handle;
 };
 
 std::string bytesOf(const std::string& file)
@@ -272,8 +210,8 @@ TEST_F(TwoComputers, AnOlderProgramsEditsLeaveABackupOfThisComputers)
     ASSERT_TRUE(laptop.save());
     std::string error;
     ASSERT_TRUE(PKApp::current()->writeFile(file, stale, error)) << error;
-    editElsewhere(*laptop.operator->(),
-        [](PKAthleteDocument& theirs) { theirs.setDatedValue(61, AthleteSetting::weight, june); });
+    editElsewhere(
+        *laptop, [](PKAthleteDocument& theirs) { theirs.setDatedValue(61, AthleteSetting::weight, june); });
     ASSERT_TRUE(laptop.save());
     EXPECT_EQ(laptop.says(AthleteSetting::weight, june), 61);
     EXPECT_EQ(inFile(backupPath(file, 1), AthleteSetting::sftp, june), 281);
@@ -284,6 +222,7 @@ TEST_F(TwoComputers, AnOlderProgramsEditsLeaveABackupOfThisComputers)
 TEST_F(TwoComputers, OnlyEditsMakeAFileNew)
 {
     Computer laptop(file);
+    laptop.settle(); // else the library looks at her saves, and saves her, while "another computer" does
     const auto ageAfter = [&](PKDocumentBase& document, const std::string& path) {
         const auto old = fs::last_write_time(path) - 1h;
         fs::last_write_time(path, old);
@@ -292,9 +231,9 @@ TEST_F(TwoComputers, OnlyEditsMakeAFileNew)
         EXPECT_TRUE(document.saveDocumentNow(error)) << error;
         return fs::last_write_time(path) - old;
     };
-    EXPECT_EQ(ageAfter(*laptop.operator->(), file), 4s);
+    EXPECT_EQ(ageAfter(*laptop, file), 4s);
     laptop.type(AthleteSetting::weight, may, 61);
-    EXPECT_GE(ageAfter(*laptop.operator->(), file), 1h);
+    EXPECT_GE(ageAfter(*laptop, file), 1h);
     // Without settings, a start goes by the time of the library's own file.
     EXPECT_GE(ageAfter(*library.home, library.home->path()), 1h);
 }
@@ -419,15 +358,9 @@ TEST_P(RandomYear, LosesNoTypedValue)
             computer.close();
             computer.open();
             break;
-        case 4: {
-            rlimit before;
-            getrlimit(RLIMIT_FSIZE, &before);
-            const rlimit full { 100, before.rlim_max };
-            setrlimit(RLIMIT_FSIZE, &full);
-            computer.save();
-            setrlimit(RLIMIT_FSIZE, &before);
+        case 4:
+            computer.saveOnFullDisk();
             break;
-        }
         case 5:
             carryOver();
             break;

@@ -69,5 +69,5 @@ TEST(FileVersions, TheHistoryStandsInTheFile)
     // Programs that know of no history read the file as before.
     EXPECT_EQ(DocumentFile::contentsWithout({}, file), DocumentFile::contentsWithout({}, plain));
     for (const size_t cut : { file.size() - 1, plain.size(), size_t(3) })
-        EXPECT_TRUE(FileVersion::fromFile(file.substr(0, cut)).checksum == std::nullopt) << cut;
+        EXPECT_NE(FileVersion::fromFile(file.substr(0, cut)).checksum, version.checksum) << cut;
 }

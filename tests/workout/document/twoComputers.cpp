@@ -1,0 +1,246 @@
+#include "core/app/PKNotices.h"
+#include "core/encoding/fieldNumbers.h"
+#include "core/encoding/PKReader.h"
+#include "core/encoding/PKWriter.h"
+#include "support/ComputerWith.h"
+#include "support/SaveCounter.h"
+#include "support/soakRounds.h"
+#include "support/TestDocuments.h"
+#include "workout/support.h"
+
+#include <gmock/gmock.h>
+
+#include <random>
+
+// One workout that two computers have open in one folder, each with an object of its own in memory
+
+using testing::ElementsAre;
+using testing::UnorderedElementsAre;
+
+namespace {
+
+using Computer = ComputerWith<PKWorkoutDocument>;
+
+// A file as older programs wrote them, without a checksum at its end
+std::string asOlderProgramWrites(const std::string& file)
+{
+    const size_t start = file.find('\x1A') + 1;
+    PKDecoder records(std::string_view(file).substr(start));
+    EXPECT_TRUE(records.readNext());
+    PKEncoder root(records.fieldNumber());
+    root.encodeString(Field::sport, ""); // then the field that promises a checksum is not the first
+    root.writeRawBytes(records.valueSpan().data(), records.valueSpan().size());
+    PKMemoryWriter writer;
+    EXPECT_TRUE(writer.writeString(file.substr(0, start)) && root.writeTo(writer));
+    return writer.bytes();
+}
+
+std::string bytesOf(const std::string& file)
+{
+    std::string bytes, error;
+    EXPECT_TRUE(PKApp::current()->readFile(file, bytes, error)) << error;
+    return bytes;
+}
+
+std::vector<std::string> noteTexts(const PKWorkoutDocument& workout)
+{
+    std::vector<std::string> texts;
+    for (const PKWorkoutNote& note : workout.notes())
+        texts.push_back(note.text());
+    return texts;
+}
+
+double powerOf(const PKWorkoutDocument& workout)
+{
+    const auto frame = workout.findDataFrame(Channel::power);
+    return frame ? frame->findVector(Channel::power)->valueAt(0) : missingValue;
+}
+
+struct SharedWorkout : testing::Test {
+    SharedWorkout()
+    {
+        registerWorkoutDocumentKind(); // before the store registers its own
+        store = std::make_unique<TestStore>();
+    }
+    // A plan for half past six
+    std::string addPlan()
+    {
+        auto* plan = dynamic_cast<PKWorkoutDocument*>(PKApp::current()->newDocument(workoutExtension));
+        store->athlete->addChildDocument(*plan);
+        plan->setStartDateTime({ 2026, 5, 1, 6, 30, 0 });
+        plan->setSportType(Sport::roadBike);
+        plan->setPlannedTotals({ .duration = 3600 });
+        std::string handle;
+        EXPECT_TRUE(plan->saveDocumentAsNew(handle)) << handle;
+        const std::string path = plan->path();
+        plan->closeDocument(handle);
+        waitUntilIdle();
+        return path;
+    }
+    // As the import does when a ride comes in
+    static void fill(PKWorkoutDocument& plan, double power)
+    {
+        PKWorkoutDocument ride;
+        ASSERT_TRUE(ride.addDataFrame(makeFrame({ { Channel::power, { power, power, power } } })));
+        ride.setOriginalFile("fit", std::to_string(power));
+        plan.copySensorDataFrom(ride);
+        plan.setStartDateTime({ 2026, 5, 1, 7, 12, 0 });
+        plan.fastUpdateDocument();
+    }
+
+    std::unique_ptr<TestStore> store;
+};
+
+} // namespace
+
+TEST_F(SharedWorkout, APlanThatIsOpenTakesOverItsRide)
+{
+    for (const bool isOlder : { false, true }) {
+        const std::string file = addPlan();
+        std::string error;
+        if (isOlder) {
+            ASSERT_TRUE(PKApp::current()->writeFile(file, asOlderProgramWrites(bytesOf(file)), error))
+                << error;
+        }
+        Computer laptop(file), desktop(file);
+        fill(*desktop, 250);
+        desktop->addNote({}, "Windy");
+        desktop->setDescription("Hills");
+        desktop->setCompletedTotals({ .stress = 80 });
+        ASSERT_TRUE(desktop.save());
+
+        SaveCounter saves(PKApp::current()->parentFolder(file));
+        TestApp::takeNotices();
+        laptop->addNote({}, "Tired");
+        laptop->setTitle("Climbs");
+        ASSERT_TRUE(laptop->saveDocumentNow(error)) << error;
+        EXPECT_FALSE(laptop->isModified());
+        laptop.settle();
+        EXPECT_EQ(saves.count(laptop->fileName()), 1);
+        EXPECT_THAT(TestApp::takeNotices(), testing::Contains(std::pair(Notice::documentChanged, file)));
+
+        ASSERT_TRUE(desktop.save());
+        for (const Computer* computer : { &laptop, &desktop }) {
+            const PKWorkoutDocument& workout = **computer;
+            EXPECT_TRUE(workout.isRecording()) << isOlder;
+            EXPECT_EQ(powerOf(workout), 250);
+            EXPECT_EQ(workout.entireRange()->length(), 3);
+            EXPECT_EQ(workout.startDateTime(), PKDateTime(2026, 5, 1, 7, 12, 0));
+            EXPECT_THAT(noteTexts(workout), UnorderedElementsAre("Windy", "Tired"));
+            EXPECT_EQ(workout.title(), "Climbs");
+            EXPECT_EQ(workout.description(), "Hills");
+            EXPECT_EQ(workout.completedTotals().stress, 80);
+        }
+    }
+}
+
+TEST_F(SharedWorkout, WhatIsDeletedStaysAway)
+{
+    const std::string file = addPlan();
+    Computer laptop(file), desktop(file);
+    laptop->addNote("windy", "Windy");
+    laptop->addNote("tired", "Tierd");
+    laptop->setCompletedTotals({ .distance = 20 });
+    ASSERT_TRUE(laptop.save());
+    ASSERT_TRUE(desktop.save());
+    ASSERT_THAT(noteTexts(*desktop), ElementsAre("Windy", "Tierd"));
+
+    laptop->removeNote("windy");
+    laptop->setNoteText("tired", "Tired");
+    laptop->setCompletedTotals({});
+    ASSERT_TRUE(laptop.save());
+    desktop->setTitle("Climbs"); // on a page that still shows the old notes
+    ASSERT_TRUE(desktop.save());
+    ASSERT_TRUE(laptop.save());
+    EXPECT_THAT(noteTexts(*laptop), ElementsAre("Tired"));
+    EXPECT_TRUE(isMissingValue(laptop->completedTotals().distance));
+    EXPECT_EQ(laptop->title(), "Climbs");
+}
+
+TEST_F(SharedWorkout, ADamagedFileIsKept)
+{
+    const std::string file = addPlan(), damaged = bytesOf(file).substr(0, 100);
+    Computer laptop(file);
+    std::string error;
+    ASSERT_TRUE(PKApp::current()->writeFile(file, damaged, error)) << error;
+    ASSERT_TRUE(laptop.save());
+    EXPECT_EQ(bytesOf(file + ".damaged"), damaged);
+    EXPECT_EQ(laptop.told.size(), 1u);
+}
+
+// Plans of one day are filled, noted on, saved and closed by turns. Each word is written once.
+TEST_F(SharedWorkout, ByTurnsNoRideAndNoNoteIsLost)
+{
+    constexpr int plans = 3;
+    const int steps = soakRounds(600);
+    std::mt19937 random(20260501);
+    const auto below = [&](size_t end) { return random() % end; };
+    std::vector<std::unique_ptr<Computer>> computers; // two for each plan
+    for (int plan = 0; plan < plans; ++plan) {
+        const std::string file = addPlan();
+        for (int i = 0; i < 2; ++i)
+            computers.push_back(std::make_unique<Computer>(file));
+    }
+    std::map<std::string, std::set<std::string>> written; // by file
+    std::map<std::string, double> rides;
+
+    for (int step = 0; step < steps; ++step) {
+        Computer& computer = *computers[below(computers.size())];
+        const std::string word = 'w' + std::to_string(step) + ';';
+        const auto notes = computer->notes();
+        switch (below(8)) {
+        case 0:
+            ASSERT_TRUE(computer.save()); // as before a ride comes in
+            if (computer->isPlan() && below(4) == 0) {
+                rides[computer.file] = step;
+                fill(*computer, step);
+                ASSERT_TRUE(computer.save());
+            }
+            break;
+        case 1:
+            computer->addNote({}, word);
+            written[computer.file].insert(word);
+            break;
+        case 2:
+            if (notes.empty())
+                break;
+            if (const PKWorkoutNote& note = notes[below(notes.size())]; !note.text().empty()) {
+                computer->setNoteText(note.name(), note.text() + ' ' + word);
+                written[computer.file].insert(word);
+            }
+            break;
+        case 3:
+            if (notes.empty())
+                break;
+            if (const PKWorkoutNote& note = notes[below(notes.size())]; computer->removeNote(note.name())) {
+                std::erase_if(written[computer.file],
+                    [&](const std::string& word) { return note.text().find(word) != std::string::npos; });
+                ASSERT_TRUE(computer.save());
+                EXPECT_THAT(noteTexts(*computer), testing::Not(testing::Contains(note.text()))) << step;
+            }
+            break;
+        case 4:
+            computer.saveOnFullDisk();
+            break;
+        case 5:
+            computer.close();
+            computer.open();
+            break;
+        default:
+            ASSERT_TRUE(computer.save());
+        }
+    }
+    for (int round = 0; round < 2; ++round)
+        for (auto& computer : computers)
+            ASSERT_TRUE(computer->save());
+    EXPECT_EQ(rides.size(), plans);
+    for (auto& computer : computers) {
+        const PKWorkoutDocument& workout = **computer;
+        ASSERT_TRUE(workout.isRecording()) << workout.path();
+        EXPECT_EQ(powerOf(workout), rides[computer->file]);
+        const std::string notes = joinStrings("\n", noteTexts(workout));
+        for (const std::string& word : written[computer->file])
+            EXPECT_NE(notes.find(word), notes.npos) << word << ' ' << workout.path();
+        EXPECT_TRUE(computer->told.empty());
+    }
+}

@@ -192,8 +192,9 @@ TEST(DocumentFiles, NobodyElseReadsTheServicePassword)
     EXPECT_EQ(PKApp::current()->storedPassword("ann", PKThread()), "secret");
 }
 
-// When a file can't be saved, its owner is told of what she has edited, and of nothing else.
-TEST(DocumentFiles, EditsAreToldFromTheProgramsOwnNotes)
+// When a file can't be saved, its owner is told of what she has edited, and of nothing else. Nor does an edit
+// on another computer wipe out what the program has written down of her on this one.
+TEST(DocumentFiles, EditsAreToldFromBookkeeping)
 {
     TestLibrary library;
     PKHomeDocument& home = *library.home;
@@ -217,6 +218,11 @@ TEST(DocumentFiles, EditsAreToldFromTheProgramsOwnNotes)
             home.setLibraryItem(DocumentKind::workout, chart, item);
         }
     };
+    // Of her bookkeeping the program works out some again. The rest must be among the changes below.
+    const std::vector<uint32_t> workedOut { Field::writtenBuild, Field::workoutCache, Field::athleteMetrics,
+        Field::athleteMetricsDay, Field::rangeStart, Field::rangeLength };
+    std::vector<uint32_t> untried = findDocumentKind(athleteExtension)->bookkeeping;
+    std::erase_if(untried, [&](uint32_t field) { return std::ranges::count(workedOut, field) > 0; });
     const struct {
         const char* change;
         PKDocumentBase& document;
@@ -240,7 +246,12 @@ TEST(DocumentFiles, EditsAreToldFromTheProgramsOwnNotes)
         { "her weight", ann, athleteExtension, true,
             [&] { ann.setDatedValue(61.25, AthleteSetting::weight, PKDate::today()); } },
         { "a sync", ann, athleteExtension, false,
-            [&] { ann.editFields([](auto& fields) { fields.lastQuickSync = PKApp::current()->now(); }); } },
+            [&] {
+                ann.editFields([](PKAthleteFields& fields) {
+                    fields.lastFullSync = fields.lastQuickSync = PKApp::current()->now();
+                    fields.daysToSyncAgain = { PKDate::today() };
+                });
+            } },
         { "her watch", ann, athleteExtension, true,
             [&] { ann.editFields([](auto& fields) { fields.devices.emplace_back("Garmin", "FR", "7"); }); } },
         { "a copy from it", ann, athleteExtension, false,
@@ -248,13 +259,30 @@ TEST(DocumentFiles, EditsAreToldFromTheProgramsOwnNotes)
         { "a range", ann, athleteExtension, true, [&] { ann.ranges().front()->setFromText("today - 12"); } },
     };
     for (const auto& [change, document, extension, isEdit, make] : cases) {
-        const auto& notes = findDocumentKind(extension)->bookkeeping;
+        const std::vector<uint32_t>& bookkeeping = findDocumentKind(extension)->bookkeeping;
         const std::string before = written(document);
         make();
         const std::string after = written(document);
         EXPECT_NE(after, before) << change;
-        EXPECT_EQ(DocumentFile::contentsWithout(notes, after) != DocumentFile::contentsWithout(notes, before),
+        EXPECT_EQ(DocumentFile::contentsWithout(bookkeeping, after)
+                != DocumentFile::contentsWithout(bookkeeping, before),
             isEdit)
             << change;
+        if (&document != &ann || isEdit)
+            continue;
+        PKAthleteDocument here, elsewhere;
+        std::string error;
+        ASSERT_TRUE(load(here, after, error) && load(elsewhere, before, error)) << error;
+        here.takeEdits(elsewhere, [] { return true; });
+        EXPECT_EQ(DocumentFile::contentsWithout(workedOut, written(here)),
+            DocumentFile::contentsWithout(workedOut, after))
+            << "An edit elsewhere wipes out " << change;
+        std::erase_if(untried, [&](uint32_t field) {
+            std::vector<uint32_t> others = bookkeeping;
+            std::erase(others, field);
+            return DocumentFile::contentsWithout(others, before)
+                != DocumentFile::contentsWithout(others, after);
+        });
     }
+    EXPECT_EQ(untried, std::vector<uint32_t>());
 }

@@ -11,7 +11,7 @@ template <class Document, class Edit> void editElsewhere(const Document& open, E
 {
     std::string bytes, error;
     ASSERT_TRUE(PKApp::current()->readFile(open.path(), bytes, error)) << error;
-    PKMemoryReader reader(bytes);
+    PKMemoryReader reader(bytes, open.path());
     Document document;
     ASSERT_TRUE(document.loadDocument(reader, {}, error)) << error;
     edit(document);

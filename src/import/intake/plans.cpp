@@ -131,6 +131,9 @@ OpenedDocument<PKWorkoutDocument> openPlanFor(const PKAthleteDocument& athlete, 
         // The list may be behind the file.
         OpenedDocument<PKWorkoutDocument> plan(
             PKApp::current()->joinPath(athlete.folderPath(), listed->path));
+        // So may be a plan that she looks at: its save takes over a ride that another computer has brought.
+        if (std::string error; plan && plan->handleCount() > 1 && !plan->saveDocumentNow(error))
+            continue;
         if (!plan || !plan->isPlan())
             continue;
         // A plan and a ride stay apart when each has a record of its own at the service. Joined, they would

@@ -1059,6 +1059,23 @@ TEST_F(Importing, RidesWithoutAPlaceAreNotInTheSamePlace)
 }
 
 // One that is taken back from the trash, for instance, while there is another plan for its day.
+// She looks at the plan while her other computer brings the first ride.
+TEST_F(Importing, APlanThatIsFilledElsewhereTakesNoSecondRide)
+{
+    const OpenedDocument<PKWorkoutDocument> plan(addPlan());
+    editElsewhere(*plan, [](PKWorkoutDocument& theirs) {
+        PKMemoryReader reader(fitRide(1, 600, 1));
+        PKWorkoutDocument ride;
+        std::string error;
+        ASSERT_TRUE(ride.loadDocument(reader, "fit", error)) << error;
+        theirs.copySensorDataFrom(ride);
+    });
+    EXPECT_EQ(copyAndImport({ addFile("second.fit", fitRide(1, 900, 2)) }), std::vector { Result::Imported });
+    waitUntilIdle();
+    EXPECT_EQ(plan->recordedLength(), 600);
+    ASSERT_EQ(athlete->workouts().size(), 2u);
+}
+
 TEST_F(Importing, AWorkoutWithATitleFillsNoPlanOfAnotherName)
 {
     const std::string hills = addPlan({ 2021, 9, 8, 12, 0, 0 }, 3600);

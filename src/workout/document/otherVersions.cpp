@@ -7,12 +7,12 @@
 
 namespace {
 
-constexpr std::pair<const char*, std::string PKWorkoutFields::*> texts[] = {
+constexpr std::pair<const char*, std::string PKWorkoutFields::*> writtenTexts[] = {
     { "title", &PKWorkoutFields::title },
     { "description", &PKWorkoutFields::description },
     { "code", &PKWorkoutFields::code },
 };
-constexpr std::pair<const char*, double PKWorkoutTotals::*> totals[] = {
+constexpr std::pair<const char*, double PKWorkoutTotals::*> typedTotals[] = {
     { "stress", &PKWorkoutTotals::stress },
     { "duration", &PKWorkoutTotals::duration },
     { "distance", &PKWorkoutTotals::distance },
@@ -33,9 +33,9 @@ std::string joinedText(const std::string& ours, const std::string& theirs)
 void PKWorkoutDocument::rememberWords()
 {
     PKUniqueLock lock("PKWorkoutDocument::rememberWords", updateMutex());
-    for (const auto& [name, text] : texts)
+    for (const auto& [name, text] : writtenTexts)
         _words[name].insert(_fields.*text);
-    for (const auto& [name, total] : totals)
+    for (const auto& [name, total] : typedTotals)
         _words[name].insert(std::to_string(_fields.completed.*total));
     for (const PKWorkoutNote& note : _notes)
         _words[note.name()].insert(note.text());
@@ -57,10 +57,10 @@ bool PKWorkoutDocument::takeWhatIsMissing(const PKDocumentBase& version)
         const auto isNew = [this](const std::string& name, const std::string& text) {
             return !_words[name].contains(text);
         };
-        for (const auto& [name, text] : texts)
+        for (const auto& [name, text] : writtenTexts)
             if ((fields.*text).empty() && isNew(name, theirs.*text))
                 fields.*text = theirs.*text;
-        for (const auto& [name, total] : totals)
+        for (const auto& [name, total] : typedTotals)
             if (isMissingValue(fields.completed.*total)
                 && isNew(name, std::to_string(theirs.completed.*total)))
                 fields.completed.*total = theirs.completed.*total;

@@ -49,22 +49,22 @@ installPackages() {
     rm -f "$root"/build/*/build.ninja # lets CMake find them
 }
 
-# expectOwnFolder FOLDER: makes it, and stops where somebody else has left files in it that a build would have to replace
+# expectOwnFolder FOLDER: makes it, and stops where somebody else has left files that a build would have to replace
 expectOwnFolder() {
-    # The list that "sudo cmake --install" leaves is none of them.
-    if mkdir -p "$1" 2>/dev/null &&
-        [ -z "$(find "$1" ! -type l ! -writable ! -name 'install_manifest*' -print -quit)" ]; then
-        return
-    fi
     local taken=$root/build
     [ -e "$taken" ] || taken=$root
+    if [ -w "$taken" ]; then
+        mkdir -p "$1"
+        # ccache may have made her own files read-only. The list that "sudo cmake --install" leaves may stay.
+        [ -n "$(find "$1" ! -user $EUID ! -type l ! -writable ! -name 'install_manifest*' -print -quit)" ] || return 0
+    fi
     echo "$taken has files that you may not change, as after a \"sudo ./run\". This gives them back to you:"
     printf '    sudo chown -R %q %q\n' "$(id -un)" "$taken"
     exit 1
 }
 
-# Ninja starts a compiler for each processor, however little memory is left. Most take half a gigabyte, and a few more
-# than that, so one such share stays free.
+# Ninja starts two compilers more than there are processors, however little memory is left. Most take half a gigabyte,
+# and a few more than that, so one such share stays free.
 limitJobs() {
     local memoryFor
     memoryFor=$(awk '/^MemAvailable:/ { print int($2 / 2 ^ 19) - 1 }' /proc/meminfo)

@@ -299,6 +299,7 @@ TEST_F(Grid, AnEditThatEndsRightAfterReturnEndsOnce)
 }
 
 // Fingers and wheels take turns, a second apart. Some steps of a finger are as long as a notch, which is 120.
+// Wayland tells a finger's pixels and phases, X11 those pixels of a wheel that are its angle.
 TEST_F(Grid, FollowsAFingerByLinesOfTextAndAWheelByRows)
 {
     constexpr int rowHeight = 65;
@@ -306,9 +307,9 @@ TEST_F(Grid, FollowsAFingerByLinesOfTextAndAWheelByRows)
     fill(2000);
     QScrollBar& bar = *view().verticalScrollBar();
     uint64_t now = 0;
-    const auto turn = [&](int angle, int pixels) {
+    const auto turn = [&](int angle, int pixels, Qt::ScrollPhase phase) {
         QWheelEvent event({ 10, 10 }, view().mapToGlobal(QPointF(10, 10)), { 0, pixels }, { 0, angle },
-            Qt::NoButton, Qt::NoModifier, Qt::NoScrollPhase, false);
+            Qt::NoButton, Qt::NoModifier, phase, false);
         event.setTimestamp(now += 10);
         QApplication::sendEvent(view().viewport(), &event);
         return event.isAccepted();
@@ -320,22 +321,30 @@ TEST_F(Grid, FollowsAFingerByLinesOfTextAndAWheelByRows)
         now += 1000;
         bar.setValue(60'000);
         int way = 0; // in steps of the wheel
+        if (device == Finger)
+            turn(0, 0, Qt::ScrollBegin);
         for (unsigned step = random() % 40; step > 0; --step) {
             const int sign = random() % 4 ? -1 : 1;
-            const int pixels = device == Finger ? sign * int(1 + random() % 40) : 0;
-            const int angle = device == Finger ? 12 * pixels // as Wayland has it
-                : device == FineWheel          ? sign * 15 * int(way ? 1 + random() % 20 : 1)
-                                               : sign * 120;
-            turn(angle, pixels);
-            way += angle;
+            if (device == Finger) {
+                const int pixels = sign * int(1 + random() % 40);
+                turn(12 * pixels, pixels, Qt::ScrollUpdate);
+                way += 12 * pixels;
+            } else {
+                const int angle
+                    = device == FineWheel ? sign * 15 * int(way ? 1 + random() % 20 : 1) : sign * 120;
+                turn(angle, round % 2 ? angle : 0, Qt::NoScrollPhase);
+                way += angle;
+            }
         }
+        if (device == Finger)
+            turn(0, 0, Qt::ScrollEnd);
         const double perNotch
             = device == Wheel ? 3 * rowHeight : 3 * PKApp::current()->standardFont()->lineHeight();
         EXPECT_NEAR(60'000 - bar.value(), way * perNotch / 120, 2) << round << ' ' << device;
     }
 
     bar.setValue(bar.maximum());
-    EXPECT_FALSE(turn(-15, 0)) << "the page around it goes on";
+    EXPECT_FALSE(turn(-15, 0, Qt::NoScrollPhase)) << "the page around it goes on";
 }
 
 // A workout may come in while another one's name is typed.

@@ -440,13 +440,14 @@ void PAGridWindow::mouseDoubleClickEvent(QMouseEvent* event)
 }
 
 // Whether the step is that of a finger on a touchpad, or of a wheel without notches. Now and then such a step
-// is as long as a notch, too, so any that follows closely is one of them.
+// is as long as a notch, too, so any that follows closely is one of them. Pixels tell nothing, as on X11 a
+// usual wheel has some: only a finger's way has a beginning and an end, on Wayland.
 bool PAGridWindow::isFineStep(const QWheelEvent& event)
 {
     constexpr uint64_t pause = 300;
     const QPoint turned = event.angleDelta();
     const bool follows = _lastFineStep && event.timestamp() - *_lastFineStep < pause;
-    const bool isFine = follows || event.hasPixelDelta() || turned.x() % PALineScroller::notch
+    const bool isFine = follows || event.phase() != Qt::NoScrollPhase || turned.x() % PALineScroller::notch
         || turned.y() % PALineScroller::notch;
     if (isFine)
         _lastFineStep = event.timestamp();

@@ -22,10 +22,10 @@ constexpr std::string_view preferencesLayout
     qmsynclabel, PKStaticTextFieldWidget, 3, 7, 30, 1, right|middle, "Sync with CobaltMeadows"
     qmsync, PKPullDownWidget, 34, 7, 21, 1, , "manualsync|Manually|startupsync|When ZEQ4 starts|hourlysync|Every Hour"
     locationlabel, PKStaticTextFieldWidget, 3, 8.5, 30, 1, right|middle, "Data store location"
-    location, PKTextFieldWidget, 34, 8.5, 50, 1, disable
-    browse, PKButtonWidget, 84, 8.5, 3, 1, , ...
-    status, PKStaticTextFieldWidget, 34, 9.7, 53, 1
-    close, PKButtonWidget, 40, 12, 10, 1, , Close)";
+    location, PKTextFieldWidget, 34, 8.5, 61, 1, disable
+    browse, PKButtonWidget, 95, 8.5, 3, 1, , ...
+    status, PKStaticTextFieldWidget, 34, 9.7, 64, 1
+    close, PKButtonWidget, 46, 12, 10, 1, , Close)";
 
 void updateOpenAthletes()
 {

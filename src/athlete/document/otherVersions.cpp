@@ -8,8 +8,8 @@
 
 namespace {
 
-// Joins what both computers have noted. Without the files that the other one has copied from her watch, rides
-// that she has deleted would be copied again.
+// Joins the bookkeeping of both computers. Without the files that the other one has copied from her watch,
+// rides that she has deleted would be copied again.
 void joinBookkeepingOf(PKAthleteFields& fields, const PKAthleteFields& others)
 {
     for (PKDevice& device : fields.devices)

@@ -432,7 +432,7 @@ bool PADocumentStore::takeOverNow()
     }
     for (const auto& [document, handle] : waiting) {
         static_cast<PADocumentHost*>(document->host())->sharedFile().takeOver();
-        // Saves what the program has noted meanwhile, which the last save has left.
+        // Saves the bookkeeping, which the last save has left.
         if (std::string error; document->isModified() && !document->saveDocument(error))
             PKApp::current()->log("Error saving %s: %s", document->path(), error);
         document->closeDocument(handle);

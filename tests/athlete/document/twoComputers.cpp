@@ -154,7 +154,7 @@ TEST_F(TwoComputers, EditsOnBothSidesLeaveABackupAndAMessage)
     }
 }
 
-// As when a ride is taken out of the trash: the other computer's notes must not have the next sync delete it.
+// As when a ride is taken out of the trash: the other computer must not have the next sync delete it.
 TEST_F(TwoComputers, ADeletionThatIsTakenBackDoesNotReturn)
 {
     Computer laptop(file), desktop(file);

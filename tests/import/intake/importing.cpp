@@ -1058,7 +1058,6 @@ TEST_F(Importing, RidesWithoutAPlaceAreNotInTheSamePlace)
     }
 }
 
-// One that is taken back from the trash, for instance, while there is another plan for its day.
 // She looks at the plan while her other computer brings the first ride.
 TEST_F(Importing, APlanThatIsFilledElsewhereTakesNoSecondRide)
 {
@@ -1076,6 +1075,7 @@ TEST_F(Importing, APlanThatIsFilledElsewhereTakesNoSecondRide)
     ASSERT_EQ(athlete->workouts().size(), 2u);
 }
 
+// One that is taken back from the trash, for instance, while there is another plan for its day.
 TEST_F(Importing, AWorkoutWithATitleFillsNoPlanOfAnotherName)
 {
     const std::string hills = addPlan({ 2021, 9, 8, 12, 0, 0 }, 3600);

@@ -30,7 +30,7 @@ uint32_t ownNumber(const FileVersion& version)
 
 FileVersion FileVersion::fromFile(std::string_view bytes)
 {
-    FileVersion version { DocumentFile::claimedChecksumIn(bytes), {}, {} };
+    FileVersion version { DocumentFile::claimedChecksumIn(bytes), {}, {}, bytes.size() };
     const std::string record = DocumentFile::addedRecord(bytes, Field::editHistory);
     PKDecoder numbers(record);
     for (uint32_t number; numbers.readVarint(number);)
@@ -75,6 +75,7 @@ void FileVersion::writeHistory(std::string& bytes)
     for (const uint32_t number : history)
         numbers.writeVarint(number);
     checksum = DocumentFile::addRecord(bytes, numbers);
+    size = bytes.size();
 }
 
 Meeting meetingWith(const FileVersion& found, const FileVersion& known, std::string_view editsHere)

@@ -11,18 +11,18 @@
 // versions.
 struct FileVersion {
     uint32_t checksum = 0; // as the end of the file claims
-    // What people edit: the contents without what the program notes for itself.
-    std::string edits;
+    std::string edits; // what people edit: the contents without the bookkeeping
     // A number for each version of the edits that led to this one, and its own at the end. Files of older
     // programs have none.
     std::vector<uint32_t> history;
+    size_t size = 0; // of the whole file: an older one may end like the version before it
 
     // Reads all but the edits.
     static FileVersion fromFile(std::string_view bytes);
     bool comesFrom(const FileVersion&) const;
     // The version with these edits that takes the place of this one, and of another where that is not null.
     FileVersion next(std::string edits, const FileVersion* replaced) const;
-    // Writes the history into the file of this version, and takes over its new checksum.
+    // Writes the history into the file of this version, and takes over what that changes.
     void writeHistory(std::string& bytes);
 };
 

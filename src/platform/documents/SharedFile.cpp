@@ -83,7 +83,6 @@ void SharedFile::forget()
 
 bool SharedFile::takeWhatIsMissing(const std::string& file, bool& hasTaken, std::string& error)
 {
-    hasTaken = false;
     if (!_kind.takesWhatIsMissing || !isReplaced(file, known()))
         return true;
     const Found found = read(file);
@@ -156,11 +155,16 @@ bool SharedFile::leave(
     return true;
 }
 
-// Tells by the end of the file alone, as file times are changed and rounded by clouds and shares.
+// Tells by the size and the end of the file alone, as file times are changed and rounded by clouds and
+// shares.
 bool SharedFile::isReplaced(const std::string& file, const Version& known)
 {
-    return known && known->checksum != DocumentFile::claimedChecksum(file)
-        && !PKApp::current()->isMissing(file);
+    const auto& app = *PKApp::current();
+    if (!known || app.isMissing(file))
+        return false;
+    PKFileAttributes attributes;
+    return !app.fileAttributes(file, attributes) || attributes.size != known->size
+        || DocumentFile::claimedChecksum(file) != known->checksum;
 }
 
 SharedFile::Found SharedFile::read(const std::string& file) const
@@ -207,6 +211,7 @@ bool SharedFile::keep(const std::string& file, const Found& found, std::string& 
     // Once it is known, a save that is tried again keeps it no second time.
     FileVersion damaged = *known();
     damaged.checksum = DocumentFile::claimedChecksumIn(found.bytes);
+    damaged.size = found.bytes.size();
     setKnown(std::move(damaged));
     return true;
 }

@@ -3,6 +3,7 @@
 #include "core/encoding/PKReader.h"
 #include "core/encoding/PKWriter.h"
 #include "support/ComputerWith.h"
+#include "support/editElsewhere.h"
 #include "support/SaveCounter.h"
 #include "support/soakRounds.h"
 #include "support/TestDocuments.h"
@@ -21,9 +22,17 @@ namespace {
 
 using Computer = ComputerWith<PKWorkoutDocument>;
 
-// A file as older programs wrote them, without a checksum at its end
-std::string asOlderProgramWrites(const std::string& file)
+std::string bytesOf(const std::string& file)
 {
+    std::string bytes, error;
+    EXPECT_TRUE(PKApp::current()->readFile(file, bytes, error)) << error;
+    return bytes;
+}
+
+// Turns a file into one as older programs wrote them, without a checksum at its end.
+void rewriteAsOlderProgram(const std::string& path)
+{
+    const std::string file = bytesOf(path);
     const size_t start = file.find('\x1A') + 1;
     PKDecoder records(std::string_view(file).substr(start));
     EXPECT_TRUE(records.readNext());
@@ -32,14 +41,8 @@ std::string asOlderProgramWrites(const std::string& file)
     root.writeRawBytes(records.valueSpan().data(), records.valueSpan().size());
     PKMemoryWriter writer;
     EXPECT_TRUE(writer.writeString(file.substr(0, start)) && root.writeTo(writer));
-    return writer.bytes();
-}
-
-std::string bytesOf(const std::string& file)
-{
-    std::string bytes, error;
-    EXPECT_TRUE(PKApp::current()->readFile(file, bytes, error)) << error;
-    return bytes;
+    std::string error;
+    EXPECT_TRUE(PKApp::current()->writeFile(path, writer.bytes(), error)) << error;
 }
 
 std::vector<std::string> noteTexts(const PKWorkoutDocument& workout)
@@ -97,11 +100,8 @@ TEST_F(SharedWorkout, APlanThatIsOpenTakesOverItsRide)
 {
     for (const bool isOlder : { false, true }) {
         const std::string file = addPlan();
-        std::string error;
-        if (isOlder) {
-            ASSERT_TRUE(PKApp::current()->writeFile(file, asOlderProgramWrites(bytesOf(file)), error))
-                << error;
-        }
+        if (isOlder)
+            rewriteAsOlderProgram(file);
         Computer laptop(file), desktop(file);
         fill(*desktop, 250);
         desktop->addNote({}, "Windy");
@@ -113,6 +113,7 @@ TEST_F(SharedWorkout, APlanThatIsOpenTakesOverItsRide)
         TestApp::takeNotices();
         laptop->addNote({}, "Tired");
         laptop->setTitle("Climbs");
+        std::string error;
         ASSERT_TRUE(laptop->saveDocumentNow(error)) << error;
         EXPECT_FALSE(laptop->isModified());
         laptop.settle();
@@ -132,6 +133,19 @@ TEST_F(SharedWorkout, APlanThatIsOpenTakesOverItsRide)
             EXPECT_EQ(workout.completedTotals().stress, 80);
         }
     }
+}
+
+// The end of its file is that of the version before.
+TEST_F(SharedWorkout, AnOlderProgramsNoteIsTakenOver)
+{
+    const std::string file = addPlan();
+    rewriteAsOlderProgram(file);
+    Computer laptop(file);
+    editElsewhere(*laptop, [](PKWorkoutDocument& theirs) { theirs.addNote({}, "Windy"); });
+    rewriteAsOlderProgram(file);
+    laptop->addNote({}, "Tired");
+    ASSERT_TRUE(laptop.save());
+    EXPECT_THAT(noteTexts(*laptop), UnorderedElementsAre("Windy", "Tired"));
 }
 
 TEST_F(SharedWorkout, WhatIsDeletedStaysAway)

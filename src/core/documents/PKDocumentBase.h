@@ -86,6 +86,7 @@ public:
     // The file type selects a workout's reader; the other kinds ignore it.
     virtual bool loadDocument(PKReader&, std::string_view fileType, std::string& error) = 0;
     virtual bool writeDocument(PKWriter&) = 0;
+    virtual void documentWritten() { } // its file has been replaced
     // Takes over what people have edited in another version of the same document, and keeps the bookkeeping
     // of this one. Asks isUntouched under the update mutex, and does nothing if that answers false. For the
     // user-interface thread, which reads lists of charts without a lock.

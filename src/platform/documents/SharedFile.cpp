@@ -223,6 +223,7 @@ void SharedFile::noteWritten()
         _known = _prepared;
         _waiting.reset();
     }
+    _document.documentWritten();
     if (const std::string report = std::exchange(_report, {}); !report.empty())
         _store.tell(report);
 }

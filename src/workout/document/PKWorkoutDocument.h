@@ -9,9 +9,9 @@
 #include "workout/PKWorkoutRangeItem.h"
 
 #include <functional>
-#include <map>
 #include <optional>
 #include <set>
+#include <utility>
 
 class PKAthleteDocument;
 
@@ -185,7 +185,8 @@ public:
     void clearDocument() override;
     bool loadDocument(PKReader&, std::string_view fileType, std::string& error) override;
     bool writeDocument(PKWriter&) override;
-    bool takeWhatIsMissing(const PKDocumentBase& version) override; // otherVersions.cpp
+    void documentWritten() override; // otherVersions.cpp
+    bool takeWhatIsMissing(const PKDocumentBase& version) override;
     // Gives the workout its dated name under the athlete's folder. Never replaces a file.
     [[nodiscard]] bool saveDocumentAsNew(std::string& handle);
     void discardDocument();
@@ -224,7 +225,7 @@ private:
     bool refreshComputedRanges(PKThread*);
     bool loadNative(PKReader&, std::string& error);
     bool decodeRecord(std::string_view record);
-    void rememberWords();
+    void rememberWords(const PKWorkoutFields&, const std::vector<PKWorkoutNote>&);
 
     static constexpr uint32_t firstRangeNumber = 13;
 
@@ -241,10 +242,10 @@ private:
     std::string _computedRangeStamp;
     // Not in the file, as it changes with each ride of the weeks before that this computer measures.
     std::optional<uint64_t> _levelsBehindRanges;
-    // What people have written, in any version that was read or written here since the workout was opened:
-    // the texts of each field and note by its name. Another computer's version must not bring back what is
-    // deleted.
-    std::map<std::string, std::set<std::string>> _words;
+    // What people have written, in any version of the file that was read or written here since the workout
+    // was opened: each text with the name of its field or note. Another computer's version must not bring
+    // back what is deleted.
+    std::set<std::pair<std::string, std::string>> _words;
     PKDocumentUpdates _updates { *this };
 };
 

@@ -78,7 +78,6 @@ PKServiceSnapshot decodeSnapshot(std::string_view bytes)
 
 bool PKWorkoutDocument::writeDocument(PKWriter& writer)
 {
-    rememberWords();
     PKEncoder root = DocumentFile::makeRoot(Field::workoutRoot);
     {
         PKSharedLock lock("PKWorkoutDocument::writeDocument", updateMutex());
@@ -121,7 +120,7 @@ bool PKWorkoutDocument::loadNative(PKReader& reader, std::string& error)
         error = "Invalid workout file.";
         return false;
     }
-    rememberWords();
+    documentWritten(); // it says what the file says
     return checkCreatedBuild(createdBuild(), error);
 }
 

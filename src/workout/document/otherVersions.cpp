@@ -20,26 +20,67 @@ constexpr std::pair<const char*, double PKWorkoutTotals::*> typedTotals[] = {
 };
 constexpr const char* serviceRecord = "record";
 
-// Of a note that was changed on both computers, or first here and then there
-std::string joinedText(const std::string& ours, const std::string& theirs)
+// Answers whether a text was in no version of the file that was read or written here.
+using IsNew = std::function<bool(const std::string& name, const std::string& text)>;
+
+void takeFields(PKWorkoutFields& fields, const PKWorkoutFields& theirs, const IsNew& isNew)
 {
-    if (theirs.find(ours) != theirs.npos)
-        return theirs;
-    return ours.find(theirs) != ours.npos ? ours : joinParagraphs(ours, paragraphsNotIn({ ours }, theirs));
+    for (const auto& [name, text] : writtenTexts)
+        if ((fields.*text).empty() && isNew(name, theirs.*text))
+            fields.*text = theirs.*text;
+    for (const auto& [name, total] : typedTotals)
+        if (isMissingValue(fields.completed.*total) && isNew(name, std::to_string(theirs.completed.*total)))
+            fields.completed.*total = theirs.completed.*total;
+    // Else the next sync would send the ride once more.
+    if (!fields.serviceWorkoutId && isNew(serviceRecord, std::to_string(theirs.serviceWorkoutId))) {
+        fields.serviceWorkoutId = theirs.serviceWorkoutId;
+        fields.serviceAthleteId = theirs.serviceAthleteId;
+        fields.serviceSnapshot = theirs.serviceSnapshot;
+    }
+    if (fields.serviceWorkoutId == theirs.serviceWorkoutId)
+        fields.serviceHasDeviceFile |= theirs.serviceHasDeviceFile;
+}
+
+// Answers whether there was anything to take.
+bool takeNotes(
+    std::vector<PKWorkoutNote>& notes, const std::vector<PKWorkoutNote>& theirs, const IsNew& isNew)
+{
+    bool hasNews = false;
+    for (PKWorkoutNote& note : notes) {
+        const auto changed = std::ranges::find(theirs, note.name(), &PKWorkoutNote::name);
+        if (changed == theirs.end() || !isNew(note.name(), changed->text()))
+            continue;
+        // Who has changed a note there has read what was saved here, but not what was typed since.
+        note.setText(isNew(note.name(), note.text())
+                ? joinParagraphs(note.text(), paragraphsNotIn({ note.text() }, changed->text()))
+                : changed->text());
+        hasNews = true;
+    }
+    for (const PKWorkoutNote& note : notesNotIn(notes, theirs))
+        if (isNew(note.name(), note.text())) {
+            notes.push_back(note);
+            hasNews = true;
+        }
+    return hasNews;
 }
 
 } // namespace
 
-void PKWorkoutDocument::rememberWords()
+void PKWorkoutDocument::documentWritten()
 {
-    PKUniqueLock lock("PKWorkoutDocument::rememberWords", updateMutex());
+    PKUniqueLock lock("PKWorkoutDocument::documentWritten", updateMutex());
+    rememberWords(_fields, _notes);
+}
+
+void PKWorkoutDocument::rememberWords(const PKWorkoutFields& fields, const std::vector<PKWorkoutNote>& notes)
+{
     for (const auto& [name, text] : writtenTexts)
-        _words[name].insert(_fields.*text);
+        _words.emplace(name, fields.*text);
     for (const auto& [name, total] : typedTotals)
-        _words[name].insert(std::to_string(_fields.completed.*total));
-    for (const PKWorkoutNote& note : _notes)
-        _words[note.name()].insert(note.text());
-    _words[serviceRecord].insert(std::to_string(_fields.serviceWorkoutId));
+        _words.emplace(name, std::to_string(fields.completed.*total));
+    for (const PKWorkoutNote& note : notes)
+        _words.emplace(note.name(), note.text());
+    _words.emplace(serviceRecord, std::to_string(fields.serviceWorkoutId));
 }
 
 // What it lacks but has had was deleted here, and stays away.
@@ -51,47 +92,17 @@ bool PKWorkoutDocument::takeWhatIsMissing(const PKDocumentBase& version)
         copySensorDataFrom(other);
         setStartDateTime(other.startDateTime());
     }
-    const auto take = [&, theirs = other.fields(), theirNotes = other.notes()](
-                          PKWorkoutFields& fields, std::vector<PKWorkoutNote>& notes) {
-        const PKWorkoutFields before = fields;
-        const auto isNew = [this](const std::string& name, const std::string& text) {
-            return !_words[name].contains(text);
-        };
-        for (const auto& [name, text] : writtenTexts)
-            if ((fields.*text).empty() && isNew(name, theirs.*text))
-                fields.*text = theirs.*text;
-        for (const auto& [name, total] : typedTotals)
-            if (isMissingValue(fields.completed.*total)
-                && isNew(name, std::to_string(theirs.completed.*total)))
-                fields.completed.*total = theirs.completed.*total;
-        // Else the next sync would send the ride once more.
-        if (!fields.serviceWorkoutId && isNew(serviceRecord, std::to_string(theirs.serviceWorkoutId))) {
-            fields.serviceWorkoutId = theirs.serviceWorkoutId;
-            fields.serviceAthleteId = theirs.serviceAthleteId;
-            fields.serviceSnapshot = theirs.serviceSnapshot;
-        }
-        if (fields.serviceWorkoutId == theirs.serviceWorkoutId)
-            fields.serviceHasDeviceFile |= theirs.serviceHasDeviceFile;
-
-        bool hasNews = fields != before;
-        for (PKWorkoutNote& note : notes) {
-            const auto theirNote = std::ranges::find(theirNotes, note.name(), &PKWorkoutNote::name);
-            if (theirNote == theirNotes.end() || !isNew(note.name(), theirNote->text()))
-                continue;
-            // Who has never changed it here has only read what was changed there.
-            const bool isChangedHere = _words[note.name()].size() > 1;
-            note.setText(isChangedHere ? joinedText(note.text(), theirNote->text()) : theirNote->text());
-            hasNews = true;
-        }
-        for (const PKWorkoutNote& note : notesNotIn(notes, theirNotes))
-            if (isNew(note.name(), note.text())) {
-                notes.push_back(note);
-                hasNews = true;
-            }
-        return hasNews;
+    const IsNew isNew = [this](const auto& name, const auto& text) {
+        return !_words.contains({ name, text });
     };
-    rememberWords();
-    const bool hasWords = editFieldsAndNotes(take);
+    const bool hasWords = editFieldsAndNotes([&, theirs = other.fields(), theirNotes = other.notes()](
+                                                 PKWorkoutFields& fields, std::vector<PKWorkoutNote>& notes) {
+        const PKWorkoutFields before = fields;
+        takeFields(fields, theirs, isNew);
+        const bool hasNotes = takeNotes(notes, theirNotes, isNew);
+        rememberWords(theirs, theirNotes);
+        return hasNotes || fields != before;
+    });
     if (hasRide)
         fastUpdateDocument();
     return hasRide || hasWords;

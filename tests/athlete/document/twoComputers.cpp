@@ -222,20 +222,20 @@ TEST_F(TwoComputers, AnOlderProgramsEditsLeaveABackupOfThisComputers)
 TEST_F(TwoComputers, OnlyEditsMakeAFileNew)
 {
     Computer laptop(file);
-    laptop.settle(); // else the library looks at her saves, and saves her, while "another computer" does
-    const auto ageAfter = [&](PKDocumentBase& document, const std::string& path) {
-        const auto old = fs::last_write_time(path) - 1h;
-        fs::last_write_time(path, old);
+    const auto ageAfter = [&](PKDocumentBase& document, const std::function<void()>& edit) {
+        laptop.settle(); // else the library looks at her last save, and saves her in the same moment
+        edit();
+        const auto old = fs::last_write_time(document.path()) - 1h;
+        fs::last_write_time(document.path(), old);
         std::string error;
         document.setModified(true);
         EXPECT_TRUE(document.saveDocumentNow(error)) << error;
-        return fs::last_write_time(path) - old;
+        return fs::last_write_time(document.path()) - old;
     };
-    EXPECT_EQ(ageAfter(*laptop, file), 4s);
-    laptop.type(AthleteSetting::weight, may, 61);
-    EXPECT_GE(ageAfter(*laptop, file), 1h);
+    EXPECT_EQ(ageAfter(*laptop, [] {}), 4s);
+    EXPECT_GE(ageAfter(*laptop, [&] { laptop.type(AthleteSetting::weight, may, 61); }), 1h);
     // Without settings, a start goes by the time of the library's own file.
-    EXPECT_GE(ageAfter(*library.home, library.home->path()), 1h);
+    EXPECT_GE(ageAfter(*library.home, [] {}), 1h);
 }
 
 TEST_F(TwoComputers, AFileThatIsGoneOrDamagedIsWrittenAnew)

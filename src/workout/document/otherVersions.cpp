@@ -77,7 +77,8 @@ void PKWorkoutDocument::rememberWords(const PKWorkoutFields& fields, const std::
     for (const auto& [name, text] : writtenTexts)
         _words.emplace(name, fields.*text);
     for (const auto& [name, total] : typedTotals)
-        _words.emplace(name, std::to_string(fields.completed.*total));
+        if (!isMissingValue(fields.completed.*total))
+            _words.emplace(name, std::to_string(fields.completed.*total));
     for (const PKWorkoutNote& note : notes)
         _words.emplace(note.name(), note.text());
     _words.emplace(serviceRecord, std::to_string(fields.serviceWorkoutId));

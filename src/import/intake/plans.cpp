@@ -9,6 +9,7 @@
 #include "workout/rangeMetrics.h"
 
 #include <algorithm>
+#include <cmath>
 #include <iterator>
 #include <map>
 #include <optional>
@@ -30,7 +31,7 @@ double secondsBetween(const DoneWorkout& done, const PKWorkoutFields& plan)
 {
     constexpr double wholeDay = 86400;
     if (plan.start.time != noTimeOfDay)
-        return toSeconds(std::abs(done.start.millisecondsBetween(plan.start)));
+        return std::fabs(toSeconds(done.start.millisecondsBetween(plan.start)));
     const double planned = lengthOfPlan(plan.planned, done.totals);
     // The longest recording is the nearest to a plan that does not tell its length.
     return isMissingValue(planned) ? wholeDay - done.totals.duration
@@ -60,7 +61,8 @@ std::optional<PlanDistance> distanceToOwnPlan(const DoneWorkout& done, const PKW
         + int(!texts.empty() && paragraphsNotIn({ done.texts }, texts).empty());
     if (inCommon == 0)
         return {};
-    return PlanDistance(-inCommon, toSeconds(std::abs(done.plannedStart.millisecondsBetween(planned.start))));
+    return PlanDistance(
+        -inCommon, std::fabs(toSeconds(done.plannedStart.millisecondsBetween(planned.start))));
 }
 
 // The plans for a workout, the nearest first; of equally near ones the first in her list.

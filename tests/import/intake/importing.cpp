@@ -1063,7 +1063,8 @@ TEST_F(Importing, APlanThatIsFilledElsewhereTakesNoSecondRide)
 {
     const OpenedDocument<PKWorkoutDocument> plan(addPlan());
     editElsewhere(*plan, [](PKWorkoutDocument& theirs) {
-        PKMemoryReader reader(fitRide(1, 600, 1));
+        const std::string bytes = fitRide(1, 600, 1);
+        PKMemoryReader reader(bytes);
         PKWorkoutDocument ride;
         std::string error;
         ASSERT_TRUE(ride.loadDocument(reader, "fit", error)) << error;

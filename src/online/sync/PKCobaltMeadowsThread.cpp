@@ -39,12 +39,14 @@ PKCobaltMeadowsThread::PKCobaltMeadowsThread()
     const PKRootWidget* const root = PKApp::current()->rootWidget();
     if (const PKAthleteDocument* shown = root ? root->currentAthleteDocument() : nullptr)
         _shownAthleteFolder = shown->relativeDirectory();
-    _hadLinkedAthletes = !linkedAthletes().empty();
+    // Where a run ends for an athlete who is deleted, she may have been the last one.
+    const PKHomeDocument* const home = PKApp::current()->homeDocument();
+    _hadLinkedAthletes = !linkedAthletes().empty() || (home && home->isAnyoneLeaving());
 }
 
 void PKCobaltMeadowsThread::run()
 {
-    // She has unlinked the last one while this waited, and need not hear that nobody is linked.
+    // Somebody has unlinked or deleted the last one since, and need not hear that nobody is linked.
     if (_hadLinkedAthletes && linkedAthletes().empty())
         return;
     auto& app = *PKApp::current();
@@ -118,6 +120,8 @@ std::string PKCobaltMeadowsThread::syncAthletes()
     for (const auto& athlete : athletes) {
         if (shouldQuit())
             break;
+        if (!app.homeDocument()->findAthleteByPath(athlete->relativePath)) // deleted meanwhile
+            continue;
         CobaltMeadows client(*this);
         std::string error;
         const bool isOnline = app.isNetworkAvailable();

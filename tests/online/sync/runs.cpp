@@ -545,6 +545,31 @@ TEST_F(SyncRun, WhoUnlinksWhileItWaitsHearsNothingOfIt)
     EXPECT_THAT(sync(), HasSubstr("No athlete is linked to CobaltMeadows.")) << "who asks for one does";
 }
 
+// The run comes to Cleo later, and has Ann open.
+TEST_F(SyncRun, WhoIsDeletedMeanwhileIsNoError)
+{
+    const std::string annsFile = athlete()->relativePath(), cleosFile = "Cleo_Basic/Cleo_Basic.zeq4athlete";
+    library.addAthlete("Basic", "Cleo")->editFields([&](PKAthleteFields& fields) {
+        fields.serviceLoginName = "basic";
+        fields.serviceAthleteId = StandInService::cleo;
+        fields.lastFullSync = fields.lastQuickSync = app.now();
+    });
+    library.restart();
+    const size_t logged = log().size();
+    for (const std::string& file : { cleosFile, annsFile }) {
+        addThere(at(file == cleosFile ? -1 : -2, 7));
+        server.order("GET", ".*/details", 1, { .stalls = true });
+        app.queueThread(createByName<PKThread>("PACobaltMeadowsThread"));
+        EXPECT_TRUE(waitUntil([&] { return server.count("GET", ".*/details") == 1; }));
+        std::string error;
+        EXPECT_TRUE(library.home->moveAthleteToTrash(file, error)) << error;
+        server.forgetRequests();
+        server.release();
+        waitUntilIdle();
+    }
+    EXPECT_THAT(log().substr(logged), Not(HasSubstr("ERROR")));
+}
+
 TEST_F(SyncRun, TakesHerSettingsOnlyWhereTheServiceChangedThem)
 {
     sync();

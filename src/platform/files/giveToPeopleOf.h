@@ -12,8 +12,8 @@
 // of these people's business.
 void giveToPeopleOf(const std::string& folder, int newFile);
 
-// Gives a new file the access list of the one that it is to replace. Without the list, its whole group would
-// get what the mode says of a guest.
+// Gives a new file the access list of the file that it is to replace, or of a folder whose rights it is to
+// have. Without the list, its whole group would get what the mode says of a guest.
 void copyAccessList(const std::string& from, int newFile);
 
 // Makes an empty file for the people of its folder, where nothing has that name yet, not even a link.

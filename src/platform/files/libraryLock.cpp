@@ -126,6 +126,7 @@ private:
         if (stat(_folder.pathOf(".").c_str(), &folder) == 0) {
             giveToPeopleOf(_folder.pathOf("."), file);
             (void)!fchown(file, uid_t(-1), folder.st_gid);
+            copyAccessList(_folder.pathOf("."), file);
             fchmod(file, folder.st_mode & 0666);
         }
         close(file);

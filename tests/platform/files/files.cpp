@@ -1,4 +1,5 @@
 #include "core/app/PKCoreHooks.h"
+#include "platform/files/libraryLock.h"
 #include "support/TestApp.h"
 #include "support/TestDocuments.h"
 
@@ -144,6 +145,11 @@ TEST(Files, AFolderWithAGuestIsNotForItsWholeGroup)
         ASSERT_TRUE(app().writeFile(folder / "file", "y", error)) << error;
         EXPECT_EQ(modeOf(folder / "file"), 0770u);
         EXPECT_TRUE(hasList(folder / "file"));
+        // Who shares the library reads in its lock who has it, and nobody else does.
+        std::string computer;
+        ASSERT_TRUE(lockLibrary(folder.path(), computer)) << computer;
+        EXPECT_TRUE(hasList(folder / ".ZEQ4.lock"));
+        unlockLibrary();
     }
 }
 

@@ -312,6 +312,12 @@ TEST_F(AthleteTest, AWorkoutIsListedOnceHoweverItsPathIsSpelled)
         EXPECT_EQ(saves.count(athlete->fileName()), 0);
         EXPECT_EQ(athlete->workouts()[0]->path, path);
         EXPECT_EQ(hint.message, "") << "The same bytes need not be read again.";
+
+        std::string error;
+        EXPECT_TRUE(PKApp::current()->trashFile(folder + '/' + path, error)) << error;
+        athlete->safeRemoveWorkoutFromCache(path);
+        athlete->updateWorkoutCache(nullptr, hint);
+        EXPECT_EQ(athlete->countWorkouts(), hasOldFile) << "The other file is still there.";
     }
 }
 

@@ -46,8 +46,9 @@ PKCobaltMeadowsThread::PKCobaltMeadowsThread()
 
 void PKCobaltMeadowsThread::run()
 {
+    const Athletes athletes = linkedAthletes();
     // Somebody has unlinked or deleted the last one since, and need not hear that nobody is linked.
-    if (_hadLinkedAthletes && linkedAthletes().empty())
+    if (_hadLinkedAthletes && athletes.empty())
         return;
     auto& app = *PKApp::current();
     app.log("[SYNC] Starting sync with CobaltMeadows");
@@ -57,7 +58,7 @@ void PKCobaltMeadowsThread::run()
     _progress.maximum = 3;
     showStatus("Starting", {});
 
-    const std::string error = app.addresses().hasService() ? syncAthletes() : noServiceMessage;
+    const std::string error = app.addresses().hasService() ? syncAthletes(athletes) : noServiceMessage;
     if (!shouldQuit())
         _progress.recurringTask = syncThreadName;
     if (shouldQuit())
@@ -102,13 +103,12 @@ PKCobaltMeadowsThread::Athletes PKCobaltMeadowsThread::linkedAthletes() const
     return athletes;
 }
 
-std::string PKCobaltMeadowsThread::syncAthletes()
+std::string PKCobaltMeadowsThread::syncAthletes(const Athletes& athletes)
 {
     auto& app = *PKApp::current();
     if (!app.homeDocument())
         return {};
     app.homeDocument()->setLastSyncAttempt(app.utcNow());
-    const Athletes athletes = linkedAthletes();
     if (athletes.empty())
         return "No athlete is linked to CobaltMeadows. Link one on \"Athlete Details\".";
     for (const auto& athlete : athletes)

@@ -27,7 +27,7 @@ public:
 private:
     using Athletes = std::vector<std::shared_ptr<const PKAthleteCacheItem>>;
     Athletes linkedAthletes() const; // in the order of their turns
-    std::string syncAthletes(); // answers the first error
+    std::string syncAthletes(const Athletes&); // answers the first error
     bool syncAthlete(CobaltMeadows&, const PKAthleteCacheItem&, std::string& error);
     bool authenticate(CobaltMeadows&, const PKAthleteCacheItem&, PKJson& user, std::string& error);
     bool syncLinkedAthlete(CobaltMeadows&, PKAthleteDocument&, int loginType, std::string& error);

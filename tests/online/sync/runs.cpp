@@ -563,9 +563,9 @@ TEST_F(SyncRun, WhoIsDeletedMeanwhileIsNoError)
         EXPECT_TRUE(waitUntil([&] { return server.count("GET", ".*/details") == 1; }));
         std::string error;
         EXPECT_TRUE(library.home->moveAthleteToTrash(file, error)) << error;
-        server.forgetRequests();
         server.release();
         waitUntilIdle();
+        server.forgetRequests(); // also those of the run that went on
     }
     EXPECT_THAT(log().substr(logged), Not(HasSubstr("ERROR")));
 }

@@ -3,7 +3,6 @@
 #include "athlete/document/PKAthleteDocument.h"
 #include "athlete/library/PKHomeDocument.h"
 #include "core/documents/OpenedDocument.h"
-#include "core/documents/PKDocumentHost.h"
 #include "core/objects/PKClassRegistry.h"
 #include "import/intake/importReport.h"
 #include "import/intake/sideFiles.h"

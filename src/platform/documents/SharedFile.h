@@ -5,6 +5,7 @@
 
 #include <ctime>
 #include <mutex>
+#include <optional>
 
 class PADocumentStore;
 

@@ -25,15 +25,15 @@ durationlabel,  PKStaticTextFieldWidget, 1,    12.5,  9,   1,   right|middle,  "
 distancelabel,  PKStaticTextFieldWidget, 1,    14,    9,   1,   right|middle,  "Distance"
 worklabel,      PKStaticTextFieldWidget, 1,    15.5,  9,   1,   right|middle,  "Work"
 plannedlabel,   PKStaticTextFieldWidget, 11,   9.6,   9.5, 1,   left|middle,   "Planned"
-ptss,           PKTextFieldWidget,       11,   11,    9.5, 1,   limit(8)|nonnegative
-pduration,      PKTextFieldWidget,       11,   12.5,  9.5, 1,   limit(8)|time
-pdistance,      PKTextFieldWidget,       11,   14,    9.5, 1,   limit(8)|nonnegative
-pwork,          PKTextFieldWidget,       11,   15.5,  9.5, 1,   limit(8)|nonnegative
+ptss,           PKTextFieldWidget,       11,   11,    9.5, 1,   nonnegative
+pduration,      PKTextFieldWidget,       11,   12.5,  9.5, 1,   time
+pdistance,      PKTextFieldWidget,       11,   14,    9.5, 1,   nonnegative
+pwork,          PKTextFieldWidget,       11,   15.5,  9.5, 1,   nonnegative
 completedlabel, PKStaticTextFieldWidget, 21.5, 9.6,   11,  1,   left|middle,   "Completed"
-ctss,           PKTextFieldWidget,       21.5, 11,    9.5, 1,   limit(8)|nonnegative
-cduration,      PKTextFieldWidget,       21.5, 12.5,  9.5, 1,   limit(8)|time
-cdistance,      PKTextFieldWidget,       21.5, 14,    9.5, 1,   limit(8)|nonnegative
-cwork,          PKTextFieldWidget,       21.5, 15.5,  9.5, 1,   limit(8)|nonnegative
+ctss,           PKTextFieldWidget,       21.5, 11,    9.5, 1,   nonnegative
+cduration,      PKTextFieldWidget,       21.5, 12.5,  9.5, 1,   time
+cdistance,      PKTextFieldWidget,       21.5, 14,    9.5, 1,   nonnegative
+cwork,          PKTextFieldWidget,       21.5, 15.5,  9.5, 1,   nonnegative
 tssunits,       PKStaticTextFieldWidget, 32,   11,    7,   1
 durationunits,  PKStaticTextFieldWidget, 32,   12.5,  7,   1
 distanceunits,  PKStaticTextFieldWidget, 32,   14,    7,   1
@@ -106,7 +106,7 @@ std::string PKWorkoutSettingsPage::layoutText() const
         const std::string key(metric.key);
         text += layoutRow(
             key + "label", "PKStaticTextFieldWidget", { 0.5f, y, 20, 1 }, "right|middle", metric.label);
-        text += layoutRow(key, "PKTextFieldWidget", { 21.5f, y, 9.5f, 1 }, "limit(8)");
+        text += layoutRow(key, "PKTextFieldWidget", { 21.5f, y, 9.5f, 1 });
         text += layoutRow(key + "units", "PKStaticTextFieldWidget", { 32, y, 8, 1 });
         y += rowsPerValue;
     }

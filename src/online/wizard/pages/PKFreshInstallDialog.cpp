@@ -13,7 +13,7 @@ constexpr std::string_view freshLayout = R"(title, PKStaticTextFieldWidget, 3, 1
     lastlabel, PKStaticTextFieldWidget, 3, 9.5, 10, 1, right|middle, "Last name"
     last, PKTextFieldWidget, 14, 9.5, 24, 1, limit(20)
     weightlabel, PKStaticTextFieldWidget, 3, 11, 10, 1, right|middle, Weight
-    weight, PKTextFieldWidget, 14, 11, 7, 1, limit(5)
+    weight, PKTextFieldWidget, 14, 11, 7, 1
     weightunits, PKStaticTextFieldWidget, 22, 11, 8, 1, left|middle
     doblabel, PKStaticTextFieldWidget, 40, 8, 12, 1, right|middle, "Date of birth"
     dob, PKDateTimeWidget, 53, 8, 14, 1, date, 1945-06-17
@@ -22,16 +22,16 @@ constexpr std::string_view freshLayout = R"(title, PKStaticTextFieldWidget, 3, 1
     typelabel, PKStaticTextFieldWidget, 40, 11, 12, 1, right|middle, Sport
     type, PKPullDownWidget, 53, 11, 14, 1, , cyclist|Cyclist|runner|Runner|swimmer|Swimmer|triathlete|Multi-Sport
     mhrlabel, PKStaticTextFieldWidget, 0, 13, 20, 1, right|middle, "Max Heart Rate"
-    mhr, PKTextFieldWidget, 21, 13, 7, 1, limit(3)
+    mhr, PKTextFieldWidget, 21, 13, 7, 1
     mhrunits, PKStaticTextFieldWidget, 29, 13, 6, 1, left|middle
     thrlabel, PKStaticTextFieldWidget, 35, 13, 20, 1, right|middle, "Threshold Heart Rate"
-    thr, PKTextFieldWidget, 56, 13, 7, 1, limit(3)
+    thr, PKTextFieldWidget, 56, 13, 7, 1
     thrunits, PKStaticTextFieldWidget, 64, 13, 8, 1, left|middle
     ftplabel, PKStaticTextFieldWidget, 0, 14.5, 20, 1, right|middle, "Threshold Power"
-    ftp, PKTextFieldWidget, 21, 14.5, 7, 1, limit(3)
+    ftp, PKTextFieldWidget, 21, 14.5, 7, 1
     ftpunits, PKStaticTextFieldWidget, 29, 14.5, 6, 1, left|middle
     tpacelabel, PKStaticTextFieldWidget, 35, 14.5, 20, 1, right|middle, "Threshold Pace"
-    tpace, PKTextFieldWidget, 56, 14.5, 7, 1, limit(5)
+    tpace, PKTextFieldWidget, 56, 14.5, 7, 1
     tpaceunits, PKStaticTextFieldWidget, 64, 14.5, 8, 1, left|middle)";
 
 // The bounds are in the units that are stored.

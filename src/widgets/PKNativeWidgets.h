@@ -218,6 +218,8 @@ public:
     virtual void setBackgroundColor(const PKColor&) = 0;
 };
 
+// What is typed into a field. Only a file name leaves out characters; a number is selected as a whole by a
+// double click.
 enum class InputFilter {
     None = 0,
     Whole = 1,

@@ -57,32 +57,20 @@ TEST_F(Entries, FieldTakesWhatItsFilterAllows)
 {
     const struct {
         InputFilter filter;
-        const char* before;
         const char* typed;
-        const char* after;
+        const char* text;
     } cases[] = {
-        { InputFilter::None, "", "a-1.5/?", "a-1.5/?" },
-        { InputFilter::Whole, "", "1,2 a-3.4*(5)", "1,2-3.4*(5)" },
-        { InputFilter::Integer, "", "-12", "-12" },
-        { InputFilter::Integer, "5", "-3", "5-" },
-        { InputFilter::NonNegative, "", "a1.5:", "1.5" },
-        { InputFilter::Real, "-1.5", ".2", "-1.5." },
-        { InputFilter::Time, "", "1:02:03.5", "1:02:03.5" },
-        { InputFilter::Time, "1:2:3", ":4", "1:2:3:" },
-        { InputFilter::FileName, "", "Ride <1>:\"a\\b/c|d?e*f`ü🚴", "Ride 1abcdefü🚴" },
-        { InputFilter::Whole, "", "1🚴2", "12" },
+        { InputFilter::None, "a-1.5/?", "a-1.5/?" },
+        { InputFilter::Time, "1h 30'", "1h 30'" },
+        { InputFilter::NonNegative, "40x25", "40x25" },
+        { InputFilter::FileName, "Ride <1>:\"a\\b/c|d?e*f`ü🚴", "Ride 1abcdefü🚴" },
     };
     for (const auto& test : cases) {
         auto& field = window.make<PKTextFieldWidget>("field");
         field.nativeWidget()->setInputFilter(test.filter);
-        field.setText(test.before);
         for (const char32_t key : QString(test.typed).toStdU32String())
             write(field, QString::fromUcs4(&key, 1));
-        EXPECT_EQ(field.text(), test.after) << test.before << " + " << test.typed;
-        // What went wrong can be typed over.
-        static_cast<QLineEdit*>(windowOf(field))->selectAll();
-        QTest::keyClicks(windowOf(field), "7");
-        EXPECT_EQ(field.text(), "7");
+        EXPECT_EQ(field.text(), test.text);
     }
 }
 

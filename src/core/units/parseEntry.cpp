@@ -8,6 +8,7 @@
 #include "core/units/timeUnits.h"
 
 #include <algorithm>
+#include <cctype>
 #include <cmath>
 
 namespace {
@@ -33,17 +34,21 @@ bool hasOnlyDigits(std::string_view text)
     return text.find_first_not_of("0123456789") == text.npos;
 }
 
+// Replaces the user's own marks between thousands, and the blanks and apostrophes of other languages, none of
+// which has them before a fraction.
+std::string replaceThousandsMarks(std::string text, std::string_view replacement)
+{
+    const std::string separator = PKApp::current()->thousandsSeparator();
+    for (const char* mark : { separator.c_str(), " ", "\u00A0", "\u202F", "'", "\u2019" })
+        replaceAll(text, mark, replacement);
+    return text;
+}
+
 // With "_" between thousands and "." before the fraction, whatever the user's language writes there.
 std::string withPlainMarks(std::string text)
 {
-    const std::string separator = PKApp::current()->thousandsSeparator();
-    // Typed and pasted numbers have different blanks and apostrophes.
-    replaceAll(text, "\u00A0", " ");
-    replaceAll(text, "\u202F", " ");
-    if (separator == "\u2019")
-        replaceAll(text, "'", separator);
     replaceAll(text, "_", "?");
-    replaceAll(text, separator, "_");
+    text = replaceThousandsMarks(text, "_");
     if (PKApp::current()->decimalPoint() != ".")
         replaceAll(text, ".", "?");
     replaceAll(text, PKApp::current()->decimalPoint(), ".");
@@ -89,6 +94,30 @@ bool isNumberIn(const PKUnits& units, const std::string& number)
         return isUnsignedNumber(text.substr(0, slash)) && isUnsignedNumber(text.substr(slash + 1));
     return isUnsignedNumber(text.substr(text.starts_with('-') || text.starts_with('+') ? 1 : 0));
 }
+
+std::string withoutLabel(const PKUnits& units, const std::string& text)
+{
+    const std::string& label = units.label();
+    const size_t length = text.size() - std::min(text.size(), label.size());
+    // The digit at the end of a custom label may as well belong to the number.
+    const bool hasLabel = !label.empty() && !std::isdigit(uint8_t(label.back()))
+        && equalsIgnoreCase(std::string_view(text).substr(length), label);
+    return hasLabel ? trimmedText(text.substr(0, length)) : text;
+}
+
+// The length of an hour, a minute or a second, by the names that people write; 0 for any other name.
+double secondsIn(std::string_view name)
+{
+    static const std::pair<double, std::vector<std::string_view>> parts[] = {
+        { 3600, { "h", "hr", "hrs", "hour", "hours", "std", "std." } },
+        { 60, { "m", "min", "min.", "mins", "minute", "minutes", "'", "\u2019", "\u2032" } },
+        { 1, { "s", "sec", "sec.", "secs", "second", "seconds", "\"", "''", "\u201D", "\u2033" } },
+    };
+    for (const auto& [seconds, names] : parts)
+        if (std::ranges::find(names, name) != names.end())
+            return seconds;
+    return 0;
+}
 } // namespace
 
 std::string withOwnDecimalMark(std::string_view text)
@@ -100,6 +129,40 @@ std::string withOwnDecimalMark(std::string_view text)
     return number;
 }
 
+std::optional<double> parseNamedTime(std::string text)
+{
+    constexpr std::string_view digits = "0123456789";
+    if (const size_t colon = text.find(':'); colon != text.npos) { // "24:00 h" is "24 h00"
+        const size_t name = text.find_last_of(digits) + 1;
+        text = text.substr(0, colon) + text.substr(name) + text.substr(colon + 1, name - colon - 1);
+    }
+    const auto cutBefore = [&text](size_t end) {
+        const std::string part = text.substr(0, end);
+        text.erase(0, end);
+        return part;
+    };
+    double sum = 0;
+    double unitBefore = 0;
+    do {
+        const std::string number = cutBefore(text.find_first_not_of("0123456789.,"));
+        const std::string name = cutBefore(text.find_first_of(digits));
+        const double unit
+            = name.empty() || name == ":" ? unitBefore / 60 : secondsIn(toLowerCase(trimmedText(name)));
+        const double seconds = unit * PKApp::current()->parseLocalDouble(number);
+        const bool isFirst = !unitBefore;
+        const bool isAlone = isFirst && text.empty();
+        if (unit < 1 || !isUnsignedNumber(withPlainMarks(number)))
+            return std::nullopt;
+        if (!isFirst && (number.size() > 2 || seconds >= unitBefore)) // "1'020 s", "1h75"
+            return std::nullopt;
+        if (!isAlone && !hasOnlyDigits(number)) // "1.5h30"
+            return std::nullopt;
+        sum += seconds;
+        unitBefore = unit;
+    } while (!text.empty());
+    return sum;
+}
+
 std::optional<double> parseEntry(const PKUnits& units, std::string_view text)
 {
     std::string trimmed(text);
@@ -108,7 +171,7 @@ std::optional<double> parseEntry(const PKUnits& units, std::string_view text)
     if (trimmed.empty() || trimmed == missingText || trimmed == units.format(missingValue))
         return missingValue;
 
-    std::string number = withPlainDigits(trimmed);
+    std::string number = withPlainDigits(withoutLabel(units, trimmed));
     // A keypad may type another language's decimal mark. In a time it could as well stand for the colon.
     if (!areClock(units) && !isNumberIn(units, number))
         number = withOwnDecimalMark(number);
@@ -116,7 +179,9 @@ std::optional<double> parseEntry(const PKUnits& units, std::string_view text)
     if (dynamic_cast<const PKDateUnits*>(&units))
         value = units.parse(trimmed); // a day, also where weeks or months are shown
     else if (isNumberIn(units, number))
-        value = units.parseDisplay(number);
+        value = units.parseDisplay(replaceThousandsMarks(number, ""));
+    else if (const auto seconds = areClock(units) ? parseNamedTime(number) : std::nullopt)
+        value = units.fromDisplay(dynamic_cast<const PKPaceUnits*>(&units) ? *seconds / 60 : *seconds);
     if (isMissingValue(value) || !std::isfinite(value))
         return std::nullopt;
     return value;

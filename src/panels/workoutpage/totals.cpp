@@ -42,17 +42,29 @@ double recordedTotal(const PKWorkoutDocument& workout, std::string_view metric)
         workout.thresholdPace(), workout.thresholdSwimPace(), missingValue);
 }
 
-// The typed kilometres from which on metres are meant: swimmers and rowers think in metres, and the field
-// takes no letters, so "2500 m" arrives as 2500.
+// The kilometres from which on a number without a unit means metres, in which swimmers and rowers think
 double fewestMetres(std::string_view sport)
 {
     return sport == Sport::swim ? 100 : sport == Sport::row ? 500 : missingValue;
 }
 
+std::optional<double> distanceInOtherUnits(std::string_view text)
+{
+    static const PKUnits others[] = { { {}, 0, "km", 1 }, { {}, 0, "k", 1 }, { {}, 0, "mi", 0.621371 },
+        { {}, 0, "miles", 0.621371 }, { {}, 0, "m", 1000 }, { {}, 0, "yd", 1093.613 } };
+    constexpr double shortest = 0.1; // "10 m" may mean miles
+    for (const PKUnits& units : others)
+        if (const auto kilometres = parseEntry(units, text); kilometres && *kilometres >= shortest)
+            return kilometres;
+    return std::nullopt;
+}
+
 std::optional<double> typedDistance(const PKUnits& units, std::string_view sport, std::string_view text)
 {
     const std::optional<double> value = parseEntry(units, text);
-    if (value && !isMissingValue(*value) && *value >= fewestMetres(sport))
+    if (!value)
+        return distanceInOtherUnits(text);
+    if (!isMissingValue(*value) && *value >= fewestMetres(sport))
         return units.toDisplay(*value) / 1000;
     // On an Italian keypad "42.195" means a marathon, not thousands of kilometres.
     return parseEntry(units, withOwnDecimalMark(text));

@@ -42,11 +42,34 @@ TEST(ParseEntry, TakesOnlyTextsThatAreAValueAsAWhole)
         { pacekm, "4,30", {} }, { pacekm, "-0:30", {} }, { balance, "52/", {} }, { date, "soon", {} } });
 }
 
-TEST(ParseEntry, InGerman)
+TEST(ParseEntry, TakesNamesOfUnits)
 {
-    if (!inPlace("de_DE.UTF-8"))
-        return;
     using namespace UnitsKey;
-    expectEntries({ { km, "42,195", 42.195 }, { km, "1.234,5", 1234.5 }, { km, "72.5", 72.5 },
-        { km, "1.500", 1500 }, { hhmmss, "1.30", {} } });
+    expectEntries({ { kg, "72.5 KG", 72.5 }, { km, "1'020km", 1020 }, { percent, "48%", 0.48 },
+        { km, "km", {} }, { km, "40x25", {} }, { km, "10 mi", {} }, { kg, "7 2", {} },
+
+        { hhmmss, "1h30", 5400 }, { hhmmss, "1H 5 min", 3900 }, { hhmmss, "2h05'30", 7530 },
+        { hhmmss, "24h", 86400 }, { hhmmss, "1.5h", 5400 }, { hhmmss, "45'30\"", 2730 },
+        { hhmmss, "5\u2019", 300 }, { hhmmss, "50 min", 3000 }, { hhmmss, "90s", 90 },
+        { hhmmss, "1'020", 1020 }, { hhmmss, "1:30:00h", 5400 }, { hhmmss, "24:00 h", 86400 },
+        { hhmmss, "1:30 min", 90 }, { pacekm, "4'35 min/km", 4 + 35 / 60. }, { pacemi, "8m", 8 / 1.609344 },
+
+        { hhmmss, "1x30", {} }, { hhmmss, "1h75", {} }, { hhmmss, "1 30", {} }, { hhmmss, "1h3 0", {} },
+        { hhmmss, "1.5h30", {} }, { hhmmss, "30'1h", {} }, { hhmmss, "90s30", {} }, { hhmmss, "1'020 s", {} },
+        { hhmmss, "h30", {} }, { hhmmss, "-5'", {} }, { hhmmss, "1:30:00 min", {} }, { watts, "5'", {} } });
+}
+
+TEST(ParseEntry, InOtherLanguages)
+{
+    using namespace UnitsKey;
+    if (inPlace("de_DE.UTF-8"))
+        expectEntries({ { km, "42,195", 42.195 }, { km, "1.234,5", 1234.5 }, { km, "72.5", 72.5 },
+            { km, "1.500", 1500 }, { hhmmss, "1.30", {} }, { hhmmss, "1,5h", 5400 }, { hhmmss, "1.30h", {} },
+            { hhmmss, "50 Min.", 3000 } });
+    if (inPlace("de_CH.UTF-8"))
+        expectEntries({ { km, "1'020", 1020 }, { km, "1\u2019020.5", 1020.5 }, { hhmmss, "1'30", 90 },
+            { hhmmss, "1'020", 1020 }, { hhmmss, "5'", 300 } });
+    if (inPlace("fr_FR.UTF-8"))
+        expectEntries({ { km, "1\u202F020,5 km", 1020.5 }, { hhmmss, "1 h", 3600 },
+            { hhmmss, "1\u00A0h\u00A030", 5400 }, { hhmmss, "1 30", {} } });
 }

@@ -295,7 +295,11 @@ TEST_F(WorkoutPage, TotalsAreLimitedAndWhatIsNoValueChangesNothing)
         { "ptss", "", "", {} },
         { "pduration", "45", "0:45:00", { .duration = 2700 } },
         { "pduration", "1:60", "0:45:00", { .duration = 2700 } },
+        { "pduration", "1h30", "1:30:00", { .duration = 5400 } },
+        { "pduration", "1x30", "1:30:00", { .duration = 5400 } },
+        { "pduration", "1 hour 5 minutes", "1:05:00", { .duration = 3900 } },
         { "pduration", "", "", {} },
+        { "pdistance", "40x25", "", {} },
         { "pdistance", "-3", "0.0", { .distance = 0 } },
         { "pdistance", "21.0975", "21.1", { .distance = 21.0975 } },
         { "pwork", "800", "800", { .distance = 21.0975, .work = 800000 } },
@@ -324,13 +328,16 @@ TEST_F(WorkoutPage, TakesADistanceAsItIsMeant)
         { Sport::row, 1, "160", 160 }, // around a lake
         { Sport::run, 1, "42,195", 42.195 }, // on the keypad of another language
         { Sport::roadBike, 1, "1200", 1200 },
+        { Sport::run, 1, "1500 m", 1.5 },
+        { Sport::run, 0, "10k", 10 },
+        { Sport::run, 1, "26.2 miles", 42.165 },
     };
     for (const auto& [sport, unitSystem, typed, kilometres] : cases) {
         library.home->setDefaultUnitsSystem(unitSystem);
         workout->setSportType(sport);
         show();
         put("cdistance", typed);
-        EXPECT_DOUBLE_EQ(workout->completedTotals().distance, kilometres) << sport << ' ' << typed;
+        EXPECT_NEAR(workout->completedTotals().distance, kilometres, 0.001) << sport << ' ' << typed;
     }
 }
 

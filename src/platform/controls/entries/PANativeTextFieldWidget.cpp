@@ -1,6 +1,5 @@
 #include "platform/controls/entries/PANativeTextFieldWidget.h"
 
-#include "core/app/PKApp.h"
 #include "platform/controls/PANativeCustomScrollWidget.h"
 #include "platform/drawing/PAFont.h"
 #include "platform/qtTexts.h"
@@ -13,28 +12,6 @@
 
 namespace {
 constexpr int lengthWithoutLimit = 32767;
-
-// What can be typed into a field for numbers. Operators are let in, so that the reader of the field refuses
-// "2*45": left out, they would make it 245. Of "." and "," either may be the decimal mark of the keypad.
-QString charactersOf(InputFilter filter)
-{
-    const PKApp& app = *PKApp::current();
-    QString characters = "()+-*/^.,";
-    characters += toQString(app.thousandsSeparator()) + toQString(app.decimalPoint());
-    if (filter == InputFilter::Time)
-        characters += ':';
-    return characters;
-}
-
-// A number that has gone wrong takes nothing more until it is mended.
-bool isBroken(InputFilter filter, const QString& text)
-{
-    const bool isSigned = filter == InputFilter::Integer || filter == InputFilter::Real;
-    const bool hasFraction = filter == InputFilter::NonNegative || filter == InputFilter::Real;
-    return (isSigned && text.lastIndexOf('-') > 0)
-        || (hasFraction && text.count(toQString(PKApp::current()->decimalPoint())) > 1)
-        || (filter == InputFilter::Time && text.count(':') > 2);
-}
 } // namespace
 
 PATextFieldWindow::PATextFieldWindow(QWidget* parent)
@@ -48,18 +25,9 @@ PATextFieldWindow::PATextFieldWindow(QWidget* parent)
 
 bool PATextFieldWindow::accepts(const QString& typed) const
 {
-    const auto isOneOf
-        = [](const QString& characters) { return [&](QChar typed) { return characters.contains(typed); }; };
-    if (filter == InputFilter::None)
-        return true;
-    if (filter == InputFilter::FileName)
-        return std::ranges::none_of(typed, isOneOf("<>:\"\\/|?*`"));
-    QString staying = text();
-    if (hasSelectedText())
-        staying.remove(selectionStart(), selectionLength());
-    const auto isPartOfNumber = [characters = charactersOf(filter)](
-                                    QChar typed) { return typed.isDigit() || characters.contains(typed); };
-    return std::ranges::all_of(typed, isPartOfNumber) && !isBroken(filter, staying);
+    return filter != InputFilter::FileName || std::ranges::none_of(typed, [](QChar character) {
+        return QStringView(u"<>:\"\\/|?*`").contains(character);
+    });
 }
 
 void PATextFieldWindow::keyPressEvent(QKeyEvent* event)

@@ -4,7 +4,8 @@
 
 #include <QLineEdit>
 
-// Leaves out what is typed against its filter. Pasted text comes in as it is: whoever reads it checks it.
+// Leaves out what no file name may have, where one is typed. In a field for numbers every character stays, so
+// that parseEntry can refuse it.
 class PATextFieldWindow : public QLineEdit {
 public:
     explicit PATextFieldWindow(QWidget* parent);

@@ -30,7 +30,7 @@ double evaluateWorkoutTime(const PKWorkoutDocument& workout, std::string_view te
     auto& document = const_cast<PKWorkoutDocument&>(workout);
     PKWorkoutExpressionParser parser(thread);
     const auto value = parser.evaluate(text, &document, workout.entireRange().get());
-    return value ? singleNumber(*value) : missingValue;
+    return value && !parser.hasFailed() ? singleNumber(*value) : missingValue;
 }
 
 std::unique_ptr<PKDataFrame> PKWorkoutDocument::evaluateExpression(PKThread* thread,

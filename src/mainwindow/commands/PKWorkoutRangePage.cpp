@@ -1,5 +1,6 @@
 #include "mainwindow/commands/PKWorkoutRangePage.h"
 
+#include "core/units/parseEntry.h"
 #include "core/units/timeUnits.h"
 #include "mainwindow/PKCommittingDialog.h"
 #include "mainwindow/root/PKRootWidget.h"
@@ -28,8 +29,11 @@ std::string shownEnd(const std::string& stored)
 // An end that was left alone keeps the fraction of a second that its field does not show.
 std::string storedEnd(const std::string& typed, const std::string& before)
 {
-    return typed == shownEnd(before) ? before
-                                     : convertTime(typed, shownTimeUnits(), expressionDurationUnits());
+    if (typed == shownEnd(before))
+        return before;
+    if (const auto seconds = parseNamedTime(typed))
+        return expressionDurationUnits().format(*seconds);
+    return convertTime(typed, shownTimeUnits(), expressionDurationUnits());
 }
 
 } // namespace

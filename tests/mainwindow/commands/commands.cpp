@@ -487,11 +487,13 @@ TEST_F(Commands, AWorkoutRangeIsSavedEditedAndDeleted)
     waitUntilIdle();
     EXPECT_FALSE(workout().isModified()) << "a kill would lose the range";
 
-    run("workoutrangelist", "gridadd", {},
-        [](PKDialogPageBase& page) { typeInto(page, "fromtime", "20+10"); });
+    run("workoutrangelist", "gridadd", {}, [](PKDialogPageBase& page) {
+        typeInto(page, "fromtime", "20+10");
+        typeInto(page, "totime", "2'30");
+    });
     const auto second = selectedRange();
     EXPECT_NE(second, climb);
-    EXPECT_EQ(second->length(), 90);
+    EXPECT_EQ(second->length(), 120);
 
     root->rangeExplorer().selectKeys({ "all", second->name() });
     run("workoutrangelist", "griddelete");

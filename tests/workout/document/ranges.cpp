@@ -75,6 +75,8 @@ TEST(WorkoutRanges, TextsAndNumbersSayTheSame)
     EXPECT_TRUE(range.evaluateFromText(*workout));
     range.setFromText("power");
     EXPECT_FALSE(range.evaluateFromText(*workout)) << "many numbers";
+    range.setFromText("5'30");
+    EXPECT_FALSE(range.evaluateFromText(*workout)) << "more than a number";
 
     range.setToText("0:01:41");
     EXPECT_FALSE(range.evaluateToText(*workout)) << "after the end";

@@ -193,22 +193,34 @@ TEST_F(ShownNumbers, PowerThatNobodyHasIsMissing)
     EXPECT_TRUE(isMeasured(Channel::power, -99)) << "by a meter that is not calibrated";
 }
 
-// A watch that measures power on foot only says nothing of the swim and the ride.
-TEST_F(ShownNumbers, ATriathlonHasStressOnlyWherePowerWasMeasured)
+// What a watch measures on foot says nothing of the swim and the ride, and would count by the FTP of a ride.
+TEST_F(ShownNumbers, ATriathlonHasStressOnlyWhereItsPowerIsThatOfARide)
 {
-    for (const int firstWithPower : { 1, 361 }) {
+    const struct {
+        const char* measured;
+        int firstWithPower, firstStep;
+        bool hasStress, hasPowerOfLastLeg;
+    } cases[] = {
+        { "all along", 1, 541, true, true },
+        { "on the last leg alone", 361, 541, false, true },
+        { "all along, but in the end on foot", 1, 361, false, false },
+        { "all along, and on a few steps", 1, 501, true, true },
+    };
+    for (const auto& [measured, firstWithPower, firstStep, hasStress, hasPowerOfLastLeg] : cases) {
         fit = {};
         for (int second = 1; second <= 540; ++second)
             fit.record(second,
                 { { FitRecord::heartRate, UInt8, 140 },
-                    { FitRecord::power, UInt16, second >= firstWithPower ? 250. : 0xFFFF } });
+                    { FitRecord::power, UInt16, second >= firstWithPower ? 250. : 0xFFFF },
+                    { FitRecord::stanceTime, UInt16, second >= firstStep ? 2500. : 0xFFFF } });
         for (const int sport : { swimming, cycling, running })
             fit.session(180, sport);
         load(fit.finish());
         ASSERT_EQ(workout.sportType(), Sport::other);
         for (const char* metric : { "np", "if", "tss" })
-            EXPECT_EQ(isMissingValue(shown(metric)), firstWithPower > 1) << metric;
-        EXPECT_NEAR(computeRangeMetrics(*workout.frames(), 400, 100, SportGroup::other).at("np"), 250, 1e-6);
+            EXPECT_EQ(!isMissingValue(shown(metric)), hasStress) << measured << metric;
+        const auto lastLeg = computeRangeMetrics(*workout.frames(), 400, 100, SportGroup::other);
+        EXPECT_EQ(lastLeg.contains("np"), hasPowerOfLastLeg) << measured;
     }
 }
 

@@ -125,7 +125,7 @@ void PKChartThread::ChartBuild::run()
         plotAsFunctionOfX(empty);
     addAnnotations();
     for (PKFacetContent* facet : _graph.facets())
-        fitYAxes(*facet, _thread.document());
+        fitYAxes(*facet, _chart, _thread.document());
     _graph.setFontRecursive(PKApp::current()->font(_chart.fontPercent(), false, false, false));
 }
 

@@ -47,7 +47,7 @@ void PKWorkoutChartThread::buildPanels(const PKChartRanges& ranges)
     PKXAxisGraphContent* axis = &addRow(series, range);
     axis->setRange(0, length);
     PKFacetContent& firstRow = *_graphContent->facets().front();
-    fitYAxes(firstRow, document());
+    fitYAxes(firstRow, _chart, document());
     layoutGraphContent(*_graphContent, _chart, PKRect({}, _windowSize), nullptr);
     if (firstRow.isBlank())
         return; // the row says so itself

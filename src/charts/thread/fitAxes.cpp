@@ -7,6 +7,7 @@
 #include "core/documents/PKDocumentBase.h"
 #include "core/keys.h"
 #include "core/samples/middleValue.h"
+#include "core/text/text.h"
 
 #include <algorithm>
 
@@ -110,7 +111,19 @@ double highestValue(const PKYAxisGraphContent& axis, double endOfPace)
     return highest;
 }
 
-void fitYAxis(PKYAxisGraphContent& axis, bool isAlongWorkout)
+// Whether the axis shows the heights of a course. Other lengths are in metres, too, as that of a stride.
+bool showsHeights(const PKYAxisGraphContent& axis, const PKGraphConfig& chart)
+{
+    const PKUnits& units = axis.unitsOf();
+    const auto tellsHeight = [&](const PKPlotContent* plot) {
+        const PKDataSeriesConfig* const series = chart.findSeries(plot->seriesName());
+        return series && toLowerCase(series->expression).find(Channel::elevation) != std::string::npos;
+    };
+    return (units.hasKey(UnitsKey::meters) || units.hasKey(UnitsKey::ft))
+        && std::ranges::any_of(axis.plots(), tellsHeight);
+}
+
+void fitYAxis(PKYAxisGraphContent& axis, const PKGraphConfig& chart, bool isAlongWorkout)
 {
     makeRoomForSlowChannels(axis);
     const PKUnits& units = axis.unitsOf();
@@ -125,6 +138,14 @@ void fitYAxis(PKYAxisGraphContent& axis, bool isAlongWorkout)
     if (hasMinimum && low >= endOfPace) // somebody wants to see what lies beyond
         endOfPace = missingValue;
     double high = hasMaximum ? axis.maximum() : highestValue(axis, endOfPace);
+    if (isAlongWorkout && showsHeights(axis, chart)) {
+        // A flat course must not look like the Alps. It lies at the bottom, where it is out of the way.
+        const double leastRise = units.toDisplay(50);
+        if (hasMaximum)
+            low = std::min(low, high - leastRise);
+        else
+            high = std::max(high, low + leastRise);
+    }
 
     const bool isOrdered = !isMissingValue(low) && low <= high;
     // The fitness of a ride years ago never quite reaches 0, and would fill the chart.
@@ -183,9 +204,9 @@ bool maximumGivesWay(double stored, const PKYAxisGraphContent& axis)
         && std::ranges::any_of(axis.plots(), showsChannel);
 }
 
-void fitYAxes(PKFacetContent& facet, const PKDocumentBase& document)
+void fitYAxes(PKFacetContent& facet, const PKGraphConfig& chart, const PKDocumentBase& document)
 {
     for (PKYAxisGraphContent* axis : facet.yAxes())
         if (!axis->linkedMaster())
-            fitYAxis(*axis, document.documentType() == DocumentKind::workout);
+            fitYAxis(*axis, chart, document.documentType() == DocumentKind::workout);
 }

@@ -2,13 +2,14 @@
 
 class PKDocumentBase;
 class PKFacetContent;
+class PKGraphConfig;
 class PKXAxisGraphContent;
 class PKYAxisGraphContent;
 
 // These give the automatic ends of axes the extents of their plots.
 
 void fitXAxis(PKXAxisGraphContent&); // without any data its minimum ends up above its maximum
-void fitYAxes(PKFacetContent&, const PKDocumentBase&); // of a chart over that document
+void fitYAxes(PKFacetContent&, const PKGraphConfig&, const PKDocumentBase&); // of a chart over that document
 
 // Whether this limit of the axis' definition is treated as automatic, as nobody may have chosen it. A new y
 // axis begins at 0: that gives way to values below it, and to the fastest pace, as all paces would lie flat

@@ -322,6 +322,38 @@ TEST_F(ChartBuild, AYAxisIsNotFilledByTheNoiseOfASteadyValue)
     EXPECT_EQ(endsOf(BuiltChart(chart, *ride).facet().yAxes().at(0)), Ends(326, 331));
 }
 
+// Its heights rise by 6 m.
+TEST_F(ChartBuild, AFlatCourseLooksFlat)
+{
+    auto heights = std::make_unique<PKDataFrame>();
+    heights->addVector("elapsedtime", PKVector::makeRange(1, 61, 1));
+    heights->addVector("elevation", PKVector::makeRange(200, 206, 0.1));
+    ASSERT_TRUE(ride->addDataFrame(std::move(heights)));
+    constexpr double automatic = missingValue;
+    const struct {
+        const char *expression, *units;
+        Ends limits, expected;
+    } cases[] = {
+        { "elevation", "METERS", { automatic, automatic }, { 200, 250 } },
+        { "elevation", "FT", { automatic, automatic }, { 200, 200 + 50 * 3.28084 } },
+        { "elevation", "METERS", { 190, automatic }, { 190, 240 } },
+        { "elevation", "METERS", { automatic, 210 }, { 160, 210 } },
+        { "elevation", "METERS", { 200, 206 }, { 200, 206 } },
+        { "elevation-202", "METERS", { 0, automatic }, { -2, 48 } }, // by the sea
+        { "min(elevation)", "METERS", { automatic, automatic }, { 200, 250 } },
+        { "10*elevation", "METERS", { automatic, automatic }, { 2000, 2060 } },
+        { "({1,2},{0.9,1.4})", "METERS", { automatic, automatic }, { 0.9, 1.4 } }, // her strides
+    };
+    for (const auto& [expression, units, limits, expected] : cases) {
+        chart.series.clear();
+        addSeries(expression, "HHMMSS", units);
+        std::tie(chart.yAxis(units).minimum, chart.yAxis(units).maximum) = limits;
+        const Ends ends = endsOf(BuiltChart(chart, *ride).facet().yAxes().at(0));
+        EXPECT_THAT(ends, testing::Pair(DoubleNear(expected.first, 1e-6), DoubleNear(expected.second, 1e-6)))
+            << expression << limits.first;
+    }
+}
+
 TEST_F(ChartBuild, TheAxisOfAChannelMakesRoomForWhatItWouldHide)
 {
     const struct {

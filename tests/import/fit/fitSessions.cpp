@@ -9,10 +9,12 @@ TEST(FitSessions, OnlyASportThatTheFileDoesNotNameIsGuessed)
         { 0, 0, Sport::run }, // its samples say 12 km/h
         { 254, 0, Sport::run },
         { 255, 255, Sport::run },
+        { gymMachine, 0, Sport::run },
         { gymMachine, 1, Sport::run }, // a treadmill
+        { gymMachine, 6, Sport::roadBike },
         { gymMachine, 14, Sport::row },
-        { gymMachine, 15, Sport::other },
-        { gymMachine, 16, Sport::other },
+        { gymMachine, 15, Sport::other }, // a crosstrainer
+        { gymMachine, 25, Sport::xCSki },
         { 2, 0, Sport::roadBike },
         { 2, 8, Sport::mountainBike },
         { 2, 9, Sport::mountainBike },

@@ -308,7 +308,6 @@ double FitConversion::correctedTime(const FitMessage& source, size_t index)
 void FitConversion::convertSamples()
 {
     constexpr uint16_t timexRunTrainer = 255;
-    constexpr double longestWorkout = 2147483; // what the time channel can hold
     const auto& messages = _data.messages;
     // Some devices write a record or two before the session begins.
     _lastTime = _rowEnd = std::min(_sessionStart, _base);

@@ -13,6 +13,7 @@ struct PKWorkoutTotals;
 
 // What readers of different formats put into a workout in the same way.
 
+inline constexpr double longestWorkout = 2147483; // what the time channel can hold: nearly 25 days
 inline constexpr double longestPause = 21600; // readers of the service's formats shorten longer ones to it
 
 inline constexpr std::string_view severalWorkoutsError

@@ -19,9 +19,6 @@ using tinyxml2::XMLElement;
 
 namespace {
 
-constexpr double longestShift = 359999; // 99:59:59
-constexpr double latestSample = 2147483;
-
 bool isNamed(const XMLElement& element, std::string_view name)
 {
     return equalsIgnoreCase(element.Name(), name);
@@ -166,9 +163,9 @@ void PwxWorkout::readSummary(const XMLElement& summary)
 {
     constexpr double largest = 1e10; // m or J
     const double beginning = childNumber(summary, "beginning");
-    if (!isMissingValue(beginning) && -beginning < longestShift)
+    if (!isMissingValue(beginning) && -beginning < longestWorkout)
         _timeShift = -beginning;
-    _totals.duration = totalBelow(longestShift, roundToThousandths(childNumber(summary, "duration")));
+    _totals.duration = totalBelow(longestWorkout, roundToThousandths(childNumber(summary, "duration")));
     const double stopped = childNumber(summary, "durationstopped");
     if (isOurs(summary) && !isMissingValue(_totals.duration) && !isMissingValue(stopped))
         _riddenTime = _totals.duration - stopped;
@@ -185,7 +182,7 @@ std::vector<Entry> PwxWorkout::sortedElements(const XMLElement& workout) const
          element = element->NextSiblingElement()) {
         const bool hasTime = element->FirstChildElement("timeoffset");
         const double time = childNumber(*element, "timeoffset");
-        if (!isNamed(*element, "sample") || !hasTime || time <= latestSample)
+        if (!isNamed(*element, "sample") || !hasTime || time <= longestWorkout)
             entries.push_back({ element, orFirst(time), childNumber(*element, "dist") });
     }
     std::ranges::stable_sort(

@@ -22,7 +22,6 @@ using tinyxml2::XMLElement;
 namespace {
 
 constexpr double oneDay = 86400;
-constexpr double longestWorkout = 359999; // 99:59:59
 
 std::optional<Milliseconds> parseTime(std::string_view text)
 {

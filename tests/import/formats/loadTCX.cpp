@@ -385,6 +385,23 @@ TEST(LoadTCX, SeveralActivitiesAreOneRecording)
         "The file holds several workouts. Export each into a file of its own.");
 }
 
+TEST(LoadTCX, ATourOfNineDaysComesInWhole)
+{
+    std::string laps;
+    for (int day = 1; day <= 9; ++day) {
+        laps += formatString("<Lap StartTime=\"2021-11-%02dT00:50:00Z\"><Track>", day);
+        for (int second = 0; second < 3; ++second)
+            laps += formatString("<Trackpoint><Time>2021-11-%02dT00:50:%02dZ</Time>"
+                                 "<HeartRateBpm><Value>120</Value></HeartRateBpm></Trackpoint>",
+                day, second);
+        laps += "</Track></Lap>";
+    }
+    const Loaded tour(activity(laps));
+    EXPECT_EQ(tour.channel("elapsedtime").back(), 9 * 86400 + 2);
+    EXPECT_EQ(lapsOf(tour.document).size(), 9u);
+    EXPECT_EQ(tour.document.startDateTime().isoString(), "2021-10-31T00:50:00");
+}
+
 // A minute at 36 km/h, half way through which a satellite or a network sets the clock.
 TEST(LoadTCX, AClockThatIsSetNeitherStretchesNorCutsTheRide)
 {

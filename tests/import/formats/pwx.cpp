@@ -209,6 +209,7 @@ TEST(PWX, WithoutSamplesTheTotalsCount)
     const Case cases[] = {
         { "<summarydata><beginning>0</beginning><duration>3600</duration><dist>40000</dist></summarydata>",
             3600, 40 },
+        { "<summarydata><duration>777600</duration></summarydata>", 777600, missingValue }, // nine days
         { "<summarydata><dist>40000</dist></summarydata>", missingValue, 40 },
         { "<segment><summarydata><beginning>60</beginning><duration>600</duration></summarydata></segment>",
             660, missingValue },

@@ -298,11 +298,12 @@ TEST_F(Grid, AnEditThatEndsRightAfterReturnEndsOnce)
     EXPECT_EQ(grid.cellValue(1, "name"), "run");
 }
 
-// Fingers and wheels take turns, a second apart. Some steps of a finger are as long as a notch, which is 120.
-// Wayland tells a finger's pixels and phases, X11 those pixels of a wheel that are its angle.
+// Fingers and wheels take turns, a second apart. Many wheels tell eighths of a notch, which is 120. Some
+// steps of a finger are as long. Wayland tells a finger's pixels and phases, X11 those pixels of a wheel that
+// are its angle.
 TEST_F(Grid, FollowsAFingerByLinesOfTextAndAWheelByRows)
 {
-    constexpr int rowHeight = 65;
+    constexpr int rowHeight = 64;
     peer.setRowHeight(rowHeight);
     fill(2000);
     QScrollBar& bar = *view().verticalScrollBar();
@@ -314,10 +315,10 @@ TEST_F(Grid, FollowsAFingerByLinesOfTextAndAWheelByRows)
         QApplication::sendEvent(view().viewport(), &event);
         return event.isAccepted();
     };
-    enum Device { Wheel, FineWheel, Finger };
+    enum Device { Wheel, FineWheel, Finger, FingerOnX11 };
     std::mt19937 random(1);
     for (int round = 0; round < 300; ++round) {
-        const auto device = Device(random() % 3);
+        const auto device = Device(random() % 4);
         now += 1000;
         bar.setValue(60'000);
         int way = 0; // in steps of the wheel
@@ -330,8 +331,10 @@ TEST_F(Grid, FollowsAFingerByLinesOfTextAndAWheelByRows)
                 turn(12 * pixels, pixels, Qt::ScrollUpdate);
                 way += 12 * pixels;
             } else {
-                const int angle
-                    = device == FineWheel ? sign * 15 * int(way ? 1 + random() % 20 : 1) : sign * 120;
+                const int length = device == Wheel ? 120
+                    : device == FineWheel          ? 15 * int(1 + random() % 8)
+                                                   : int(way ? 1 + random() % 240 : 7);
+                const int angle = sign * length;
                 turn(angle, round % 2 ? angle : 0, Qt::NoScrollPhase);
                 way += angle;
             }
@@ -339,12 +342,12 @@ TEST_F(Grid, FollowsAFingerByLinesOfTextAndAWheelByRows)
         if (device == Finger)
             turn(0, 0, Qt::ScrollEnd);
         const double perNotch
-            = device == Wheel ? 3 * rowHeight : 3 * PKApp::current()->standardFont()->lineHeight();
+            = device <= FineWheel ? 3 * rowHeight : 3 * PKApp::current()->standardFont()->lineHeight();
         EXPECT_NEAR(60'000 - bar.value(), way * perNotch / 120, 2) << round << ' ' << device;
     }
 
     bar.setValue(bar.maximum());
-    EXPECT_FALSE(turn(-15, 0, Qt::NoScrollPhase)) << "the page around it goes on";
+    EXPECT_FALSE(turn(-7, 0, Qt::NoScrollPhase)) << "the page around it goes on";
 }
 
 // A workout may come in while another one's name is typed.

@@ -439,26 +439,27 @@ void PAGridWindow::mouseDoubleClickEvent(QMouseEvent* event)
         _peer->grid().raise("doubleclicked", std::to_string(modifiers));
 }
 
-// Whether the step is that of a finger on a touchpad, or of a wheel without notches. Now and then such a step
-// is as long as a notch, too, so any that follows closely is one of them. Pixels tell nothing, as on X11 a
-// usual wheel has some: only a finger's way has a beginning and an end, on Wayland.
-bool PAGridWindow::isFineStep(const QWheelEvent& event)
+// Whether the step is that of a finger on a touchpad. A wheel tells whole notches or eighths of them. Now and
+// then a finger's step is as long as these, too, so any that follows closely is one of its own. Pixels tell
+// nothing, as on X11 a wheel has some: only a finger's way has a beginning and an end, on Wayland.
+bool PAGridWindow::isFingerStep(const QWheelEvent& event)
 {
     constexpr uint64_t pause = 300;
+    constexpr int wheelStep = PALineScroller::notch / 8;
     const QPoint turned = event.angleDelta();
-    const bool follows = _lastFineStep && event.timestamp() - *_lastFineStep < pause;
-    const bool isFine = follows || event.phase() != Qt::NoScrollPhase || turned.x() % PALineScroller::notch
-        || turned.y() % PALineScroller::notch;
-    if (isFine)
-        _lastFineStep = event.timestamp();
-    return isFine;
+    const bool follows = _lastFingerStep && event.timestamp() - *_lastFingerStep < pause;
+    const bool isFinger
+        = follows || event.phase() != Qt::NoScrollPhase || turned.x() % wheelStep || turned.y() % wheelStep;
+    if (isFinger)
+        _lastFingerStep = event.timestamp();
+    return isFinger;
 }
 
-// A notch of the usual wheel moves the list by three rows, which may be many lines high. Finer steps move it
-// as they move a page: a finger would fling it otherwise.
+// A notch of the wheel moves the list by three rows, which may be many lines high. A finger moves it as it
+// moves a page, or it would fling the list.
 void PAGridWindow::wheelEvent(QWheelEvent* event)
 {
-    if (!isFineStep(*event))
+    if (!isFingerStep(*event))
         return QTableView::wheelEvent(event);
     const QPoint turned = event->angleDelta();
     const bool isSideways = std::abs(turned.x()) > std::abs(turned.y());

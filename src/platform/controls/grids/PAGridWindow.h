@@ -93,7 +93,7 @@ protected:
 
 private:
     template <class Handler> void reportSelection(Handler);
-    bool isFineStep(const QWheelEvent&);
+    bool isFingerStep(const QWheelEvent&);
     bool startEdit(const QModelIndex&);
     bool hasText(const QModelIndex&) const;
 
@@ -101,7 +101,7 @@ private:
     PAGridModel _rows;
     int _rowHeight = 0;
     PALineScroller _scroller;
-    std::optional<uint64_t> _lastFineStep; // in milliseconds
+    std::optional<uint64_t> _lastFingerStep; // in milliseconds
     bool _selectionChanged = false;
     QPersistentModelIndex _pressed;
     bool _isPressedBefore = false; // since the mouse came

@@ -551,6 +551,18 @@ TEST_F(Grid, KeepsEveryCharacterOfACell)
     EXPECT_EQ(grid.cellValue(1, "name"), "Alpe d'Huez 🚴!");
 }
 
+TEST_F(Grid, CopiesACellOrTheSelectedRows)
+{
+    const std::pair<int, const char*> cases[]
+        = { { 2, "[ride 2]" }, { 3, "[ride 2]\t[]\t[]\n[ride 3]\t[]\t[]\n" } };
+    for (const auto& [last, text] : cases) {
+        click(2, 1);
+        click(last, 1, Qt::LeftButton, Qt::ShiftModifier);
+        QTest::keyClick(&view(), Qt::Key_C, Qt::ControlModifier);
+        EXPECT_EQ(QGuiApplication::clipboard()->text(), text);
+    }
+}
+
 TEST_F(Grid, LeavesTheClipboardAloneWhereRowsHaveNoText)
 {
     QGuiApplication::clipboard()->setText("kept");

@@ -10,6 +10,7 @@
 #include <QClipboard>
 #include <QDateTimeEdit>
 #include <QLineEdit>
+#include <QMimeData>
 #include <QPlainTextEdit>
 #include <QProgressBar>
 #include <QTest>
@@ -426,6 +427,26 @@ TEST_F(Console, IsCopiedAsItsText)
 {
     window.childNamed("console")->copyImage();
     EXPECT_EQ(QGuiApplication::clipboard()->text(), "Sum of tss\n# ");
+}
+
+TEST_F(Console, OffersPlainTextAloneWithPlainNumbersSaveInACommand)
+{
+    console.appendText("1,234\n2,345\t1,234 rows\n");
+    const struct {
+        int start, end;
+        const char* text;
+    } cases[] = {
+        { 11, 99, "# 1,234\n2345\t1,234 rows\n" },
+        { 13, 18, "1,234" },
+        { 19, 24, "2345" },
+    };
+    for (const auto& test : cases) {
+        select(test.start, std::min(test.end, int(text().size())));
+        view.copy();
+        const QMimeData& offered = *QGuiApplication::clipboard()->mimeData();
+        EXPECT_EQ(offered.formats(), QStringList("text/plain"));
+        EXPECT_EQ(offered.text(), test.text);
+    }
 }
 
 TEST_F(Console, LetsTabLeave)

@@ -7,6 +7,7 @@
 
 #include <gtest/gtest.h>
 #include <QClipboard>
+#include <QMimeData>
 #include <QScrollBar>
 #include <QTest>
 #include <QTextEdit>
@@ -169,6 +170,20 @@ TEST_F(TextEdit, NoKeyChangesProtectedText)
     edit.moveCaret(5);
     edit.nativeWidget()->insertText("X");
     EXPECT_EQ(edit.text(), "Ann wrote:\nHeadwind\n\nBob wrote:\n");
+}
+
+// A spreadsheet makes one cell of each row where it finds HTML.
+TEST_F(TextEdit, OffersPlainTextAloneAndPlainNumbersWhereNobodyWrites)
+{
+    for (const auto& [isEditable, copied] : { std::pair(true, "12,345\t1.5"), { false, "12345\t1.5" } }) {
+        edit.setText("Distance\tHours\n12,345\t1.5");
+        edit.nativeWidget()->setEditable(isEditable);
+        edit.nativeWidget()->setSelection(15, 99);
+        QTest::keyClick(&control(), Qt::Key_C, Qt::ControlModifier);
+        const QMimeData& offered = *QGuiApplication::clipboard()->mimeData();
+        EXPECT_EQ(offered.formats(), QStringList("text/plain"));
+        EXPECT_EQ(offered.text(), copied);
+    }
 }
 
 TEST_F(TextEdit, ReadsMarkup)

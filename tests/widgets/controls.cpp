@@ -179,15 +179,15 @@ TEST_F(Grid, ButtonsSpeakForTheSelectedRow)
         EXPECT_FALSE(window.childNamed(part)->isVisible()) << part;
 }
 
-TEST_F(Grid, CopiesAllRowsAsTheyAreShown)
+TEST_F(Grid, CopiesAllRowsWithPlainNumbers)
 {
     grid.copySelection();
     EXPECT_EQ(TestApp::copiedText(), "Name\tSport\n");
     EXPECT_FALSE(grid.setCellText(0, "name", "Ann"));
     grid.setCellText(grid.addRow("1"), "name", "Ann");
-    grid.setCellText(grid.addRow("2"), "sport", "Run");
+    grid.setCellText(grid.addRow("2"), "sport", "1,234");
     grid.copySelection();
-    EXPECT_EQ(TestApp::copiedText(), "Name\tSport\nAnn\t\n\tRun\n");
+    EXPECT_EQ(TestApp::copiedText(), "Name\tSport\nAnn\t\n\t1234\n");
 }
 
 TEST_F(Grid, KeepsItsPlaceWhileItsRowsAreListedAnew)

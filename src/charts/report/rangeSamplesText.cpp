@@ -1,6 +1,7 @@
 #include "charts/report/rangeSamplesText.h"
 
 #include "core/channelTables.h"
+#include "core/text/plainNumbers.h"
 #include "core/units/PKUnits.h"
 #include "workout/document/PKWorkoutDocument.h"
 
@@ -90,5 +91,5 @@ std::string rangeSamplesText(const PKWorkoutDocument& workout,
         appendLine(text, columns, [](const SampleColumn& column) { return column.heading(); });
         text += rows;
     }
-    return text;
+    return withPlainNumbers(text);
 }

@@ -1,6 +1,7 @@
 #include "platform/controls/PANativeConsoleWidget.h"
 
 #include "core/app/PKApp.h"
+#include "core/text/plainNumbers.h"
 #include "platform/controls/menus/PATabStrip.h"
 #include "platform/drawing/PAFont.h"
 #include "platform/qtTexts.h"
@@ -9,8 +10,11 @@
 #include <QKeyEvent>
 #include <QMimeData>
 #include <QTextBlock>
+#include <QTextDocumentFragment>
 
 #include <utility>
+
+static constexpr QLatin1String prompt("# ");
 
 PAConsoleWindow::PAConsoleWindow(PANativeConsoleWidget& peer, QWidget* parent)
     : QPlainTextEdit(parent)
@@ -69,7 +73,9 @@ void PAConsoleWindow::appendText(const QString& text)
 void PAConsoleWindow::showPrompt()
 {
     const bool isLineOpen = document()->isEmpty() || !document()->lastBlock().text().isEmpty();
-    appendText(isLineOpen ? "\n# " : "# ");
+    if (isLineOpen)
+        appendText("\n");
+    appendText(prompt);
     _isPrompting = true;
 }
 
@@ -122,6 +128,16 @@ void PAConsoleWindow::inputMethodEvent(QInputMethodEvent* event)
 {
     goToCommand();
     QPlainTextEdit::inputMethodEvent(event);
+}
+
+// A number in a command stays as it was typed: there "12.345" is a fraction in every language.
+QMimeData* PAConsoleWindow::createMimeDataFromSelection() const
+{
+    const QTextCursor selected = textCursor();
+    const QTextBlock line = document()->findBlock(selected.selectionStart());
+    const bool isInCommand = line.text().startsWith(prompt) && line.contains(selected.selectionEnd());
+    const QString text = selected.selection().toPlainText();
+    return plainTextData(isInCommand ? text : toQString(withPlainNumbers(text.toStdString())));
 }
 
 bool PAConsoleWindow::canInsertFromMimeData(const QMimeData* data) const
@@ -180,7 +196,7 @@ void PANativeConsoleWidget::copySelection()
 void PANativeConsoleWidget::copyImageToClipboard(const PKRect&)
 {
     if (control())
-        PKApp::current()->copyTextToClipboard(control()->toPlainText().toStdString());
+        PKApp::current()->copyTextToClipboard(withPlainNumbers(control()->toPlainText().toStdString()));
 }
 
 void PANativeConsoleWidget::invalidate(const PKRect& rect)

@@ -6,6 +6,7 @@
 
 #include <QEvent>
 #include <QLineEdit>
+#include <QMimeData>
 #include <QValidator>
 
 #include <algorithm>
@@ -115,6 +116,13 @@ void setTabStop(QWidget& window, bool isEntry)
 bool isWritten(const QString& typed)
 {
     return !typed.isEmpty() && !isControl(typed.front());
+}
+
+QMimeData* plainTextData(const QString& text)
+{
+    auto* const data = new QMimeData;
+    data->setText(text);
+    return data;
 }
 
 void leaveWheelToPage(QWidget& window)

@@ -6,6 +6,7 @@
 #include <QWidget>
 
 class QLineEdit;
+class QMimeData;
 
 // Which height a control takes when it is given a frame.
 enum class HeightRule {
@@ -34,6 +35,9 @@ void keepToOneLine(QLineEdit&);
 void setTabStop(QWidget&, bool isEntry);
 // Whether a key gives something to write, and is no command.
 bool isWritten(const QString& typed);
+// Offers a selection as plain text alone. The toolkit would add HTML, of which a spreadsheet makes one cell
+// for each row.
+QMimeData* plainTextData(const QString&);
 
 // What all peers do in the same way with their window, a Qt widget of class Window. A peer makes its window
 // and adds what its control can do:

@@ -1,6 +1,7 @@
 #include "widgets/grids/PKVirtualGridWidget.h"
 
 #include "core/app/PKApp.h"
+#include "core/text/plainNumbers.h"
 #include "widgets/contents/PKFont.h"
 #include "widgets/interfaceColors.h"
 
@@ -309,7 +310,7 @@ void PKVirtualGridWidget::copySelection()
     const int count = peer->rowCount();
     for (int row = 0; row < count; ++row)
         appendLine([&](const std::string& key) { return cellText(row, key); });
-    PKApp::current()->copyTextToClipboard(text);
+    PKApp::current()->copyTextToClipboard(withPlainNumbers(text));
 }
 
 PKGridDefaultDataSource* PKGridWidget::dataSource() const

@@ -216,12 +216,8 @@ PKSize PANativeTextEditWidget::contentSize() const
 
 void PANativeTextEditWidget::copySelection()
 {
-    if (!control())
-        return;
-    if (control()->textCursor().hasSelection())
-        control()->copy();
-    else
-        PKApp::current()->copyTextToClipboard(text());
+    if (control())
+        PKApp::current()->copyTextToClipboard(control()->textToCopy());
 }
 
 std::unique_ptr<PKImage> PANativeTextEditWidget::snapshotImage(const PKRect& rect)

@@ -1,6 +1,7 @@
 #include "platform/controls/entries/PATextEditWindow.h"
 
 #include "core/app/PKApp.h"
+#include "core/text/plainNumbers.h"
 #include "platform/controls/entries/PANativeTextEditWidget.h"
 #include "platform/drawing/PAFont.h"
 #include "platform/qtTexts.h"
@@ -98,6 +99,15 @@ QString PATextEditWindow::text() const
     for (const QChar lineEnd : { QChar::ParagraphSeparator, QChar::LineSeparator })
         text.replace(lineEnd, '\n');
     return text;
+}
+
+std::string PATextEditWindow::textToCopy() const
+{
+    const QTextCursor selected = textCursor();
+    QString copied = text();
+    if (selected.hasSelection())
+        copied = copied.mid(selected.selectionStart(), selected.selectionEnd() - selected.selectionStart());
+    return _isEditable ? copied.toStdString() : withPlainNumbers(copied.toStdString());
 }
 
 template <class Operation> void PATextEditWindow::change(Operation operation)
@@ -306,6 +316,11 @@ void PATextEditWindow::focusOutEvent(QFocusEvent* event)
     QTextEdit::focusOutEvent(event);
     if (_peer && event->reason() != Qt::PopupFocusReason)
         _peer->commitPending();
+}
+
+QMimeData* PATextEditWindow::createMimeDataFromSelection() const
+{
+    return plainTextData(toQString(textToCopy()));
 }
 
 // The middle button pastes where it is pressed, before the caret is known to be there.

@@ -19,6 +19,8 @@ public:
     PATextEditWindow(PANativeTextEditWidget&, QWidget* parent);
 
     QString text() const;
+    // What is selected, or all. Numbers are plain where nobody can write: such a text is for other programs.
+    std::string textToCopy() const;
     const PATextRuns& runs() const { return _runs; }
     // Whether the user changed the text or moved the caret since the last call
     bool takeChange() { return std::exchange(_isChanged, false); }
@@ -39,6 +41,7 @@ protected:
     void keyPressEvent(QKeyEvent*) override;
     void changeEvent(QEvent*) override;
     void focusOutEvent(QFocusEvent*) override;
+    QMimeData* createMimeDataFromSelection() const override;
     void insertFromMimeData(const QMimeData*) override;
     void inputMethodEvent(QInputMethodEvent*) override;
     void paintEvent(QPaintEvent*) override;

@@ -1,5 +1,7 @@
 #include "platform/controls/grids/PAGridWindow.h"
 
+#include "core/app/PKApp.h"
+#include "core/text/plainNumbers.h"
 #include "platform/controls/entries/PANativeDateTimeWidget.h"
 #include "platform/controls/grids/PANativeGridWidget.h"
 #include "platform/drawing/PADrawingContext.h"
@@ -476,18 +478,37 @@ QModelIndex PAGridWindow::moveCursor(CursorAction action, Qt::KeyboardModifiers 
     return _rows.index(action == MoveHome ? 0 : _rows.rowCount() - 1, std::max(currentIndex().column(), 1));
 }
 
-bool PAGridWindow::hasText(const QModelIndex& cell) const
+// Copies the cell where the user is or, with more rows selected, all their cells: a line each, with tabs
+// between them. Where they have no text, what was copied before stays.
+bool PAGridWindow::copy() const
 {
-    return cell.isValid() && _rows.columns()[cell.column()].kind != ColumnKind::Custom
-        && !cell.data().toString().isEmpty();
+    const auto textOf = [&](const QModelIndex& cell) {
+        const bool hasText = cell.isValid() && _rows.columns()[cell.column()].kind != ColumnKind::Custom;
+        return hasText ? cell.data().toString().toStdString() : std::string();
+    };
+    const std::set<int> rows = selectedRows();
+    std::string text;
+    if (rows.size() > 1) {
+        for (const int row : rows) {
+            for (int column = 1; column < _rows.columnCount(); ++column)
+                text.append(column > 1 ? "\t" : "").append(textOf(_rows.index(row, column)));
+            text += '\n';
+        }
+    } else {
+        text = textOf(currentIndex());
+    }
+    if (text.find_first_not_of("\t\n") == text.npos)
+        return false;
+    PKApp::current()->copyTextToClipboard(withPlainNumbers(text));
+    return true;
 }
 
 void PAGridWindow::keyPressEvent(QKeyEvent* event)
 {
     if (event->key() == Qt::Key_F2)
         startEdit(currentIndex());
-    else if (event->matches(QKeySequence::Copy) && !hasText(currentIndex()))
-        event->ignore(); // what was copied before stays
+    else if (event->matches(QKeySequence::Copy))
+        event->setAccepted(copy());
     else
         reportSelection([&] { QTableView::keyPressEvent(event); });
 }

@@ -95,7 +95,7 @@ private:
     template <class Handler> void reportSelection(Handler);
     bool isFingerStep(const QWheelEvent&);
     bool startEdit(const QModelIndex&);
-    bool hasText(const QModelIndex&) const;
+    bool copy() const;
 
     PAPeerPointer<PANativeGridWidget> _peer;
     PAGridModel _rows;

@@ -1,0 +1,29 @@
+#include "core/text/plainNumbers.h"
+
+#include "core/app/PKApp.h"
+#include "support/TestApp.h"
+
+#include <gtest/gtest.h>
+
+TEST(PlainNumbers, LoseTheirMarksAndNothingElseDoesInAnyLanguage)
+{
+    const std::tuple<const char*, const char*, const char*> cases[] = {
+        { "en_US.UTF-8", "1,234,567.50\t12.345\t1,2\t1,234, 5\n-1,234\u2009ft\n",
+            "1234567.50\t12.345\t1,2\t1,234, 5\n-1234\u2009ft\n" },
+        { "de_DE.UTF-8", "12.345.678\t31.12.2026\t12,345\t1.234,5\t# 1.234",
+            "12345678\t31.12.2026\t12,345\t1234,5\t# 1.234" },
+        { "de_AT.UTF-8", "12 345\t1 234,5\u2009km\n4 400 m\t5 x 1 000",
+            "12345\t1234,5\u2009km\n4 400 m\t5 x 1 000" },
+        { "de_CH.UTF-8", "12’345.5\t1’2\tl’345", "12345.5\t1’2\tl’345" },
+        { "fr_FR.UTF-8", "12 345\t06 07 2026", "12345\t06 07 2026" },
+    };
+    for (const auto& [locale, table, plain] : cases) {
+        if (!inPlace(locale))
+            continue;
+        EXPECT_EQ(withPlainNumbers(table), plain);
+        const PKApp& app = *PKApp::current();
+        for (const std::string& moment :
+            { app.shortDateText({ 2026, 12, 31 }), app.longTimeText({ 12, 34, 56 }) })
+            EXPECT_EQ(withPlainNumbers(moment), moment);
+    }
+}

@@ -203,16 +203,13 @@ bool SharedFile::keep(const std::string& file, const Found& found, std::string& 
                 file, backupPath(file, 1));
         return true;
     }
+    if (!_report.empty())
+        return true; // the save is tried again, and has kept it the first time
     std::string keptAs;
     if (!keepAside(file, keptAs, error))
         return false;
     _report
         = formatString("%s was damaged, and is written anew. The damaged file is kept as %s.", file, keptAs);
-    // Once it is known, a save that is tried again keeps it no second time.
-    FileVersion damaged = *known();
-    damaged.checksum = DocumentFile::claimedChecksumIn(found.bytes);
-    damaged.size = found.bytes.size();
-    setKnown(std::move(damaged));
     return true;
 }
 

@@ -264,6 +264,19 @@ TEST_F(TwoComputers, AFileThatIsGoneOrDamagedIsWrittenAnew)
     }
 }
 
+TEST_F(TwoComputers, ADamagedFileIsKeptOnceHoweverOftenTheSaveIsTried)
+{
+    Computer laptop(file);
+    std::string error;
+    ASSERT_TRUE(PKApp::current()->writeFile(file, "damaged", error)) << error;
+    fs::permissions(file, fs::perms::owner_write); // only root can read it now
+    laptop.saveOnFullDisk();
+    laptop.saveOnFullDisk();
+    EXPECT_TRUE(laptop.save());
+    EXPECT_TRUE(fs::exists(file + ".damaged"));
+    EXPECT_FALSE(fs::exists(file + ".damaged-2"));
+}
+
 TEST_F(TwoComputers, LibrariesAndSettingsTakeOverTheirChoices)
 {
     PKHomeDocument& home = *library.home;

@@ -117,29 +117,38 @@ void PKIncomingFiles::takeReport(const PKImportReport& report)
 
 void PKIncomingFiles::takeLastReport(const PKImportReport& report)
 {
+    using enum PKImportReport::Result;
     PKApp& app = *PKApp::current();
     const auto known = _copies.extract(report.importName);
     const Copy copy = known ? known.mapped() : Copy { report.importName, false }; // or an earlier run left it
-    if (report.result == PKImportReport::Result::Waiting) // its thread tells the user of all of them together
+    switch (report.result) {
+    case Copied:
+    case NotCopied:
+        return; // first reports, which takeReport keeps
+    case Waiting: // its thread tells the user of all of them together
         return app.log(
             "%s: not imported yet. %s It waits as %s", copy.source, asSentence(report.reason), report.path);
-    const bool hasFailed = report.result == PKImportReport::Result::Failed;
-    if (hasFailed || !report.cause.empty())
-        fail(copy.source, asSentence(report.cause.empty() ? report.reason : report.cause), report.path);
-    if (hasFailed)
-        return;
-    const bool isDuplicate = report.result == PKImportReport::Result::Duplicate;
-    app.log(isDuplicate ? "%s: already in the library. The file is kept as %s" : "%s: imported as %s",
-        copy.source, report.path);
+    case Failed:
+        return fail(
+            copy.source, asSentence(report.cause.empty() ? report.reason : report.cause), report.path);
+    case Duplicate:
+        if (!report.cause.empty())
+            fail(copy.source, asSentence(report.cause), report.path);
+        app.log("%s: already in the library. The file is kept as %s", copy.source, report.path);
+        break;
+    case Imported:
+        app.log("%s: imported as %s", copy.source, report.path);
+        break;
+    }
     std::string athlete;
     PKDateTime start;
     if (!copy.isAwaited || !parseWorkoutFileName(report.importName, athlete, start))
         return;
     // What is new ranks before duplicates: a user who drops a device's whole folder wants to see that.
-    const std::pair rank(!isDuplicate || report.hasNewWords, start);
+    const std::pair rank(report.result == Imported || report.hasNewWords, start);
     if (_newestWorkout.empty() || rank > _newestRank) {
         _newestRank = rank;
-        _newestWorkout = isDuplicate ? report.original : report.path;
+        _newestWorkout = report.result == Imported ? report.path : report.original;
     }
 }
 

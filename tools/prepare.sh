@@ -73,12 +73,21 @@ limitJobs() {
     fi
 }
 
+# dropEmptyFiles FOLDER: a power cut leaves empty files of its last half minute, which ninja takes for done. Stamps are
+# always empty. They go only with others, as what they stand for may be lost, too.
+dropEmptyFiles() {
+    [ -n "$(find "$1" -type f -empty ! -name '*stamp' -print -quit)" ] || return 0
+    find "$1" -type f -empty -delete
+    rm -f "$1/build.ninja" # lets CMake write its files again
+}
+
 # build PRESET [TARGET]
 build() {
     local folder=$root/build/$1 fresh=
     expectOwnFolder "$folder"
     installPackages
     limitJobs
+    dropEmptyFiles "$folder"
     # In a copy of the project the old files would build the sources of the original, in a moved one none at all.
     if [ ! "$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' "$folder/CMakeCache.txt" 2>/dev/null)" -ef "$root" ]; then
         rm -f "$folder/build.ninja"

@@ -177,7 +177,8 @@ void PKWorkoutListWidget::updateControls()
 {
     const std::string error = _expression.error();
     setEmptyText(_athlete->countWorkouts() == 0
-            ? "There are no workouts. Click the + button below to add a new workout."
+            ? "There are no workouts. Click the + button below to add a new workout.\n\n"
+              "Drop your recordings on this window to bring them in."
             : formatString("No workouts match the filter. %s",
                 error.empty() ? "Change the workout filter above to see workouts." : error));
     enableGridButton(WidgetName::griddelete, shownRowCount() > 0);

@@ -92,7 +92,9 @@ two dates</td></tr>
 than 5 %.</p>
 <p>In front of a metric or a channel may stand a sport, which is <code>bike</code>, <code>run</code>, <code>swim</code>,
 <code>row</code> or <code>other</code>: <code>biketss</code> is the TSS of rides, and other workouts have none.
-But <code>swimpace</code> and <code>rowpace</code> are paces of every sport, over 100 m and over 500 m.</p>
+But <code>swimpace</code> and <code>rowpace</code> are paces of every sport, over 100 m and over 500 m.
+<code>rundistance</code> has walks, too. For a single sport, such as skiing, write
+<code>if(sport = "XC Ski", distance)</code>.</p>
 <p>A workout also tells its <code>date</code>, <code>title</code>, <code>sport</code>, <code>subsport</code>,
 <code>description</code>, <code>notes</code>, <code>tags</code>, <code>code</code>, <code>devices</code>,
 <code>channels</code>, <code>cranklength</code> and <code>filepath</code>.</p>

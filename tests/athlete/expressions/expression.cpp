@@ -645,8 +645,42 @@ TEST_F(AthleteExpressions, ThoseOfTheUsersGuideWork)
     EXPECT_EQ(unitsText(*perKilogram), "WATTSKG");
     ASSERT_TRUE(waitUntil([&] { return isQuiet(); }));
     setRange({ 2020, 5, 1 }, { 2020, 5, 31 });
-    EXPECT_EQ(evaluate("meanmax(power, 1200)"), "250,125 WATTS");
     EXPECT_EQ(evaluate("sum(tss, floor(weekval(date)))"), "125 TSS");
     EXPECT_EQ(evaluate("if(hastag(\"race\"), tss)"), "--,25 TSS");
     EXPECT_EQ(evaluate("tss > 50"), "1,0 NONE");
+}
+
+TEST_F(AthleteExpressions, ThoseOfTheUsersGuideTellRunsFromWalksAndRides)
+{
+    closeRide({ 2020, 5, 4, 10, 0, 0 }, 250);
+    for (const auto& [day, sport] : { std::pair(5u, Sport::run), { 6, Sport::walk } }) {
+        // Twelve kilometres in an hour, with a watch that measures power
+        auto frame = std::make_unique<PKDataFrame>();
+        const auto add = [&](std::string_view channel, double first, double step) {
+            std::vector<double> values(3600);
+            for (size_t second = 0; second < values.size(); ++second)
+                values[second] = first + double(second) * step;
+            frame->createVector(channel, 3600, 3600)->setValues(values);
+        };
+        add(Channel::elapsedtime, 1, 1);
+        add(Channel::elapseddistance, 12 / 3600., 12 / 3600.);
+        add(Channel::speed, 12, 0);
+        add(Channel::power, 300, 0);
+        auto* workout = athlete->newWorkoutDocument({ 2020, 5, day, 10, 0, 0 });
+        workout->setSportType(sport);
+        ASSERT_TRUE(workout->addDataFrame(std::move(frame)));
+        workout->fastUpdateDocument();
+        std::string handle;
+        ASSERT_TRUE(workout->saveDocumentAsNew(handle)) << handle;
+        workout->closeDocument(handle);
+    }
+    ASSERT_TRUE(waitUntil([&] { return isQuiet(); }));
+    const std::pair<const char*, const char*> cases[] = {
+        { "meanmax(bikepower, 1200)", "250,--,-- WATTS" },
+        { "60/meanmax(runspeed, 1200)", "--,5,5 PACEKM" },
+        { "60/max(meanmax((elapseddistance, runspeed), 10\"km\"), floor(yearval(date)))", "5 PACEKM" },
+        { "sum(if(sport = \"Run\", distance), floor(weekval(date)))", "12 KM" },
+    };
+    for (const auto& [text, expected] : cases)
+        EXPECT_EQ(evaluate(text), expected) << text;
 }

@@ -17,6 +17,7 @@
 #include <QScreen>
 #include <QTest>
 #include <QTimer>
+#include <QWindow>
 
 namespace {
 // A field as pages have them
@@ -111,6 +112,16 @@ TEST(Dialogs, StayOnTheScreenWithTheirTitleBarWhenTheyGrow)
         dialog.nativeWidget()->close();
     });
     dialog.nativeWidget()->activate();
+}
+
+TEST(Dialogs, KeepTheSizeOfTheirPage)
+{
+    ShownWindow shown({ 400, 300 });
+    const QSize page(500, 400);
+    shown.setFrame({ 0, 0, float(page.width()), float(page.height()) });
+    QWindow& window = *windowOf(shown)->windowHandle();
+    window.resize(400, 300); // as GNOME does when another window takes the keyboard
+    EXPECT_TRUE(QTest::qWaitFor([&] { return windowOf(shown)->size() == page && window.size() == page; }));
 }
 
 TEST(Dialogs, WithoutACancelButtonNothingClosesThem)

@@ -39,6 +39,16 @@ protected:
         event->ignore(); // the widget says when it ends
         cancel();
     }
+    // Keeps the size of the page. GNOME on Wayland sends that of the first page whenever another window takes
+    // the keyboard, and that of the screen after a double click on the title. X11 decides by itself: with a
+    // window manager that insists, this would never end.
+    void resizeEvent(QResizeEvent*) override
+    {
+        if (size() == minimumSize() || QGuiApplication::platformName() == "xcb")
+            return;
+        setWindowState(windowState() & ~Qt::WindowMaximized);
+        resize(minimumSize());
+    }
     bool focusNextPrevChild(bool next) override
     {
         const bool moved = PACustomWindow::focusNextPrevChild(next);

@@ -2,6 +2,7 @@
 
 #include "platform/app/PACoreApp.h"
 #include "platform/drawing/PAFont.h"
+#include "platform/window/PAExposureFilter.h"
 
 #include <deque>
 #include <QObject>
@@ -62,6 +63,7 @@ private:
     void announceChange(const std::string& path);
 
     mutable PAFontFactory _fonts;
+    PAExposureFilter _exposures;
     std::unique_ptr<PAMainWindow> _mainWindow;
     bool _isWindowReady = false;
     bool _isAttended = true;

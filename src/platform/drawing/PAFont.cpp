@@ -54,8 +54,16 @@ QFont qtFont(const PKFont* font)
     return platformFont(font).typeface().font;
 }
 
+// Asks for the interface font first: once Qt's theme for GTK desktops has been asked for a fixed one, it
+// knows no other.
+static QFont fixedFont()
+{
+    QGuiApplication::font();
+    return QFontDatabase::systemFont(QFontDatabase::FixedFont);
+}
+
 PAFontFactory::PAFontFactory()
-    : _monospaced(QFontDatabase::systemFont(QFontDatabase::FixedFont))
+    : _monospaced(fixedFont())
 {
 }
 

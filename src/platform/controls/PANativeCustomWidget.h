@@ -6,6 +6,7 @@
 
 class PADrawingContext;
 class PANativeCustomWidget;
+class QDrag;
 class QPainter;
 
 // The window of a widget that draws itself: it hands on what the mouse and the keyboard do, and has the
@@ -16,6 +17,8 @@ public:
     PKWidgetBase* owner() const; // null while the window waits for its end
     void acceptDragFormat(std::string_view);
     bool beginDrag(std::string_view data, std::string_view format, const PKImage&, PKPoint offset);
+    // Leaves it to the desktop whether the drag copies, as on Wayland the keys go there meanwhile.
+    static void letDesktopChoose(QDrag&);
 
 protected:
     void paintEvent(QPaintEvent*) override;

@@ -8,6 +8,19 @@
 #include <QDropEvent>
 #include <QMimeData>
 
+namespace {
+
+// A property of the dragged data: whether a drop copies it. Only set where the desktop chooses that.
+constexpr const char* copiesByDesktop = "copiesByDesktop";
+
+bool isCopied(const QDropEvent& event)
+{
+    const QVariant choice = event.mimeData()->property(copiesByDesktop);
+    return choice.isValid() ? choice.toBool() : event.modifiers().testFlag(Qt::ControlModifier);
+}
+
+} // namespace
+
 void PANativeCustomWidget::registerDragFormat(std::string_view format)
 {
     if (auto* window = dynamic_cast<PACustomWindow*>(canvas()))
@@ -27,6 +40,15 @@ void PACustomWindow::acceptDragFormat(std::string_view format)
     setAcceptDrops(true);
 }
 
+void PACustomWindow::letDesktopChoose(QDrag& drag)
+{
+    drag.mimeData()->setProperty(copiesByDesktop, false);
+    QObject::connect(&drag, &QDrag::actionChanged, [&drag](Qt::DropAction action) {
+        if (action == Qt::CopyAction || action == Qt::MoveAction)
+            drag.mimeData()->setProperty(copiesByDesktop, action == Qt::CopyAction);
+    });
+}
+
 bool PACustomWindow::beginDrag(
     std::string_view data, std::string_view format, const PKImage& image, PKPoint offset)
 {
@@ -40,17 +62,19 @@ bool PACustomWindow::beginDrag(
     const QSize size(roundToInt(image.width()), roundToInt(image.height()));
     drag->setPixmap(QPixmap::fromImage(static_cast<const PAImage&>(image).pixels(size)));
     drag->setHotSpot(_pressedAt - QPoint(roundToInt(offset.x), roundToInt(offset.y)));
+    if (QGuiApplication::platformName().startsWith("wayland"))
+        letDesktopChoose(*drag);
     drag->exec(Qt::MoveAction | Qt::CopyAction, Qt::MoveAction);
     return true;
 }
 
 std::optional<PKDragData> PACustomWindow::dragDataOf(const QDropEvent& event) const
 {
-    const bool copies = event.modifiers() & Qt::ControlModifier;
     for (const std::string& format : _dragFormats) {
         const QString type = QString::fromStdString(format);
         if (owner() && event.mimeData()->hasFormat(type) && !owner()->dragOperations(format).empty())
-            return PKDragData { format, std::string(copies ? DragOperation::copy : DragOperation::move),
+            return PKDragData { format,
+                std::string(isCopied(event) ? DragOperation::copy : DragOperation::move),
                 event.mimeData()->data(type).toStdString() };
     }
     return std::nullopt;
@@ -68,6 +92,12 @@ void PACustomWindow::dragMoveEvent(QDragMoveEvent* event)
     const std::string operation = drag ? owner()->dragOver(pointOf(event->position()), *drag) : std::string();
     event->setDropAction(operation == DragOperation::copy ? Qt::CopyAction : Qt::MoveAction);
     event->setAccepted(!operation.empty());
+    if (drag && event->mimeData()->property(copiesByDesktop).isValid()) {
+        // The desktop chooses only over a window that accepts the drag, and without a key it takes what that
+        // one proposes. Qt reports a proposal to the drag like a choice, so this is another kind of move.
+        event->setDropAction(Qt::TargetMoveAction);
+        event->accept();
+    }
 }
 
 void PACustomWindow::dragLeaveEvent(QDragLeaveEvent*)

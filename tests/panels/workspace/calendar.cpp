@@ -4,9 +4,11 @@
 #include "panels/calendar/PKCalendar5Panel.h"
 #include "panels/calendar/PKCalendar5Thread.h"
 #include "panels/calendar/PKCalendar5Widget.h"
+#include "platform/controls/PANativeCustomWidget.h"
 #include "support/soakRounds.h"
 #include "support/TestRoot.h"
 
+#include <QDrag>
 #include <QDropEvent>
 #include <QMimeData>
 
@@ -17,6 +19,7 @@ namespace {
 constexpr uint32_t monday = 1;
 
 struct Calendar : DetailsPageTest {
+    Calendar() { drag.setMimeData(new QMimeData); }
     void showCalendar(PKSize size = { 900, 600 })
     {
         show(athlete, PKCalendar5Config(), size);
@@ -51,17 +54,18 @@ struct Calendar : DetailsPageTest {
     // Whether the day would take it
     bool dragOver(const PKDate& date, Qt::KeyboardModifiers keys = {}, const std::string& path = {})
     {
-        dragged.setData(QString::fromUtf8(PKCalendar5Widget::workoutFormat),
+        drag.mimeData()->setData(QString::fromUtf8(PKCalendar5Widget::workoutFormat),
             QByteArray::fromStdString(path.empty() ? workout->relativePath() : path));
-        QDragEnterEvent enter(middleOf(day(date)), actions, &dragged, Qt::LeftButton, keys);
-        QDragMoveEvent move(middleOf(day(date)), actions, &dragged, Qt::LeftButton, keys);
+        QDragEnterEvent enter(middleOf(day(date)), actions, drag.mimeData(), Qt::LeftButton, keys);
+        QDragMoveEvent move(middleOf(day(date)), actions, drag.mimeData(), Qt::LeftButton, keys);
         QApplication::sendEvent(windowOf(weeks()), &enter);
         QApplication::sendEvent(windowOf(weeks()), &move);
+        answer = move.dropAction();
         return move.isAccepted();
     }
     void dropOn(const PKDate& date, Qt::KeyboardModifiers keys = {})
     {
-        QDropEvent drop(middleOf(day(date)), actions, &dragged, Qt::LeftButton, keys);
+        QDropEvent drop(middleOf(day(date)), actions, drag.mimeData(), Qt::LeftButton, keys);
         QApplication::sendEvent(windowOf(weeks()), &drop);
     }
     static std::string bytesOf(const PKDocumentBase& document)
@@ -79,7 +83,8 @@ struct Calendar : DetailsPageTest {
 
     static constexpr Qt::DropActions actions = Qt::MoveAction | Qt::CopyAction;
     const PKDate rideDay = rideStart.date;
-    QMimeData dragged;
+    QDrag drag { qApp };
+    Qt::DropAction answer = Qt::IgnoreAction;
 };
 
 TEST_F(Calendar, ReachesFromTheFirstWorkoutToAMonthAhead)
@@ -192,6 +197,28 @@ TEST_F(Calendar, ADragMovesToAnotherDayOnly)
     EXPECT_EQ(fileOf(workout)->startDateTime(), PKDateTime(rideDay + 1, rideStart.time));
     EXPECT_TRUE(dayShows(rideDay + 1, { "100" }));
     EXPECT_TRUE(dayShows(rideDay, {}));
+}
+
+TEST_F(Calendar, ADragCopiesWhenTheDesktopSaysSo)
+{
+    addWorkout(Sport::run, rideStart - 7, 0); // so that the ride's old day stays in the calendar
+    setFtp(200);
+    showCalendar();
+    PACustomWindow::letDesktopChoose(drag);
+    const struct {
+        Qt::DropAction choice;
+        PKDate day;
+        size_t workoutsLeft;
+    } cases[] = { { Qt::CopyAction, rideDay + 1, 1 }, { Qt::MoveAction, rideDay + 2, 0 } };
+    for (const auto& [choice, date, workoutsLeft] : cases) {
+        ASSERT_TRUE(dragOver(rideDay)) << "The desktop would not choose.";
+        drag.actionChanged(choice);
+        ASSERT_TRUE(dragOver(date));
+        drag.actionChanged(answer); // as Qt tells the drag
+        dropOn(date);
+        EXPECT_TRUE(dayShows(date, { "100" }));
+        EXPECT_EQ(day(rideDay).workouts().size(), workoutsLeft);
+    }
 }
 
 TEST_F(Calendar, ACopyIsUnknownToTheService)

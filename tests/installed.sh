@@ -30,6 +30,14 @@ showsHeartRate() {
     (($(import -window root -depth 8 rgb:- | LC_ALL=C grep -aoP '\xE0\x48\x4D' | wc -l) > 500))
 }
 await "the chart" showsHeartRate
+
+# The desktop's pointer is busy until the program that it has started shows a window. A second start has none.
+xev -root -event property >"$folder/events" &
+endsBusyPointer() {
+    DESKTOP_STARTUP_ID=second "$prefix/bin/zeq4"
+    grep -q _NET_STARTUP_INFO "$folder/events"
+}
+await "the end of the busy pointer" endsBusyPointer
 kill -TERM $program
 wait $program || fail "It ended with $?."
 [ ! -s "$folder/output" ] || fail "It complained: $(<"$folder/output")"

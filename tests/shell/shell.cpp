@@ -45,8 +45,19 @@ TEST(CommandLine, KeepsBytesAndMakesPathsAbsolute)
     EXPECT_TRUE(parseCommandLine(wrong).isWrong);
 }
 
+// Hands the messages to a server on this thread
+void handOver(std::deque<HandedMessage>& messages)
+{
+    auto handed
+        = std::async(std::launch::async, [&] { return handToFirstStart(messages, QDeadlineTimer(60'000)); });
+    ASSERT_TRUE(
+        runUntil([&] { return handed.wait_for(std::chrono::seconds(0)) == std::future_status::ready; }));
+    EXPECT_TRUE(handed.get());
+}
+
 TEST(SecondStart, HandsOverMoreArgumentsThanFitIntoOneMessage)
 {
+    qunsetenv(activationTokenVariable); // of the desktop on which the test runs
     std::vector<std::string> sent, received;
     for (int number = 0; number < 1500; ++number)
         sent.push_back("/\xfc\n|" + std::string(1000, 'x') + std::to_string(number));
@@ -58,11 +69,7 @@ TEST(SecondStart, HandsOverMoreArgumentsThanFitIntoOneMessage)
         std::ranges::copy(argumentsIn(message), std::back_inserter(received));
     });
     EXPECT_FALSE(QFile::permissions(firstStartSocketPath()) & (QFile::WriteGroup | QFile::WriteOther));
-    auto handed
-        = std::async(std::launch::async, [&] { return handToFirstStart(messages, QDeadlineTimer(60'000)); });
-    ASSERT_TRUE(
-        runUntil([&] { return handed.wait_for(std::chrono::seconds(0)) == std::future_status::ready; }));
-    EXPECT_TRUE(handed.get());
+    handOver(messages);
     EXPECT_TRUE(received == sent);
 }
 
@@ -85,6 +92,23 @@ TEST(SecondStart, WaitsForAWholeMessageAndHangsUpOnAHugeOne)
     socket.write("\x74\x19\0\0\x01\0\x10\0", 8);
     EXPECT_TRUE(runUntil([&] { return socket.state() == QLocalSocket::UnconnectedState; }));
     EXPECT_THAT(received, ElementsAre("6514 /a|/b"));
+}
+
+TEST(SecondStart, BringsTheDesktopsPermissionToRaiseTheWindow)
+{
+    std::vector<std::string> tokens;
+    PAFirstStartServer server([&](const HandedMessage&) {
+        tokens.push_back(qgetenv(activationTokenVariable).toStdString());
+        qunsetenv(activationTokenVariable); // as Qt does when it raises a window on Wayland
+    });
+    const std::string tooLong(5000, 'x');
+    for (const std::string& token : { std::string("gnome/files/1"), tooLong }) {
+        qputenv(activationTokenVariable, QByteArray::fromStdString(token));
+        auto messages = messagesWithArguments({ "/a.fit" });
+        qunsetenv(activationTokenVariable);
+        handOver(messages);
+    }
+    EXPECT_THAT(tokens, ElementsAre("gnome/files/1", ""));
 }
 
 TEST(Program, HasABlueIconInAllSizes)

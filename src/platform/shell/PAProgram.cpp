@@ -64,6 +64,9 @@ std::unique_ptr<QApplication> makeQtApplication(char** argv)
     const QtMessageHandler usualHandler = qInstallMessageHandler(endWithoutDisplay);
     auto application = std::make_unique<QApplication>(onlyTheName, argv);
     qInstallMessageHandler(usualHandler);
+    // Only Wayland uses the token up. On X11 each program that this one opens would inherit it.
+    if (QGuiApplication::platformName() == "xcb")
+        qunsetenv(activationTokenVariable);
     return application;
 }
 
@@ -93,6 +96,8 @@ void PAProgram::start(const std::vector<std::string>& arguments)
     std::string error;
     _session.emplace();
     const Start start = becomeFirstOrHandOver(arguments, error);
+    if (start == Start::HandedOver)
+        endBusyPointer();
     if (start == Start::HandedOver || hasExitSignalCome())
         return _app.quitApplication();
     if (start == Start::First) {

@@ -5,9 +5,11 @@
 #include "platform/shell/PAExitSignals.h"
 
 #include <filesystem>
+#include <QGuiApplication>
 #include <QLocalSocket>
 #include <QStandardPaths>
 #include <QtEndian>
+#include <QWindow>
 
 namespace {
 
@@ -43,7 +45,11 @@ QString firstStartSocketPath()
 
 std::deque<HandedMessage> messagesWithArguments(const std::vector<std::string>& arguments)
 {
-    std::deque<HandedMessage> messages = { { HandedMessage::arguments, {} } };
+    std::deque<HandedMessage> messages;
+    if (qEnvironmentVariableIsSet(activationTokenVariable))
+        messages.push_back(
+            { HandedMessage::activationToken, qgetenv(activationTokenVariable).toStdString() });
+    messages.push_back({ HandedMessage::arguments, {} });
     for (const std::string& argument : arguments) {
         if (messages.back().text.size() + argument.size() >= HandedMessage::longestText)
             messages.push_back({ HandedMessage::arguments, {} });
@@ -72,6 +78,16 @@ bool handToFirstStart(std::deque<HandedMessage>& messages, const QDeadlineTimer&
             return false;
     }
     return true;
+}
+
+void endBusyPointer()
+{
+    if (QGuiApplication::platformName() != "xcb")
+        return;
+    QWindow unseen; // with the first window, Qt tells the desktop that the start is over
+    unseen.setFlags(Qt::BypassWindowManagerHint);
+    unseen.setGeometry(-1, -1, 1, 1);
+    unseen.show();
 }
 
 PAFirstStartServer::PAFirstStartServer(std::function<void(const HandedMessage&)> receive)
@@ -104,8 +120,17 @@ void PAFirstStartServer::readMessages(QLocalSocket& socket)
         if (size_t(socket.bytesAvailable()) < sizeof header + header.length)
             return;
         socket.skip(sizeof header);
-        _receive({ header.code, socket.read(header.length).toStdString() });
+        take({ header.code, socket.read(header.length).toStdString() });
         socket.putChar(acknowledgement);
         socket.flush();
     }
+}
+
+void PAFirstStartServer::take(const HandedMessage& message)
+{
+    constexpr size_t longestToken = 1 << 10; // Wayland hangs up on a program whose message is too long
+    if (message.code != HandedMessage::activationToken)
+        _receive(message);
+    else if (message.text.size() <= longestToken)
+        qputenv(activationTokenVariable, QByteArray::fromStdString(message.text));
 }

@@ -15,7 +15,8 @@ namespace {
 // Turns digits of other scripts, which some keyboards type, into 0 to 9.
 std::string withPlainDigits(std::string_view text)
 {
-    constexpr char32_t zeros[] = { 0x0660, 0x06F0, 0x0966, 0x09E6 }; // Arabic, Persian, Hindi, Bengali
+    // Arabic, Persian, Hindi, Bengali and the wide ones of Japanese
+    constexpr char32_t zeros[] = { 0x0660, 0x06F0, 0x0966, 0x09E6, 0xFF10 };
     std::string plain;
     for (size_t start = 0, end = 0; start < text.size(); start = end) {
         const char32_t character = nextCharacter(text, end);
@@ -109,12 +110,14 @@ std::string withoutLabel(const PKUnits& units, const std::string& text)
 double secondsIn(std::string_view name)
 {
     static const std::pair<double, std::vector<std::string_view>> parts[] = {
-        { 3600, { "h", "hr", "hrs", "hour", "hours", "std", "std." } },
-        { 60, { "m", "min", "min.", "mins", "minute", "minutes", "'", "\u2019", "\u2032" } },
-        { 1, { "s", "sec", "sec.", "secs", "second", "seconds", "\"", "''", "\u201D", "\u2033" } },
+        { 3600, { "h", "hr", "hrs", "hour", "hours", "std", "stunde", "stunden", "heure", "heures" } },
+        { 60, { "m", "min", "mins", "minute", "minutes", "minuten", "mn", "'", "’", "′", "´" } },
+        { 1, { "s", "sec", "secs", "second", "seconds", "sek", "sekunden", "\"", "''", "”", "″" } },
     };
+    std::string word = toLowerCase(trimmedText(name));
+    word.resize(word.find_last_not_of(".,:") + 1); // "1 hour, 5 min."
     for (const auto& [seconds, names] : parts)
-        if (std::ranges::find(names, name) != names.end())
+        if (std::ranges::find(names, word) != names.end())
             return seconds;
     return 0;
 }
@@ -129,36 +132,32 @@ std::string withOwnDecimalMark(std::string_view text)
     return number;
 }
 
-std::optional<double> parseNamedTime(std::string text)
+std::optional<double> parseNamedTime(std::string_view text)
 {
-    constexpr std::string_view digits = "0123456789";
-    if (const size_t colon = text.find(':'); colon != text.npos) { // "24:00 h" is "24 h00"
-        const size_t name = text.find_last_of(digits) + 1;
-        text = text.substr(0, colon) + text.substr(name) + text.substr(colon + 1, name - colon - 1);
-    }
     const auto cutBefore = [&text](size_t end) {
-        const std::string part = text.substr(0, end);
-        text.erase(0, end);
+        const std::string_view part = text.substr(0, end);
+        text.remove_prefix(part.size());
         return part;
     };
     double sum = 0;
     double unitBefore = 0;
     do {
-        const std::string number = cutBefore(text.find_first_not_of("0123456789.,"));
-        const std::string name = cutBefore(text.find_first_of(digits));
-        const double unit
-            = name.empty() || name == ":" ? unitBefore / 60 : secondsIn(toLowerCase(trimmedText(name)));
-        const double seconds = unit * PKApp::current()->parseLocalDouble(number);
-        const bool isFirst = !unitBefore;
-        const bool isAlone = isFirst && text.empty();
-        if (unit < 1 || !isUnsignedNumber(withPlainMarks(number)))
+        const std::string_view clock = cutBefore(text.find_first_not_of("0123456789.,:"));
+        const std::string_view name = cutBefore(text.find_first_of("0123456789"));
+        if (clock.empty())
             return std::nullopt;
-        if (!isFirst && (number.size() > 2 || seconds >= unitBefore)) // "1'020 s", "1h75"
-            return std::nullopt;
-        if (!isAlone && !hasOnlyDigits(number)) // "1.5h30"
-            return std::nullopt;
-        sum += seconds;
-        unitBefore = unit;
+        double unit = name.empty() ? unitBefore / 60 : secondsIn(name);
+        for (const std::string& number : splitString(clock, ':')) { // "24:00 h" names the first number
+            const double seconds = unit * PKApp::current()->parseLocalDouble(number);
+            // Not so in "1h75", "1'020 s" and "1.5h30"
+            const bool fitsBehind
+                = seconds < unitBefore && number.size() <= 2 && std::fmod(sum, unitBefore) == 0;
+            if (unit < 1 || !isUnsignedNumber(withPlainMarks(number)) || (unitBefore && !fitsBehind))
+                return std::nullopt;
+            sum += seconds;
+            unitBefore = unit;
+            unit /= 60;
+        }
     } while (!text.empty());
     return sum;
 }

@@ -20,4 +20,4 @@ std::string withOwnDecimalMark(std::string_view text);
 
 // The seconds of a time that names its parts: "1h30", "45'30", "1.5 h", "24:00 h"; nothing for any other
 // text. The last part may lack its name, and then counts minutes after hours and seconds after minutes.
-std::optional<double> parseNamedTime(std::string text);
+std::optional<double> parseNamedTime(std::string_view text);

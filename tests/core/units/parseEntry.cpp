@@ -29,7 +29,7 @@ TEST(ParseEntry, TakesOnlyTextsThatAreAValueAsAWhole)
     using namespace UnitsKey;
     expectEntries({ { watts, " 250 ", 250 }, { watts, "-1,234.5", -1234.5 }, { watts, "+.5", 0.5 },
         { watts, "7.", 7 }, { watts, "72,5", 72.5 }, { watts, "0,500", 0.5 }, { watts, "1,500", 1500 },
-        { watts, "۲٥०", 250 }, { mi, "1", 1.609 }, { hhmmss, "1:05:09.5", 3909.5 }, { hhmmss, "45", 2700 },
+        { watts, "۲٥０", 250 }, { mi, "1", 1.609 }, { hhmmss, "1:05:09.5", 3909.5 }, { hhmmss, "45", 2700 },
         { hhmmss, "1:", 3600 }, { pacekm, "4:30", 4.5 }, { balance, "52/48", 0.48 },
         { date, "6/16/2021", PKDate(2021, 6, 16).dayNumber() },
 
@@ -52,11 +52,13 @@ TEST(ParseEntry, TakesNamesOfUnits)
         { hhmmss, "24h", 86400 }, { hhmmss, "1.5h", 5400 }, { hhmmss, "45'30\"", 2730 },
         { hhmmss, "5\u2019", 300 }, { hhmmss, "50 min", 3000 }, { hhmmss, "90s", 90 },
         { hhmmss, "1'020", 1020 }, { hhmmss, "1:30:00h", 5400 }, { hhmmss, "24:00 h", 86400 },
-        { hhmmss, "1:30 min", 90 }, { pacekm, "4'35 min/km", 4 + 35 / 60. }, { pacemi, "8m", 8 / 1.609344 },
+        { hhmmss, "1:30 min", 90 }, { hhmmss, "1h5:09", 3909 }, { hhmmss, "1 hour, 5 Min.", 3900 },
+        { pacekm, "4'35 min/km", 4 + 35 / 60. }, { pacemi, "8m", 8 / 1.609344 },
 
         { hhmmss, "1x30", {} }, { hhmmss, "1h75", {} }, { hhmmss, "1 30", {} }, { hhmmss, "1h3 0", {} },
         { hhmmss, "1.5h30", {} }, { hhmmss, "30'1h", {} }, { hhmmss, "90s30", {} }, { hhmmss, "1'020 s", {} },
-        { hhmmss, "h30", {} }, { hhmmss, "-5'", {} }, { hhmmss, "1:30:00 min", {} }, { watts, "5'", {} } });
+        { hhmmss, "h30", {} }, { hhmmss, "h30m", {} }, { hhmmss, ":10h", {} }, { hhmmss, "-5'", {} },
+        { hhmmss, "1:30:00 min", {} }, { watts, "5'", {} } });
 }
 
 TEST(ParseEntry, InOtherLanguages)
@@ -65,7 +67,7 @@ TEST(ParseEntry, InOtherLanguages)
     if (inPlace("de_DE.UTF-8"))
         expectEntries({ { km, "42,195", 42.195 }, { km, "1.234,5", 1234.5 }, { km, "72.5", 72.5 },
             { km, "1.500", 1500 }, { hhmmss, "1.30", {} }, { hhmmss, "1,5h", 5400 }, { hhmmss, "1.30h", {} },
-            { hhmmss, "50 Min.", 3000 } });
+            { hhmmss, "50 Min.", 3000 }, { hhmmss, "2 Stunden", 7200 }, { hhmmss, "5´30", 330 } });
     if (inPlace("de_CH.UTF-8"))
         expectEntries({ { km, "1'020", 1020 }, { km, "1\u2019020.5", 1020.5 }, { hhmmss, "1'30", 90 },
             { hhmmss, "1'020", 1020 }, { hhmmss, "5'", 300 } });

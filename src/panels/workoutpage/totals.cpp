@@ -1,4 +1,5 @@
 #include "core/app/PKNotices.h"
+#include "core/text/text.h"
 #include "core/units/parseEntry.h"
 #include "panels/workoutpage/PKWorkoutSettingsPage.h"
 #include "widgets/entries/PKTextFieldWidget.h"
@@ -48,26 +49,42 @@ double fewestMetres(std::string_view sport)
     return sport == Sport::swim ? 100 : sport == Sport::row ? 500 : missingValue;
 }
 
-std::optional<double> distanceInOtherUnits(std::string_view text)
+// Nobody covers thousands of kilometres or miles: on an Italian keypad "42.195" means a marathon.
+std::optional<double> longDistance(const PKUnits& units, std::string_view text)
 {
-    static const PKUnits others[] = { { {}, 0, "km", 1 }, { {}, 0, "k", 1 }, { {}, 0, "mi", 0.621371 },
-        { {}, 0, "miles", 0.621371 }, { {}, 0, "m", 1000 }, { {}, 0, "yd", 1093.613 } };
-    constexpr double shortest = 0.1; // "10 m" may mean miles
-    for (const PKUnits& units : others)
-        if (const auto kilometres = parseEntry(units, text); kilometres && *kilometres >= shortest)
-            return kilometres;
+    return parseEntry(units, withOwnDecimalMark(text));
+}
+
+// The kilometres of "1500 m" or "26.2 miles", whatever the units of the field; nothing without a unit.
+std::optional<double> distanceWithUnits(std::string_view text)
+{
+    static const std::pair<double, std::vector<std::string_view>> unitsInKilometre[] = {
+        { 1, { "km", "kms", "k" } },
+        { 0.621371, { "mi", "mile", "miles" } },
+        { 1000, { "m", "meter", "meters", "metre", "metres" } },
+        { 1093.613, { "yd", "yds", "yard", "yards" } },
+    };
+    constexpr double shortest = 0.4; // "200 m" may mean miles
+    const size_t end = text.find_last_of("0123456789") + 1;
+    const std::string_view number = text.substr(0, end);
+    const std::string name = toLowerCase(trimmedText(text.substr(end)));
+    for (const auto& [count, names] : unitsInKilometre)
+        if (std::ranges::find(names, name) != names.end()) {
+            const PKUnits units({}, 0, {}, count);
+            const auto kilometres = count > 1 ? parseEntry(units, number) : longDistance(units, number);
+            return kilometres >= shortest ? kilometres : std::nullopt;
+        }
     return std::nullopt;
 }
 
 std::optional<double> typedDistance(const PKUnits& units, std::string_view sport, std::string_view text)
 {
+    if (const auto kilometres = distanceWithUnits(text))
+        return kilometres;
     const std::optional<double> value = parseEntry(units, text);
-    if (!value)
-        return distanceInOtherUnits(text);
-    if (!isMissingValue(*value) && *value >= fewestMetres(sport))
+    if (value && !isMissingValue(*value) && *value >= fewestMetres(sport))
         return units.toDisplay(*value) / 1000;
-    // On an Italian keypad "42.195" means a marathon, not thousands of kilometres.
-    return parseEntry(units, withOwnDecimalMark(text));
+    return longDistance(units, text);
 }
 
 // In stored units, within its limits.

@@ -300,6 +300,7 @@ TEST_F(WorkoutPage, TotalsAreLimitedAndWhatIsNoValueChangesNothing)
         { "pduration", "1 hour 5 minutes", "1:05:00", { .duration = 3900 } },
         { "pduration", "", "", {} },
         { "pdistance", "40x25", "", {} },
+        { "pdistance", "200 m", "", {} },
         { "pdistance", "-3", "0.0", { .distance = 0 } },
         { "pdistance", "21.0975", "21.1", { .distance = 21.0975 } },
         { "pwork", "800", "800", { .distance = 21.0975, .work = 800000 } },
@@ -329,8 +330,11 @@ TEST_F(WorkoutPage, TakesADistanceAsItIsMeant)
         { Sport::run, 1, "42,195", 42.195 }, // on the keypad of another language
         { Sport::roadBike, 1, "1200", 1200 },
         { Sport::run, 1, "1500 m", 1.5 },
+        { Sport::swim, 1, "3,000 Metres", 3 },
+        { Sport::swim, 1, "100 km", 100 }, // along a river
         { Sport::run, 0, "10k", 10 },
         { Sport::run, 1, "26.2 miles", 42.165 },
+        { Sport::run, 0, "42,195 km", 42.195 },
     };
     for (const auto& [sport, unitSystem, typed, kilometres] : cases) {
         library.home->setDefaultUnitsSystem(unitSystem);

@@ -97,6 +97,8 @@ private:
         const std::vector<Unpaired*>&, const std::function<bool(const PKWorkoutDocument&)>& fits) const;
     bool keepsRecord(
         const PKWorkoutCacheItem&, const PKJsonMember& record, const ServiceWorkout* serviceVersion) const;
+    bool isDayEnough(
+        const PKWorkoutCacheItem&, const PKJsonMember& record, const ServiceWorkout* serviceVersion) const;
     Unpaired* likelyCandidate(
         std::vector<Unpaired*>, const PKJsonMember& record, const ServiceWorkout* serviceVersion) const;
     void attach(const PKWorkoutCacheItem&, const PKJsonMember& record, ServiceVersion);

@@ -235,6 +235,25 @@ bool WorkoutSync::keepsRecord(
             && (!serviceVersion || !wereRecordedApart(*workout, record, *serviceVersion)));
 }
 
+// Whether day and sport alone make them one. They do not tell two plans apart, nor the ride to work from the
+// long one that was planned, nor a ride from a file that cannot be read, nor two sessions that were typed in.
+bool WorkoutSync::isDayEnough(
+    const PKWorkoutCacheItem& item, const PKJsonMember& record, const ServiceWorkout* serviceVersion) const
+{
+    if (isPartOfPlan(item, record))
+        return false;
+    const bool hasFile = serviceVersion && serviceVersion->hasFile();
+    const bool isPlanHere = !item.hasWorkoutData, isPlanThere = !hasResults(record) && !hasFile;
+    if (isPlanHere || isPlanThere)
+        return isPlanHere != isPlanThere;
+    const bool isTypedHere = item.channels.empty();
+    if (hasFile && !isTypedHere)
+        return !serviceVersion->hasUnreadableFile;
+    // Until the first full sync, titles tell nothing: who has kept her diary on both sides has others there.
+    const bool doTitlesTell = isTypedHere && !hasFile && _athlete.fields().lastFullSync.isSet();
+    return !haveOtherLengths(item, record) && !(doTitlesTell && haveOtherTitles(item, record));
+}
+
 // Where no samples tell, a workout keeps the record that it has. For another record, day and sport decide.
 WorkoutSync::Unpaired* WorkoutSync::likelyCandidate(
     std::vector<Unpaired*> candidates, const PKJsonMember& record, const ServiceWorkout* serviceVersion) const
@@ -242,20 +261,13 @@ WorkoutSync::Unpaired* WorkoutSync::likelyCandidate(
     if (isRecordOf(*candidates.front()->item, record)
         && keepsRecord(*candidates.front()->item, record, serviceVersion))
         return candidates.front();
-    const bool isUnreadable = serviceVersion && serviceVersion->hasUnreadableFile;
-    const bool hasFile = serviceVersion && serviceVersion->hasFile();
     // Without a download, a ride that has a match is not sent. Results that were typed there are no match.
-    if (!_permissions.download && serviceVersion && !hasFile)
+    if (!_permissions.download && serviceVersion && !serviceVersion->hasFile())
         return nullptr;
-    const bool isPlan = !hasResults(record) && !hasFile;
     std::erase_if(candidates, [&](const Unpaired* ours) {
         const PKWorkoutCacheItem& item = *ours->item;
-        // Day and sport alone do not tell two plans apart, nor a ride from a file that cannot be read, nor
-        // the ride to work from the long one that was planned.
-        const bool isDayEnough = (item.hasWorkoutData ? !isUnreadable || item.channels.empty() : !isPlan)
-            && !isPartOfPlan(item, record);
         return isKnownThere(item) || !haveSameDayAndSport(item, record)
-            || (!isDayEnough && !haveSameLabel(item, record));
+            || (!isDayEnough(item, record, serviceVersion) && !haveSameLabel(item, record));
     });
     std::ranges::stable_partition(
         candidates, [&](const Unpaired* ours) { return haveSameLabel(*ours->item, record); });

@@ -12,6 +12,12 @@ namespace {
 
 constexpr double secondsPerHour = 3600;
 
+double numberOf(const PKJsonMember& record, std::string_view member, double factor)
+{
+    const double number = record.lookupMember(member).numberValue();
+    return isMissingValue(number) ? number : number * factor;
+}
+
 bool haveSameTimeOfDay(const PKWorkoutCacheItem& local, const PKJsonMember& record)
 {
     constexpr Milliseconds fiveMinutes = 300000;
@@ -45,20 +51,32 @@ bool areSurelyTheSame(const PKWorkoutCacheItem& local, const PKJsonMember& recor
         return haveSameName;
     constexpr double tolerance = 0.1;
     const double ours = local.metricValue(Metric::duration);
-    const double theirs = record.lookupMember("totalTime").numberValue() * secondsPerHour;
+    const double theirs = numberOf(record, "totalTime", secondsPerHour);
     return std::fabs(ours - theirs) < ours * tolerance
         && (haveSameTimeOfDay(local, record) || (haveSameName && local.channels.empty()));
 }
 
+bool haveOtherLengths(const PKWorkoutCacheItem& local, const PKJsonMember& record)
+{
+    constexpr double leastShare = 2. / 3;
+    const double ours = local.metricValue(Metric::duration);
+    const double theirs = numberOf(record, "totalTime", secondsPerHour);
+    const double shorter = std::min(ours, theirs), longer = std::max(ours, theirs);
+    return shorter > 0 && !isMissingValue(longer) && shorter < longer * leastShare;
+}
+
+bool haveOtherTitles(const PKWorkoutCacheItem& local, const PKJsonMember& record)
+{
+    const std::string& ours = local.fields.title;
+    const std::string theirs = record.lookupMember("title").stringValue();
+    return !ours.empty() && !theirs.empty() && compareNoCase(ours, theirs) != 0;
+}
+
 bool isPartOfPlan(const PKWorkoutCacheItem& local, const PKJsonMember& record)
 {
-    const auto numberOf = [&](const char* member, double factor) {
-        const double number = record.lookupMember(member).numberValue();
-        return isMissingValue(number) ? number : number * factor;
-    };
     const auto totalsOf = [&](const char* hours, const char* metres) {
-        return PKWorkoutTotals { .duration = numberOf(hours, secondsPerHour),
-            .distance = numberOf(metres, 0.001) };
+        return PKWorkoutTotals { .duration = numberOf(record, hours, secondsPerHour),
+            .distance = numberOf(record, metres, 0.001) };
     };
     if (!local.hasWorkoutData)
         return isTooShortForPlan(totalsOf("totalTime", "distance"), local.fields.planned);

@@ -77,8 +77,10 @@ bool WorkoutSync::syncAthleteWorkouts(const SyncWindow& window, std::string& err
         _troubles.noteIfLeft(_pairs[done].record);
         stepProgress(_pairs.size() - done - 1 + std::max(_newRecords.size(), _unpaired.size()));
     }
+    // Of two recordings of one ride, the one with power chooses first: a ride here that has it
+    // would suit both.
     std::ranges::stable_sort(_newRecords, {}, [](const PKJsonMember& record) {
-        return std::pair(!hasResults(record), serviceStartDateTime(record));
+        return std::tuple(!hasResults(record), !hasWork(record), serviceStartDateTime(record));
     });
     std::ranges::stable_sort(_unpaired, {}, [](const Unpaired& ours) { return ours.item->fields.start; });
     if (!_permissions.download)

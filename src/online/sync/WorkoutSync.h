@@ -84,13 +84,14 @@ private:
     // What is new on one side (newWorkouts.cpp)
     void reclaimOwnRecords(); // takes them out of the new ones
     void reopenPairs();
+    bool hasChangedThere(const Pair&) const;
     bool hasUnsentRecording(const PKWorkoutCacheItem&) const;
     bool isRecordOf(const PKWorkoutCacheItem&, const PKJsonMember& record) const; // as far as we know
     void skipWhatIsThere(); // takes them out of the new records
     bool isThereAlready(const PKWorkoutCacheItem&, const PKJsonMember& record) const;
     void noteThereAlready(const PKWorkoutCacheItem&, const PKJsonMember& record);
     bool takeFromService(const PKJsonMember& record, Turn); // false when this is not its turn
-    void joinOrDownload(const PKJsonMember& record, const std::vector<Unpaired*>& candidates, ServiceVersion);
+    void joinOrDownload(const PKJsonMember& record, std::vector<Unpaired*> candidates, ServiceVersion);
     void leaveForNextRun(const PKJsonMember& record, const std::vector<Unpaired*>& waiting);
     std::vector<Unpaired*> candidatesFor(const PKJsonMember& record);
     Unpaired* firstCandidate(

@@ -34,11 +34,13 @@ bool hasComputedStress(const PKJsonMember& record)
 // sent, and plans whose record has got a ride while such a recording of about that time is here.
 void WorkoutSync::reopenPairs()
 {
-    if (!_permissions.download || (!_permissions.upload && _newRecords.empty()))
+    if (!_permissions.download)
         return;
+    // A ride that may not go up stays unsent, and is looked at again only after a change on the service.
+    const bool isAnyNew = _permissions.upload || !_newRecords.empty();
     const auto reopenWhere = [&](const auto& isOpen) {
-        const auto reopened
-            = std::ranges::stable_partition(_pairs, [&](const Pair& pair) { return !isOpen(pair); });
+        const auto reopened = std::ranges::stable_partition(
+            _pairs, [&](const Pair& pair) { return !(isOpen(pair) && (isAnyNew || hasChangedThere(pair))); });
         for (const Pair& pair : reopened) {
             _newRecords.push_back(pair.record);
             _unpaired.push_back({ pair.item });
@@ -56,6 +58,12 @@ void WorkoutSync::reopenPairs()
                    return timeBetween(*recording, pair.record) < millisecondsPerDay;
                });
     });
+}
+
+bool WorkoutSync::hasChangedThere(const Pair& pair) const
+{
+    const Workout workout = open(*pair.item);
+    return workout && workout->fields().serviceSnapshot.lastModification != lastModificationOf(pair.record);
 }
 
 bool WorkoutSync::hasUnsentRecording(const PKWorkoutCacheItem& item) const
@@ -159,7 +167,7 @@ bool WorkoutSync::takeFromService(const PKJsonMember& record, Turn turn)
 }
 
 void WorkoutSync::joinOrDownload(
-    const PKJsonMember& record, const std::vector<Unpaired*>& candidates, ServiceVersion serviceVersion)
+    const PKJsonMember& record, std::vector<Unpaired*> candidates, ServiceVersion serviceVersion)
 {
     // The workout that has had this record, which may turn out to be another one's.
     Unpaired* const holder
@@ -167,6 +175,14 @@ void WorkoutSync::joinOrDownload(
     Unpaired* match = nullptr;
     if (serviceVersion && hasSensorData(*serviceVersion)) {
         const Recording theirs(*serviceVersion);
+        // Leaves out rides without the power that the record has: a watch may have recorded beside the
+        // trainer's app, and both recordings stay. Without a download that power can never come, and the ride
+        // would go up a second time.
+        if (_permissions.download)
+            std::erase_if(candidates, [&](const Unpaired* ours) {
+                const Workout workout = open(*ours->item);
+                return workout && hasSensorData(*workout) && lacksPowerOf(Recording(*workout), theirs);
+            });
         match = firstCandidate(candidates,
             [&](const auto& ours) { return haveSameSamples(Recording(ours), theirs).value_or(false); });
     }

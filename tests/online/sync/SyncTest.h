@@ -123,9 +123,10 @@ protected:
         workout->closeDocument(handle);
         return path;
     }
-    std::string addRideHere(const PKDateTime& start, uint32_t seconds = 3600, double watts = 200)
+    std::string addRideHere(
+        const PKDateTime& start, uint32_t seconds = 3600, double watts = 200, bool hasPower = true)
     {
-        const std::string file = makeFitRide(start, seconds, watts);
+        const std::string file = makeFitRide(start, seconds, watts, hasPower);
         PKMemoryReader reader(file, "ride.fit");
         PKWorkoutDocument recording;
         std::string error;

@@ -12,6 +12,7 @@ using SyncMeetings = SyncTest;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::SizeIs;
+using testing::UnorderedElementsAre;
 using testing::UnorderedElementsAreArray;
 
 constexpr const char* hillsPlan
@@ -22,11 +23,17 @@ struct CrowdedDays : SyncTestInPane {
     {
         return makeFitRide(at(day, hour), 600 + 60 * hour, 100 + 10 * hour);
     }
-    void import(int day, uint32_t hour)
+    // The same ride by a watch without power, which was started some seconds later.
+    static std::string watchRecording(int day, uint32_t hour)
     {
-        putIntoImportFolder(at(day, hour), recording(day, hour));
+        return makeFitRide(at(day, hour) + 20 / 86400., 600 + 60 * hour, 100 + 10 * hour, false);
+    }
+    void import(int day, uint32_t hour, const std::string& file)
+    {
+        putIntoImportFolder(at(day, hour), file);
         importHere();
     }
+    void import(int day, uint32_t hour) { import(day, hour, recording(day, hour)); }
     void movePlans(int from, int to)
     {
         std::string error;
@@ -251,6 +258,7 @@ TEST_F(CrowdedDays, EachRideIsThereOnceAtItsHour)
     };
     const auto rideThere = [&](uint32_t hour) { rideInto(plan(""), hour); };
     const auto rideHere = [&](uint32_t hour, int day = 0) { import(today + day, hour); };
+    const auto readWatch = [&](uint32_t hour) { import(today, hour, watchRecording(today, hour)); };
     const struct {
         const char* name;
         std::function<void()> happen;
@@ -320,6 +328,16 @@ TEST_F(CrowdedDays, EachRideIsThereOnceAtItsHour)
                 service.set(hills, "totalTime", "1");
             },
             { "0 Hills", "0 7:00 ridden" } },
+        { "a watch beside the trainer", [&] { rideThere(7), readWatch(7); },
+            { "0 7:00 ridden", "0 7:00 ridden" } },
+        { "a watch beside the trainer, in its plan",
+            [&] {
+                const int hills = plan("Hills");
+                syncAndSettle();
+                readWatch(7);
+                rideInto(hills, 7);
+            },
+            { "0 7:00 ridden", "0 7:00 Hills ridden" } },
         { "a plan with a time", [&] { plan("Hills", 18), rideHere(7); }, { "0 7:00 Hills ridden" } },
     };
     for (const auto& [name, happen, expected] : cases) {
@@ -342,6 +360,12 @@ TEST_F(CrowdedDays, ARideThatMayNotGoUpIsNotAskedForAtEveryRun)
     import(-1, 7);
     EXPECT_EQ(sync(), "");
     EXPECT_THAT(workoutsHere(-1), ElementsAre("0 7:00 Plan ridden"));
+    expectSettled();
+    // Another one comes into its plan.
+    service.attach(idThere(), { "ride.fit.gz", recording(-1, 18) });
+    service.set(idThere(), "startTime", quoted(at(-1, 18).isoString()));
+    EXPECT_EQ(sync(), "");
+    EXPECT_THAT(workoutsHere(-1), UnorderedElementsAre("0 7:00 ridden", "0 18:00 Plan ridden"));
     expectSettled();
 }
 
@@ -371,6 +395,9 @@ TEST_F(SyncMeetings, ALoginThatMayOnlyUploadSendsWhatIsNotThere)
     service.attach(addForCleo(at(-12, 15)), { "ride.fit", makeFitRide(at(-12, 15), 600, 300) });
     addRideHere(at(-11, 7), 600);
     service.attach(addForCleo(at(-11, 9)), { "ride.fit", makeFitRide(at(-11, 9), 600, 200) });
+    // The power that the watch beside the trainer lacks can never come.
+    addRideHere(at(-17, 7), 600, 200, false);
+    service.attach(addForCleo(at(-17, 9)), { "ride.fit", makeFitRide(at(-17, 9) + 20 / 86400., 600, 200) });
     // What she has typed is not the ride of that day, but may stand there in the same words.
     const auto addTyped = [&](const PKDateTime& start) {
         addHere(start,
@@ -383,9 +410,25 @@ TEST_F(SyncMeetings, ALoginThatMayOnlyUploadSendsWhatIsNotThere)
     service.set(rollers, "title", R"("Rollers")");
     service.set(rollers, "totalTime", "1");
     EXPECT_EQ(sync(), "");
-    EXPECT_THAT(service.workoutIds(cleo), SizeIs(14));
+    EXPECT_THAT(service.workoutIds(cleo), SizeIs(15));
     for (const int id : { plan, typed, near })
         EXPECT_THAT(service.files(id), SizeIs(0));
+    expectSettled();
+}
+
+// On her other computer she has read the watch that recorded beside the trainer's app.
+TEST_F(SyncMeetings, ARideWithPowerFindsTheRecordThatHasIt)
+{
+    const PKDateTime watchStart = at(-1, 7), start = watchStart + 20 / 86400.;
+    service.attach(
+        addThere(watchStart), { "watch.fit", makeFitRide(watchStart, 600, 200, false), { .kilojoules = 0 } });
+    const int withPower = addRideThere(start, 600);
+    addRideHere(start, 600);
+    EXPECT_EQ(sync(), "");
+    ASSERT_THAT(athlete()->workouts(), SizeIs(2));
+    for (const auto& listed : athlete()->workouts())
+        EXPECT_EQ(std::ranges::count(listed->channels, Channel::power),
+            listed->fields.serviceWorkoutId == withPower);
     expectSettled();
 }
 

@@ -38,6 +38,12 @@ constexpr std::pair<std::string_view, double PKServiceSnapshot::*> recordNumbers
     { "energy", &PKServiceSnapshot::actualKilojoules },
 };
 
+bool hasNumber(const PKJsonMember& record, std::string_view name)
+{
+    const double number = record.lookupMember(name).numberValue();
+    return !isMissingValue(number) && !nearlyEqual(number, 0);
+}
+
 std::string workoutTypeText(const PKJsonMember& record)
 {
     constexpr std::string_view name = "workoutTypeValueId";
@@ -69,11 +75,13 @@ PKDateTime serviceStartDateTime(const PKJsonMember& record)
 
 bool hasResults(const PKJsonMember& record)
 {
-    return std::ranges::any_of(
-        std::array { "tssActual", "totalTime", "distance", "energy" }, [&](const char* name) {
-            const double number = record.lookupMember(name).numberValue();
-            return !isMissingValue(number) && !nearlyEqual(number, 0);
-        });
+    return std::ranges::any_of(std::array { "tssActual", "totalTime", "distance", "energy" },
+        [&](const char* name) { return hasNumber(record, name); });
+}
+
+bool hasWork(const PKJsonMember& record)
+{
+    return hasNumber(record, "energy");
 }
 
 std::string serviceTitle(const PKJsonMember& record)

@@ -9,6 +9,7 @@ int workoutIdOf(const PKJsonMember& record); // INT_MAX when it has none
 PKDateTime serviceStartDateTime(const PKJsonMember& record); // unset when it has none
 std::string serviceStartText(const PKJsonMember& record);
 bool hasResults(const PKJsonMember& record); // else it is a plan
+bool hasWork(const PKJsonMember& record); // which the service works out from a file's power
 std::string serviceTitle(const PKJsonMember& record); // as lists here would show it
 std::string lastModificationOf(const PKJsonMember& record); // to the second
 

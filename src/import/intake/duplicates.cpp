@@ -112,6 +112,7 @@ DuplicateTest findDuplicate(PKAthleteDocument& athlete, const WaitingRecording& 
     const PKThread& thread, KnownWorkout& known, std::string& error)
 {
     error.clear();
+    known = {};
     const PKWorkoutDocument& workout = *waiting;
     const Milliseconds start = workout.startDateTime().millisecondsSinceStart();
     const auto isNear = [](Milliseconds start, const PKDateTime& other) {
@@ -161,9 +162,15 @@ DuplicateTest findDuplicate(PKAthleteDocument& athlete, const WaitingRecording& 
             continue;
         if (!areSameWorkout(waiting, *recording, *candidate, other))
             continue;
-        known = withWhatItLacks(path, *recording, other);
-        return DuplicateTest::Duplicate;
+        // She may have two recordings of it, and the watch's lacks the power that the trainer's has.
+        const KnownWorkout found = withWhatItLacks(path, *recording, other);
+        if (known.path.empty() || !found.lacksPower)
+            known = found;
+        if (!found.lacksPower)
+            return DuplicateTest::Duplicate;
     }
+    if (!known.path.empty())
+        return DuplicateTest::Duplicate;
     if (!error.empty())
         return DuplicateTest::Failed;
     for (const std::string& path : damaged) {

@@ -1,3 +1,5 @@
+#include "import/intake/duplicates.h"
+#include "import/intake/WaitingRecording.h"
 #include "online/sync/rules/firstMeeting.h"
 #include "online/sync/rules/sameWorkout.h"
 #include "online/sync/rules/serviceRecord.h"
@@ -430,6 +432,13 @@ TEST_F(SyncMeetings, ARideWithPowerFindsTheRecordThatHasIt)
         EXPECT_EQ(std::ranges::count(listed->channels, Channel::power),
             listed->fields.serviceWorkoutId == withPower);
     expectSettled();
+
+    // Nor does the import take the watch's for the one that she has.
+    const WaitingRecording again(putIntoImportFolder(start, makeFitRide(start, 600, 200)));
+    KnownWorkout known;
+    std::string error;
+    EXPECT_EQ(findDuplicate(*athlete(), again, PKThread(), known, error), DuplicateTest::Duplicate);
+    EXPECT_FALSE(known.lacksPower);
 }
 
 TEST_F(SyncMeetings, OneRideStraightAfterAnotherStaysAnother)

@@ -326,6 +326,8 @@ TEST_F(Grid, FollowsAFingerByLinesOfTextAndAWheelByRows)
             turn(0, 0, Qt::ScrollBegin);
         for (unsigned step = random() % 40; step > 0; --step) {
             const int sign = random() % 4 ? -1 : 1;
+            if (device == FingerOnX11)
+                now += random() % 400; // lifted now and then
             if (device == Finger) {
                 const int pixels = sign * int(1 + random() % 40);
                 turn(12 * pixels, pixels, Qt::ScrollUpdate);
@@ -345,6 +347,15 @@ TEST_F(Grid, FollowsAFingerByLinesOfTextAndAWheelByRows)
             = device <= FineWheel ? 3 * rowHeight : 3 * PKApp::current()->standardFont()->lineHeight();
         EXPECT_NEAR(60'000 - bar.value(), way * perNotch / 120, 2) << round << ' ' << device;
     }
+
+    int before = 0;
+    turn(7, 0, Qt::NoScrollPhase);
+    for (int step = 0; step < 5; ++step) {
+        now += 200;
+        before = bar.value();
+        turn(-120, 0, Qt::NoScrollPhase);
+    }
+    EXPECT_EQ(bar.value() - before, 3 * rowHeight) << "also a wheel that never rests gets its rows back";
 
     bar.setValue(bar.maximum());
     EXPECT_FALSE(turn(-7, 0, Qt::NoScrollPhase)) << "the page around it goes on";

@@ -441,20 +441,18 @@ void PAGridWindow::mouseDoubleClickEvent(QMouseEvent* event)
         _peer->grid().raise("doubleclicked", std::to_string(modifiers));
 }
 
-// Whether the step is that of a finger on a touchpad. A wheel tells whole notches or eighths of them. Now and
-// then a finger's step is as long as these, too, so any that follows closely is one of its own. Pixels tell
-// nothing, as on X11 a wheel has some: only a finger's way has a beginning and an end, on Wayland.
+// Whether the step is that of a finger on a touchpad. A wheel tells whole notches or eighths of them. By
+// chance a finger's step is as long, so such a step is a finger's, too, until a hand has had time to go to
+// the wheel. Pixels tell nothing, as on X11 a wheel has some: only a finger's way has a beginning and an end,
+// on Wayland.
 bool PAGridWindow::isFingerStep(const QWheelEvent& event)
 {
-    constexpr uint64_t pause = 300;
+    constexpr uint64_t wayToTheWheel = 1000;
     constexpr int wheelStep = PALineScroller::notch / 8;
     const QPoint turned = event.angleDelta();
-    const bool follows = _lastFingerStep && event.timestamp() - *_lastFingerStep < pause;
-    const bool isFinger
-        = follows || event.phase() != Qt::NoScrollPhase || turned.x() % wheelStep || turned.y() % wheelStep;
-    if (isFinger)
+    if (event.phase() != Qt::NoScrollPhase || turned.x() % wheelStep || turned.y() % wheelStep)
         _lastFingerStep = event.timestamp();
-    return isFinger;
+    return _lastFingerStep && event.timestamp() - *_lastFingerStep < wayToTheWheel;
 }
 
 // A notch of the wheel moves the list by three rows, which may be many lines high. A finger moves it as it

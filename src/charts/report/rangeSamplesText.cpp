@@ -28,8 +28,8 @@ public:
             return _texts[row] == missingText ? std::string() : _texts[row];
         if (row >= _values.size() || isMissingValue(_values[row]))
             return {};
-        return _units.format(
-            _values[row], _units.hasKey(UnitsKey::balance) ? ownPrecision : automaticPrecision);
+        const int precision = _units.hasKey(UnitsKey::balance) ? ownPrecision : automaticPrecision;
+        return withPlainNumbers(_units.format(_values[row], precision));
     }
 
 private:
@@ -91,5 +91,5 @@ std::string rangeSamplesText(const PKWorkoutDocument& workout,
         appendLine(text, columns, [](const SampleColumn& column) { return column.heading(); });
         text += rows;
     }
-    return withPlainNumbers(text);
+    return text;
 }

@@ -3,7 +3,6 @@
 #include "core/app/PKApp.h"
 #include "core/text/formatString.h"
 #include "core/text/text.h"
-#include "core/units/PKUnits.h"
 
 #include <algorithm>
 
@@ -27,10 +26,8 @@ std::string withPlainNumbers(std::string_view table)
     std::string plain;
     for (size_t start = 0; start < table.size();) {
         const size_t end = std::min(table.find_first_of("\t\n", start), table.size());
-        const std::string_view cell = table.substr(start, end - start);
-        const size_t unit = std::min(cell.find(spaceBeforeUnit), cell.size());
-        plain += plainNumber(cell.substr(0, unit));
-        plain += table.substr(start + unit, end + 1 - start - unit);
+        plain += plainNumber(table.substr(start, end - start));
+        plain += table.substr(end, 1);
         start = end + 1;
     }
     return plain;

@@ -59,8 +59,9 @@ double PKUnits::parseDisplay(std::string_view text) const
 
 static std::string withLabel(std::string text, const std::string& label)
 {
+    constexpr std::string_view thinSpace = "\xE2\x80\x89";
     if (!label.empty())
-        text.append(spaceBeforeUnit).append(label);
+        text.append(thinSpace).append(label);
     return text;
 }
 

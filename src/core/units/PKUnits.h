@@ -9,8 +9,6 @@ class PKVector;
 inline constexpr int ownPrecision = 0x7FFFFFFF;
 // Up to seven decimals, without trailing zeros.
 inline constexpr int automaticPrecision = -8;
-// A thin one, between a number and its label
-inline constexpr std::string_view spaceBeforeUnit = "\u2009";
 
 // One unit of measure. Stored values are in the base unit of their quantity (km, km/h, s, J, W, kg, m);
 // a display value is what the user sees. Precisions are exponents of ten: -2 two decimals, 2 whole hundreds.

@@ -142,11 +142,11 @@ TEST(RangeSamplesText, HoldsEverythingThatACutClears)
     PKWorkoutDocument workout;
     auto first = std::make_unique<PKDataFrame>(), second = std::make_unique<PKDataFrame>();
     first->addVector("elapsedtime", PKVector(std::vector { 1., 2., 3. }));
-    first->addVector("power", PKVector(std::vector { 100., missingValue, 300. }));
+    first->addVector("power", PKVector(std::vector { 100., missingValue, 1300. }));
     first->addVector("stancetime", PKVector(std::vector { 0.2, 0.25, 0.3 }));
     first->addVector("_hidden", PKVector(std::vector { 1., 1., 1. }));
     second->addVector("elapsedtime", PKVector(std::vector { 0.5, 2.5 }));
-    second->addVector("@mood", PKVector(std::vector<std::string> { "calm", "tired" }));
+    second->addVector("@mood", PKVector(std::vector<std::string> { "calm", "1,000" }));
     ASSERT_TRUE(workout.addDataFrame(std::move(first)) && workout.addDataFrame(std::move(second)));
 
     const auto rows = [&](double start, double length, std::string_view channel) {
@@ -157,7 +157,7 @@ TEST(RangeSamplesText, HoldsEverythingThatACutClears)
             text += line.starts_with("0:") ? line + '\n' : "header\n";
         return text;
     };
-    EXPECT_EQ(rows(1, 9, "all"), "header\n0:00:02\t\t0.25\n0:00:03\t300\t0.3\nheader\n0:00:02.5\ttired\n");
+    EXPECT_EQ(rows(1, 9, "all"), "header\n0:00:02\t\t0.25\n0:00:03\t1300\t0.3\nheader\n0:00:02.5\t1,000\n");
     EXPECT_EQ(rows(0, 1, "power"), "header\n0:00:01\t100\n");
     EXPECT_EQ(rows(0, 0.5, "@mood"), "header\n0:00:00.5\tcalm\n");
     EXPECT_EQ(rows(0, 9, "cadence"), "");

@@ -339,11 +339,27 @@ static std::vector<double> rollingGradedSpeeds(const PKDataFrameList& frames, st
     return trailingMean(*rows, speeds);
 }
 
+// The power by which stress counts. "Other" may be a ride and a run in one file: what a watch measures on
+// foot, beside the stance time, is left out there, as it is far more than on a bicycle, by whose FTP the
+// stress counts. Some apps write a stance time of 0 in any sport.
+static std::vector<double> powerForStress(
+    const PKDataFrameList& frames, const PKDataFrame& rows, std::string_view sport)
+{
+    auto powers = rows.findVector(Channel::power)->values();
+    if (sportGroup(sport) != SportGroup::other)
+        return powers;
+    const auto stanceTimes = valuesAtRows(frames, rows, Channel::stancetime);
+    for (size_t row = 0; row < std::min(powers.size(), stanceTimes.size()); ++row)
+        if (!isMissingValue(stanceTimes[row]) && stanceTimes[row] > 0)
+            powers[row] = missingValue;
+    return powers;
+}
+
 void deriveHiddenChannels(PKDataFrameList& frames, std::string_view sport)
 {
     PKDataFrame* frame = findTimed(frames, Channel::power);
     setHidden(frames, frame, Channel::rollingPower4,
-        frame ? fourthPower(trailingMean(*frame, frame->findVector(Channel::power)->values()))
+        frame ? fourthPower(trailingMean(*frame, powerForStress(frames, *frame, sport)))
               : std::vector<double>());
     const RecordedHeights heights(frames);
     setHidden(frames, heights.frame, Channel::smoothedElevation,

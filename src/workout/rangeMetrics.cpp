@@ -81,21 +81,6 @@ public:
         return exists ? total : missingValue;
     }
 
-    // How long the channel had values while the other one had none.
-    double timeWithout(std::string_view other, std::string_view channel) const
-    {
-        const PKDataFrame rows = cut(channel);
-        const auto values = valuesAtRows(_frames, rows, channel);
-        auto others = valuesAtRows(_frames, rows, other);
-        others.resize(values.size(), missingValue);
-        const auto seconds = rowDurations(rows);
-        double total = 0;
-        for (size_t row = 0; row < values.size(); ++row)
-            if (!isMissingValue(values[row]) && isMissingValue(others[row]))
-                total += seconds[row];
-        return total;
-    }
-
     // The sum of value times seconds: the joules of a power in watts.
     double integral(std::string_view channel) const
     {
@@ -278,14 +263,15 @@ void putSummaries(Collected& metrics, const Stretch& stretch, double length, std
 }
 
 // Whether the power of a stretch says how hard all of it was. A ride goes on as before when the power meter
-// dies. But "Other" may be a triathlon in one file. Its swim has no power, and what a watch measures on foot,
-// beside the stance time, is far more than on a bicycle, by whose FTP the stress counts.
+// dies. But "Other" may be a triathlon in one file, where only the ride may have power that counts.
 bool isPowerTelling(const Stretch& stretch, std::string_view sportGroup, double duration)
 {
     if (sportGroup != SportGroup::other)
         return true;
     constexpr double leastShare = 0.9;
-    return stretch.timeWithout(Channel::stancetime, Channel::power) >= leastShare * duration;
+    double measured = 0;
+    stretch.forEachRow(Channel::rollingPower4, [&](double, double seconds) { measured += seconds; });
+    return measured >= leastShare * duration;
 }
 
 // Reads what putSummaries put.

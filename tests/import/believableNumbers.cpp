@@ -193,34 +193,39 @@ TEST_F(ShownNumbers, PowerThatNobodyHasIsMissing)
     EXPECT_TRUE(isMeasured(Channel::power, -99)) << "by a meter that is not calibrated";
 }
 
-// What a watch measures on foot says nothing of the swim and the ride, and would count by the FTP of a ride.
-TEST_F(ShownNumbers, ATriathlonHasStressOnlyWhereItsPowerIsThatOfARide)
+// On foot a watch measures 500 W, which say nothing of the swim and the ride.
+TEST_F(ShownNumbers, ATriathlonHasStressOnlyByThePowerOfARide)
 {
     const struct {
         const char* measured;
         int firstWithPower, firstStep;
-        bool hasStress, hasPowerOfLastLeg;
+        double stanceTime, expected, expectedOfLastLeg;
     } cases[] = {
-        { "all along", 1, 541, true, true },
-        { "on the last leg alone", 361, 541, false, true },
-        { "all along, but in the end on foot", 1, 361, false, false },
-        { "all along, and on a few steps", 1, 501, true, true },
+        { "all along", 1, 541, 250, 250, 250 },
+        { "on the last leg alone", 361, 541, 250, missingValue, 250 },
+        { "all along, but in the end on foot", 1, 361, 250, missingValue, missingValue },
+        { "all along, with a short run", 1, 501, 250, 250, 250 },
+        { "by an app that writes a stance time of 0", 1, 1, 0, 250, 250 },
     };
-    for (const auto& [measured, firstWithPower, firstStep, hasStress, hasPowerOfLastLeg] : cases) {
+    for (const auto& [measured, firstWithPower, firstStep, stanceTime, expected, expectedOfLastLeg] : cases) {
         fit = {};
-        for (int second = 1; second <= 540; ++second)
+        for (int second = 1; second <= 540; ++second) {
+            const double watts = second >= firstStep && stanceTime > 0 ? 500 : 250;
             fit.record(second,
                 { { FitRecord::heartRate, UInt8, 140 },
-                    { FitRecord::power, UInt16, second >= firstWithPower ? 250. : 0xFFFF },
-                    { FitRecord::stanceTime, UInt16, second >= firstStep ? 2500. : 0xFFFF } });
+                    { FitRecord::power, UInt16, second >= firstWithPower ? watts : 0xFFFF },
+                    { FitRecord::stanceTime, UInt16, second >= firstStep ? 10 * stanceTime : 0xFFFF } });
+        }
         for (const int sport : { swimming, cycling, running })
             fit.session(180, sport);
         load(fit.finish());
         ASSERT_EQ(workout.sportType(), Sport::other);
-        for (const char* metric : { "np", "if", "tss" })
-            EXPECT_EQ(!isMissingValue(shown(metric)), hasStress) << measured << metric;
-        const auto lastLeg = computeRangeMetrics(*workout.frames(), 400, 100, SportGroup::other);
-        EXPECT_EQ(lastLeg.contains("np"), hasPowerOfLastLeg) << measured;
+        for (const char* metric : { "if", "tss" })
+            EXPECT_EQ(isMissingValue(shown(metric)), isMissingValue(expected)) << measured << metric;
+        EXPECT_NEAR(shown("np"), expected, 1e-6) << measured;
+        const PKMetricMap lastLeg = computeRangeMetrics(*workout.frames(), 400, 100, SportGroup::other);
+        const auto np = lastLeg.find("np");
+        EXPECT_NEAR(np == lastLeg.end() ? missingValue : np->second, expectedOfLastLeg, 1e-6) << measured;
     }
 }
 

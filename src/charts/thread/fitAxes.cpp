@@ -138,22 +138,28 @@ void fitYAxis(PKYAxisGraphContent& axis, const PKGraphConfig& chart, bool isAlon
     if (hasMinimum && low >= endOfPace) // somebody wants to see what lies beyond
         endOfPace = missingValue;
     double high = hasMaximum ? axis.maximum() : highestValue(axis, endOfPace);
-    if (isAlongWorkout && showsHeights(axis, chart)) {
-        // A flat course must not look like the Alps. It lies at the bottom, where it is out of the way.
-        const double leastRise = units.toDisplay(50);
-        if (hasMaximum)
-            low = std::min(low, high - leastRise);
-        else
-            high = std::max(high, low + leastRise);
-    }
 
     const bool isOrdered = !isMissingValue(low) && low <= high;
+    // Moves the automatic ends apart until they have that span, with that share of the new room below the
+    // values.
+    const auto widen = [&](double leastSpan, double shareBelow) {
+        const double room = leastSpan - (high - low), rounding = 1e-6 * leastSpan;
+        if (room <= rounding)
+            return;
+        if (!hasMinimum)
+            low = lowered(low, hasMaximum ? room : shareBelow * room);
+        if (!hasMaximum)
+            high = low + leastSpan;
+    };
+    // A flat course must not look like the Alps. It lies near the bottom, where it is out of the way.
+    if (isOrdered && isAlongWorkout && showsHeights(axis, chart))
+        widen(units.toDisplay(50), 0.1);
+
     // The fitness of a ride years ago never quite reaches 0, and would fill the chart.
     constexpr double nextToNothing = 1e-5;
     // The noise of a steady value must not fill the chart, either.
     constexpr double fewestSteps = 5;
     const double leastSpan = fewestSteps * finestYStep(units);
-    const double rounding = 1e-6 * leastSpan;
     const double roomAroundOne = units.precision() == automaticPrecision ? roomAroundOneValue : leastSpan;
     if (!isOrdered || nearlyEqual(low, high) || std::max(std::fabs(low), std::fabs(high)) < nextToNothing) {
         if (!hasMinimum)
@@ -162,11 +168,8 @@ void fitYAxis(PKYAxisGraphContent& axis, const PKGraphConfig& chart, bool isAlon
             high = low + 2 * roomAroundOne;
         else if (low >= high) // all values lie above a maximum of 0 or less
             low = high - 2 * roomAroundOne;
-    } else if (const double room = leastSpan - (high - low); room > rounding) {
-        if (!hasMinimum)
-            low = lowered(low, hasMaximum ? room : room / 2);
-        if (!hasMaximum)
-            high = low + leastSpan;
+    } else {
+        widen(leastSpan, 0.5);
     }
     axis.setRange(low, high);
 }

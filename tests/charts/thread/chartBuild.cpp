@@ -334,13 +334,14 @@ TEST_F(ChartBuild, AFlatCourseLooksFlat)
         const char *expression, *units;
         Ends limits, expected;
     } cases[] = {
-        { "elevation", "METERS", { automatic, automatic }, { 200, 250 } },
-        { "elevation", "FT", { automatic, automatic }, { 200, 200 + 50 * 3.28084 } },
+        { "elevation", "METERS", { automatic, automatic }, { 195.6, 245.6 } },
+        { "elevation", "FT", { automatic, automatic }, { 184.1958, 348.2378 } },
         { "elevation", "METERS", { 190, automatic }, { 190, 240 } },
         { "elevation", "METERS", { automatic, 210 }, { 160, 210 } },
         { "elevation", "METERS", { 200, 206 }, { 200, 206 } },
-        { "elevation-202", "METERS", { 0, automatic }, { -2, 48 } }, // by the sea
-        { "min(elevation)", "METERS", { automatic, automatic }, { 200, 250 } },
+        { "elevation-200", "METERS", { automatic, automatic }, { 0, 50 } }, // by the sea
+        { "elevation-202", "METERS", { 0, automatic }, { -6.4, 43.6 } },
+        { "min(elevation)", "METERS", { automatic, automatic }, { 195, 245 } },
         { "10*elevation", "METERS", { automatic, automatic }, { 2000, 2060 } },
         { "({1,2},{0.9,1.4})", "METERS", { automatic, automatic }, { 0.9, 1.4 } }, // her strides
     };

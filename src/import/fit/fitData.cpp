@@ -17,42 +17,43 @@ constexpr size_t mostMessages = 10'000'000;
 
 constexpr unsigned transition = 3; // stands between two sports of a triathlon
 
-// Whether the number of a sport or a sub-sport names none: it says "generic", "all", or nothing.
-bool isUnnamed(unsigned number)
-{
-    return number == 0 || number == 254 || number == 255;
-}
-
+// The sport of somebody on a machine in a gym. Empty where the machine leaves it open, as a treadmill does,
+// on which people walk, too.
 std::string_view sportOnGymMachine(unsigned subSport)
 {
     switch (subSport) {
-    case 1: // a treadmill
-    case 45: // running indoors
-        return Sport::run;
     case 5: // spinning
     case 6: // cycling indoors
+    case 10: // on a recumbent bicycle
         return Sport::roadBike;
     case 14:
         return Sport::row;
+    case 15: // a crosstrainer
+    case 16: // stairs
+        return Sport::other;
     case 20:
         return Sport::strength;
     case 25:
         return Sport::xCSki;
     case 27:
         return Sport::walk;
+    case 45:
+        return Sport::run;
     }
-    return Sport::other;
+    return {};
 }
 
-// Empty where the file names no sport, or no machine: the samples then tell it. A sport that the program
-// doesn't know is "Other", as its samples would pass for a run.
+// Empty where the file names no sport: the samples then tell it. A sport that the program doesn't know is
+// "Other", as its samples would pass for a run.
 std::string_view sportNameOf(unsigned sport, unsigned subSport)
 {
-    constexpr unsigned gymMachine = 4, training = 10;
+    constexpr unsigned generic = 0, gymMachine = 4, training = 10, all = 254, notSet = 255;
     constexpr unsigned mountain = 8, downhill = 9, strength = 20, mountainWithMotor = 47;
-    if (isUnnamed(sport) || (sport == gymMachine && isUnnamed(subSport)))
-        return {};
     switch (sport) {
+    case generic:
+    case all:
+    case notSet:
+        return {};
     case 1:
         return Sport::run;
     case 2: // cycling

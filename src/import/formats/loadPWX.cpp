@@ -162,8 +162,9 @@ private:
 void PwxWorkout::readSummary(const XMLElement& summary)
 {
     constexpr double largest = 1e10; // m or J
+    constexpr double longestShift = 359999; // 99:59:59; the first sample would last as long
     const double beginning = childNumber(summary, "beginning");
-    if (!isMissingValue(beginning) && -beginning < longestWorkout)
+    if (!isMissingValue(beginning) && -beginning < longestShift)
         _timeShift = -beginning;
     _totals.duration = totalBelow(longestWorkout, roundToThousandths(childNumber(summary, "duration")));
     const double stopped = childNumber(summary, "durationstopped");

@@ -109,6 +109,7 @@ private:
 
     void unpackSample()
     {
+        constexpr Milliseconds latestTime = 359'999'000; // 99:59:59
         constexpr Milliseconds longestInterval = 30'000;
         const Milliseconds before = _interval;
         if (!_bits.readBits(1)) {
@@ -118,7 +119,7 @@ private:
         }
         const Milliseconds time = _boundaries.back() + std::min(_interval, INT64_MAX - _boundaries.back());
         _boundaries.push_back(time);
-        const bool isStored = _interval > 0 && toSeconds(time) <= longestWorkout;
+        const bool isStored = _interval > 0 && time <= latestTime;
         // A long interval holds a stop, in which no samples were taken: the sample itself lasts as long as
         // the one before. Where all of them last a minute there was no stop.
         if (isStored && before > 0 && _interval > std::max(before, longestInterval))

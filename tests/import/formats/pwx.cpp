@@ -232,6 +232,14 @@ TEST(PWX, WithoutSamplesTheTotalsCount)
     }
 }
 
+TEST(PWX, AWildBeginningLetsNoSampleLastForDays)
+{
+    const std::string summary
+        = "<summarydata><beginning>-1728000</beginning><duration>2000000</duration></summarydata>";
+    const Loaded ride(workout(summary + sample(0, "<hr>120</hr>") + sample(1, "<hr>121</hr>")));
+    EXPECT_EQ(ride.channel("elapsedtime"), (std::vector<double> { 1, 2 }));
+}
+
 TEST(PWX, TheTotalTellsADistanceThatNoSampleTells)
 {
     const std::string summary = "<summarydata><duration>2</duration><dist>3000</dist></summarydata>";

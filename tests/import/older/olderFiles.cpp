@@ -246,7 +246,7 @@ TEST(OlderWorkout, AStepWithoutADistanceAddsNothing)
 TEST(OlderWorkout, RangesFollowTheSamplesThatAreStored)
 {
     const OlderWorkoutFile file {
-        .samples = { { 0, { 1, 1 } }, { 1000, { 2, 2 } }, { 2000, { 3, 3 } }, { 2'200'000'000, { 4, 4 } } },
+        .samples = { { 0, { 1, 1 } }, { 1000, { 2, 2 } }, { 2000, { 3, 3 } }, { 400'000'000, { 4, 4 } } },
         .ranges = { { "Lap3", -4, 1 }, { "", 2, 2, 1, 1, 7 }, { "Beyond", 1, 99 }, { "Kind", 1, 2, 2 },
             { "Backwards", 2, 1 }, { "Late", 3, 3 }, { "Outside", 4, 9 } },
     };

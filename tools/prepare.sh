@@ -85,6 +85,9 @@ dropEmptyFiles() {
 build() {
     local folder=$root/build/$1 fresh=
     expectOwnFolder "$folder"
+    # Two builds at once would write the same files.
+    exec 8>"$folder.lock"
+    flock -n 8 || { echo "Waiting for another build to end." && flock 8; }
     installPackages
     limitJobs
     dropEmptyFiles "$folder"
@@ -106,4 +109,5 @@ build() {
         cmake --build "$folder" --target "${2:-all}" -- --quiet 2>&1 |
             { grep -vE '^-- |^ninja: no work to do' || true; }
     fi
+    exec 8>&- # else the program that starts next keeps the lock
 }

@@ -2,7 +2,6 @@
 
 #include "core/app/PKApp.h"
 
-#include <QFontDatabase>
 #include <QGuiApplication>
 
 #include <algorithm>
@@ -54,23 +53,12 @@ QFont qtFont(const PKFont* font)
     return platformFont(font).typeface().font;
 }
 
-// Asks for the interface font first: once Qt's theme for GTK desktops has been asked for a fixed one, it
-// knows no other.
-static QFont fixedFont()
-{
-    QGuiApplication::font();
-    return QFontDatabase::systemFont(QFontDatabase::FixedFont);
-}
-
-PAFontFactory::PAFontFactory()
-    : _monospaced(fixedFont())
-{
-}
-
 std::unique_ptr<PKFont> PAFontFactory::createFont(float percent, bool bold, bool italic, bool monospaced)
 {
     const QFont interface = QGuiApplication::font();
-    QFont font = monospaced ? _monospaced : interface;
+    // By its name: once Qt's theme for GTK desktops has been asked for its fixed font, it gives that for all
+    // others, too, such as those of titles.
+    QFont font = monospaced ? QFont("monospace") : interface;
     font.setPointSizeF(interface.pointSizeF() * double(percent) / 100);
     font.setBold(bold);
     font.setItalic(italic);

@@ -36,14 +36,8 @@ double characterWidth(const QFontMetricsF&);
 const PAFont& platformFont(const PKFont*);
 QFont qtFont(const PKFont*);
 
-// Made on the interface thread; chart threads ask it for fonts as well.
+// Chart threads ask it for fonts as well.
 class PAFontFactory : public PKFontFactory {
-public:
-    PAFontFactory();
-
 protected:
     std::unique_ptr<PKFont> createFont(float percent, bool bold, bool italic, bool monospaced) override;
-
-private:
-    const QFont _monospaced;
 };

@@ -85,10 +85,10 @@ dropEmptyFiles() {
 build() {
     local folder=$root/build/$1 fresh=
     expectOwnFolder "$folder"
+    installPackages # before the lock, which services that this starts would keep
     # Two builds at once would write the same files.
     exec 8>"$folder.lock"
     flock -n 8 || { echo "Waiting for another build to end." && flock 8; }
-    installPackages
     limitJobs
     dropEmptyFiles "$folder"
     # In a copy of the project the old files would build the sources of the original, in a moved one none at all.

@@ -2,6 +2,7 @@
 
 #include "core/app/PKApp.h"
 
+#include <QFontDatabase>
 #include <QGuiApplication>
 
 #include <algorithm>
@@ -53,12 +54,19 @@ QFont qtFont(const PKFont* font)
     return platformFont(font).typeface().font;
 }
 
+// Only Plasma lets people choose a fixed font. Once Qt's theme for GTK desktops has been asked for one, it
+// gives that for all others, too, such as those of titles.
+PAFontFactory::PAFontFactory()
+    : _monospaced(qgetenv("XDG_CURRENT_DESKTOP") == "KDE"
+            ? QFontDatabase::systemFont(QFontDatabase::FixedFont).family()
+            : QString("monospace"))
+{
+}
+
 std::unique_ptr<PKFont> PAFontFactory::createFont(float percent, bool bold, bool italic, bool monospaced)
 {
     const QFont interface = QGuiApplication::font();
-    // By its name: once Qt's theme for GTK desktops has been asked for its fixed font, it gives that for all
-    // others, too, such as those of titles.
-    QFont font = monospaced ? QFont("monospace") : interface;
+    QFont font = monospaced ? QFont(_monospaced) : interface;
     font.setPointSizeF(interface.pointSizeF() * double(percent) / 100);
     font.setBold(bold);
     font.setItalic(italic);

@@ -38,6 +38,12 @@ QFont qtFont(const PKFont*);
 
 // Chart threads ask it for fonts as well.
 class PAFontFactory : public PKFontFactory {
+public:
+    PAFontFactory();
+
 protected:
     std::unique_ptr<PKFont> createFont(float percent, bool bold, bool italic, bool monospaced) override;
+
+private:
+    const QString _monospaced; // the family
 };

@@ -64,7 +64,9 @@ std::unique_ptr<QApplication> makeQtApplication(char** argv)
     const QtMessageHandler usualHandler = qInstallMessageHandler(endWithoutDisplay);
     auto application = std::make_unique<QApplication>(onlyTheName, argv);
     qInstallMessageHandler(usualHandler);
-    // Only Wayland uses the token up. On X11 each program that this one opens would inherit it.
+    // Each program that this one opens would inherit what the desktop gave to this start. Qt has read the id
+    // by now, but on Wayland it still needs the token, and uses it up.
+    qunsetenv("DESKTOP_STARTUP_ID");
     if (QGuiApplication::platformName() == "xcb")
         qunsetenv(activationTokenVariable);
     return application;

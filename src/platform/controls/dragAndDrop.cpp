@@ -93,10 +93,11 @@ void PACustomWindow::dragMoveEvent(QDragMoveEvent* event)
     event->setDropAction(operation == DragOperation::copy ? Qt::CopyAction : Qt::MoveAction);
     event->setAccepted(!operation.empty());
     if (drag && event->mimeData()->property(copiesByDesktop).isValid()) {
-        // The desktop chooses only over a window that accepts the drag, and without a key it takes what that
-        // one proposes. Qt reports a proposal to the drag like a choice, so this is another kind of move.
-        event->setDropAction(Qt::TargetMoveAction);
+        // Also where a move is refused: the desktop chooses only over a window that accepts the drag.
         event->accept();
+        // What the desktop chooses when no key is pressed. Qt reports a proposal to the drag like a choice,
+        // so this is another kind of move, which the drag passes over.
+        event->setDropAction(Qt::TargetMoveAction);
     }
 }
 

@@ -163,10 +163,8 @@ DuplicateTest findDuplicate(PKAthleteDocument& athlete, const WaitingRecording& 
         if (!areSameWorkout(waiting, *recording, *candidate, other))
             continue;
         // She may have two recordings of it, and the watch's lacks the power that the trainer's has.
-        const KnownWorkout found = withWhatItLacks(path, *recording, other);
-        if (known.path.empty() || !found.lacksPower)
-            known = found;
-        if (!found.lacksPower)
+        known = withWhatItLacks(path, *recording, other);
+        if (!known.lacksPower)
             return DuplicateTest::Duplicate;
     }
     if (!known.path.empty())

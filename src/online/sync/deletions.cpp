@@ -1,12 +1,27 @@
+#include "core/channelTables.h"
 #include "core/network/logFailure.h"
 #include "online/service/CobaltMeadows.h"
 #include "online/sync/rules/firstMeeting.h"
+#include "online/sync/rules/measuredWorkout.h"
 #include "online/sync/rules/serviceNews.h"
 #include "online/sync/rules/serviceRecord.h"
 #include "online/sync/WorkoutSync.h"
 #include "workout/serviceLink.h"
 
 #include <algorithm>
+
+namespace {
+
+// Whether the record of a ride with power had none: a watch may have recorded beside the trainer's app.
+bool lackedPower(const PKWorkoutDocument& workout)
+{
+    const PKWorkoutFields fields = workout.fields();
+    const double work = measureWorkout(workout).totals.work;
+    return sportGroup(fields.sport) == SportGroup::bike && work > 0 && !isMissingValue(work)
+        && !hasWork(recordOf(fields.serviceSnapshot));
+}
+
+} // namespace
 
 // Whether the service has just answered that it has no such workout, or no longer.
 bool WorkoutSync::isGoneThere() const
@@ -118,7 +133,7 @@ void WorkoutSync::takeDeletion(const PKWorkouts::Item& item)
     if (!workout)
         return;
     const int id = item->fields.serviceWorkoutId;
-    if (!wasDeletedBefore(id) && !hasServiceNews(*workout)) {
+    if (!wasDeletedBefore(id) && !hasServiceNews(*workout) && !lackedPower(*workout)) {
         if (_permissions.download)
             moveToTrash(*item);
         return;

@@ -78,6 +78,20 @@ TEST_F(SyncedDeletions, APlanThatWasRiddenOutlivesItsRecord)
     expectOneOnBothSides(1);
 }
 
+TEST_F(SyncedDeletions, ARideWithPowerOutlivesTheRecordingOfTheWatchBesideIt)
+{
+    const PKDateTime start = at(-1, 7);
+    const int watch = addThere(start);
+    service.attach(watch, { "watch.fit", makeFitRide(start, 600, 200, false), { .kilojoules = 0 } });
+    addRideHere(start + 20 / 86400., 600);
+    EXPECT_EQ(sync(), "");
+    ASSERT_EQ(here()->serviceWorkoutId(), watch);
+    service.remove(watch);
+    EXPECT_EQ(syncAndSettle(), "");
+    EXPECT_THAT(trash(), IsEmpty());
+    expectOneOnBothSides(1);
+}
+
 TEST_F(SyncedDeletions, AServiceThatSeemsEmptyTakesOnlyTenRecordingsARun)
 {
     for (int day = 1; day <= 12; ++day) {

@@ -246,9 +246,17 @@ bool WorkoutSync::keepsRecord(
     const PKWorkoutCacheItem& item, const PKJsonMember& record, const ServiceWorkout* serviceVersion) const
 {
     const Workout workout = open(item);
-    return !workout
-        || (!hasPlanLeft(workout->fields(), record)
-            && (!serviceVersion || !wereRecordedApart(*workout, record, *serviceVersion)));
+    if (!workout)
+        return true;
+    const PKWorkoutFields fields = workout->fields();
+    // As long as a ride's file is not there, her other computer takes the record for a plan, and may have
+    // joined a session to it that was typed in there.
+    const bool lacksFile = serviceVersion && !serviceVersion->hasFile() && !item.channels.empty();
+    const bool hasNewResults = hasResults(record) && !hasResults(recordOf(fields.serviceSnapshot));
+    if (lacksFile && hasNewResults && sharedLength(item, record) < leastSharedLength)
+        return false;
+    return !hasPlanLeft(fields, record)
+        && (!serviceVersion || !wereRecordedApart(*workout, record, *serviceVersion));
 }
 
 // Whether day and sport alone make them one. They do not tell two plans apart, nor the ride to work from the
@@ -267,7 +275,8 @@ bool WorkoutSync::isDayEnough(
         return !serviceVersion->hasUnreadableFile;
     // Until the first full sync, titles tell nothing: who has kept her diary on both sides has others there.
     const bool doTitlesTell = isTypedHere && !hasFile && _athlete.fields().lastFullSync.isSet();
-    return !haveOtherLengths(item, record) && !(doTitlesTell && haveOtherTitles(item, record));
+    return sharedLength(item, record) >= leastSharedLength
+        && !(doTitlesTell && haveOtherTitles(item, record));
 }
 
 // Where no samples tell, a workout keeps the record that it has. For another record, day and sport decide.
@@ -285,8 +294,9 @@ WorkoutSync::Unpaired* WorkoutSync::likelyCandidate(
         return isKnownThere(item) || !haveSameDayAndSport(item, record)
             || (!isDayEnough(item, record, serviceVersion) && !haveSameLabel(item, record));
     });
-    std::ranges::stable_partition(
-        candidates, [&](const Unpaired* ours) { return haveSameLabel(*ours->item, record); });
+    std::ranges::stable_sort(candidates, {}, [&](const Unpaired* ours) {
+        return std::pair(!haveSameLabel(*ours->item, record), -sharedLength(*ours->item, record));
+    });
     return firstCandidate(candidates, [&](const auto& ours) {
         return !serviceVersion || !wereRecordedApart(ours, record, *serviceVersion);
     });

@@ -56,13 +56,18 @@ bool areSurelyTheSame(const PKWorkoutCacheItem& local, const PKJsonMember& recor
         && (haveSameTimeOfDay(local, record) || (haveSameName && local.channels.empty()));
 }
 
-bool haveOtherLengths(const PKWorkoutCacheItem& local, const PKJsonMember& record)
+double sharedLength(const PKWorkoutCacheItem& local, const PKJsonMember& record)
 {
-    constexpr double leastShare = 2. / 3;
-    const double ours = local.metricValue(Metric::duration);
-    const double theirs = numberOf(record, "totalTime", secondsPerHour);
-    const double shorter = std::min(ours, theirs), longer = std::max(ours, theirs);
-    return shorter > 0 && !isMissingValue(longer) && shorter < longer * leastShare;
+    const auto compare = [](double ours, double theirs) {
+        const double shorter = std::min(ours, theirs), longer = std::max(ours, theirs);
+        return shorter > 0 && !isMissingValue(longer) ? shorter / longer : missingValue;
+    };
+    const double ofTimes
+        = compare(local.metricValue(Metric::duration), numberOf(record, "totalTime", secondsPerHour));
+    const double share = isMissingValue(ofTimes)
+        ? compare(local.metricValue(Metric::distance), numberOf(record, "distance", 0.001))
+        : ofTimes;
+    return isMissingValue(share) ? leastSharedLength : share;
 }
 
 bool haveOtherTitles(const PKWorkoutCacheItem& local, const PKJsonMember& record)

@@ -15,10 +15,11 @@ bool haveSameLabel(const PKWorkoutCacheItem&, const PKJsonMember& record);
 // ones, day, sport and label do in place of the start. Plans need only day, sport and label.
 bool areSurelyTheSame(const PKWorkoutCacheItem&, const PKJsonMember& record);
 
-// Signs that two finished workouts are two: one lasts less than two thirds of the other, or both have titles
-// of their own.
-bool haveOtherLengths(const PKWorkoutCacheItem&, const PKJsonMember& record);
-bool haveOtherTitles(const PKWorkoutCacheItem&, const PKJsonMember& record);
+// The shorter time of two finished workouts as a share of the longer one, or the distance where one has no
+// time. Below the least share they are two; where nothing tells, it answers just that one.
+constexpr double leastSharedLength = 2. / 3;
+double sharedLength(const PKWorkoutCacheItem&, const PKJsonMember& record);
+bool haveOtherTitles(const PKWorkoutCacheItem&, const PKJsonMember& record); // both have one
 
 // One of them is a ride that covers only a small part of what the other one plans.
 bool isPartOfPlan(const PKWorkoutCacheItem&, const PKJsonMember& record);

@@ -164,13 +164,22 @@ PKJson newRecordFor(const PKWorkoutFields& fields, int athleteId)
     record.member("description").setString(fields.description);
     record.member("coachComments").setString({});
     record.member("code").setString(fields.code.empty() ? "Custom" : fields.code);
-    const auto setPlanned = [&](std::string_view name, double value, double times, double per) {
+    const auto setNumber = [&](std::string_view name, double value, double times, double per) {
         setNumberOrNull(record.member(name), isMissingValue(value) ? value : value * times / per);
     };
-    setPlanned("tssPlanned", fields.planned.stress, 1, 1);
-    setPlanned("energyPlanned", fields.planned.work, 1, 1000);
-    setPlanned("totalTimePlanned", fields.planned.duration, 1, 3600);
-    setPlanned("distancePlanned", fields.planned.distance, 1000, 1);
+    setNumber("tssPlanned", fields.planned.stress, 1, 1);
+    setNumber("energyPlanned", fields.planned.work, 1, 1000);
+    setNumber("totalTimePlanned", fields.planned.duration, 1, 3600);
+    setNumber("distancePlanned", fields.planned.distance, 1000, 1);
+    // Tells what was done, too: her other computer would take the record for a plan, and join its own session
+    // to it, where the PUT that follows is late or lost.
+    if (const PKWorkoutTotals& done = fields.completed; done != PKWorkoutTotals()) {
+        setNumber("tssActual", done.stress, 1, 1);
+        record.member("tssSource").setInt(typedStress);
+        setNumber("energy", done.work, 1, 1000);
+        setNumber("totalTime", done.duration, 1, 3600);
+        setNumber("distance", done.distance, 1000, 1);
+    }
     return record;
 }
 
@@ -181,7 +190,8 @@ bool isEchoOfPost(const PKServiceSnapshot& snapshot, const PKJsonMember& record)
         = [&](std::string_view name) { return sent.lookupMember(name).equals(record.lookupMember(name)); };
     return sent.parse(snapshot.unconfirmed) && !sent.hasMember("workoutId") && agrees("athleteId")
         && agrees("workoutTypeValueId") && snapshotOf(sent).title == snapshotOf(record).title
-        && serviceStartDateTime(sent) == serviceStartDateTime(record);
+        && serviceStartDateTime(sent) == serviceStartDateTime(record)
+        && (!hasResults(sent) || nearlyEqual(snapshotOf(sent).actualHours, snapshotOf(record).actualHours));
 }
 
 PKServiceSnapshot snapshotOf(const PKJsonMember& record)

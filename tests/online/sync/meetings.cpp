@@ -240,8 +240,14 @@ TEST_F(SyncMeetings, ALostRequestJoinsNoTwoSessions)
 {
     const struct {
         const char *method, *path;
+        StandInServer::Mishap mishap = { .status = 503 };
         bool isRecorded = false;
-    } cases[] = { { "PUT", workoutPath }, { "POST", ".*/workouts" }, { "POST", ".*/filedata", true } };
+    } cases[] = {
+        { "PUT", workoutPath },
+        { "POST", ".*/workouts" },
+        { "POST", ".*/workouts", { .damage = Damage::HangUp }, true },
+        { "POST", ".*/filedata", { .status = 503 }, true },
+    };
     const auto addTyped = [&](const PKDateTime& start, uint32_t minutes) {
         addHere(start, [&](PKWorkoutDocument& workout) {
             workout.setCompletedTotals({ .stress = 40, .duration = minutes * 60. });
@@ -250,15 +256,15 @@ TEST_F(SyncMeetings, ALostRequestJoinsNoTwoSessions)
     const std::string office = library.settings->dataLocation(), home = scratch / "home";
     copyLibraryTo(home);
     size_t expected = 0;
-    for (const auto& [method, path, isRecorded] : cases) {
+    for (const auto& [method, path, mishap, isRecorded] : cases) {
         SCOPED_TRACE(path);
         const PKDateTime start = at(-1 - int(expected));
         moveTo(office);
         if (isRecorded)
-            addRideHere(start, 1500);
+            addRideHere(at(-1 - int(expected), 7), 1500);
         else
             addTyped(start, 25);
-        server.order(method, path, 1, { .status = 503 });
+        server.order(method, path, 1, mishap);
         sync();
         server.forgetMishaps();
         moveTo(home);

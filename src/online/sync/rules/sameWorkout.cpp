@@ -40,8 +40,9 @@ bool haveSameLabel(const PKWorkoutCacheItem& local, const PKJsonMember& record)
         const std::string theirs = record.lookupMember(name).stringValue();
         return !theirs.empty() && compareNoCase(theirs, ours) == 0;
     };
+    // A typed session gets the hour of the record that it joins, and that may be a ride's without its file.
     return isSame("title", local.title()) || isSame("description", local.fields.description)
-        || haveSameTimeOfDay(local, record);
+        || (haveSameTimeOfDay(local, record) && sharedLength(local, record) >= leastSharedLength);
 }
 
 bool areSurelyTheSame(const PKWorkoutCacheItem& local, const PKJsonMember& record)

@@ -188,10 +188,15 @@ bool isEchoOfPost(const PKServiceSnapshot& snapshot, const PKJsonMember& record)
     PKJson sent;
     const auto agrees
         = [&](std::string_view name) { return sent.lookupMember(name).equals(record.lookupMember(name)); };
+    // With another time it is another session, or has got one from her other computer.
+    const auto hoursOf = [](const PKJsonMember& record) {
+        const double hours = record.lookupMember("totalTime").numberValue();
+        return isMissingValue(hours) ? 0 : hours;
+    };
     return sent.parse(snapshot.unconfirmed) && !sent.hasMember("workoutId") && agrees("athleteId")
         && agrees("workoutTypeValueId") && snapshotOf(sent).title == snapshotOf(record).title
         && serviceStartDateTime(sent) == serviceStartDateTime(record)
-        && (!hasResults(sent) || nearlyEqual(snapshotOf(sent).actualHours, snapshotOf(record).actualHours));
+        && nearlyEqual(hoursOf(sent), hoursOf(record));
 }
 
 PKServiceSnapshot snapshotOf(const PKJsonMember& record)

@@ -13,12 +13,14 @@
 namespace {
 
 // Whether the record of a ride with power had none: a watch may have recorded beside the trainer's app.
+// Before the service has read a file, the record has no results at all.
 bool lackedPower(const PKWorkoutDocument& workout)
 {
     const PKWorkoutFields fields = workout.fields();
+    const PKJson record = recordOf(fields.serviceSnapshot);
     const double work = measureWorkout(workout).totals.work;
     return sportGroup(fields.sport) == SportGroup::bike && work > 0 && !isMissingValue(work)
-        && !hasWork(recordOf(fields.serviceSnapshot));
+        && hasResults(record) && !hasWork(record);
 }
 
 } // namespace

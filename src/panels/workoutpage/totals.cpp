@@ -66,6 +66,8 @@ std::optional<double> distanceWithUnits(std::string_view text)
     };
     constexpr double shortest = 0.4; // "200 m" may mean miles
     const size_t end = text.find_last_of("0123456789") + 1;
+    if (end == 0) // "km" alone is no empty entry
+        return std::nullopt;
     const std::string_view number = text.substr(0, end);
     const std::string name = toLowerCase(trimmedText(text.substr(end)));
     for (const auto& [count, names] : unitsInKilometre)

@@ -303,6 +303,7 @@ TEST_F(WorkoutPage, TotalsAreLimitedAndWhatIsNoValueChangesNothing)
         { "pdistance", "200 m", "", {} },
         { "pdistance", "-3", "0.0", { .distance = 0 } },
         { "pdistance", "21.0975", "21.1", { .distance = 21.0975 } },
+        { "pdistance", "km", "21.1", { .distance = 21.0975 } },
         { "pwork", "800", "800", { .distance = 21.0975, .work = 800000 } },
     };
     show();

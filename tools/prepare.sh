@@ -85,7 +85,7 @@ dropEmptyFiles() {
 build() {
     local folder=$root/build/$1 fresh=
     expectOwnFolder "$folder"
-    installPackages # before the lock, which services that this starts would keep
+    installPackages # first, as services that this starts would keep the lock
     # Two builds at once would write the same files.
     exec 8>"$folder.lock"
     flock -n 8 || { echo "Waiting for another build to end." && flock 8; }

@@ -282,6 +282,21 @@ TEST_F(SyncMeetings, ALostRequestJoinsNoTwoSessions)
     }
 }
 
+TEST_F(SyncMeetings, ALostAnswerIsKnownByItsTime)
+{
+    PKWorkoutFields fields;
+    fields.start = at(-1, 7);
+    fields.completed.duration = 1500;
+    PKServiceSnapshot snapshot;
+    snapshot.unconfirmed = newRecordFor(fields, ann).stringify();
+    PKJson record;
+    ASSERT_TRUE(record.parse(snapshot.unconfirmed));
+    for (const auto& [hours, isKnown] : { std::pair(0.4167, true), { 1.0833, false } }) { // as it rounds them
+        record.member("totalTime").setDouble(hours);
+        EXPECT_EQ(isEchoOfPost(snapshot, record), isKnown) << hours;
+    }
+}
+
 TEST_F(SyncMeetings, ARideLeavesItsPlanForTheRecordThatTheDeviceHasSent)
 {
     const int plan = addThere(at(-1), hillsPlan);

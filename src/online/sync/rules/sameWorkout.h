@@ -17,7 +17,7 @@ bool areSurelyTheSame(const PKWorkoutCacheItem&, const PKJsonMember& record);
 
 // The shorter time of two finished workouts as a share of the longer one, or the distance where one has no
 // time. Below the least share they are two; where nothing tells, it answers just that one.
-constexpr double leastSharedLength = 2. / 3;
+inline constexpr double leastSharedLength = 2. / 3;
 double sharedLength(const PKWorkoutCacheItem&, const PKJsonMember& record);
 bool haveOtherTitles(const PKWorkoutCacheItem&, const PKJsonMember& record); // both have one
 

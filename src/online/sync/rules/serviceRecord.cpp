@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <charconv>
+#include <cmath>
 
 namespace {
 
@@ -188,7 +189,8 @@ bool isEchoOfPost(const PKServiceSnapshot& snapshot, const PKJsonMember& record)
     PKJson sent;
     const auto agrees
         = [&](std::string_view name) { return sent.lookupMember(name).equals(record.lookupMember(name)); };
-    // With another time it is another session, or has got one from her other computer.
+    // With another time it is another session, or has got one from her other computer. The service may round.
+    constexpr double oneSecond = 1. / 3600;
     const auto hoursOf = [](const PKJsonMember& record) {
         const double hours = record.lookupMember("totalTime").numberValue();
         return isMissingValue(hours) ? 0 : hours;
@@ -196,7 +198,7 @@ bool isEchoOfPost(const PKServiceSnapshot& snapshot, const PKJsonMember& record)
     return sent.parse(snapshot.unconfirmed) && !sent.hasMember("workoutId") && agrees("athleteId")
         && agrees("workoutTypeValueId") && snapshotOf(sent).title == snapshotOf(record).title
         && serviceStartDateTime(sent) == serviceStartDateTime(record)
-        && nearlyEqual(hoursOf(sent), hoursOf(record));
+        && std::fabs(hoursOf(sent) - hoursOf(record)) < oneSecond;
 }
 
 PKServiceSnapshot snapshotOf(const PKJsonMember& record)

@@ -201,7 +201,10 @@ private:
             return hangUp(port, request.connection);
         lock.unlock();
 
-        Answer answer = mishap.status ? Answer { .status = mishap.status } : handler(request);
+        constexpr int firstRefusal = 300;
+        Answer answer = mishap.status < firstRefusal ? handler(request) : Answer();
+        if (mishap.status)
+            answer = { .status = mishap.status };
         // Also tells the thread sanitizer, which cannot follow an answer through Qt, that the handler has
         // ended.
         lock.lock();

@@ -42,7 +42,7 @@ public:
     struct Mishap {
         std::function<void()> meanwhile = {}; // runs while the client waits
         bool stalls = false; // until release
-        int status = 0; // the answer, instead of carrying it out
+        int status = 0; // the answer; the request is carried out only when that is 2xx
         Damage damage = Damage::None;
         bool lasts = false; // for all that follow, until forgetMishaps
     };

@@ -131,19 +131,19 @@ void CobaltMeadows::noteOutage(const std::string& reason)
     _hasLostLogin |= wasUnauthorized();
 }
 
+// Takes a 201 or 204 for a 200 with an empty answer: the request was carried out, and no more is known.
 std::string CobaltMeadows::send(Verb verb, const std::string& url, std::string_view body)
 {
-    switch (verb) {
-    case Verb::Put:
-        return _http->putJson(url, body);
-    case Verb::Post:
-        return _http->postJson(url, body);
-    case Verb::Delete:
-        return _http->deleteJson(url, body);
-    case Verb::Get:
-        break;
-    }
-    return _http->get(url);
+    constexpr int done = 200, created = 201, noContent = 204;
+    const std::string text = verb == Verb::Put ? _http->putJson(url, body)
+        : verb == Verb::Post                   ? _http->postJson(url, body)
+        : verb == Verb::Delete                 ? _http->deleteJson(url, body)
+                                               : _http->get(url);
+    _lastStatus = _http->lastStatus();
+    if (_lastStatus != created && _lastStatus != noContent)
+        return text;
+    _lastStatus = done;
+    return {};
 }
 
 bool CobaltMeadows::call(Verb verb, const std::string& url, std::string_view body, IfEmpty ifEmpty,
@@ -158,11 +158,12 @@ bool CobaltMeadows::call(Verb verb, const std::string& url, std::string_view bod
     else if (!PKApp::current()->isNetworkAvailable())
         error = connectionMessage;
     else {
-        const std::string text = send(verb, url, body);
-        _lastStatus = _http->lastStatus();
+        std::string text = send(verb, url, body);
+        if (text.empty() && ifEmpty == IfEmpty::AskAgain)
+            text = send(verb, url, body);
         if (_lastStatus != 0)
             _requestsSinceAnswer = 0;
-        if (text.empty() && ifEmpty == IfEmpty::Succeed)
+        if (text.empty() && ifEmpty != IfEmpty::Fail)
             return true;
         _isReadable = answer.parse(text) || verb == Verb::Delete; // for a deletion the status says enough
         if (!_isReadable)
@@ -180,7 +181,7 @@ bool CobaltMeadows::callForWorkout(Verb verb, int athleteId, int workoutId, std:
 {
     // An empty answer is no failure where a record itself is asked for or sent: the caller goes on with what
     // it knows of it.
-    const IfEmpty ifEmpty = ids == Ids::Required ? IfEmpty::Succeed : IfEmpty::Fail;
+    const IfEmpty ifEmpty = ids == Ids::Required ? IfEmpty::Succeed : IfEmpty::AskAgain;
     if (!call(verb, workoutUrl(athleteId, workoutId) + std::string(path), body, ifEmpty, answer, error))
         return false;
     const bool isEmpty = !answer.isObject();
@@ -240,7 +241,7 @@ bool CobaltMeadows::discoverWorkouts(
 {
     const std::string url
         = formatString("%s/%s/%s", workoutsUrl(athleteId), first.isoString(), last.isoString());
-    return logged(call(Verb::Get, url, {}, IfEmpty::Fail, records, error), "discoverWorkouts", error);
+    return logged(call(Verb::Get, url, {}, IfEmpty::AskAgain, records, error), "discoverWorkouts", error);
 }
 
 bool CobaltMeadows::getWorkout(int athleteId, int workoutId, PKJson& record, std::string& error)

@@ -33,12 +33,14 @@ public:
 
     [[nodiscard]] bool getUser(PKJson&, std::string& error);
     [[nodiscard]] bool getAthlete(int athleteId, PKJson& settings, std::string& error);
+
+    // An empty answer to one of these says that there is nothing. The records are null then.
     [[nodiscard]] bool discoverWorkouts(
         int athleteId, const PKDate& first, const PKDate& last, PKJson& records, std::string& error);
     [[nodiscard]] bool getWorkoutDetails(int athleteId, int workoutId, PKJson&, std::string& error);
     [[nodiscard]] bool getWorkoutDetailData(int athleteId, int workoutId, PKJson&, std::string& error);
 
-    // Only the answers of these may be bare.
+    // The answers of these may be bare.
     [[nodiscard]] bool getWorkout(int athleteId, int workoutId, PKJson&, std::string& error);
     [[nodiscard]] bool putWorkout(int athleteId, const PKJson& record, PKJson& answer, std::string& error);
     [[nodiscard]] bool uploadWorkoutFile(int athleteId, int workoutId, std::string_view fileName,
@@ -55,7 +57,7 @@ public:
 
     // An outage is a failure that says nothing about the thing asked for, so the same request is worth
     // another try: no whole answer, one that is no JSON, 401, 408, 429 and 5xx.
-    int lastStatus() const { return _lastStatus; }
+    int lastStatus() const { return _lastStatus; } // 200 also in place of 201 and 204
     bool wasOutage() const; // the last request
     const std::string& lastOutage() const { return _lastOutage; } // its reason; empty while there was none
     unsigned outageCount() const { return _outageCount; }
@@ -65,7 +67,7 @@ public:
 
 private:
     enum class Verb { Get, Put, Post, Delete };
-    enum class IfEmpty { Fail, Succeed };
+    enum class IfEmpty { Fail, Succeed, AskAgain }; // empty twice is a success
     enum class Ids { Required, WherePresent };
     std::string send(Verb, const std::string& url, std::string_view body);
     bool call(

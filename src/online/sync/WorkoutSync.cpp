@@ -167,7 +167,7 @@ bool WorkoutSync::discover(const std::vector<SyncWindow>& lists, std::string& er
     for (const auto& [first, last] : lists) {
         PKJson& list = _answers.emplace_back();
         const bool isAnswered = _client.discoverWorkouts(_athleteId, first, last, list, error);
-        if (!isAnswered || !list.isArray()) {
+        if (!isAnswered || !(list.isArray() || list.equals({}))) {
             if (isAnswered)
                 error = "The answer is no list of workouts.";
             logFailure(error, "[SYNC]        ERROR ATTEMPTING TO GET WORKOUTS BETWEEN %s AND %s. %s",

@@ -79,7 +79,7 @@ TEST_F(ServiceClient, RefusesTheRecordOfAnotherWorkoutOrAthlete)
         const char *answer, *ofWorkout, *ofDetails;
     } cases[] = {
         { R"({ "workoutId": 7, "athleteId": 3 })", "", "" },
-        { "", "", noResponseMessage },
+        { "", "", "" },
         { R"({ "title": "x" })", "Invalid workoutId returned when requesting workout.", "" },
         { R"({ "workoutId": 7, "athleteId": 4 })", "Invalid athleteId returned when requesting workout.",
             "Invalid athleteId returned when requesting workout details." },

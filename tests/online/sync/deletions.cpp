@@ -92,6 +92,23 @@ TEST_F(SyncedDeletions, ARideWithPowerOutlivesTheRecordingOfTheWatchBesideIt)
     expectOneOnBothSides(1);
 }
 
+// A service may answer nothing at all for days without workouts.
+TEST_F(SyncedDeletions, AListThatSaysNothingIsEmptyAndDeletesNothing)
+{
+    addThere(at(-2));
+    server.order("GET", StandInService::listPath, 2, { .damage = Damage::Empty });
+    EXPECT_EQ(syncAndSettle(), "");
+    ASSERT_THAT(athlete()->workouts(), SizeIs(1)) << "it is asked once more";
+    for (const char* nothing : { "", "null" }) {
+        server.serve(StandInService::listPath, nothing);
+        addRideHere(at(-4 - int(countFiles()), 7), 60);
+        EXPECT_EQ(syncAndSettle(), "");
+        EXPECT_THAT(athlete()->workouts(), SizeIs(service.workoutIds(ann).size()));
+    }
+    EXPECT_THAT(trash(), IsEmpty());
+    EXPECT_THAT(service.workoutIds(ann), SizeIs(3));
+}
+
 TEST_F(SyncedDeletions, AServiceThatSeemsEmptyTakesOnlyTenRecordingsARun)
 {
     for (int day = 1; day <= 12; ++day) {

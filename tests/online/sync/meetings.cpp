@@ -646,10 +646,11 @@ TEST_F(SyncMeetings, AFileThatOnlyWeCanReadBringsItsSamples)
 
 TEST_F(SyncMeetings, ARideNeedsNoDetailData)
 {
+    int day = 0;
     for (const StandInServer::Answer& answer :
-        { StandInServer::Answer { .status = 404 }, { .body = "{}" } }) {
+        { StandInServer::Answer { .status = 404 }, { .body = "{}" }, { .body = "" } }) {
         server.route("GET", ".*/detaildata", [answer](const auto&) { return answer; });
-        addRideThere(at(answer.status == 404 ? -2 : -4, 7), 600);
+        addRideThere(at(day -= 2, 7), 600);
         EXPECT_EQ(sync(), "");
         ASSERT_THAT(athlete()->workouts(), SizeIs(service.workoutIds(ann).size()));
         expectSettled();

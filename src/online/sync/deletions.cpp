@@ -12,15 +12,15 @@
 
 namespace {
 
-// Whether the record of a ride with power had none: a watch may have recorded beside the trainer's app.
-// Before the service has read a file, the record has no results at all.
+// Whether the service has read a file without power for a ride that has it: a watch may have recorded beside
+// the trainer's app. Results in the record itself prove no file, as they may have been typed.
 bool lackedPower(const PKWorkoutDocument& workout)
 {
     const PKWorkoutFields fields = workout.fields();
-    const PKJson record = recordOf(fields.serviceSnapshot);
-    const double work = measureWorkout(workout).totals.work;
-    return sportGroup(fields.sport) == SportGroup::bike && work > 0 && !isMissingValue(work)
-        && hasResults(record) && !hasWork(record);
+    const PKWorkoutTotals& read = fields.serviceSnapshot.totals;
+    const auto isSet = [](double total) { return total > 0 && !isMissingValue(total); };
+    return sportGroup(fields.sport) == SportGroup::bike && isSet(measureWorkout(workout).totals.work)
+        && (isSet(read.stress) || isSet(read.distance)) && !isSet(read.work);
 }
 
 } // namespace

@@ -246,17 +246,9 @@ bool WorkoutSync::keepsRecord(
     const PKWorkoutCacheItem& item, const PKJsonMember& record, const ServiceWorkout* serviceVersion) const
 {
     const Workout workout = open(item);
-    if (!workout)
-        return true;
-    const PKWorkoutFields fields = workout->fields();
-    // As long as a ride's file is not there, her other computer takes the record for a plan, and may have
-    // joined a session to it that was typed in there.
-    const bool lacksFile = serviceVersion && !serviceVersion->hasFile() && !item.channels.empty();
-    const bool hasNewResults = hasResults(record) && !hasResults(recordOf(fields.serviceSnapshot));
-    if (lacksFile && hasNewResults && sharedLength(item, record) < leastSharedLength)
-        return false;
-    return !hasPlanLeft(fields, record)
-        && (!serviceVersion || !wereRecordedApart(*workout, record, *serviceVersion));
+    return !workout
+        || (!hasPlanLeft(workout->fields(), record)
+            && (!serviceVersion || !wereRecordedApart(*workout, record, *serviceVersion)));
 }
 
 // Whether day and sport alone make them one. They do not tell two plans apart, nor the ride to work from the

@@ -235,68 +235,6 @@ TEST_F(SyncMeetings, TwoDiariesMeetSessionBySession)
     expectSettled();
 }
 
-// Her other computer sees a record before all of the workout has come to it.
-TEST_F(SyncMeetings, ALostRequestJoinsNoTwoSessions)
-{
-    const struct {
-        const char *method, *path;
-        StandInServer::Mishap mishap = { .status = 503 };
-        bool isRecorded = false;
-    } cases[] = {
-        { "PUT", workoutPath },
-        { "POST", ".*/workouts" },
-        { "POST", ".*/workouts", { .damage = Damage::HangUp }, true },
-        { "POST", ".*/filedata", { .status = 503 }, true },
-    };
-    const auto addTyped = [&](const PKDateTime& start, uint32_t minutes) {
-        addHere(start, [&](PKWorkoutDocument& workout) {
-            workout.setCompletedTotals({ .stress = 40, .duration = minutes * 60. });
-        });
-    };
-    const std::string office = library.settings->dataLocation(), home = scratch / "home";
-    copyLibraryTo(home);
-    size_t expected = 0;
-    for (const auto& [method, path, mishap, isRecorded] : cases) {
-        SCOPED_TRACE(path);
-        const PKDateTime start = at(-1 - int(expected));
-        moveTo(office);
-        if (isRecorded)
-            addRideHere(at(-1 - int(expected), 7), 1500);
-        else
-            addTyped(start, 25);
-        server.order(method, path, 1, mishap);
-        sync();
-        server.forgetMishaps();
-        moveTo(home);
-        addTyped(start, 65);
-        expected += 2;
-        for (const auto& computer : { home, office, home }) {
-            moveTo(computer);
-            EXPECT_EQ(sync(), "");
-        }
-        for (const auto& computer : { office, home }) {
-            moveTo(computer);
-            EXPECT_THAT(athlete()->workouts(), SizeIs(expected));
-            expectSettled();
-        }
-    }
-}
-
-TEST_F(SyncMeetings, ALostAnswerIsKnownByItsTime)
-{
-    PKWorkoutFields fields;
-    fields.start = at(-1, 7);
-    fields.completed.duration = 1500;
-    PKServiceSnapshot snapshot;
-    snapshot.unconfirmed = newRecordFor(fields, ann).stringify();
-    PKJson record;
-    ASSERT_TRUE(record.parse(snapshot.unconfirmed));
-    for (const auto& [hours, isKnown] : { std::pair(0.4167, true), { 1.0833, false } }) { // as it rounds them
-        record.member("totalTime").setDouble(hours);
-        EXPECT_EQ(isEchoOfPost(snapshot, record), isKnown) << hours;
-    }
-}
-
 TEST_F(SyncMeetings, ARideLeavesItsPlanForTheRecordThatTheDeviceHasSent)
 {
     const int plan = addThere(at(-1), hillsPlan);
@@ -419,6 +357,15 @@ TEST_F(CrowdedDays, EachRideIsThereOnceAtItsHour)
                 service.set(hills, "totalTime", "1");
             },
             { "0 Hills", "0 7:00 ridden" } },
+        { "a plan that is marked as done there, and ridden in half its time",
+            [&] {
+                const int hills = plan("Hills");
+                service.set(hills, "totalTimePlanned", "0.6");
+                syncAndSettle();
+                rideHere(7);
+                service.set(hills, "totalTime", "0.6");
+            },
+            { "0 7:00 Hills ridden" } },
         { "a watch beside the trainer", [&] { rideThere(7), readWatch(7); },
             { "0 7:00 ridden", "0 7:00 ridden" } },
         { "a watch beside the trainer, in its plan",

@@ -12,6 +12,7 @@
 namespace {
 
 constexpr std::string_view noCode = "Custom";
+constexpr int typedStress = 0; // a "tssSource"
 
 // One of the four totals, planned or done, in the units of both sides.
 struct Quantity {

@@ -40,11 +40,8 @@ bool haveSameLabel(const PKWorkoutCacheItem& local, const PKJsonMember& record)
         const std::string theirs = record.lookupMember(name).stringValue();
         return !theirs.empty() && compareNoCase(theirs, ours) == 0;
     };
-    // The same hour tells nothing of sessions of other lengths: one that was typed in on her other computer
-    // has taken over the hour of the record that it joined, which may be that of a ride whose file had not
-    // come.
     return isSame("title", local.title()) || isSame("description", local.fields.description)
-        || (haveSameTimeOfDay(local, record) && sharedLength(local, record) >= leastSharedLength);
+        || haveSameTimeOfDay(local, record);
 }
 
 bool areSurelyTheSame(const PKWorkoutCacheItem& local, const PKJsonMember& record)

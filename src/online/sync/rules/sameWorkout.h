@@ -9,7 +9,7 @@ struct PKWorkoutFields;
 // or does not. The service's version is the workout that its device file makes.
 
 bool haveSameDayAndSport(const PKWorkoutCacheItem&, const PKJsonMember& record);
-// The title, the description, or nearly the time of day where no length tells them apart.
+// The title, the description or nearly the time of day.
 bool haveSameLabel(const PKWorkoutCacheItem&, const PKJsonMember& record);
 // Tells without a look at the samples. Rides are the same that began together and lasted as long; for typed
 // ones, day, sport and label do in place of the start. Plans need only day, sport and label.

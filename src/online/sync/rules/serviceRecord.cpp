@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <array>
 #include <charconv>
-#include <cmath>
 
 namespace {
 
@@ -165,22 +164,13 @@ PKJson newRecordFor(const PKWorkoutFields& fields, int athleteId)
     record.member("description").setString(fields.description);
     record.member("coachComments").setString({});
     record.member("code").setString(fields.code.empty() ? "Custom" : fields.code);
-    const auto setNumber = [&](std::string_view name, double value, double times, double per) {
+    const auto setPlanned = [&](std::string_view name, double value, double times, double per) {
         setNumberOrNull(record.member(name), isMissingValue(value) ? value : value * times / per);
     };
-    setNumber("tssPlanned", fields.planned.stress, 1, 1);
-    setNumber("energyPlanned", fields.planned.work, 1, 1000);
-    setNumber("totalTimePlanned", fields.planned.duration, 1, 3600);
-    setNumber("distancePlanned", fields.planned.distance, 1000, 1);
-    // Tells what was done, too: her other computer would take the record for a plan, and join its own session
-    // to it, where the PUT that follows is late or lost.
-    if (const PKWorkoutTotals& done = fields.completed; done != PKWorkoutTotals()) {
-        setNumber("tssActual", done.stress, 1, 1);
-        record.member("tssSource").setInt(typedStress);
-        setNumber("energy", done.work, 1, 1000);
-        setNumber("totalTime", done.duration, 1, 3600);
-        setNumber("distance", done.distance, 1000, 1);
-    }
+    setPlanned("tssPlanned", fields.planned.stress, 1, 1);
+    setPlanned("energyPlanned", fields.planned.work, 1, 1000);
+    setPlanned("totalTimePlanned", fields.planned.duration, 1, 3600);
+    setPlanned("distancePlanned", fields.planned.distance, 1000, 1);
     return record;
 }
 
@@ -189,16 +179,9 @@ bool isEchoOfPost(const PKServiceSnapshot& snapshot, const PKJsonMember& record)
     PKJson sent;
     const auto agrees
         = [&](std::string_view name) { return sent.lookupMember(name).equals(record.lookupMember(name)); };
-    // With another time it is another session, or has got one from her other computer. The service may round.
-    constexpr double oneSecond = 1. / 3600;
-    const auto hoursOf = [](const PKJsonMember& record) {
-        const double hours = record.lookupMember("totalTime").numberValue();
-        return isMissingValue(hours) ? 0 : hours;
-    };
     return sent.parse(snapshot.unconfirmed) && !sent.hasMember("workoutId") && agrees("athleteId")
         && agrees("workoutTypeValueId") && snapshotOf(sent).title == snapshotOf(record).title
-        && serviceStartDateTime(sent) == serviceStartDateTime(record)
-        && std::fabs(hoursOf(sent) - hoursOf(record)) < oneSecond;
+        && serviceStartDateTime(sent) == serviceStartDateTime(record);
 }
 
 PKServiceSnapshot snapshotOf(const PKJsonMember& record)

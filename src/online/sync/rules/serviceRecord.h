@@ -5,8 +5,6 @@
 
 // The service describes a workout by one JSON object, its record: in hours, metres and kilojoules.
 
-inline constexpr int typedStress = 0; // a "tssSource"
-
 int workoutIdOf(const PKJsonMember& record); // INT_MAX when it has none
 PKDateTime serviceStartDateTime(const PKJsonMember& record); // unset when it has none
 std::string serviceStartText(const PKJsonMember& record);

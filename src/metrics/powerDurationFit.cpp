@@ -88,12 +88,17 @@ bool PKPowerDuration::Fit::run()
     const auto shapePoints = std::ranges::upper_bound(_seconds, fortyMinutes) - _seconds.begin();
     if (!adjust(size_t(shapePoints), shape))
         return false;
-    // A later stage that fails leaves the parameters that it had reached; they may still be plausible.
-    if (!adjust(_seconds.size(), everything))
-        return true;
-    const double plausible = std::clamp(_model.dmax, earliestDecline, latestDecline);
-    if (_model.dmax != plausible) {
-        _model.dmax = plausible;
+    const PKPowerDuration firstStage = _model;
+    if (adjust(_seconds.size(), everything)) {
+        const double plausible = std::clamp(_model.dmax, earliestDecline, latestDecline);
+        if (_model.dmax != plausible) {
+            _model.dmax = plausible;
+            adjust(_seconds.size(), heldDecline);
+        }
+    } else if (!_model.hasValidParameters()) {
+        // After a long, even ride the start of the decline runs off: holds the one that was guessed. What a
+        // failed stage has reached stays while it is plausible.
+        _model = firstStage;
         adjust(_seconds.size(), heldDecline);
     }
     return true;

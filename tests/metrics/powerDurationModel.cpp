@@ -90,6 +90,23 @@ TEST(PowerDurationModel, DeclineStartsBetweenHalfAnHourAndAnHour)
     }
 }
 
+// All out for a while, and two hours at an even power, beside which no decline can be found.
+TEST(PowerDurationModel, ALongEvenRideTakesNothingFromTheModel)
+{
+    const PKPowerDuration rider = strongAmateur();
+    for (const auto& [allOut, evenPower] : { std::pair(300.0, 200.0), std::pair(1200.0, 240.0) }) {
+        PKPowerDuration fit;
+        for (double seconds = 1; seconds <= 7200; ++seconds) {
+            const double effort = std::min(seconds, allOut);
+            fit.setMeanMaxPoint(seconds, std::max(evenPower, rider.modelPower(effort) * effort / seconds));
+        }
+        ASSERT_TRUE(fit.fitModel()) << evenPower;
+        EXPECT_NEAR(fit.pmax, 1145, 30);
+        EXPECT_NEAR(fit.frc, 18746, 3500);
+        EXPECT_NEAR(fit.ftp, evenPower, 7);
+    }
+}
+
 TEST(PowerDurationModel, APowerThatIsHeldForEverHasNoDuration)
 {
     PKPowerDuration tireless = strongAmateur();

@@ -14,6 +14,9 @@
 namespace {
 using Value = PKExpressionValue;
 
+// Raise it when the fit finds other models: those that were kept before are fitted anew.
+constexpr int fitVersion = 2;
+
 // What is kept of the model of one day. Missing when no model fits.
 struct DailyModel {
     double pmax = missingValue;
@@ -221,7 +224,8 @@ Value PKAthleteExpressionParser::evaluateRollingPowerDuration(std::string_view f
             sum -= fingerprints[begin];
         if (shouldQuit())
             break;
-        const std::string stamp = formatString("%016llx", static_cast<unsigned long long>(sum));
+        const std::string stamp
+            = formatString("%d %016llx", fitVersion, static_cast<unsigned long long>(sum));
         DailyModel& model = known[day];
         if (model.stamp != stamp)
             model = fitted[day] = fitDay(curves.moveTo(begin, end), stamp);

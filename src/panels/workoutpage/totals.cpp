@@ -56,15 +56,15 @@ std::optional<double> longDistance(const PKUnits& units, std::string_view text)
 }
 
 // The kilometres of "1500 m" or "26.2 miles", whatever the units of the field; nothing without a unit.
-std::optional<double> distanceWithUnits(std::string_view text)
+std::optional<double> distanceWithUnits(std::string_view sport, std::string_view text)
 {
     static const std::pair<double, std::vector<std::string_view>> unitsInKilometre[] = {
-        { 1, { "km", "kms", "k" } },
+        { 1, { "km", "kms", "k", "kilometer", "kilometers", "kilometre", "kilometres" } },
         { 0.621371, { "mi", "mile", "miles" } },
         { 1000, { "m", "meter", "meters", "metre", "metres" } },
         { 1093.613, { "yd", "yds", "yard", "yards" } },
     };
-    constexpr double shortest = 0.4; // "200 m" may mean miles
+    const double shortest = sport == Sport::swim ? 0.025 : 0.4; // "200 m" may mean miles, but not in a pool
     const size_t end = text.find_last_of("0123456789") + 1;
     if (end == 0) // "km" alone is no empty entry
         return std::nullopt;
@@ -74,14 +74,14 @@ std::optional<double> distanceWithUnits(std::string_view text)
         if (std::ranges::find(names, name) != names.end()) {
             const PKUnits units({}, 0, {}, count);
             const auto kilometres = count > 1 ? parseEntry(units, number) : longDistance(units, number);
-            return kilometres >= shortest ? kilometres : std::nullopt;
+            return name != "m" || kilometres >= shortest ? kilometres : std::nullopt;
         }
     return std::nullopt;
 }
 
 std::optional<double> typedDistance(const PKUnits& units, std::string_view sport, std::string_view text)
 {
-    if (const auto kilometres = distanceWithUnits(text))
+    if (const auto kilometres = distanceWithUnits(sport, text))
         return kilometres;
     const std::optional<double> value = parseEntry(units, text);
     if (value && !isMissingValue(*value) && *value >= fewestMetres(sport))

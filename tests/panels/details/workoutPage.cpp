@@ -332,9 +332,14 @@ TEST_F(WorkoutPage, TakesADistanceAsItIsMeant)
         { Sport::roadBike, 1, "1200", 1200 },
         { Sport::run, 1, "1500 m", 1.5 },
         { Sport::swim, 1, "3,000 Metres", 3 },
+        { Sport::swim, 0, "300 m", 0.3 },
+        { Sport::swim, 1, "25 m", 0.025 },
+        { Sport::swim, 1, "20 yd", 0.018 },
         { Sport::swim, 1, "100 km", 100 }, // along a river
         { Sport::run, 0, "10k", 10 },
+        { Sport::run, 0, "10 kilometers", 10 },
         { Sport::run, 1, "26.2 miles", 42.165 },
+        { Sport::run, 1, "0.2 miles", 0.322 },
         { Sport::run, 0, "42,195 km", 42.195 },
     };
     for (const auto& [sport, unitSystem, typed, kilometres] : cases) {

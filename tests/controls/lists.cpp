@@ -119,6 +119,37 @@ TEST(Combo, IsTypedOverAfterTheClickThatGivesItTheKeyboard)
     }
 }
 
+TEST(Combo, ArrowKeysGoOnFromTheTextThatIsShown)
+{
+    ShownWindow window;
+    auto& combo = window.make<PKComboWidget>("combo");
+    PKNativeComboWidget& box = *combo.nativeWidget();
+    const auto fill = [&] {
+        box.removeAllItems();
+        for (const char* item : { "All Workouts", "Last 30 Days", "Race", "Race", "Season" })
+            box.addItem(item);
+    };
+    const auto press = [&](Qt::Key key) { return [&, key] { QTest::keyClick(windowOf(combo), key); }; };
+    const std::pair<std::function<void()>, const char*> steps[] = {
+        { [&] { fill(), combo.setText("Last 30 Days"); }, "Last 30 Days" },
+        { press(Qt::Key_Down), "Race" },
+        { press(Qt::Key_Down), "Race" }, // the other one
+        { press(Qt::Key_Down), "Season" },
+        { press(Qt::Key_Down), "Season" },
+        { fill, "Season" },
+        { press(Qt::Key_Up), "Race" },
+        { [&] { combo.setText("last 30 days"); }, "last 30 days" },
+        { press(Qt::Key_Up), "All Workouts" },
+        { [&] { combo.setText("power > 200"); }, "power > 200" },
+        { press(Qt::Key_Up), "power > 200" },
+        { press(Qt::Key_Down), "All Workouts" },
+    };
+    for (size_t i = 0; i < std::size(steps); ++i) {
+        steps[i].first();
+        EXPECT_EQ(combo.text(), steps[i].second) << i;
+    }
+}
+
 TEST(Combo, ShowsTheWholeTextsOfItsList)
 {
     ShownWindow window;

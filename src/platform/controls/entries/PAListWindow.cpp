@@ -43,8 +43,29 @@ bool PAListWindow::eventFilter(QObject* watched, QEvent* event)
     return true;
 }
 
+void PAListWindow::keyPressEvent(QKeyEvent* event)
+{
+    constexpr int movingKeys[] = { Qt::Key_Up, Qt::Key_Down, Qt::Key_PageUp, Qt::Key_PageDown };
+    if (std::ranges::count(movingKeys, event->key()))
+        findPlaceOfText();
+    QComboBox::keyPressEvent(event);
+}
+
+// Lets the list go on from the text that is shown: Qt forgets its place when the text is set or the list
+// filled anew. Of items with the same text, the one that the user has reached stays.
+void PAListWindow::findPlaceOfText()
+{
+    const QString text = currentText();
+    const int place = findText(text, Qt::MatchFixedString);
+    if (!isEditable() || place == currentIndex() || itemText(currentIndex()) == text)
+        return;
+    setCurrentIndex(place);
+    setEditText(text); // as it was typed
+}
+
 void PAListWindow::showPopup()
 {
+    findPlaceOfText();
     // Qt makes the list of an editable box only as wide as the box, however long its texts are.
     if (isEditable()) {
         view()->setFrameStyle(QFrame::Box | QFrame::Plain); // a filter's list is coloured like the rows below

@@ -16,9 +16,12 @@ public:
 protected:
     bool eventFilter(QObject*, QEvent*) override;
     void focusInEvent(QFocusEvent*) override;
+    void keyPressEvent(QKeyEvent*) override;
     void paintEvent(QPaintEvent*) override;
 
 private:
+    void findPlaceOfText();
+
     PAImage _arrow;
     QColor _arrowColor;
     bool _selectsAtNextClick = false;

@@ -80,6 +80,27 @@ TEST(CustomWindow, HandsOnMouseAndKeys)
     EXPECT_EQ(widget.seen, expected);
 }
 
+TEST(CustomWindow, AFingerBeginsNoDrag)
+{
+    ShownWindow shown;
+    auto& widget = shown.make<NotingWidget>("noting");
+    widget.setFrame({ 0, 0, 200, 200 });
+    QWidget* const window = windowOf(widget);
+    const QPoint from(20, 20), to(20, 120);
+    const auto beginsDrag
+        = [&] { return widget.nativeWidget()->beginDrag("ride.zeq4", "workout", PAImage(), {}); };
+    const std::unique_ptr<QPointingDevice> touchScreen(QTest::createTouchDevice());
+    QTest::touchEvent(window, touchScreen.get()).press(0, from);
+    QTest::touchEvent(window, touchScreen.get()).move(0, to);
+    EXPECT_FALSE(beginsDrag());
+    QTest::touchEvent(window, touchScreen.get()).release(0, to);
+
+    QTest::mousePress(window, Qt::LeftButton, {}, from);
+    QTest::mouseMove(window, to);
+    EXPECT_TRUE(beginsDrag());
+    QTest::mouseRelease(window, Qt::LeftButton, {}, to);
+}
+
 TEST(CustomWindow, NewChildrenLieBelowTheirElders)
 {
     ShownWindow shown;

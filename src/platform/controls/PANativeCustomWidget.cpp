@@ -47,6 +47,7 @@ void PACustomWindow::paintEvent(QPaintEvent* event)
 void PACustomWindow::mousePressEvent(QMouseEvent* event)
 {
     _pressedAt = _draggedTo = event->position().toPoint();
+    _pressedByFinger = event->device()->type() == QInputDevice::DeviceType::TouchScreen;
     if (!owner())
         return;
     if (event->button() == Qt::LeftButton)

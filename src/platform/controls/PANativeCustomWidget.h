@@ -43,6 +43,7 @@ private:
     std::optional<QPointF> _hovered; // where the mouse was last, while it is inside
     QPoint _pressedAt;
     QPoint _draggedTo;
+    bool _pressedByFinger = false;
     std::vector<std::string> _dragFormats;
 };
 

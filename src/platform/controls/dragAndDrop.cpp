@@ -49,10 +49,12 @@ void PACustomWindow::letDesktopChoose(QDrag& drag)
     });
 }
 
+// A finger begins none: on Wayland the desktop then takes the touch away, so Qt forgets the drag, refuses its
+// drop too late, and loses the connection and with it the program.
 bool PACustomWindow::beginDrag(
     std::string_view data, std::string_view format, const PKImage& image, PKPoint offset)
 {
-    if ((_draggedTo - _pressedAt).manhattanLength() <= QApplication::startDragDistance())
+    if (_pressedByFinger || (_draggedTo - _pressedAt).manhattanLength() <= QApplication::startDragDistance())
         return false;
     auto contents = std::make_unique<QMimeData>();
     contents->setData(QString::fromUtf8(format), QByteArray(data.data(), qsizetype(data.size())));

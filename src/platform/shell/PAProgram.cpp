@@ -1,6 +1,7 @@
 #include "platform/shell/PAProgram.h"
 
 #include "core/graphics/colorConstants.h"
+#include "core/text/numbers.h"
 #include "mainwindow/import/PKDeviceAgentPage.h"
 #include "online/upgrade/PKUpgradeZEQ3Thread.h"
 #include "platform/app/PAApp.h"
@@ -10,6 +11,7 @@
 
 #include <QApplication>
 #include <QIcon>
+#include <QProcess>
 
 #include <malloc.h>
 
@@ -22,6 +24,32 @@ void endWithoutDisplay(QtMsgType type, const QMessageLogContext&, const QString&
         return;
     std::fputs("ZEQ4 needs a display and was unable to open one.\n", stderr);
     std::_Exit(1);
+}
+
+// How much larger GNOME's "Large Text" is: 1 where that is off, or is not told within a second
+double textScaleOfDesktop()
+{
+    QProcess settings;
+    settings.start("gsettings", { "get", "org.gnome.desktop.interface", "text-scaling-factor" });
+    if (!settings.waitForFinished(1000)) {
+        settings.kill();
+        settings.waitForFinished();
+    }
+    const double scale = settings.readAllStandardOutput().toDouble();
+    return scale >= 0.5 && scale <= 3 ? scale : 1; // what GNOME allows
+}
+
+constexpr const char* waylandDpi = "QT_WAYLAND_FORCE_DPI";
+
+// Lets everything grow with "Large Text" on Wayland, too, as Qt does on X11. Answers whether it did.
+bool followLargeText()
+{
+    if (!qEnvironmentVariableIsSet("WAYLAND_DISPLAY")
+        || !qgetenv("XDG_CURRENT_DESKTOP").split(':').contains("GNOME")
+        || qEnvironmentVariableIsSet(waylandDpi) || qEnvironmentVariableIsSet("QT_SCALE_FACTOR"))
+        return false;
+    constexpr double usualDpi = 96;
+    return qputenv(waylandDpi, QByteArray::number(roundToInt(usualDpi * textScaleOfDesktop())));
 }
 
 // Draws the icon in each size, as Qt would need a plugin that newer systems keep in a package of its own.
@@ -60,12 +88,15 @@ std::unique_ptr<QApplication> makeQtApplication(char** argv)
     QCoreApplication::setAttribute(Qt::AA_ShareOpenGLContexts); // for pages of the web
     QCoreApplication::setApplicationName("ZEQ4");
     QGuiApplication::setDesktopFileName("com.zeq4.zeq4");
+    const bool followsLargeText = followLargeText();
     static int onlyTheName = 1; // Qt must not read our arguments
     const QtMessageHandler usualHandler = qInstallMessageHandler(endWithoutDisplay);
     auto application = std::make_unique<QApplication>(onlyTheName, argv);
     qInstallMessageHandler(usualHandler);
-    // Each program that this one opens would inherit what the desktop gave to this start. Qt has read the id
-    // by now, but on Wayland it still needs the token, and uses it up.
+    // Each program that this one opens would inherit what was meant for this start. Qt has read the scale and
+    // the id by now, but on Wayland it still needs the token, and uses it up.
+    if (followsLargeText)
+        qunsetenv(waylandDpi);
     qunsetenv("DESKTOP_STARTUP_ID");
     if (QGuiApplication::platformName() == "xcb")
         qunsetenv(activationTokenVariable);

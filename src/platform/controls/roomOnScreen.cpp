@@ -1,11 +1,15 @@
 #include "platform/controls/roomOnScreen.h"
 
+#include <QGuiApplication>
+
 #include <algorithm>
 
 QRect roomOnScreen(const QRect& available)
 {
     constexpr QMargins windowFrame(4, 38, 4, 6);
-    return available.marginsRemoved(windowFrame);
+    // On Wayland no program is told what the desktop keeps for itself. In GNOME that is the panel at the top.
+    const int panel = QGuiApplication::platformName().startsWith("wayland") ? 32 : 0;
+    return available.marginsRemoved(windowFrame).adjusted(0, panel, 0, 0);
 }
 
 QRect movedInto(const QRect& room, QRect window)

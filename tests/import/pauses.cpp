@@ -521,20 +521,46 @@ TEST(Pauses, SamplesWithoutValuesStayInThePause)
     }
 }
 
-// Under water a watch finds no satellite for minutes.
-TEST(Pauses, ATriathlonBeginsWithLongSteps)
+// Under water a watch finds no satellite for minutes, and in a pool it may write a record only at the wall.
+TEST(Pauses, ATriathlonsSwimHasLongSteps)
 {
-    constexpr int swimming = 5, openWater = 18, cycling = 2;
-    FitRecording race;
-    const auto record = [&](int second) { race.record(second, { { FitRecord::power, UInt16, 200 } }); };
-    for (int second = 0; second <= 460; second += 46)
-        record(second);
-    for (int second = 461; second <= 2460; ++second)
-        if (second <= 1000 || second > 1100) // a pause of the ride
-            record(second);
-    race.session(460, swimming, openWater);
-    race.session(2000, cycling);
-    EXPECT_NEAR(measuredTime(LoadedWorkout(race.finish(), "fit").document), 2460 - 100, 1);
+    constexpr int running = 1, cycling = 2, swimming = 5, pool = 17, openWater = 18;
+    struct Leg {
+        int sport;
+        int subSport = 0;
+        bool tellsStart = true;
+    };
+    const std::vector<Leg> races[] = {
+        { { swimming, openWater }, { cycling }, { running } },
+        { { swimming, pool }, { cycling }, { running } },
+        { { swimming, pool, false }, { cycling }, { running } },
+        { { running }, { swimming, pool }, { cycling } },
+        { { running }, { cycling }, { swimming, openWater, false } },
+        { { swimming, openWater }, { running }, { swimming }, { running } },
+    };
+    for (const auto& legs : races) {
+        FitRecording race;
+        race.timer(0, 0);
+        int second = 0;
+        for (const Leg& leg : legs) {
+            const int start = second, end = start + 920, step = leg.sport == swimming ? 46 : 1;
+            for (second += step; second <= end; second += step)
+                if (step > 1 || second <= start + 300 || second > start + 400) // a pause on land
+                    race.record(second, { { FitRecord::power, UInt16, 200 } });
+            second = end;
+            std::vector<FitStoredField> session { { fitTimestamp, UInt32, race.start + end },
+                { FitSession::totalElapsedTime, UInt32, 920e3 },
+                { FitSession::sport, Enum, double(leg.sport) },
+                { FitSession::subSport, Enum, double(leg.subSport) } };
+            if (leg.tellsStart)
+                session.push_back({ FitSession::startTime, UInt32, race.start + start });
+            race.add(FitMessageNumber::session, session);
+        }
+        const auto onLand = std::ranges::count_if(legs, [](const Leg& leg) { return leg.sport != swimming; });
+        EXPECT_NEAR(
+            measuredTime(LoadedWorkout(race.finish(), "fit").document), second - 100. * double(onLand), 5)
+            << legs[0].sport << ", " << legs[0].subSport << ", " << legs[1].sport;
+    }
 }
 
 TEST(Pauses, ALapAfterAStopBeginsWithoutIt)

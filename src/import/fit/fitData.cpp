@@ -149,6 +149,8 @@ void readSession(FitData& data, const FitMessage& message)
         data.sportName = name;
         data.sports = {}; // what the device was set to may be wrong
     }
+    if (name == Sport::swim)
+        data.swims.push_back(message);
     addSport(data, sport, name);
 }
 
@@ -220,7 +222,8 @@ bool decodeFitFile(FitData& data, std::string_view path)
             data.hrvMessages.push_back(message);
             break;
         }
-        if (data.messages.size() + data.deviceInfos.size() + data.hrvMessages.size() < mostMessages)
+        if (data.messages.size() + data.deviceInfos.size() + data.hrvMessages.size() + data.swims.size()
+            < mostMessages)
             return true;
         PKApp::current()->log("[FIT] %s has too many messages; the rest is left out.", path);
         return false;

@@ -30,6 +30,7 @@ struct FitData {
     bool isRoute = false; // to be followed, unless a session tells that it was ridden
     std::optional<int> localTimeOffset; // seconds that local time is ahead
     std::optional<FitMessage> firstSession;
+    std::vector<FitMessage> swims; // the sessions of that sport
     uint32_t sessionStartTime = noFitTime;
     double sessionElapsedTime = 0; // of all sessions
     double sessionTimerTime = 0; // the same without pauses; 0 when the file does not say

@@ -13,6 +13,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <optional>
 
 namespace {
@@ -65,6 +66,7 @@ private:
     void findBaseTime();
     const FitPause* pauseAfter(size_t message) const;
     bool survey();
+    void findSwims();
     double sessionLength() const;
     std::optional<FitLapEntry> lapAt(size_t message) const;
     void collectLaps();
@@ -75,7 +77,7 @@ private:
     void cutJump(double& time, double remaining);
     void addRecord(const FitMessage&, double time);
     void endRowAt(double stop);
-    double longestStep() const { return _lastTime < _swimEnd ? longestInWater : _pauseRule.longestStep; }
+    double longestStep() const;
     void addLapRanges();
     void correctDistance();
 
@@ -90,7 +92,7 @@ private:
     double _sessionStart = noFitTime;
     double _interval = notSet; // when nearly all steps are equal
     PauseRule _pauseRule;
-    double _swimEnd = 0; // of the swim in open water with which a triathlon began
+    std::map<double, double> _swims; // of a triathlon: the start of each by its end
 
     double _lastTime = 0; // of the last row's record
     double _rowEnd = 0; // of the same row, which may reach beyond its record
@@ -165,13 +167,29 @@ bool FitConversion::survey()
 
     _interval = steps.dominant(0.95, stepCount);
     constexpr unsigned openWater = 18;
-    const bool beginsInWater = _data.subSport() == openWater, isMixed = _data.sports.areMixed();
-    if (beginsInWater && isMixed)
-        _swimEnd = _sessionStart + _data.firstSession->value(FitSession::totalElapsedTime);
-    _pauseRule = steps.pauseRule(
-        _interval, _data.sessionTimerTime, beginsInWater && !isMixed ? longestInWater : longestOnLand);
+    const bool isMixed = _data.sports.areMixed();
+    if (isMixed)
+        findSwims();
+    _pauseRule = steps.pauseRule(_interval, _data.sessionTimerTime,
+        _data.subSport() == openWater && !isMixed ? longestInWater : longestOnLand);
     _workout.setRecordingInterval(_interval);
     return true;
+}
+
+// Finds the times of a triathlon's swims. A session may tell only when it ended, and the first one's clock
+// may have been wrong.
+void FitConversion::findSwims()
+{
+    for (const FitMessage& swim : _data.swims) {
+        const double length = swim.value(FitSession::totalElapsedTime);
+        const uint32_t told = swim.time(FitSession::startTime);
+        const bool isFirstSession = swim.bytes == _data.firstSession->bytes;
+        const double start = isFirstSession ? _sessionStart
+            : told != noFitTime             ? told
+                                            : swim.timestamp - length;
+        if (length > 0)
+            _swims.emplace(start + length, start);
+    }
 }
 
 // Without a pause at its end.
@@ -351,6 +369,15 @@ void FitConversion::convertSamples()
     // too.
     if (lastInPause - _rowEnd >= sameMoment && !_samples.isEmpty())
         _samples.appendPause(roundToThousandths(lastInPause - _base));
+}
+
+// In a swim records are rare: a watch finds no satellite under water, and in a pool it may write one only at
+// the wall.
+double FitConversion::longestStep() const
+{
+    const auto swim = _swims.upper_bound(_lastTime); // the first one that ends later
+    const bool isSwimming = swim != _swims.end() && swim->second <= _lastTime + _pauseRule.longestStep;
+    return isSwimming ? longestInWater : _pauseRule.longestStep;
 }
 
 void FitConversion::addRecord(const FitMessage& record, double time)

@@ -1,17 +1,56 @@
 #include "import/intake/ImportOrder.h"
 
+#include "core/text/numbers.h"
 #include "core/text/text.h"
+#include "core/units/conversions.h"
 #include "import/intake/WaitingRecording.h"
 
 #include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr double mostApart = 300; // s; between the starts of a ride and its copy, and between their lengths
+
+// How long the recording in a TCX or PWX file is. Missing where it has power, and for files of other types.
+// The text is only searched: to open such a file takes as long as to import it.
+double lengthWithoutPower(const std::string& path)
+{
+    auto& app = *PKApp::current();
+    const std::string type = app.fileExtension(path);
+    const bool isTcx = equalsIgnoreCase(type, "tcx");
+    std::string text, error;
+    if ((!isTcx && !equalsIgnoreCase(type, "pwx")) || !app.readFile(path, text, error)
+        || text.find(isTcx ? "Watts>" : "<pwr>") != text.npos)
+        return missingValue;
+    const std::string_view element = isTcx ? "<Time>" : "<timeoffset>";
+    const size_t first = text.find(element), last = text.rfind(element);
+    if (first == text.npos)
+        return missingValue;
+    const auto secondsAt = [&](size_t place) {
+        const size_t begin = place + element.size();
+        const std::string value = text.substr(begin, text.find('<', begin) - begin);
+        PKDateTime time;
+        return !isTcx                     ? parseDouble(value)
+            : time.parseISO8601Utc(value) ? toSeconds(time.millisecondsSinceStart())
+                                          : 0;
+    };
+    return secondsAt(last) - secondsAt(first);
+}
+
+} // namespace
 
 ImportOrder::ImportOrder(
     const PKAthleteDocument& athlete, std::string folder, const std::vector<std::string>& names)
     : _athlete(athlete)
     , _folder(std::move(folder))
 {
-    for (const std::string& name : names)
-        _files.push_back({ name, dayOf(name) });
+    for (const std::string& name : names) {
+        std::string owner;
+        PKDateTime start;
+        parseWorkoutFileName(name, owner, start);
+        _files.push_back({ name, dayOf(name, start.date), toSeconds(start.millisecondsSinceStart()) });
+    }
     std::ranges::stable_sort(_files, std::greater(), &File::day);
 }
 
@@ -26,8 +65,11 @@ std::string ImportOrder::takeNext()
         const bool hasOpenPlans = hasOpenPlan(_athlete, day);
         next = std::ranges::min_element(next, endOfDay, {}, [&](const File& file) {
             const Kind kind = hasPlans ? kindOf(file.name) : Kind::Recording;
-            return std::pair(
-                kind, hasOpenPlans && kind != Kind::Plan ? distanceToPlan(file.name) : PlanDistance());
+            PlanDistance distance
+                = hasOpenPlans && kind != Kind::Plan ? distanceToPlan(file.name) : PlanDistance();
+            if (isCopyWithoutPower(file)) // which may be a little nearer to the plan than its ride
+                distance.second += mostApart;
+            return std::pair(kind, distance);
         });
     }
     std::string name = std::move(next->name);
@@ -35,17 +77,14 @@ std::string ImportOrder::takeNext()
     return name;
 }
 
-PKDate ImportOrder::dayOf(const std::string& name)
+PKDate ImportOrder::dayOf(const std::string& name, const PKDate& named)
 {
-    std::string owner;
-    PKDateTime start;
-    parseWorkoutFileName(name, owner, start);
     const std::string path = PKApp::current()->joinPath(_folder, name);
-    if (firstStartOf(path).date == start.date || kindOf(name) != Kind::FinishedWorkout)
-        return start.date;
+    if (firstStartOf(path).date == named || kindOf(name) != Kind::FinishedWorkout)
+        return named;
     const WaitingRecording workout(path);
     if (!workout)
-        return start.date;
+        return named;
     workout.applyWhatElseIsKnown();
     return workout.plannedStart().date;
 }
@@ -81,4 +120,24 @@ PlanDistance ImportOrder::distanceToPlan(const std::string& name)
         }
     }
     return opened->second ? ::distanceToPlan(_athlete, *opened->second) : noPlan;
+}
+
+// Whether another program may have made it of a ride beside it. Such a TCX or PWX file often lacks the power.
+// A FIT file without any is no copy: indoors it is the watch's, and the app's TCX file has the power.
+bool ImportOrder::isCopyWithoutPower(const File& file)
+{
+    const auto [known, isNew] = _copies.try_emplace(file.name, false);
+    if (!isNew)
+        return known->second;
+    const auto pathOf = [this](const File& file) { return PKApp::current()->joinPath(_folder, file.name); };
+    const auto areNear = [](double a, double b) { return std::abs(a - b) < mostApart; };
+    return known->second = std::ranges::any_of(_files, [&](const File& other) {
+        if (&other == &file || !areNear(other.start, file.start))
+            return false;
+        const double length = lengthWithoutPower(pathOf(file));
+        if (isMissingValue(length) || !isMissingValue(lengthWithoutPower(pathOf(other))))
+            return false;
+        const WaitingRecording ride(pathOf(other));
+        return ride && areNear(ride->recordedLength(), length);
+    });
 }

@@ -9,7 +9,7 @@
 // recordings that may fill them. Where it has an open plan, the recording nearest to it comes next; otherwise
 // one that nobody planned might fill it. Finished ZEQ4 workouts come before the plans beside them: in a
 // backup each has had its own plan, and would fill one that she has missed. Their day is the one for which
-// they were planned.
+// they were planned. A copy that lacks the power comes after its ride, which would be refused behind it.
 class ImportOrder {
 public:
     // The names are sorted, the newest first.
@@ -21,15 +21,18 @@ private:
     struct File {
         std::string name;
         PKDate day;
+        double start; // s; to the minute, as the name tells it
     };
     enum class Kind { FinishedWorkout, Plan, Recording }; // in their order within a day
-    PKDate dayOf(const std::string& name);
+    PKDate dayOf(const std::string& name, const PKDate& named);
     Kind kindOf(const std::string& name);
     PlanDistance distanceToPlan(const std::string& name);
+    bool isCopyWithoutPower(const File&);
 
     const PKAthleteDocument& _athlete;
     const std::string _folder;
     std::deque<File> _files;
     std::map<std::string, Kind> _kinds; // by name, as far as asked
     std::map<std::string, std::optional<DoneWorkout>> _opened; // by name; nothing for what does not open
+    std::map<std::string, bool> _copies; // by name, as far as asked: whether it is one without power
 };

@@ -9,6 +9,7 @@
 #include "import/fit/fitFiles.h"
 #include "import/intake/importReport.h"
 #include "import/intake/PKCopyFilesThread.h"
+#include "import/LoadedWorkout.h"
 #include "import/olderProductFiles.h"
 #include "support/editElsewhere.h"
 #include "support/SaveCounter.h"
@@ -748,6 +749,65 @@ TEST_F(Importing, TheUserLearnsThatARideIsThereWithoutItsPower)
         const std::string cause = reports.back().cause;
         EXPECT_TRUE(lacking.empty() ? cause.empty() : cause.starts_with(formatString("%s%s", begin, lacking)))
             << name << ": " << cause;
+    }
+}
+
+// Programs that make TCX files of others leave out the power. Indoors it is the app's TCX file that has it.
+TEST_F(Importing, OfARideAndItsCopyTheOneWithPowerStays)
+{
+    struct File {
+        int from, to; // s
+        bool hasPower;
+    };
+    const struct {
+        const char* name;
+        File fit, tcx;
+        std::string_view kept;
+        std::optional<PKTime> plan = {}; // of 899 s
+        bool isPwx = false; // in place of TCX
+    } cases[] = {
+        { "a copy", { 0, 900, true }, { 0, 900, false }, "fit" },
+        { "a PWX copy", { 0, 900, true }, { 0, 900, false }, "fit", {}, true },
+        { "named a minute later", { 0, 900, true }, { 30, 900, false }, "fit" },
+        { "the watch's beside the app's", { 0, 900, false }, { 0, 900, true }, "tcx" },
+        { "the watch went off early", { 0, 2400, false }, { 0, 2800, false }, "tcx" },
+        { "a copy that is nearer to the plan", { 0, 900, true }, { 0, 899, false }, "fit", noTimeOfDay },
+        { "a copy that begins nearer to it", { 0, 900, true }, { 1, 900, false }, "fit", PKTime(9, 0, 0) },
+    };
+    double start = fitStart;
+    for (const auto& [name, fit, tcx, kept, plan, isPwx] : cases) {
+        start += 10 * 86400;
+        FitRecording ride;
+        ride.start = start;
+        for (int second = fit.from; second <= fit.to; ++second) {
+            std::vector<FitStoredField> fields { { FitRecord::heartRate, UInt8, 110. + second * 7 % 40 } };
+            if (fit.hasPower)
+                fields.push_back({ FitRecord::power, UInt16, 150. + second % 97 });
+            ride.record(second, fields);
+        }
+        ride.session(fit.to, 2);
+        ride.activity(0);
+        std::string points;
+        for (int second = tcx.from; second <= tcx.to; ++second)
+            points += formatString(
+                "<Trackpoint><Time>%sZ</Time><HeartRateBpm><Value>%d</Value></HeartRateBpm>"
+                "%s</Trackpoint>",
+                dateTimeFromFitTime(uint32_t(start) + uint32_t(second)).isoString(), 110 + second * 7 % 40,
+                tcx.hasPower
+                    ? formatString("<Extensions><TPX><Watts>%d</Watts></TPX></Extensions>", 150 + second % 97)
+                    : std::string());
+        const std::string track
+            = "<TrainingCenterDatabase><Activities><Activity Sport=\"Biking\"><Lap><Track>" + points
+            + "</Track></Lap></Activity></Activities></TrainingCenterDatabase>";
+        PKMemoryWriter pwx;
+        EXPECT_TRUE(LoadedWorkout(track, "tcx").document.exportPWX(pwx));
+        const std::set<std::string> files { addFile("ride.fit", ride.finish()),
+            isPwx ? addFile("ride.pwx", pwx.bytes()) : addFile("ride.tcx", track) };
+        if (plan)
+            addPlan({ dateTimeFromFitTime(uint32_t(start)).date, *plan }, 899);
+        EXPECT_EQ(copyAndImport(files), (std::vector { Result::Imported, Result::Duplicate })) << name;
+        withWorkout(reports.back().original,
+            [&](const PKWorkoutDocument& workout) { EXPECT_EQ(workout.originalFileType(), kept) << name; });
     }
 }
 

@@ -3,6 +3,7 @@
 #include "core/app/PKApp.h"
 #include "core/text/characters.h"
 #include "core/units/conversions.h"
+#include "metrics/PKPowerDuration.h"
 #include "metrics/PKVantrelOptimizedPowerLevels.h"
 
 #include <algorithm>
@@ -41,7 +42,8 @@ uint64_t PKWorkouts::levelsStamp(const PKDate& day) const
         return _list->fingerprintSums[size_t(next - begin())];
     };
     const double end = day.dayNumber() + 1.;
-    return sumBefore(end) - sumBefore(end - PKVantrelOptimizedPowerLevels::daysOfBestEfforts);
+    return sumBefore(end) - sumBefore(end - PKVantrelOptimizedPowerLevels::daysOfBestEfforts)
+        + PKPowerDuration::fitVersion;
 }
 
 PKWorkoutList::Item PKWorkoutList::findByPath(std::string_view relativePath) const

@@ -23,7 +23,7 @@ public:
     const Item& operator[](size_t index) const { return _list->items[index]; }
     bool operator==(const PKWorkouts&) const = default; // the very same list
 
-    // Changes with the rides behind the model-based levels of that day.
+    // Changes with the rides behind the model-based levels of that day, and with the fit of the model.
     uint64_t levelsStamp(const PKDate&) const;
 
 private:

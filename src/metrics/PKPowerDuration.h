@@ -18,6 +18,9 @@ class PKPowerDuration {
 public:
     using Points = std::map<uint32_t, double>; // power by whole seconds
 
+    // Raise it when the fit finds other models: what was kept of the earlier ones is worked out anew.
+    static constexpr unsigned fitVersion = 2;
+
     PKPowerDuration() = default;
     explicit PKPowerDuration(Points points)
         : _points(std::move(points))

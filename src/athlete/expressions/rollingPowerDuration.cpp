@@ -14,9 +14,6 @@
 namespace {
 using Value = PKExpressionValue;
 
-// Raise it when the fit finds other models: those that were kept before are fitted anew.
-constexpr int fitVersion = 2;
-
 // What is kept of the model of one day. Missing when no model fits.
 struct DailyModel {
     double pmax = missingValue;
@@ -225,7 +222,7 @@ Value PKAthleteExpressionParser::evaluateRollingPowerDuration(std::string_view f
         if (shouldQuit())
             break;
         const std::string stamp
-            = formatString("%d %016llx", fitVersion, static_cast<unsigned long long>(sum));
+            = formatString("%u %016llx", PKPowerDuration::fitVersion, static_cast<unsigned long long>(sum));
         DailyModel& model = known[day];
         if (model.stamp != stamp)
             model = fitted[day] = fitDay(curves.moveTo(begin, end), stamp);

@@ -177,11 +177,11 @@ bool CobaltMeadows::call(Verb verb, const std::string& url, std::string_view bod
 }
 
 bool CobaltMeadows::callForWorkout(Verb verb, int athleteId, int workoutId, std::string_view path,
-    std::string_view body, Ids ids, std::string_view doing, PKJson& answer, std::string& error)
+    std::string_view body, std::string_view doing, PKJson& answer, std::string& error)
 {
     // An empty answer is no failure where a record itself is asked for or sent: the caller goes on with what
     // it knows of it.
-    const IfEmpty ifEmpty = ids == Ids::Required ? IfEmpty::Succeed : IfEmpty::AskAgain;
+    const IfEmpty ifEmpty = path.empty() ? IfEmpty::Succeed : IfEmpty::AskAgain;
     if (!call(verb, workoutUrl(athleteId, workoutId) + std::string(path), body, ifEmpty, answer, error))
         return false;
     const bool isEmpty = !answer.isObject();
@@ -191,7 +191,7 @@ bool CobaltMeadows::callForWorkout(Verb verb, int athleteId, int workoutId, std:
         answer.member("workoutId").setInt(workoutId);
     for (const auto& [member, id] :
         { std::pair("workoutId", workoutId), std::pair("athleteId", athleteId) }) {
-        const bool isCompared = answer.hasMember(member) || (ids == Ids::Required && !isAcknowledged);
+        const bool isCompared = answer.hasMember(member) || (path.empty() && !isAcknowledged);
         if (isCompared && answer.lookupMember(member).intValue() != id)
             return refuseId(member, doing, error);
     }
@@ -246,29 +246,29 @@ bool CobaltMeadows::discoverWorkouts(
 
 bool CobaltMeadows::getWorkout(int athleteId, int workoutId, PKJson& record, std::string& error)
 {
-    const bool isDone = callForWorkout(
-        Verb::Get, athleteId, workoutId, {}, {}, Ids::Required, "requesting workout", record, error);
+    const bool isDone
+        = callForWorkout(Verb::Get, athleteId, workoutId, {}, {}, "requesting workout", record, error);
     return logged(isDone, "getWorkout", error);
 }
 
 bool CobaltMeadows::getWorkoutDetails(int athleteId, int workoutId, PKJson& details, std::string& error)
 {
-    const bool isDone = callForWorkout(Verb::Get, athleteId, workoutId, "/details", {}, Ids::WherePresent,
-        "requesting workout details", details, error);
+    const bool isDone = callForWorkout(
+        Verb::Get, athleteId, workoutId, "/details", {}, "requesting workout details", details, error);
     return logged(isDone, "getWorkoutDetails", error);
 }
 
 bool CobaltMeadows::getWorkoutDetailData(int athleteId, int workoutId, PKJson& data, std::string& error)
 {
-    const bool isDone = callForWorkout(Verb::Get, athleteId, workoutId, "/detaildata", {}, Ids::WherePresent,
-        "requesting workout detail data", data, error);
+    const bool isDone = callForWorkout(
+        Verb::Get, athleteId, workoutId, "/detaildata", {}, "requesting workout detail data", data, error);
     return logged(isDone, "getWorkoutDetailData", error);
 }
 
 bool CobaltMeadows::putWorkout(int athleteId, const PKJson& record, PKJson& answer, std::string& error)
 {
     const bool isDone = callForWorkout(Verb::Put, athleteId, record.lookupMember("workoutId").intValue(), {},
-        record.stringify(), Ids::Required, "putting workout", answer, error);
+        record.stringify(), "putting workout", answer, error);
     return logged(isDone, "putWorkout", error);
 }
 

@@ -68,11 +68,10 @@ public:
 private:
     enum class Verb { Get, Put, Post, Delete };
     enum class IfEmpty { Fail, Succeed, AskAgain }; // empty twice is a success
-    enum class Ids { Required, WherePresent };
     std::string send(Verb, const std::string& url, std::string_view body);
     bool call(
         Verb, const std::string& url, std::string_view body, IfEmpty, PKJson& answer, std::string& error);
-    bool callForWorkout(Verb, int athleteId, int workoutId, std::string_view path, std::string_view body, Ids,
+    bool callForWorkout(Verb, int athleteId, int workoutId, std::string_view path, std::string_view body,
         std::string_view doing, PKJson& answer, std::string& error);
     void noteOutage(const std::string& reason);
     std::string workoutsUrl(int athleteId) const;

@@ -1,6 +1,7 @@
 #include "import/fit/fitChannels.h"
 
 #include "core/keys.h"
+#include "core/text/isAmong.h"
 #include "core/text/text.h"
 
 #include <algorithm>
@@ -53,69 +54,17 @@ constexpr FieldChannels fieldChannels[] = {
     { "left_power_phase_peak", Channel::leftpppstart, Channel::leftpppend },
 };
 
-// An app's field with one of these names fills that channel, where the device has no sensor of its own.
-constexpr std::string_view developerChannels[] = {
-    Channel::power,
-    Channel::heartrate,
-    Channel::cadence,
-    Channel::speed,
-    Channel::torque,
-    Channel::elevation,
-    Channel::temperature,
-    Channel::latitude,
-    Channel::longitude,
-    Channel::elapsedtime,
-    Channel::elapseddistance,
-    Channel::balance,
-    Channel::effectivenessleft,
-    Channel::effectivenessright,
-    Channel::smoothnessleft,
-    Channel::smoothnessright,
-    Channel::smoothness,
-    Channel::verticaloscillation,
-    Channel::stancetime,
-    Channel::stancetimepercent,
-    Channel::runsmoothness,
-    Channel::rollingPower4,
-    Channel::cpv,
-    Channel::aepf,
-    Channel::mepfleft,
-    Channel::gprleft,
-    Channel::gpaleft,
-    Channel::mepfright,
-    Channel::gprright,
-    Channel::gparight,
-    Channel::rollingGradedPace,
-    Channel::torqueleft,
-    Channel::torqueright,
-    Channel::forceleft,
-    Channel::forceright,
-    Channel::crankposition,
-    Channel::leftpco,
-    Channel::leftppstart,
-    Channel::leftppend,
-    Channel::leftpppstart,
-    Channel::leftpppend,
-    Channel::rightpco,
-    Channel::rightppstart,
-    Channel::rightppend,
-    Channel::rightpppstart,
-    Channel::rightpppend,
-    Channel::kileft,
-    Channel::kiright,
-    Channel::deltatime,
-    Channel::smoothedElevation,
-    Channel::strokecount,
-    Channel::stroketype,
-    Channel::ecpower,
-    Channel::rgrade,
-    Channel::rngp,
-    Channel::deltadistance,
-    Channel::kleg,
-    Channel::fmax,
-    Channel::torqueHub,
-    Channel::elevation3,
-};
+// Channels that no app fills: its field of that name gets a channel of its own. With the name of any other
+// channel it fills that one, where the device has no sensor for it.
+constexpr std::string_view deviceChannels[] = { Channel::frontgear, Channel::reargear, Channel::riderposition,
+    Channel::sathb, Channel::totalhb, Channel::hrv };
+
+bool mayAppFill(std::string_view channel)
+{
+    return !isAmong(channel, deviceChannels)
+        && (isAmong(channel, Channel::recorded) || isAmong(channel, Channel::derived)
+            || isAmong(channel, Channel::hidden));
+}
 
 // Where a muscle-oxygen sensor sits, as its app writes it.
 struct SensorPlace {
@@ -202,7 +151,7 @@ std::string channelNameForDeveloperField(std::string_view name)
     std::string field = normalized(name);
     if (field == "ground_time")
         field = Channel::stancetime;
-    if (std::ranges::find(developerChannels, field) != std::end(developerChannels))
+    if (mayAppFill(field))
         return field;
     const std::string channel = muscleOxygenChannel(field);
     return channel.empty() ? '@' + field : channel;

@@ -80,9 +80,6 @@ void FitRiderState::update(const FitMessage& event)
 
 void FitSamples::announce(const FitDefinition& definition)
 {
-    if (&definition == _lastAnnounced)
-        return;
-    _lastAnnounced = &definition;
     if (!_announced.insert(&definition).second)
         return;
     for (const FitField& field : definition.fields)
@@ -170,28 +167,22 @@ const std::vector<FitSamples::Target>& FitSamples::targetsOf(const FitDefinition
         { FitRecord::compressedSpeedDistance, Rule::CompressedSpeedDistance },
         { FitRecord::distance, Rule::Distance },
         { FitRecord::cadence, Rule::Cadence },
-        { FitRecord::fractionalCadence, Rule::FractionalCadence },
-        { FitRecord::cadence256, Rule::Cadence256 },
+        { FitRecord::fractionalCadence, Rule::Cadence },
         { FitRecord::speed, Rule::Speed },
-        { FitRecord::enhancedSpeed, Rule::EnhancedSpeed },
-        { FitRecord::altitude, Rule::Altitude },
-        { FitRecord::enhancedAltitude, Rule::EnhancedAltitude },
+        { FitRecord::enhancedSpeed, Rule::Speed },
     };
 
-    if (&definition == _lastDefinition)
-        return *_lastTargets;
     const auto [place, isNew] = _targets.try_emplace(&definition);
-    _lastDefinition = &definition;
-    _lastTargets = &place->second;
+    std::vector<Target>& targets = place->second;
     if (!isNew)
-        return place->second;
+        return targets;
 
     const auto add = [&](Target target) {
         if (!target.column)
             return;
         if (target.column->isText)
             target.rule = Rule::Text;
-        place->second.push_back(target);
+        targets.push_back(target);
     };
     for (const FitField& field : definition.fields) {
         if (!field.profile || !field.count() || field.number == fitTimestamp
@@ -207,6 +198,12 @@ const std::vector<FitSamples::Target>& FitSamples::targetsOf(const FitDefinition
         }
         add(target);
     }
+    // Of two fields that say the same, the more exact one is filled last, and wins where it has a value.
+    std::ranges::stable_partition(targets, [](const Target& target) {
+        const uint8_t field = target.field->number;
+        return field != FitRecord::cadence256 && field != FitRecord::enhancedSpeed
+            && field != FitRecord::enhancedAltitude;
+    });
     for (const FitField& field : definition.developerFields) {
         if (!field.description || (field.count() != 1 && field.type != FitType::Text))
             continue;
@@ -215,7 +212,7 @@ const std::vector<FitSamples::Target>& FitSamples::targetsOf(const FitDefinition
         if (column != _developerColumns.end())
             add({ &field, Rule::Number, name == "Ground Time" ? perThousand : nullptr, column->second });
     }
-    return place->second;
+    return targets;
 }
 
 // Rows
@@ -281,8 +278,7 @@ void FitSamples::storeCompressed(const FitMessage& record, const Target& target)
 
 void FitSamples::fillLastRow(const FitMessage& record, const FitRiderState& rider)
 {
-    double cadence = 0, fractionalCadence = 0;
-    bool hasCadence256 = false, hasEnhancedSpeed = false, hasEnhancedAltitude = false;
+    double cadence = 0; // the sum of its whole number and its fraction, which are two fields
     for (const Target& target : targetsOf(*record.definition)) {
         if (target.rule == Rule::Text) {
             const double number = record.value(*target.field);
@@ -316,34 +312,11 @@ void FitSamples::fillLastRow(const FitMessage& record, const FitRiderState& ride
             cell = countDistance(value);
             break;
         case Rule::Cadence:
-            cadence = value;
-            if (!hasCadence256)
-                cell = cadence + fractionalCadence;
-            break;
-        case Rule::FractionalCadence:
-            fractionalCadence = value;
-            if (!hasCadence256)
-                cell = cadence + fractionalCadence;
-            break;
-        case Rule::Cadence256:
-            cell = value;
-            hasCadence256 = true;
+            cadence += value;
+            cell = cadence;
             break;
         case Rule::Speed:
-            if (!hasEnhancedSpeed)
-                cell = kilometresPerHour(value);
-            break;
-        case Rule::EnhancedSpeed:
             cell = kilometresPerHour(value);
-            hasEnhancedSpeed = true;
-            break;
-        case Rule::Altitude:
-            if (!hasEnhancedAltitude)
-                cell = value;
-            break;
-        case Rule::EnhancedAltitude:
-            cell = value;
-            hasEnhancedAltitude = true;
             break;
         case Rule::Text:
         case Rule::CompressedSpeedDistance:

@@ -42,20 +42,7 @@ private:
         std::vector<double> values;
         std::vector<std::string> texts;
     };
-    enum class Rule {
-        Number,
-        Text,
-        Balance,
-        CompressedSpeedDistance,
-        Distance,
-        Cadence,
-        FractionalCadence,
-        Cadence256,
-        Speed,
-        EnhancedSpeed,
-        Altitude,
-        EnhancedAltitude
-    };
+    enum class Rule { Number, Text, Balance, CompressedSpeedDistance, Distance, Cadence, Speed };
     struct Target {
         const FitField* field = nullptr;
         Rule rule = Rule::Number;
@@ -73,14 +60,11 @@ private:
     std::map<std::string, bool, std::less<>> _fields; // by profile name: whether it holds texts
     std::map<std::string, bool, std::less<>> _developerFields;
     std::set<const FitDefinition*> _announced;
-    const FitDefinition* _lastAnnounced = nullptr;
     bool _isRightLegBalance = false;
 
     std::deque<Column> _columns;
     std::map<std::string, Column*, std::less<>> _developerColumns; // by the name of the field
     std::map<const FitDefinition*, std::vector<Target>> _targets;
-    const FitDefinition* _lastDefinition = nullptr;
-    const std::vector<Target>* _lastTargets = nullptr;
     Column* _elapsedDistance = nullptr;
 
     size_t _rows = 0;

@@ -11,14 +11,13 @@
 inline constexpr size_t mostColumns = 1000;
 inline constexpr size_t mostCells = 50'000'000;
 
-// The columns of a text file by its own names, filled row by row until they become a data frame.
+// The columns of a file by their channels, filled row by row until they become a data frame.
 class SampleColumns {
 public:
     using Column = std::vector<double>;
 
-    // Adds the column of that name in the file, which becomes that channel of the workout.
-    Column& add(std::string_view name, std::string_view channel, size_t expectedRows);
-    Column* find(std::string_view name);
+    Column& add(std::string_view channel, size_t expectedRows);
+    Column* find(std::string_view channel);
 
     size_t rowCount() const { return _rows; }
     void appendRow(); // of missing values
@@ -35,10 +34,6 @@ public:
     std::unique_ptr<PKDataFrame> makeFrame() const;
 
 private:
-    struct Entry {
-        std::string channel;
-        Column values;
-    };
-    std::map<std::string, Entry, std::less<>> _columns;
+    std::map<std::string, Column, std::less<>> _columns;
     size_t _rows = 0;
 };

@@ -184,7 +184,7 @@ bool PKWorkoutDocument::loadJSON(PKReader& reader, std::string&)
             milliseconds = samples;
         if (columns.find(key)) // a second one of that name
             continue;
-        SampleColumns::Column& values = columns.add(key, key, samples.size() + 1);
+        SampleColumns::Column& values = columns.add(key, samples.size() + 1);
         sources.push_back({ key, std::move(samples), &values });
     }
     if (milliseconds.empty())

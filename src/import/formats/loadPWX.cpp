@@ -135,7 +135,6 @@ private:
     void shareRow(const Entry& sample);
     void writePause(double end);
     void writeValues(const Entry& sample, double end);
-    double valueOf(std::string_view name, double number);
     double timeOf(const Entry& sample) const
     {
         return roundToThousandths(childNumber(*sample.element, "timeoffset") + _timeShift);
@@ -234,55 +233,51 @@ void PwxWorkout::survey(const std::vector<Entry>& entries)
 void PwxWorkout::createColumns(size_t sampleCount)
 {
     const size_t expectedRows = sampleCount + sampleCount / 5;
-    _columns.add("timeoffset", Channel::elapsedtime, expectedRows);
+    _time = &_columns.add(Channel::elapsedtime, expectedRows);
     for (const std::string& name : _names)
         if (const PwxValue* value = pwxValueForElement(name))
-            _columns.add(name, value->channel, expectedRows);
-    _time = _columns.find("timeoffset");
-    _distance = _columns.find("dist");
+            _columns.add(value->channel, expectedRows);
+    _distance = _columns.find(Channel::elapseddistance);
 }
 
-double PwxWorkout::valueOf(std::string_view name, double number)
+double storedNumber(const PwxValue& value, double number)
 {
     if (isMissingValue(number))
         return number;
-    const PwxValue& value = *pwxValueForElement(name);
     const double stored = number * value.stored;
     constexpr double noTemperature = 100;
-    if (!isMeasured(value.channel, stored) || (name == "temp" && number >= noTemperature))
+    if (!isMeasured(value.channel, stored)
+        || (value.channel == Channel::temperature && number >= noTemperature))
         return missingValue;
     return clampChannelValue(value.channel, stored);
 }
 
 void PwxWorkout::writeValues(const Entry& sample, double end)
 {
+    if (!isMissingValue(end))
+        _time->back() = end;
     double power = missingValue, rightPower = missingValue;
     for (const XMLElement* child = sample.element->FirstChildElement(); child;
          child = child->NextSiblingElement()) {
-        const std::string_view name = child->Name();
-        SampleColumns::Column* column = _columns.find(name);
-        if (!column || column == _distance)
+        const PwxValue* value = pwxValueForElement(child->Name());
+        if (!value || value->channel == Channel::elapseddistance)
             continue;
-        if (column == _time) {
-            if (!isMissingValue(end))
-                column->back() = end;
-            continue;
-        }
         const double number = numberOf(child);
-        if (name == "pwr")
+        if (value->channel == Channel::power)
             power = number;
-        if (name == "pwrright") {
+        if (value->channel == Channel::balance) {
             rightPower = number;
             continue;
         }
-        if (isMissingValue(column->back()))
-            column->back() = valueOf(name, number);
+        double& cell = _columns.find(value->channel)->back();
+        if (isMissingValue(cell))
+            cell = storedNumber(*value, number);
     }
     if (_distance && isMissingValue(_distance->back()) && !isMissingValue(sample.metres))
         _distance->back() = _counter.next(sample.metres);
     if (!isMissingValue(rightPower) && !isMissingValue(power) && power != 0)
         SampleColumns::setLast(
-            _columns.find("pwrright"), clampChannelValue(Channel::balance, rightPower / power));
+            _columns.find(Channel::balance), clampChannelValue(Channel::balance, rightPower / power));
 }
 
 void PwxWorkout::addSample(const Entry& next)

@@ -91,7 +91,7 @@ std::vector<double> readRecords(ByteCursor& cursor, unsigned recordCount, double
               Channel::elevation, Channel::temperature, Channel::elapseddistance };
     SampleColumns::Column* vectors[std::size(channels)];
     for (size_t i = 0; i < std::size(channels); ++i)
-        vectors[i] = &columns.add(channels[i], channels[i], blocks.size() + recordCount);
+        vectors[i] = &columns.add(channels[i], blocks.size() + recordCount);
 
     std::vector<double> starts;
     double time = 0, distance = 0;

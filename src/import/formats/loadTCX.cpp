@@ -75,7 +75,7 @@ double valueOf(const XMLElement* element)
 }
 
 // A standard field, which may stand in the trackpoint itself, in its position or in an extension. RunCadence
-// takes the place of Cadence. Any other value in the extensions becomes a channel named after its element.
+// takes the place of Cadence.
 struct TrackpointField {
     const char* element;
     std::string_view channel;
@@ -93,11 +93,15 @@ constexpr TrackpointField fields[] = {
     { "RunCadence", Channel::cadence },
 };
 
-const TrackpointField* findTrackpointField(std::string_view element)
+// The channel of a value, and the factor to its unit. A value in the extensions that is no standard field
+// becomes a channel named after its element.
+std::pair<std::string, double> channelOf(std::string_view element)
 {
     const auto* found = std::ranges::find_if(
         fields, [&](const TrackpointField& field) { return equalsIgnoreCase(field.element, element); });
-    return found == std::end(fields) ? nullptr : found;
+    if (found == std::end(fields))
+        return { foreignChannelPrefix + toLowerCase(element), 1 };
+    return { std::string(found->channel), found->factor };
 }
 
 constexpr std::string_view rowingNames[]
@@ -174,7 +178,6 @@ private:
     SampleColumns _columns;
     SampleColumns::Column* _time = nullptr;
     SampleColumns::Column* _distance = nullptr;
-    SampleColumns::Column* _cadence = nullptr;
     double _timeShift = 0; // moves overlapping laps one after the other, and shortens endless pauses
     DistanceCounter _counter;
 };
@@ -311,19 +314,16 @@ void Session::createColumns()
 {
     const size_t expectedRows = _trackpointCount + _trackpointCount / 5;
     size_t freeColumns = std::min(mostColumns, mostCells / std::max<size_t>(expectedRows, 1));
-    _time = &_columns.add("", Channel::elapsedtime, expectedRows); // no element has this name
+    _time = &_columns.add(Channel::elapsedtime, expectedRows);
     for (const std::string& name : _names) {
-        if (name == "Cadence" && _names.contains("RunCadence"))
+        const std::string channel = channelOf(name).first;
+        const bool isForeign = channel.starts_with(foreignChannelPrefix);
+        if (isForeign && !freeColumns)
             continue;
-        if (const TrackpointField* field = findTrackpointField(name)) {
-            _columns.add(name, field->channel, expectedRows);
-        } else if (freeColumns) {
-            --freeColumns;
-            _columns.add(name, foreignChannelPrefix + toLowerCase(name), expectedRows);
-        }
+        freeColumns -= isForeign;
+        _columns.add(channel, expectedRows);
     }
-    _distance = _columns.find("DistanceMeters");
-    _cadence = _columns.find(_names.contains("RunCadence") ? "RunCadence" : "Cadence");
+    _distance = _columns.find(Channel::elapseddistance);
 }
 
 PKWorkoutTotals Session::totals() const
@@ -362,19 +362,12 @@ void Session::write(const TcxTrackpoint& point, const TcxActivity& activity)
 
     SampleColumns::setLast(_distance, _counter.next(point.metres, time));
     forEachValue(*point.element, [&](std::string_view name, const XMLElement& element) {
-        if (name == "DistanceMeters" || !activity.values.contains(name))
+        const auto [channel, factor] = channelOf(name);
+        if (channel == Channel::elapseddistance || !activity.values.contains(name))
             return;
-        const double value = valueOf(&element);
-        if (name == "Cadence") {
-            SampleColumns::setLast(_cadence, value);
-        } else if (const TrackpointField* field = findTrackpointField(name);
-                   field && !isMissingValue(value)) {
-            const double stored = value * field->factor;
-            SampleColumns::setLast(
-                _columns.find(name), isMeasured(field->channel, stored) ? stored : missingValue);
-        } else {
-            SampleColumns::setLast(_columns.find(name), value);
-        }
+        const double value = valueOf(&element), stored = value * factor;
+        const bool hasValue = !isMissingValue(value) && isMeasured(channel, stored);
+        SampleColumns::setLast(_columns.find(channel), hasValue ? stored : missingValue);
     });
 }
 

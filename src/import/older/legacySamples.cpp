@@ -78,11 +78,11 @@ public:
         : _bits(bytes)
         , _intervalWidth(version <= 2 ? 31 : 42)
         , _fields(std::move(fields))
-        , _times(_columns.add(Channel::elapsedtime, Channel::elapsedtime, count))
+        , _times(_columns.add(Channel::elapsedtime, count))
     {
         for (PackedField& field : _fields)
             if (!_columns.find(field.channel))
-                field.column = &_columns.add(field.channel, field.channel, count);
+                field.column = &_columns.add(field.channel, count);
         _boundaries.reserve(size_t(count) + 1);
         for (uint32_t sample = 0; sample < count && !hasFailed(); ++sample)
             unpackSample();

@@ -194,16 +194,10 @@ void PwxWorkout::survey(const std::vector<Entry>& entries)
 {
     SampleSteps steps;
     size_t sampleCount = 0;
-    double largest = 0, previous = 0, segmentEnd = 0;
+    double largest = 0, previous = 0;
     for (const Entry& entry : entries) {
-        if (isNamed(*entry.element, "segment")) {
-            if (const XMLElement* summary = entry.element->FirstChildElement("summarydata")) {
-                const double start = roundToThousandths(childNumber(*summary, "beginning"));
-                const double length = roundToThousandths(childNumber(*summary, "duration"));
-                if (!isMissingValue(start) && !isMissingValue(length) && length > 0)
-                    segmentEnd = std::max(segmentEnd, roundToThousandths(start + length));
-            }
-        }
+        if (isNamed(*entry.element, "segment"))
+            readSegment(*entry.element);
         if (!isNamed(*entry.element, "sample"))
             continue;
         ++sampleCount;
@@ -226,8 +220,11 @@ void PwxWorkout::survey(const std::vector<Entry>& entries)
         createColumns(sampleCount);
     if ((hasSamples() || largest > 0) && (isMissingValue(_totals.duration) || _totals.duration < largest))
         _totals.duration = largest + (isMissingValue(_interval) ? 0 : _interval);
-    if (segmentEnd > 0 && (isMissingValue(_totals.duration) || _totals.duration < segmentEnd))
-        _totals.duration = segmentEnd;
+    for (const Segment& segment : _segments) {
+        const double end = roundToThousandths(segment.start + segment.length);
+        if (end > 0 && (isMissingValue(_totals.duration) || _totals.duration < end))
+            _totals.duration = end;
+    }
 }
 
 void PwxWorkout::createColumns(size_t sampleCount)
@@ -308,8 +305,6 @@ void PwxWorkout::writeSample(const Entry& sample, double following)
         shareRow(sample);
         return;
     }
-    if (following < start)
-        return;
     const double step = roundToThousandths(following - start);
     const bool isPause = step > _pauseRule.longestStep && !nearlyEqual(step, _pauseRule.longestStep);
     const double end = isPause ? start + _pauseRule.stepBeside : following;
@@ -390,8 +385,6 @@ bool PwxWorkout::dispatch(const Entry& entry)
         if (!readStart(element, start))
             return false;
         _document.setStartDateTime(start);
-    } else if (isNamed(element, "segment")) {
-        readSegment(element);
     }
     return true;
 }

@@ -27,10 +27,6 @@ constexpr bool isSet(double value)
 {
     return !isMissingValue(value);
 }
-double secondsOr(double value, double otherwise)
-{
-    return std::isnan(value) ? otherwise : value;
-}
 
 // Makers whose head units need rules of their own.
 namespace Maker {
@@ -296,7 +292,7 @@ double FitConversion::correctedTime(const FitMessage& source, size_t index)
     double time = source.timestamp + _correction;
     const bool isOfRecord = isRecord(source);
     if (isOfRecord)
-        time += secondsOr(source.value(FitRecord::time128), 0);
+        time += source.number(FitRecord::time128, 0.0);
 
     if (std::fabs(time - _lastTime) < sameMoment) {
         time = _lastTime;

@@ -505,11 +505,9 @@ void Session::read(const XMLElement& element)
             beginWith(*lap.start);
         _trackpointCount += lap.trackpoints.size();
         _hasTrack |= std::ranges::count_if(lap.trackpoints, &TcxTrackpoint::hasValues) > 1;
+        if (!lap.trackpoints.empty())
+            beginWith(lap.trackpoints.front().time);
     }
-    const auto recorded
-        = std::ranges::find_if(activity.laps, [](const TcxLap& lap) { return !lap.trackpoints.empty(); });
-    if (recorded != activity.laps.end())
-        beginWith(recorded->trackpoints.front().time);
     _activities.push_back(std::move(activity));
 }
 

@@ -102,6 +102,26 @@ TEST(Recordings, SlopesAreSmoothedFurtherThanHeights)
         0.6155 * 9 / 60, 0.0005);
 }
 
+// 2 m/s on the flat. In a pause of a minute a lift takes her 40 m up.
+TEST(Recordings, ASlopeStartsAnewAfterAPause)
+{
+    constexpr size_t pause = 100, end = 160;
+    std::vector<double> speed(300, 7.2), distance(300), elevation(300, 100);
+    for (size_t row = 0; row < 300; ++row)
+        distance[row] = 0.002 * double(row + 1 - (row < pause ? 0 : end - pause));
+    for (auto* channel : { &speed, &distance, &elevation })
+        std::fill(channel->begin() + pause, channel->begin() + end, none);
+    std::fill(elevation.begin() + end, elevation.end(), 140);
+    PKWorkoutDocument workout;
+    workout.setSportType(Sport::run);
+    ASSERT_TRUE(workout.addDataFrame(makeFrame({ { Channel::speed, speed },
+        { Channel::elapseddistance, distance }, { Channel::elevation, elevation } })));
+    workout.updateDocument(nullptr);
+    const auto grades = deriveChannel(workout, Channel::rgrade);
+    for (const size_t row : { end + 5, end + 20 })
+        EXPECT_NEAR(grades->findVector(Channel::rgrade)->valueAt(uint32_t(row)), 0, 1e-9) << row;
+}
+
 // Ten minutes at 5 km/h, a minute of them in a bus.
 TEST(Recordings, ABusOnTheWayWasNotRun)
 {

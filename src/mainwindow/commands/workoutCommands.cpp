@@ -1,3 +1,5 @@
+#include "panels/calendar/workoutCommands.h"
+
 #include "athlete/athleteLink.h"
 #include "athlete/document/PKAthleteDocument.h"
 #include "athlete/library/PKHomeDocument.h"
@@ -8,7 +10,6 @@
 #include "widgets/menus/PKPopupMenu.h"
 #include "widgets/untakenClicks.h"
 #include "workout/document/PKWorkoutDocument.h"
-#include "workout/newWorkoutTitle.h"
 
 #include <algorithm>
 
@@ -18,16 +19,6 @@ PKDate dayOfNewWorkout(const PKAthleteDocument& athlete)
 {
     const PKDate last = athlete.lastWorkoutDate(), today = PKApp::current()->now().date;
     return last < today ? today : last + 1;
-}
-
-std::string_view sportOfNewWorkout(const PKAthleteDocument& athlete)
-{
-    using namespace Sport;
-    for (const std::string_view sport : { roadBike, mountainBike, run, swim, row, xCSki }) {
-        if (athlete.isSportTypeInUse(sport))
-            return sport;
-    }
-    return roadBike;
 }
 
 // The workout of the selected row, also when its file does not open.
@@ -96,22 +87,15 @@ void markAllRead(PKAthleteDocument& athlete)
 void PKRootWidget::newWorkout(std::string_view)
 {
     auto* const athlete = dynamic_cast<PKAthleteDocument*>(explorer().document());
-    PKWorkoutDocument* const workout
-        = athlete ? athlete->newWorkoutDocument({ dayOfNewWorkout(*athlete), {} }) : nullptr;
-    if (!workout)
+    if (!athlete)
         return;
-    workout->setSportType(sportOfNewWorkout(*athlete));
-    workout->setTitle(newWorkoutTitle);
-    std::string handle;
-    if (!workout->saveDocumentAsNew(handle)) {
-        workout->discardDocument();
-        PKApp::current()->showError(formatString("Unable to create a new workout. %s", handle));
-        return;
-    }
-    setRememberedSelection(workout->relativePath());
+    std::string error;
+    const std::string path = addWorkoutOnDay(*athlete, dayOfNewWorkout(*athlete), error);
+    if (path.empty())
+        return PKApp::current()->showError(formatString("Unable to create a new workout. %s", error));
+    setRememberedSelection(path);
     athlete->sendDocumentChanged();
-    selectInExplorer(workout->relativePath());
-    workout->closeDocument(handle);
+    selectInExplorer(path);
 }
 
 void PKRootWidget::deleteWorkout(std::string_view)

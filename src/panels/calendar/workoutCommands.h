@@ -4,7 +4,7 @@
 
 class PKAthleteDocument;
 
-// What the calendar does to an athlete's workouts. Paths are below her folder.
+// What the calendar does to an athlete's workouts, and the "+" below their list. Paths are below her folder.
 
 // Adds an empty workout, of the first sport that she does. Answers its path, or nothing with a reason.
 std::string addWorkoutOnDay(PKAthleteDocument&, const PKDate&, std::string& error);

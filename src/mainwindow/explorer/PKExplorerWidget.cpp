@@ -128,16 +128,16 @@ void PKExplorerWidget::feedList()
     const auto* const workout = dynamic_cast<PKWorkoutDocument*>(document());
     if (home && _athleteList) {
         showList(*_athleteList);
-        _athleteList->setFilter(*home, filter, _rememberedSelection);
+        _athleteList->setFilter(*home, filter);
     } else if (athlete() && _workoutList) {
         showList(*_workoutList);
-        _workoutList->setFilter(*athlete(), filter, _rememberedSelection);
+        _workoutList->setFilter(*athlete(), filter);
     } else if (athlete() && _athleteRangeList) {
         showList(*_athleteRangeList);
-        _athleteRangeList->setFilter(*athlete(), filter, selectedSportTypes(), _rememberedSelection);
+        _athleteRangeList->setFilter(*athlete(), filter, selectedSportTypes());
     } else if (workout && _workoutRangeList) {
         showList(*_workoutRangeList);
-        _workoutRangeList->setFilter(*workout, filter, _rememberedSelection);
+        _workoutRangeList->setFilter(*workout, filter);
     }
 }
 

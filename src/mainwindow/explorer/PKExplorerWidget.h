@@ -71,7 +71,7 @@ private:
     void selectMark();
     void restoreSelection();
     void forgetSelectedAthlete();
-    void rememberSelection(PKTagSet);
+    void rememberSelection(const PKTagSet&); // of ranges, only what has just been made
     bool matchesFilter(std::string_view key) const;
     std::string pathOfItem(const PKExplorerListItem&) const;
     void onDocumentSelected(std::string_view);
@@ -99,7 +99,6 @@ private:
 
     const Kind _kind;
     std::optional<OpenedDocument<PKDocumentBase>> _document;
-    PKTagSet _rememberedSelection; // listed whatever the filter; of ranges, only what has just been made
     std::string _filterText; // as last applied; the box may hold a newer one
     bool _ignoresFilterBox = false; // true while the program changes the box
     PKComboWidget* _filterBox = nullptr;

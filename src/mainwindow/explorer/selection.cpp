@@ -56,13 +56,10 @@ void PKExplorerWidget::replaceRememberedSelection(std::string_view key)
     rememberSelection({ std::string(key) });
 }
 
-void PKExplorerWidget::rememberSelection(PKTagSet keys)
+void PKExplorerWidget::rememberSelection(const PKTagSet& keys)
 {
-    _rememberedSelection = std::move(keys);
-    if (_kind == Kind::Documents) {
-        _athleteList->setAlwaysShownKeys(_rememberedSelection);
-        _workoutList->setAlwaysShownKeys(_rememberedSelection);
-    }
+    for (PKExplorerListWidget* list : lists())
+        list->setAlwaysShownKeys(keys);
 }
 
 std::string PKExplorerWidget::selectionSettingsKey(std::string_view relativePath)
@@ -170,9 +167,11 @@ void PKExplorerWidget::onRangeSelected(std::string_view)
     const PKTagSet keys = selectedKeys();
     if (!keys.empty()) {
         storeRanges(keys);
-        const auto isUnselected = [&](const std::string& key) { return !keys.contains(key); };
-        if (std::erase_if(_rememberedSelection, isUnselected) > 0) // the filter may hide them again
-            updateLists();
+        PKTagSet remembered = _visibleList->alwaysShownKeys();
+        if (std::erase_if(remembered, [&](const std::string& key) { return !keys.contains(key); }) > 0) {
+            rememberSelection(remembered);
+            updateLists(); // the filter may hide the others again
+        }
     }
 
     // A mere moment is marked: the charts need not be drawn anew.

@@ -88,11 +88,10 @@ PKAthleteListWidget::PKAthleteListWidget(PKCustomWidget* parent)
     enableGridButton(WidgetName::gridmenu, false);
 }
 
-void PKAthleteListWidget::setFilter(const PKHomeDocument& home, std::string_view text, PKTagSet alwaysShown)
+void PKAthleteListWidget::setFilter(const PKHomeDocument& home, std::string_view text)
 {
     _home = &home;
     _filter = text;
-    _alwaysShown = std::move(alwaysShown);
     updateList();
 }
 
@@ -105,7 +104,7 @@ void PKAthleteListWidget::clearList()
 
 bool PKAthleteListWidget::matchesFilter(const PKAthleteCacheItem& athlete) const
 {
-    return _alwaysShown.contains(athlete.relativePath) || _filter.empty()
+    return alwaysShownKeys().contains(athlete.relativePath) || _filter.empty()
         || compareNoCase(_filter, allAthletes) == 0
         || PKApp::current()->findNoCase(athlete.athleteName(), _filter) >= 0
         || athlete.tags.contains(_filter);

@@ -12,8 +12,7 @@ public:
 
     explicit PKAthleteListWidget(PKCustomWidget* parent);
 
-    void setFilter(const PKHomeDocument&, std::string_view text, PKTagSet alwaysShown); // relists
-    void setAlwaysShownKeys(PKTagSet keys) { _alwaysShown = std::move(keys); }
+    void setFilter(const PKHomeDocument&, std::string_view text); // relists
     bool matchesFilter(const PKAthleteCacheItem&) const;
     void clearList() override;
 
@@ -24,5 +23,4 @@ private:
 
     const PKHomeDocument* _home = nullptr;
     std::string _filter;
-    PKTagSet _alwaysShown;
 };

@@ -96,12 +96,11 @@ PKAthleteRangeListWidget::PKAthleteRangeListWidget(PKCustomWidget* parent)
 }
 
 void PKAthleteRangeListWidget::setFilter(
-    const PKAthleteDocument& athlete, std::string_view text, PKTagSet sports, PKTagSet alwaysShown)
+    const PKAthleteDocument& athlete, std::string_view text, PKTagSet sports)
 {
     _athlete = &athlete;
     _filter = text;
     _sports = std::move(sports);
-    _alwaysShown = std::move(alwaysShown);
     updateList();
 }
 
@@ -120,7 +119,7 @@ PKExplorerListWidget::Items PKAthleteRangeListWidget::listItems()
         items.push_back(std::make_shared<PKAthleteRangeListItem>(*selection, _sports));
     }
     for (const auto& range : listedAthleteRanges(*_athlete)) {
-        if (_alwaysShown.contains(range->name()) || rangeMatchesFilter(*range, _filter))
+        if (alwaysShownKeys().contains(range->name()) || rangeMatchesFilter(*range, _filter))
             items.push_back(std::make_shared<PKAthleteRangeListItem>(*range, _sports));
     }
     return items;

@@ -8,8 +8,7 @@ class PKAthleteRangeListWidget : public PKExplorerListWidget {
 public:
     explicit PKAthleteRangeListWidget(PKCustomWidget* parent);
 
-    // Relists. What is always shown need not match the text.
-    void setFilter(const PKAthleteDocument&, std::string_view text, PKTagSet sports, PKTagSet alwaysShown);
+    void setFilter(const PKAthleteDocument&, std::string_view text, PKTagSet sports); // relists
     void clearList() override;
 
 private:
@@ -21,7 +20,6 @@ private:
     const PKAthleteDocument* _athlete = nullptr;
     std::string _filter;
     PKTagSet _sports;
-    PKTagSet _alwaysShown;
 };
 
 // The athlete's ranges that are to be shown: first those that end latest, and of these the shortest.

@@ -20,6 +20,10 @@ public:
     // Forgets the document and the rows. The next relist raises "changed", whatever is selected then.
     virtual void clearList();
 
+    const PKTagSet& alwaysShownKeys() const { return _alwaysShown; }
+    // The next relist lists these whatever the filter says.
+    void setAlwaysShownKeys(PKTagSet keys) { _alwaysShown = std::move(keys); }
+
     Item itemAt(int row) const; // null when there is no such row
     Item clickedItem() const; // of the last click or double click
     Items selectedItems() const; // from the top
@@ -51,6 +55,7 @@ private:
     float tallestRow() const;
 
     Items _items;
+    PKTagSet _alwaysShown;
     std::map<int, std::unique_ptr<PKContent>> _contents; // by row, around those last drawn
     float _contentsWidth = 0;
     int _holdCount = 0;

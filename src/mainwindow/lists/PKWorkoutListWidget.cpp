@@ -115,12 +115,10 @@ PKImage* PKWorkoutListWidget::sportImage(std::string_view sport) const
     return image.get();
 }
 
-void PKWorkoutListWidget::setFilter(
-    const PKAthleteDocument& athlete, std::string_view text, PKTagSet alwaysShown)
+void PKWorkoutListWidget::setFilter(const PKAthleteDocument& athlete, std::string_view text)
 {
     _athlete = &athlete;
     _filter = text;
-    _alwaysShown = std::move(alwaysShown);
     updateList();
 }
 
@@ -145,7 +143,8 @@ void PKWorkoutListWidget::readFilter()
 
 bool PKWorkoutListWidget::matchesFilter(const PKWorkoutCacheItem& workout) const
 {
-    if (_filter.empty() || _alwaysShown.contains(workout.path) || _shownUntilAnswered.contains(workout.path))
+    if (_filter.empty() || alwaysShownKeys().contains(workout.path)
+        || _shownUntilAnswered.contains(workout.path))
         return true;
     if (_filterRange)
         return _filterRange->contains(workout.fields.start);

@@ -15,8 +15,7 @@ public:
 
     explicit PKWorkoutListWidget(PKCustomWidget* parent);
 
-    void setFilter(const PKAthleteDocument&, std::string_view text, PKTagSet alwaysShown); // relists
-    void setAlwaysShownKeys(PKTagSet keys) { _alwaysShown = std::move(keys); }
+    void setFilter(const PKAthleteDocument&, std::string_view text); // relists
     bool matchesFilter(const PKWorkoutCacheItem&) const; // as of the last relist
     PKImage* sportImage(std::string_view sport) const;
     void clearList() override;
@@ -32,7 +31,6 @@ private:
     std::string _filter;
     std::shared_ptr<const PKAthleteRangeItem> _filterRange;
     FilterExpression _expression;
-    PKTagSet _alwaysShown;
     PKTagSet _shownUntilAnswered;
     mutable std::map<std::string_view, std::unique_ptr<PKImage>> _sportImages; // by name, as far as needed
 };

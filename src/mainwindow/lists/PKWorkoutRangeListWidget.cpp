@@ -10,12 +10,10 @@ PKWorkoutRangeListWidget::PKWorkoutRangeListWidget(PKCustomWidget* parent)
     enableGridButton(WidgetName::griddelete, false);
 }
 
-void PKWorkoutRangeListWidget::setFilter(
-    const PKWorkoutDocument& workout, std::string_view text, PKTagSet alwaysShown)
+void PKWorkoutRangeListWidget::setFilter(const PKWorkoutDocument& workout, std::string_view text)
 {
     _workout = &workout;
     _filter = text;
-    _alwaysShown = std::move(alwaysShown);
     updateList();
 }
 
@@ -42,7 +40,7 @@ PKExplorerListWidget::Items PKWorkoutRangeListWidget::listItems()
     }
     std::multimap<std::string, std::shared_ptr<PKWorkoutRangeItem>> ordered;
     for (const auto& range : _workout->ranges()) {
-        if (_alwaysShown.contains(range->name()) || rangeMatchesFilter(*range, _filter))
+        if (alwaysShownKeys().contains(range->name()) || rangeMatchesFilter(*range, _filter))
             ordered.emplace(range->sortKey(), range);
     }
     for (const auto& [place, range] : ordered)

@@ -9,8 +9,7 @@ class PKWorkoutRangeListWidget : public PKExplorerListWidget {
 public:
     explicit PKWorkoutRangeListWidget(PKCustomWidget* parent);
 
-    // Relists. What is always shown need not match the text.
-    void setFilter(const PKWorkoutDocument&, std::string_view text, PKTagSet alwaysShown);
+    void setFilter(const PKWorkoutDocument&, std::string_view text); // relists
     void clearList() override;
 
 private:
@@ -20,5 +19,4 @@ private:
 
     const PKWorkoutDocument* _workout = nullptr;
     std::string _filter;
-    PKTagSet _alwaysShown;
 };

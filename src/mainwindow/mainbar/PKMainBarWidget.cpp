@@ -5,6 +5,7 @@
 #include "core/graphics/colorConstants.h"
 #include "mainwindow/lineHeights.h"
 #include "mainwindow/mainbar/PKAthleteInfoWidget.h"
+#include "panels/panelNotices.h"
 #include "widgets/contents/PKBevelContent.h"
 #include "widgets/contents/PKFont.h"
 #include "widgets/PKStaticWidget.h"
@@ -104,10 +105,8 @@ void PKMainBarWidget::onUpdate(int noticeFlags, const PKObject* hint)
     if (!PKApp::current()->isMainThread())
         return;
     PKCustomWidget::onUpdate(noticeFlags, hint);
-    const auto* const path = dynamic_cast<const PKStringObject*>(hint);
-    const bool hasAthleteChanged
-        = noticeFlags & Notice::documentChanged && _document && (!path || path->value == document()->path());
-    if (hasAthleteChanged || noticeFlags & (Notice::tilesChanged | Notice::unitsOrWeekChanged))
+    if (isChangeOfDocument(noticeFlags, hint, document())
+        || noticeFlags & (Notice::tilesChanged | Notice::unitsOrWeekChanged))
         updateAthleteInfo();
 }
 

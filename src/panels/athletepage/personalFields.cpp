@@ -1,6 +1,7 @@
 #include "athlete/library/PKHomeDocument.h"
 #include "charts/PKChartPane.h"
 #include "core/app/PKNotices.h"
+#include "core/documents/saveChanged.h"
 #include "core/graphics/colorConstants.h"
 #include "panels/athletepage/PKAthleteSettingsPage.h"
 #include "panels/athletepage/serviceLinkText.h"
@@ -99,8 +100,7 @@ void PKAthleteSettingsPage::storeTags(std::string_view)
     if (!tags)
         return;
     _athlete->editFields([&](PKAthleteFields& fields) { fields.tags = *tags; });
-    if (std::string error; !_athlete->saveDocument(error))
-        PKApp::current()->log("Error saving %s: %s", _athlete->path(), error);
+    saveChanged(*_athlete);
     _athlete->postDocumentChanged(); // not at once: a pane that closes ends the edit, too
 }
 

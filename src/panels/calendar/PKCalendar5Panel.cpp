@@ -6,6 +6,7 @@
 #include "panels/calendar/calendarColors.h"
 #include "panels/calendar/PKCalendar5Thread.h"
 #include "panels/calendar/PKCalendar5Widget.h"
+#include "panels/panelNotices.h"
 
 #include <algorithm>
 
@@ -73,12 +74,10 @@ bool PKCalendar5Panel::wantsReload(int noticeFlags, const PKObject* hint) const
 {
     constexpr int always = Notice::documentShown | Notice::rangeSelectionChanged | Notice::sportOrDayChanged
         | Notice::unitsOrWeekChanged;
-    constexpr int whenOurs = Notice::chartChanged | Notice::documentChanged;
-    if (!(noticeFlags & (always | whenOurs)) || !panelConfig() || !_calendar.athlete())
-        return false;
-    const auto* subject = dynamic_cast<const PKStringObject*>(hint);
-    return noticeFlags & always || !subject || subject->value.empty()
-        || subject->value == panelConfig()->name() || subject->value == _calendar.athlete()->path();
+    const PKAthleteDocument* const athlete = _calendar.athlete();
+    return panelConfig() && athlete
+        && (noticeFlags & always || isChangeOfDocument(noticeFlags, hint, athlete)
+            || isChangeOfDefinition(noticeFlags, hint, *this));
 }
 
 void PKCalendar5Panel::reload()

@@ -4,6 +4,7 @@
 #include "charts/PKChartPane.h"
 #include "core/app/PKApp.h"
 #include "core/app/PKNotices.h"
+#include "panels/panelNotices.h"
 #include "widgets/entries/isBeingEdited.h"
 #include "widgets/entries/PKTokenFieldWidget.h"
 
@@ -85,12 +86,10 @@ void PKDetailsPage::onUpdate(int noticeFlags, const PKObject* hint)
     PKDialogPageBase::onUpdate(noticeFlags, hint);
     if (!document())
         return;
-    const auto* const path = dynamic_cast<const PKStringObject*>(hint);
-    const bool hasChanged
-        = noticeFlags & Notice::documentChanged && (!path || path->value == document()->path());
     if (noticeFlags & Notice::unitsOrWeekChanged) // or what is typed beside "km" would be read as miles
         create();
-    else if (hasChanged || (noticeFlags & Notice::sportsChanged && buildMetricRows() != _metricRows))
+    else if (isChangeOfDocument(noticeFlags, hint, document())
+        || (noticeFlags & Notice::sportsChanged && buildMetricRows() != _metricRows))
         refreshFromDocument();
 }
 

@@ -62,11 +62,7 @@ void PKDetailsPage::showLevelsSchemes()
 
 void PKDetailsPage::chooseLevelsScheme(std::string_view scheme)
 {
-    PKHomeDocument* const home = PKApp::current()->homeDocument();
-    if (home && scheme != storedViewSetting(levelsSettings, _listedSchemesKey)) {
-        setViewSetting(levelsSettings, _listedSchemesKey, scheme);
-        home->setModified(true);
-    }
+    storeViewSetting(levelsSettings, _listedSchemesKey, scheme);
     setLevelsVisible(scheme != noLevels);
     calculateLevels();
 }

@@ -102,19 +102,15 @@ void PKWorkoutCacheItem::setMeasuredValue(std::string_view metric, double value)
         _metrics[index] = value;
 }
 
-bool PKWorkoutCacheItem::updateLoad(const PKAthleteValues& onTheDay)
+void PKWorkoutCacheItem::updateLoad(const PKAthleteValues& onTheDay)
 {
     fields.athleteValues = onTheDay;
     const PKThresholds thresholds { onTheDay.thresholdPower, onTheDay.thresholdPace,
         onTheDay.thresholdSwimPace };
     const PKLoad load = computeLoad([this](std::string_view metric) { return metricValue(metric); },
         fields.sport, thresholds, fields.completed.stress);
-    double& intensity = _metrics[indexOf(Metric::if_)];
-    double& stress = _metrics[indexOf(Metric::tss)];
-    const bool isChanged = intensity != load.intensity || stress != load.stress;
-    intensity = load.intensity;
-    stress = load.stress;
-    return isChanged;
+    _metrics[indexOf(Metric::if_)] = load.intensity;
+    _metrics[indexOf(Metric::tss)] = load.stress;
 }
 
 std::string PKWorkoutCacheItem::complianceKey() const

@@ -41,8 +41,8 @@ public:
     PKVector metricVector(std::string_view metric) const; // empty for an unknown name
     void setMeasuredValue(std::string_view metric, double);
     // "if" and "tss" follow from the other metrics and the athlete's thresholds on that day, so that a new
-    // threshold opens no workout. Answers whether anything changed.
-    bool updateLoad(const PKAthleteValues& onTheDay);
+    // threshold opens no workout.
+    void updateLoad(const PKAthleteValues& onTheDay);
 
     void updateFromDocument(const PKWorkoutDocument&, const PKFileAttributes&);
 

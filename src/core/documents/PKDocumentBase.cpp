@@ -295,7 +295,10 @@ bool PKDocumentBase::maySave(std::string& error) const
 
 bool PKDocumentBase::saveDocument(std::string& error)
 {
-    return maySave(error) && _host->startSave(error);
+    if (!maySave(error))
+        return false;
+    _host->startSave();
+    return true;
 }
 
 bool PKDocumentBase::saveDocumentNow(std::string& error)

@@ -20,7 +20,7 @@ public:
     virtual void noteRecomputed() = 0;
     // Why the document cannot be written to its file; empty when it can.
     virtual std::string reasonAgainstWriting() const = 0;
-    virtual bool startSave(std::string& error) = 0;
+    virtual void startSave() = 0;
     [[nodiscard]] virtual bool saveNow(std::string& error) = 0;
     // Takes the document off the list of open ones; the caller destroys it. Until then, a file that is about
     // to go cannot be opened again.

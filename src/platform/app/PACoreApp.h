@@ -6,6 +6,7 @@
 #include <functional>
 #include <memory>
 
+class PADocumentStore;
 class PANetworkThread;
 class QObject;
 
@@ -140,12 +141,11 @@ private:
 
     // Each trade keeps its own state, defined in its source file together with the function that makes it.
     // The constructor calls these; what they return knows how to destroy itself.
-    struct DocumentStore;
     struct Passwords;
     struct Threads;
     struct Timers;
     struct WakeLock;
-    static std::shared_ptr<DocumentStore> makeDocumentStore(PACoreApp&); // documents.cpp
+    static std::shared_ptr<PADocumentStore> makeDocumentStore(PACoreApp&); // documents.cpp
     static std::shared_ptr<QObject> makeMainThread(); // notices.cpp
     static std::shared_ptr<Passwords> makePasswords(); // passwords.cpp
     static std::shared_ptr<Threads> makeThreads(); // threads.cpp
@@ -154,7 +154,7 @@ private:
     std::shared_ptr<QObject> _mainThread; // lives there; queued calls go through it
     std::shared_ptr<Threads> _threads;
     std::shared_ptr<Timers> _timers;
-    std::shared_ptr<DocumentStore> _documents;
+    std::shared_ptr<PADocumentStore> _documents;
     std::shared_ptr<WakeLock> _wakeLock;
     std::shared_ptr<Passwords> _passwords;
     std::shared_ptr<PANetworkThread> _networkThread;

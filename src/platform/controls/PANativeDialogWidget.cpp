@@ -173,14 +173,10 @@ void PANativeDialogWidget::show()
     Qt::WindowFlags flags = Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint;
     if (_canCancel)
         flags |= Qt::WindowSystemMenuHint | Qt::WindowCloseButtonHint;
-    if (_active)
-        control()->raise();
-    else {
-        control()->setWindowFlags(flags);
-        takeFirstPlace();
-        _active = true;
-        setVisible(true);
-    }
+    control()->setWindowFlags(flags);
+    takeFirstPlace();
+    _active = true;
+    setVisible(true);
     control()->activateWindow();
 }
 

@@ -139,7 +139,7 @@ void PADocumentHost::noteRequest()
         setModified(true);
 }
 
-bool PADocumentHost::startSave(std::string&)
+void PADocumentHost::startSave()
 {
     PKUniqueLock tree("PADocumentHost::startSave", PKApp::current()->documentMutex());
     noteRequest();
@@ -149,7 +149,7 @@ bool PADocumentHost::startSave(std::string&)
         // A save that has not begun to write serves this request, too; one that writes is followed by
         // another.
         if (std::exchange(_isSaving, true))
-            return true;
+            return;
     }
     _store.saveBegins();
     const std::string handle
@@ -157,7 +157,6 @@ bool PADocumentHost::startSave(std::string&)
     auto thread = std::make_unique<PASaveThread>(*this, handle);
     thread->start();
     thread.release()->quitAndDelete();
-    return true;
 }
 
 void PADocumentHost::startLastSave()
@@ -168,8 +167,7 @@ void PADocumentHost::startLastSave()
             return;
         _isLastSave = true;
     }
-    std::string error;
-    startSave(error);
+    startSave();
 }
 
 bool PADocumentHost::saveNow(std::string& error)

@@ -23,7 +23,7 @@ public:
     void setModified(bool) override;
     void noteRecomputed() override { ++_changes; }
     std::string reasonAgainstWriting() const override;
-    bool startSave(std::string& error) override;
+    void startSave() override;
     bool saveNow(std::string& error) override;
     std::unique_ptr<PKDocumentBase> disconnect(bool fileGoes) override;
     bool releaseFolder(std::string_view folder) override;

@@ -390,10 +390,9 @@ void PADocumentStore::retryFailedSaves()
         return;
     PKUniqueLock tree("PADocumentStore::retryFailedSaves", PKApp::current()->documentMutex());
     const std::vector<PADocumentHost*> failed = failedHosts();
-    std::string error;
     // Goes on where the last call ended: some saves may never get through, and would keep the others waiting.
     for (size_t tried = 0; tried < failed.size() && _busySaves < mostSaves; ++tried)
-        failed[_nextRetry++ % failed.size()]->startSave(error);
+        failed[_nextRetry++ % failed.size()]->startSave();
 }
 
 // What was edited on other computers

@@ -14,13 +14,9 @@
 
 namespace fs = std::filesystem;
 
-struct PACoreApp::DocumentStore : PADocumentStore {
-    using PADocumentStore::PADocumentStore;
-};
-
-std::shared_ptr<PACoreApp::DocumentStore> PACoreApp::makeDocumentStore(PACoreApp& app)
+std::shared_ptr<PADocumentStore> PACoreApp::makeDocumentStore(PACoreApp& app)
 {
-    return std::make_shared<DocumentStore>(
+    return std::make_shared<PADocumentStore>(
         [&app](const std::string& text) { app.callLater([&app, text] { app.showError(text); }); });
 }
 

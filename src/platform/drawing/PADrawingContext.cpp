@@ -128,12 +128,9 @@ void PADrawingContext::setTextColor(const PKColor& color)
 int PADrawingContext::textFlags() const
 {
     static constexpr int horizontal[] = { Qt::AlignLeft, Qt::AlignRight, Qt::AlignHCenter };
-    static constexpr int vertical[] = { Qt::AlignTop, Qt::AlignBottom, Qt::AlignVCenter };
-    const int alignment = horizontal[int(_horizontalAlignment)]
-        | (_verticalAlignment == VerticalAlignment::Top           ? vertical[0]
-                : _verticalAlignment == VerticalAlignment::Bottom ? vertical[1]
-                                                                  : vertical[2]);
-    return alignment | (_textWrap == TextWrap::Words ? Qt::TextWordWrap : Qt::TextSingleLine);
+    static constexpr int vertical[] = { Qt::AlignTop, Qt::AlignVCenter, Qt::AlignBottom };
+    return horizontal[int(_horizontalAlignment)] | vertical[int(_verticalAlignment)]
+        | (_textWrap == TextWrap::Words ? Qt::TextWordWrap : Qt::TextSingleLine);
 }
 
 PKRect PADrawingContext::measureText(PKSize maximum, std::string_view text)

@@ -58,17 +58,14 @@ void matchFrame(const Row& row, PKButtonWidget& button)
     }
 }
 
-// Shows the caption, or the picture that it names; true for a picture.
-bool showCaption(Row& row, PKButtonWidget& button)
+// Shows the caption, or the picture that it names.
+void showCaption(Row& row, PKButtonWidget& button)
 {
-    if (row.has("image") && button.setImage(row.caption()))
-        return true;
-    if (!row.caption().empty()) {
-        button.setText(row.caption());
-        if (!row.isExact)
-            row.frame.height = 0; // the standard one
-    }
-    return false;
+    if (row.caption().empty() || (row.has("image") && button.setImage(row.caption())))
+        return;
+    button.setText(row.caption());
+    if (!row.isExact)
+        row.frame.height = 0; // the standard one
 }
 
 // Shrinks a long sentence that does not fit beside its mark.

@@ -262,9 +262,9 @@ void PKChartSeriesPage::showRows(std::string_view)
 
 // Storing
 
-bool PKChartSeriesPage::commitSeriesChange(const std::function<bool(PKDataSeriesConfig&)>& edit)
+void PKChartSeriesPage::commitSeriesChange(const std::function<bool(PKDataSeriesConfig&)>& edit)
 {
-    return commitGraphChange([&](PKGraphConfig& graph) {
+    commitGraphChange([&](PKGraphConfig& graph) {
         PKDataSeriesConfig* const series = graph.findSeries(name());
         return series && edit(*series);
     });

@@ -25,7 +25,7 @@ private:
     void showExpressionError(const std::optional<ExpressionCheck>&);
     void showRows(std::string_view = {});
 
-    bool commitSeriesChange(const std::function<bool(PKDataSeriesConfig&)>&);
+    void commitSeriesChange(const std::function<bool(PKDataSeriesConfig&)>&);
     template <class Value> void store(Value PKDataSeriesConfig::*, const Value&);
 
     void onInitialUpdate(std::string_view);

@@ -306,14 +306,12 @@ PADateTimeWindow* PANativeDateTimeWidget::makeWindow(QWidget& parent)
     window->findChild<QLineEdit*>()->setTextMargins(2, 0, 2, 0); // in line with text fields
     window->setBackgroundRole(QPalette::Base); // also behind the arrows
     window->setAutoFillBackground(true);
-    QObject::connect(window, &QDateTimeEdit::dateTimeChanged, context(), [this] {
+    const auto noteEdit = [this] {
         _isEdited = true;
         owner()->raise("changed");
-    });
-    QObject::connect(window->findChild<QLineEdit*>(), &QLineEdit::textEdited, context(), [this] {
-        _isEdited = true;
-        owner()->raise("changed");
-    });
+    };
+    QObject::connect(window, &QDateTimeEdit::dateTimeChanged, context(), noteEdit);
+    QObject::connect(window->findChild<QLineEdit*>(), &QLineEdit::textEdited, context(), noteEdit);
     QObject::connect(window, &QDateTimeEdit::editingFinished, context(), [this] { commitPending(); });
     return window;
 }

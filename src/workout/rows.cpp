@@ -200,7 +200,7 @@ void LandRows::mendFalseStops()
         double seconds = 0, distance = 0;
         for (; row < _speeds.size() && _speeds[row] == 0; ++row)
             seconds += _durations[row];
-        if (row == first || seconds < shortest)
+        if (seconds < shortest)
             continue;
         readDistance();
         for (size_t i = first; i < row; ++i)

@@ -58,14 +58,14 @@ void PKWorkoutChartThread::buildPanels(const PKChartRanges& ranges)
     }
 
     axis->setRange(0, window);
-    axis->setFixedScale(1);
+    axis->setPixelForEachUnit();
     for (int row = 1; row < mostRows && !shouldQuit(); ++row) {
         const double start = row * window;
         if (start > length || nearlyEqual(start, length))
             break;
         axis = &addRow(series, range);
         axis->setRange(start, std::min(start + window, length));
-        axis->setFixedScale(1);
+        axis->setPixelForEachUnit();
     }
 }
 

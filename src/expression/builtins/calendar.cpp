@@ -65,10 +65,10 @@ PKExpressionValue mapDates(const PKExpressionParser& parser, const PKDataFrame& 
     return value;
 }
 
-PKExpressionValue mapCalendarDays(const PKExpressionParser& parser, const PKDataFrame& dates,
-    std::string_view unitsKey, double (*function)(const PKDate&))
+PKExpressionValue mapCalendarDays(
+    const PKExpressionParser& parser, const PKDataFrame& dates, double (*function)(const PKDate&))
 {
-    return mapDates(parser, dates, unitsKey, [function](double value) {
+    return mapDates(parser, dates, UnitsKey::none, [function](double value) {
         const auto date = dateOf(value);
         return date ? function(*date) : missingValue;
     });
@@ -97,31 +97,28 @@ PKExpressionValue startOfPeriod(
 
 PKExpressionValue PKExpressionParser::day(const PKDataFrame& dates)
 {
-    return mapCalendarDays(
-        *this, dates, UnitsKey::none, [](const PKDate& date) { return double(date.day()); });
+    return mapCalendarDays(*this, dates, [](const PKDate& date) { return double(date.day()); });
 }
 
 PKExpressionValue PKExpressionParser::dayofweek(const PKDataFrame& dates)
 {
     return mapCalendarDays(
-        *this, dates, UnitsKey::none, [](const PKDate& date) { return date.dayNumber() - weekStart(date); });
+        *this, dates, [](const PKDate& date) { return date.dayNumber() - weekStart(date); });
 }
 
 PKExpressionValue PKExpressionParser::month(const PKDataFrame& dates)
 {
-    return mapCalendarDays(
-        *this, dates, UnitsKey::none, [](const PKDate& date) { return double(date.month()); });
+    return mapCalendarDays(*this, dates, [](const PKDate& date) { return double(date.month()); });
 }
 
 PKExpressionValue PKExpressionParser::year(const PKDataFrame& dates)
 {
-    return mapCalendarDays(
-        *this, dates, UnitsKey::none, [](const PKDate& date) { return double(date.year()); });
+    return mapCalendarDays(*this, dates, [](const PKDate& date) { return double(date.year()); });
 }
 
 PKExpressionValue PKExpressionParser::week(const PKDataFrame& dates)
 {
-    return mapCalendarDays(*this, dates, UnitsKey::none, weekOfYear);
+    return mapCalendarDays(*this, dates, weekOfYear);
 }
 
 PKExpressionValue PKExpressionParser::weekval(const PKDataFrame& dates)

@@ -7,12 +7,6 @@ namespace {
 using P = PKExpressionParser;
 using Value = PKExpressionValue;
 
-void replaceUnits(PKDataFrame& value, std::string_view unitsKey)
-{
-    value.deleteVector("unitsy");
-    value.addVector("unitsy", unitsVector(unitsKey));
-}
-
 // The samples from last to first. In front of them now lies the one that followed the last.
 PKVector reversed(const PKVector& vector)
 {
@@ -172,7 +166,7 @@ PKExpressionValue PKExpressionParser::isvalid(const PKDataFrame& series)
         return PKVector(std::move(values), isMissingValue(y.previousValue()) ? missingValue : 1);
     });
     if (result)
-        replaceUnits(*result, UnitsKey::none);
+        replaceVector(*result, "unitsy", unitsVector(UnitsKey::none));
     return result;
 }
 

@@ -34,12 +34,6 @@ void PKXAxisGraphContent::setRange(double minimum, double maximum)
     shown()._barPadded = false;
 }
 
-void PKXAxisGraphContent::setFixedScale(double pixelsPerUnit)
-{
-    shown()._fixedScale = pixelsPerUnit;
-    setSizingMode(SizingMode::FitToContent);
-}
-
 void PKXAxisGraphContent::setLabelRoom(float before, float after)
 {
     shown()._roomBefore = std::max(before, 0.0f);
@@ -63,7 +57,7 @@ AxisScale PKXAxisGraphContent::scale() const
     if (isMissingValue(minimum()))
         return {};
     return { .minimum = minimum(),
-        .pixelsPerUnit = sizingMode() == SizingMode::Fixed ? computeScale() : shown()._fixedScale,
+        .pixelsPerUnit = sizingMode() == SizingMode::Fixed ? computeScale() : 1,
         .lastPixel = frame().width - 1,
         .logarithmic = isLogarithmic(),
         .reversed = isInverted() };
@@ -119,7 +113,7 @@ void PKXAxisGraphContent::layout()
     const float line = std::round(font()->lineHeight());
     PKRect area = pixelAlignedRect(frame());
     if (sizingMode() == SizingMode::FitToContent && hasRange())
-        area.setWidth(float(std::round(span() * _fixedScale)));
+        area.setWidth(float(std::round(span())));
     area.height = axisLineHeight + line;
     setFrame(area);
 

@@ -25,8 +25,8 @@ public:
     const std::vector<std::string>& categories() const { return shown()._categories; }
     void setCategories(std::vector<std::string> names) { shown()._categories = std::move(names); }
     void setShowLabels(bool show) { state().showLabels = show; }
-    // From now on the axis is as wide as its range needs, whatever it is offered.
-    void setFixedScale(double pixelsPerUnit);
+    // From now on the axis has a pixel for each unit of its range, whatever width it is offered.
+    void setPixelForEachUnit() { setSizingMode(SizingMode::FitToContent); }
     // How far labels may reach beyond the two ends.
     void setLabelRoom(float before, float after);
 
@@ -52,7 +52,6 @@ private:
 
     bool _logarithmic = false;
     bool _barPadded = false;
-    double _fixedScale = 1;
     float _roomBefore = 0;
     float _roomAfter = 0;
     std::vector<std::string> _categories;

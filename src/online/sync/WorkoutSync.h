@@ -35,7 +35,6 @@ private:
     // The workout in the service's device file; without a path.
     struct ServiceWorkout : PKWorkoutDocument {
         bool hasUnreadableFile = false; // then it has no samples
-        bool isFileAway = false; // the service tells of none, though it must have one
         bool hasFile() const { return hasUnreadableFile || hasSensorData(*this); }
     };
     using ServiceVersion = std::unique_ptr<ServiceWorkout>;

@@ -18,6 +18,14 @@ Milliseconds timeBetween(const PKWorkoutCacheItem& ours, const PKJsonMember& rec
         - serviceStartDateTime(record).millisecondsSinceStart());
 }
 
+// Whether the service has worked out the record's stress, and so has a device file: without one, stress is
+// typed.
+bool hasComputedStress(const PKJsonMember& record)
+{
+    const int source = record.lookupMember("tssSource").intValue();
+    return source != 0 && source != INT_MAX;
+}
+
 } // namespace
 
 // New on the service

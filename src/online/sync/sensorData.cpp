@@ -98,13 +98,6 @@ bool WorkoutSync::syncSensorData(
     const bool isHourPlanned = !hasTheirs || !hasTimeOfDay(serviceStartDateTime(record));
     if (hasOurs && isHourPlanned && !fields.serviceHasDeviceFile)
         keepStart(workout, record);
-    if (serviceVersion->isFileAway) {
-        if (!hasOurs) { // then the next run looks for it again
-            noteDeviceFile(workout, record);
-            _troubles.leaveDay(serviceStartDateTime(record).date);
-        }
-        return true;
-    }
     if (_permissions.upload && hasOurs && !hasTheirs)
         return uploadSamples(workout, record, error);
     if (_permissions.upload)
@@ -190,7 +183,6 @@ WorkoutSync::ServiceVersion WorkoutSync::downloadServiceWorkout(
     }
 
     auto workout = std::make_unique<ServiceWorkout>();
-    workout->isFileAway = isBareAnswer(details) && hasComputedStress(record);
     const auto isRead = [&](const std::string& data) {
         PKMemoryReader reader(data, name);
         if (!data.empty() && workout->loadDocument(reader, _app.fileExtension(name), error))

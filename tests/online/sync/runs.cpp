@@ -495,24 +495,6 @@ TEST_F(SyncRun, AnAnswerThatOnlySaysDoneIsNoRefusal)
     EXPECT_EQ(service.workoutIds(ann).size(), 2u);
 }
 
-TEST_F(SyncRun, AFileThatIsAwayForAMomentComesLaterAndIsNotSentAgain)
-{
-    addRideHere(at(-3, 7), 60);
-    EXPECT_EQ(sync(), "");
-    const int sent = idThere();
-    service.set(sent, "title", quoted("Hills"));
-    addRideThere(at(-60, 7), 60);
-    setLastSync({});
-    server.order("GET", ".*/details", 1, { .damage = Damage::Empty, .lasts = true });
-    EXPECT_EQ(sync(), "");
-    server.forgetMishaps();
-    EXPECT_EQ(sync(), "");
-    for (const auto& workout : athlete()->workouts())
-        EXPECT_FALSE(workout->channels.empty()) << workout->title();
-    EXPECT_EQ(service.files(sent).size(), 1u);
-    expectSettled();
-}
-
 TEST_F(SyncRun, QuittingEndsItWhileTheServerStalls)
 {
     addRideThere(at(-1, 7), 60);

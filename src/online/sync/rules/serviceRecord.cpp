@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <array>
 #include <charconv>
-#include <climits>
 
 namespace {
 
@@ -83,12 +82,6 @@ bool hasResults(const PKJsonMember& record)
 bool hasWork(const PKJsonMember& record)
 {
     return hasNumber(record, "energy");
-}
-
-bool hasComputedStress(const PKJsonMember& record)
-{
-    const int source = record.lookupMember("tssSource").intValue();
-    return source != 0 && source != INT_MAX;
 }
 
 std::string serviceTitle(const PKJsonMember& record)

@@ -10,8 +10,6 @@ PKDateTime serviceStartDateTime(const PKJsonMember& record); // unset when it ha
 std::string serviceStartText(const PKJsonMember& record);
 bool hasResults(const PKJsonMember& record); // else it is a plan
 bool hasWork(const PKJsonMember& record); // which the service works out from a file's power
-// Whether the service has worked out the stress, and so has a device file: without one, stress is typed.
-bool hasComputedStress(const PKJsonMember& record);
 std::string serviceTitle(const PKJsonMember& record); // as lists here would show it
 std::string lastModificationOf(const PKJsonMember& record); // to the second
 

@@ -57,7 +57,7 @@ struct FitMessage {
     template <class Number> Number number(uint8_t field, Number otherwise) const
     {
         const double found = value(field);
-        return found >= double(std::numeric_limits<Number>::min())
+        return found >= double(std::numeric_limits<Number>::lowest())
                 && found <= double(std::numeric_limits<Number>::max())
             ? Number(found)
             : otherwise;

@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr double mostApart = 300; // s; between the starts of a ride and its copy, and between their lengths
+constexpr double mostApart = 300; // s; between the lengths of a ride and its copy
 
 // How long the recording in a TCX or PWX file is. Missing where it has power, and for files of other types.
 // The text is only searched: to open such a file takes as long as to import it.
@@ -45,12 +45,8 @@ ImportOrder::ImportOrder(
     : _athlete(athlete)
     , _folder(std::move(folder))
 {
-    for (const std::string& name : names) {
-        std::string owner;
-        PKDateTime start;
-        parseWorkoutFileName(name, owner, start);
-        _files.push_back({ name, dayOf(name, start.date), toSeconds(start.millisecondsSinceStart()) });
-    }
+    for (const std::string& name : names)
+        _files.push_back({ name, dayOf(name) });
     std::ranges::stable_sort(_files, std::greater(), &File::day);
 }
 
@@ -77,14 +73,17 @@ std::string ImportOrder::takeNext()
     return name;
 }
 
-PKDate ImportOrder::dayOf(const std::string& name, const PKDate& named)
+PKDate ImportOrder::dayOf(const std::string& name)
 {
+    std::string owner;
+    PKDateTime start;
+    parseWorkoutFileName(name, owner, start);
     const std::string path = PKApp::current()->joinPath(_folder, name);
-    if (firstStartOf(path).date == named || kindOf(name) != Kind::FinishedWorkout)
-        return named;
+    if (firstStartOf(path).date == start.date || kindOf(name) != Kind::FinishedWorkout)
+        return start.date;
     const WaitingRecording workout(path);
     if (!workout)
-        return named;
+        return start.date;
     workout.applyWhatElseIsKnown();
     return workout.plannedStart().date;
 }
@@ -122,22 +121,21 @@ PlanDistance ImportOrder::distanceToPlan(const std::string& name)
     return opened->second ? ::distanceToPlan(_athlete, *opened->second) : noPlan;
 }
 
-// Whether another program may have made it of a ride beside it. Such a TCX or PWX file often lacks the power.
-// A FIT file without any is no copy: indoors it is the watch's, and the app's TCX file has the power.
+// Whether another program may have made it of a ride of that day. Such a TCX or PWX file often lacks the
+// power. A FIT file without any is no copy: indoors it is the watch's, and the app's TCX file has the power.
+// Their starts tell nothing: abroad a FIT file keeps the time there, and a TCX file gets that of this
+// computer.
 bool ImportOrder::isCopyWithoutPower(const File& file)
 {
     const auto [known, isNew] = _copies.try_emplace(file.name, false);
     if (!isNew)
         return known->second;
     const auto pathOf = [this](const File& file) { return PKApp::current()->joinPath(_folder, file.name); };
-    const auto areNear = [](double a, double b) { return std::abs(a - b) < mostApart; };
-    return known->second = std::ranges::any_of(_files, [&](const File& other) {
-        if (&other == &file || !areNear(other.start, file.start))
-            return false;
-        const double length = lengthWithoutPower(pathOf(file));
-        if (isMissingValue(length) || !isMissingValue(lengthWithoutPower(pathOf(other))))
+    const double length = lengthWithoutPower(pathOf(file));
+    return known->second = !isMissingValue(length) && std::ranges::any_of(_files, [&](const File& other) {
+        if (other.day != file.day || !isMissingValue(lengthWithoutPower(pathOf(other))))
             return false;
         const WaitingRecording ride(pathOf(other));
-        return ride && areNear(ride->recordedLength(), length);
+        return ride && std::abs(ride->recordedLength() - length) < mostApart;
     });
 }

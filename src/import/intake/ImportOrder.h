@@ -21,10 +21,9 @@ private:
     struct File {
         std::string name;
         PKDate day;
-        double start; // s; to the minute, as the name tells it
     };
     enum class Kind { FinishedWorkout, Plan, Recording }; // in their order within a day
-    PKDate dayOf(const std::string& name, const PKDate& named);
+    PKDate dayOf(const std::string& name);
     Kind kindOf(const std::string& name);
     PlanDistance distanceToPlan(const std::string& name);
     bool isCopyWithoutPower(const File&);

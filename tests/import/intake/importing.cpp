@@ -765,17 +765,19 @@ TEST_F(Importing, OfARideAndItsCopyTheOneWithPowerStays)
         std::string_view kept;
         std::optional<PKTime> plan = {}; // of 899 s
         bool isPwx = false; // in place of TCX
+        int localOffset = 0; // s; of the place where she rode
     } cases[] = {
         { "a copy", { 0, 900, true }, { 0, 900, false }, "fit" },
         { "a PWX copy", { 0, 900, true }, { 0, 900, false }, "fit", {}, true },
         { "named a minute later", { 0, 900, true }, { 30, 900, false }, "fit" },
+        { "a ride abroad", { 0, 900, true }, { 0, 900, false }, "fit", {}, false, -3600 },
         { "the watch's beside the app's", { 0, 900, false }, { 0, 900, true }, "tcx" },
         { "the watch went off early", { 0, 2400, false }, { 0, 2800, false }, "tcx" },
         { "a copy that is nearer to the plan", { 0, 900, true }, { 0, 899, false }, "fit", noTimeOfDay },
         { "a copy that begins nearer to it", { 0, 900, true }, { 1, 900, false }, "fit", PKTime(9, 0, 0) },
     };
     double start = fitStart;
-    for (const auto& [name, fit, tcx, kept, plan, isPwx] : cases) {
+    for (const auto& [name, fit, tcx, kept, plan, isPwx, localOffset] : cases) {
         start += 10 * 86400;
         FitRecording ride;
         ride.start = start;
@@ -786,7 +788,7 @@ TEST_F(Importing, OfARideAndItsCopyTheOneWithPowerStays)
             ride.record(second, fields);
         }
         ride.session(fit.to, 2);
-        ride.activity(0);
+        ride.activity(localOffset);
         std::string points;
         for (int second = tcx.from; second <= tcx.to; ++second)
             points += formatString(

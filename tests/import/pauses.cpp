@@ -563,6 +563,30 @@ TEST(Pauses, ATriathlonsSwimHasLongSteps)
     }
 }
 
+TEST(Pauses, ATriathlonsSwimHasLongStepsInATcxFile)
+{
+    std::string legs;
+    int second = 0;
+    for (const auto& [sport, step] : { std::pair("Running", 1), { "Swimming", 46 }, { "Biking", 1 } }) {
+        const auto now
+            = [&second] { return PKDateTime(2026, 6, 7, 8, second / 60, second % 60).isoString(); };
+        const std::string start = now();
+        std::string track;
+        for (int time = step; time <= 920; time += step) {
+            second += step == 1 && time == 300 ? 100 : step; // a pause on land
+            track += formatString("<Trackpoint><Time>%sZ</Time><Extensions><TPX><Watts>200</Watts></TPX>"
+                                  "</Extensions></Trackpoint>",
+                now());
+        }
+        legs += formatString("<Activity Sport=\"%s\"><Lap StartTime=\"%sZ\"><TotalTimeSeconds>920"
+                             "</TotalTimeSeconds><Track>%s</Track></Lap></Activity>",
+            sport, start, track);
+    }
+    const std::string race
+        = "<TrainingCenterDatabase><Activities>" + legs + "</Activities></TrainingCenterDatabase>";
+    EXPECT_NEAR(measuredTime(LoadedWorkout(race, "tcx").document), 3 * 920, 5);
+}
+
 TEST(Pauses, ALapAfterAStopBeginsWithoutIt)
 {
     std::vector<double> times = wholeSeconds(0, 30);

@@ -355,7 +355,11 @@ void Session::write(const TcxTrackpoint& point, const TcxActivity& activity)
     if (!_columns.rowCount() || !nearlyEqual(previous, time)) {
         if (time > longestWorkout)
             return;
-        if (roundToThousandths(time - previous) > _pauseRule.longestStep && !point.isAfterSleep)
+        // In a triathlon's swim trackpoints are rarer than on land: a watch may write one only at the wall.
+        const double longestStep = activity.isSwim && _activities.size() > 1
+            ? std::max(_pauseRule.longestStep, activity.longestStep)
+            : _pauseRule.longestStep;
+        if (roundToThousandths(time - previous) > longestStep && !point.isAfterSleep)
             appendRow(time - _pauseRule.stepBeside);
         appendRow(time);
     }
@@ -470,6 +474,7 @@ std::string_view sportOfActivity(const XMLElement& activity)
 void Session::read(const XMLElement& element)
 {
     TcxActivity activity;
+    activity.isSwim = sportOfActivity(element) == Sport::swim;
     bool isLocalStart = false;
     forEachChild(&element, nullptr, [&](const XMLElement& part) {
         const std::string_view name = part.Name();

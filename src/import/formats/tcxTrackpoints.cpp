@@ -228,6 +228,7 @@ void fillDistances(TcxActivity& activity, double farthestMetres)
         }
     const double interval = steps.dominant(0.9, steps.count());
     const PauseRule pauseRule = steps.pauseRule(interval, activity.riddenTime, SampleSteps::longest);
+    activity.longestStep = pauseRule.longestStep;
     // Where power was measured each gap stays a pause: a sprint after it would last for minutes.
     constexpr double leastShare = 0.5; // of her usual speed
     if (activity.riddenTime > 0 && !activity.values.contains("Watts"))

@@ -37,6 +37,8 @@ struct TcxActivity {
     std::optional<Milliseconds> start;
     std::vector<TcxLap> laps;
     double riddenTime = 0; // of the laps that are no rests; 0 where the file does not say it
+    double longestStep = 0; // between its trackpoints; a longer one is a pause
+    bool isSwim = false;
     std::map<std::string, size_t, std::less<>> values; // how many trackpoints hold each; others are ignored
 };
 

@@ -18,7 +18,8 @@ class PKPowerDuration {
 public:
     using Points = std::map<uint32_t, double>; // power by whole seconds
 
-    // Raise it when the fit finds other models: what was kept of the earlier ones is worked out anew.
+    // Raise it when the fit finds other models: the models of days and the training levels that were kept
+    // are worked out anew. No other figure that was kept is.
     static constexpr unsigned fitVersion = 2;
 
     PKPowerDuration() = default;

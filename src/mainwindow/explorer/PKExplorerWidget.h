@@ -71,7 +71,8 @@ private:
     void selectMark();
     void restoreSelection();
     void forgetSelectedAthlete();
-    void rememberSelection(const PKTagSet&); // of ranges, only what has just been made
+    // These are listed whatever the filter says. Of ranges, they are only those that have just been made.
+    void rememberSelection(const PKTagSet&);
     bool matchesFilter(std::string_view key) const;
     std::string pathOfItem(const PKExplorerListItem&) const;
     void onDocumentSelected(std::string_view);

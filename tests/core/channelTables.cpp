@@ -23,6 +23,12 @@ TEST(ChannelTables, DisplayNames)
         EXPECT_EQ(channelDisplayName(channel), name);
 }
 
+TEST(ChannelTables, EveryMetricHasAName)
+{
+    for (const std::string_view metric : Metric::all)
+        EXPECT_NE(channelDisplayName(metric), metric);
+}
+
 TEST(ChannelTables, ChannelsWithAndWithoutSport)
 {
     const struct {

@@ -1,6 +1,7 @@
 #include "core/text/plainNumbers.h"
 
 #include "core/app/PKApp.h"
+#include "core/text/text.h"
 #include "support/TestApp.h"
 
 #include <gtest/gtest.h>
@@ -16,11 +17,16 @@ TEST(PlainNumbers, LoseTheirMarksAndNothingElseDoesInAnyLanguage)
         { "de_CH.UTF-8", "12’345.5\t1’2\tl’345", "12345.5\t1’2\tl’345" },
         { "fr_FR.UTF-8", "12 345\t06 07 2026", "12345\t06 07 2026" },
     };
+    const PKApp& app = *PKApp::current();
+    // Swiss numbers have this apostrophe or the straight one, depending on the version of Qt.
+    const auto withLocalMark = [&](std::string text) {
+        replaceAll(text, "’", app.thousandsSeparator());
+        return text;
+    };
     for (const auto& [locale, table, plain] : cases) {
         if (!inPlace(locale))
             continue;
-        EXPECT_EQ(withPlainNumbers(table), plain);
-        const PKApp& app = *PKApp::current();
+        EXPECT_EQ(withPlainNumbers(withLocalMark(table)), withLocalMark(plain));
         for (const std::string& moment :
             { app.shortDateText({ 2026, 12, 31 }), app.longTimeText({ 12, 34, 56 }) })
             EXPECT_EQ(withPlainNumbers(moment), moment);

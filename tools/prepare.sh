@@ -81,6 +81,14 @@ dropEmptyFiles() {
     rm -f "$1/build.ninja" # lets CMake write its files again
 }
 
+# dropOldSystemsBuild FOLDER: an upgrade of the system takes away the CMake that made a build. The new headers may well be
+# older than the objects, so ninja would keep those that were compiled with the old ones.
+dropOldSystemsBuild() {
+    local cmakeFolder
+    cmakeFolder=$(sed -n 's/^CMAKE_ROOT:INTERNAL=//p' "$1/CMakeCache.txt" 2>/dev/null || true)
+    [ -z "$cmakeFolder" ] || [ -d "$cmakeFolder" ] || find "$1" -mindepth 1 -delete
+}
+
 # build PRESET [TARGET]
 build() {
     local folder=$root/build/$1 fresh=
@@ -90,6 +98,7 @@ build() {
     exec 8>"$folder.lock"
     flock -n 8 || { echo "Waiting for another build to end." && flock 8; }
     limitJobs
+    dropOldSystemsBuild "$folder"
     dropEmptyFiles "$folder"
     # In a copy of the project the old files would build the sources of the original, in a moved one none at all.
     if [ ! "$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' "$folder/CMakeCache.txt" 2>/dev/null)" -ef "$root" ]; then

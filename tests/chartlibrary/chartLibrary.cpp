@@ -291,11 +291,15 @@ TEST_F(ChartLibrary, LinkedChartsAreAddedMovedAndRemoved)
     EXPECT_EQ(press("griddown"), "n.zeq4chart a c b at 3");
     EXPECT_FALSE(page.childNamed("griddown")->isEnabled());
     EXPECT_EQ(press("griddelete"), "n.zeq4chart a c at 2");
-    EXPECT_TRUE(answers.takeAsked().empty());
+
     grid.selectRow(0, false);
     std::filesystem::remove(mine() + "/n.zeq4chart"); // now hers is the only copy
-    EXPECT_EQ(press("griddelete"), "n.zeq4chart a c at 0");
-    EXPECT_THAT(answers.takeAsked(), ElementsAre(HasSubstr("the changes you made to n?")));
+    EXPECT_EQ(press("griddelete"), "a c at 0");
+    put(mine(), "n", chartBy("Bea"));
+    doubleClickFirstChart();
+    EXPECT_EQ(press("gridadd"), "n.zeq4chart a c at 0");
+    EXPECT_EQ(read(athlete.chartsFolder(kind, {}) + "/n.zeq4chart"), chartBy("Ann"));
+    EXPECT_TRUE(answers.takeAsked().empty());
 
     put(mine(), "damaged", "no chart");
     doubleClickFirstChart();

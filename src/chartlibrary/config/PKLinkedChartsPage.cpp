@@ -3,7 +3,6 @@
 #include "athlete/document/PKAthleteDocument.h"
 #include "chartlibrary/loadChartDefinition.h"
 #include "core/app/PKNotices.h"
-#include "panels/chartCommands.h"
 #include "widgets/dialogs/PKDialogFrameBase.h"
 #include "widgets/dialogs/PKDialogHooks.h"
 #include "widgets/grids/PKVirtualGridWidget.h"
@@ -141,20 +140,10 @@ void PKLinkedChartsPage::onAddLinkedChart(std::string_view selected)
     changeLinks(name, [&](PKPanelConfig& definition) { linkBefore(definition, name, before); });
 }
 
-// The chart closes as a tile does, and as a tab of the lower view.
+// Only takes the name off the list. Her own version of the chart stays, for when she links it again.
 void PKLinkedChartsPage::onDeleteLinkedChart(std::string_view selected)
 {
-    if (!chart().athlete())
-        return;
-    const std::string name(selected);
-    const OpenedDocument<PKAthleteDocument> athlete(chart().athlete()->path());
-    const ChartShelf shelf { &*athlete, chart().document().documentType(), chart().sportGroup() };
-    const std::vector<std::string> doomed = chartsClosedWith(name, chart().document(), shelf);
-    if (!mayCloseCharts(*this, shelf, doomed))
-        return;
-    changeLinks({}, [&](PKPanelConfig& definition) { definition.removeLinkedChart(name); });
-    for (const std::string& each : doomed)
-        athlete->deleteChartDocument(shelf.kind, shelf.sportGroup, each, false);
+    changeLinks({}, [&](PKPanelConfig& definition) { definition.removeLinkedChart(selected); });
 }
 
 void PKLinkedChartsPage::onMoveUp(std::string_view selected)

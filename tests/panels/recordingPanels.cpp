@@ -182,54 +182,13 @@ TEST_F(Map, FitsTheTrackAndAsksForEachTileOnce)
     EXPECT_THAT(server.requests().front().header("user-agent"), HasSubstr("ZEQ4"));
     EXPECT_EQ(server.requests().front().header("cache-control"), "");
 
+    const auto lastYear = std::filesystem::file_time_type::clock::now() - std::chrono::days(400);
+    for (const auto& kept : map().mosaic()->tiles())
+        std::filesystem::last_write_time(kept.tile.cachePath(), lastYear);
     showMap(); // the decoded tiles went with the first map
     waitForRequests();
     EXPECT_TRUE(map().mosaic()->wantedTiles().empty());
     EXPECT_EQ(server.count(), 12u);
-}
-
-TEST_F(Map, APictureThatWasKeptForAMonthIsShownUntilANewerOneHasCome)
-{
-    recordTrack();
-    useServer(server.url());
-    showMap();
-    ASSERT_TRUE(eventually([&] { return map().mosaic()->wantedTiles().empty(); }));
-    const auto picture = [&] { return map().mosaic()->tiles().front().image; };
-    const auto old = picture();
-    const MapTile tile = map().mosaic()->tiles().front().tile;
-    const auto keepFor = [path = tile.cachePath()](int days) {
-        std::filesystem::last_write_time(
-            path, std::filesystem::file_time_type::clock::now() - std::chrono::days(days));
-    };
-    keepFor(29);
-    EXPECT_TRUE(map().mosaic()->wantedTiles().empty());
-    keepFor(31);
-    server.forgetRequests();
-    const auto layOut = [&] {
-        skipMinute();
-        map().relayout();
-        QCoreApplication::processEvents();
-    };
-    for (const StandInServer::Mishap& mishap :
-        { StandInServer::Mishap { .status = 403 }, { .damage = StandInServer::Damage::Half } }) {
-        server.order("GET", tileRoute, 1, mishap);
-        layOut();
-        waitForRequests();
-        EXPECT_EQ(picture(), old);
-        EXPECT_TRUE(tile.load()) << "the next start has only the file";
-    }
-
-    server.order("GET", tileRoute, 1, { .stalls = true });
-    layOut();
-    ASSERT_TRUE(eventually([&] { return server.count() == 3; }));
-    drag({ 700, 500 }, { 100, 500 }); // the newer one comes while another place is shown
-    server.release();
-    waitForRequests();
-    drag({ 100, 500 }, { 700, 500 });
-    waitForRequests();
-    EXPECT_EQ(map().mosaic()->tiles().front().tile, tile);
-    EXPECT_NE(picture(), old);
-    EXPECT_EQ(server.count("GET", tile.url("")), 3u);
 }
 
 TEST_F(Map, AHiddenMapAsksForNothingMoreAndCatchesUpWhenShown)
@@ -253,9 +212,10 @@ TEST_F(Map, AServerThatFailsIsLeftAloneForAMinute)
 {
     recordTrack();
     useServer(server.url());
+    const std::string tile = madeUpTile();
     const StandInServer::Answer answers[]
-        = { { .body = "<html>" }, { .status = 429 }, { .body = madeUpTile().substr(0, 20) },
-              { .body = madeUpTile(), .headers = { { "X-Blocked", "See the usage policy" } } } };
+        = { { .body = "<html>" }, { .status = 429 }, { .body = tile.substr(0, tile.size() / 2) },
+              { .body = tile, .headers = { { "X-Blocked", "See the usage policy" } } } };
     for (const auto& answer : answers) {
         skipMinute();
         server.forgetRequests();

@@ -1,9 +1,7 @@
 #include "panels/map/MapTile.h"
 
 #include "core/app/PKApp.h"
-#include "core/app/PKFileAttributes.h"
 #include "core/objects/PKClassRegistry.h"
-#include "core/units/conversions.h"
 #include "widgets/contents/PKImage.h"
 
 std::string MapTile::url(std::string_view server) const
@@ -16,16 +14,6 @@ std::string MapTile::cachePath() const
     const PKApp& app = *PKApp::current();
     return app.joinPath(app.joinPath(app.parentFolder(app.settingsFilePath()), "tiles"),
         formatString("z%ux%uy%u.png", zoom, column, row));
-}
-
-// Maps change, and a server may once have sent a picture that says "Access blocked".
-bool MapTile::isOutdated() const
-{
-    constexpr Milliseconds longest = 30ll * millisecondsPerDay;
-    const PKApp& app = *PKApp::current();
-    PKFileAttributes file;
-    return app.fileAttributes(cachePath(), file)
-        && app.utcNow().millisecondsSinceStart() - file.modified.millisecondsSinceStart() > longest;
 }
 
 std::unique_ptr<PKImage> MapTile::load() const

@@ -10,7 +10,6 @@ struct MapTile {
     std::string url(std::string_view server) const;
     std::string cachePath() const;
     std::unique_ptr<PKImage> load() const; // from the cache; null when it is not there or damaged
-    bool isOutdated() const; // whether the cache has kept it for too long
 
     auto operator<=>(const MapTile&) const = default;
 

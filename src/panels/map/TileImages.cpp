@@ -13,11 +13,6 @@ std::shared_ptr<TileImages> TileImages::shared()
     return images;
 }
 
-void TileImages::forget(const MapTile& tile)
-{
-    std::erase_if(_images, [&](const Entry& entry) { return entry.first == tile; });
-}
-
 std::shared_ptr<const PKImage> TileImages::find(const MapTile& tile)
 {
     constexpr size_t mostImages = 256;

@@ -10,7 +10,6 @@ public:
     static std::shared_ptr<TileImages> shared(); // by all maps; its memory goes with the last one
 
     std::shared_ptr<const PKImage> find(const MapTile&); // null when the cache folder has none that loads
-    void forget(const MapTile&); // as the cache folder has a newer one
 
 private:
     using Entry = std::pair<MapTile, std::shared_ptr<const PKImage>>;

@@ -3,7 +3,6 @@
 #include "core/app/PKApp.h"
 #include "core/app/PKNotices.h"
 #include "core/network/PKEasyWeb.h"
-#include "panels/map/TileImages.h"
 #include "widgets/contents/PKImage.h"
 #include "widgets/PKWidgetBase.h"
 
@@ -101,7 +100,6 @@ void TileQueue::finish(const MapTile& tile, Outcome outcome)
         _failuresInARow = 0;
         for (Wish& wish : _wishes)
             std::erase(wish.tiles, tile);
-        TileImages::shared()->forget(tile);
         PKApp::current()->postStringNotification(Notice::mapTileFetched, tile.cachePath());
     }
     startRequests();

@@ -60,17 +60,13 @@ void PKMapMosaicContent::draw(PKDrawingContext& context)
     }
 }
 
-// Names those without a picture first. An outdated one is shown until the newer one has come.
 std::vector<MapTile> PKMapMosaicContent::wantedTiles() const
 {
-    std::vector<MapTile> wanted, outdated;
+    std::vector<MapTile> wanted;
     for (const PlacedTile& placed : _tiles) {
         if (!placed.image)
             wanted.push_back(placed.tile);
-        else if (placed.tile.isOutdated())
-            outdated.push_back(placed.tile);
     }
-    std::ranges::copy(outdated, std::back_inserter(wanted));
     return wanted;
 }
 

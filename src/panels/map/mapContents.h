@@ -22,7 +22,7 @@ public:
     void layout() override;
     void draw(PKDrawingContext&) override;
 
-    std::vector<MapTile> wantedTiles() const; // from the server
+    std::vector<MapTile> wantedTiles() const; // from the server: those without a picture
     std::optional<PKRect> loadTile(std::string_view cachePath); // its place, when it is in the view
 
     struct PlacedTile {

@@ -35,20 +35,24 @@ bool isNewerInMyCharts(std::string_view kind, const PKDocumentBase& copy)
         && original.modified <= app.now().toUniversalTime(); // else a clock was wrong, and it tells nothing
 }
 
-std::string freeChartName(
-    std::string_view kind, std::string_view folder, std::string_view title, std::string_view ownName)
+std::string freeChartName(std::string_view kind, std::string_view folder, std::string_view title,
+    std::string_view ownName, std::string_view firstName)
 {
     const auto& app = *PKApp::current();
-    auto taken = app.listFolder(folder, chartExtension, 0, ListKinds::Files);
-    std::ranges::move(app.listFolder(myChartsPath(kind, {}), chartExtension, 0, ListKinds::Files),
-        std::back_inserter(taken));
+    const auto hers = app.listFolder(folder, chartExtension, 0, ListKinds::Files);
+    const auto originals = app.listFolder(myChartsPath(kind, {}), chartExtension, 0, ListKinds::Files);
     const std::string stem = stripNumberSuffix(title);
     for (unsigned number = 1;; ++number) {
         std::string name
             = safeChartName(number == 1 ? formatString("%s.%s", title, chartExtension)
                                         : formatString("%s #%u.%s", stem, number, chartExtension));
         const auto isName = [&](std::string_view file) { return compareNoCase(file, name) == 0; };
-        if (name.empty() || isName(ownName) || std::ranges::none_of(taken, isName, &PKFileAttributes::path))
+        const auto isIn = [&](const std::vector<PKFileAttributes>& files) {
+            return std::ranges::any_of(files, isName, &PKFileAttributes::path);
+        };
+        // Looks at open charts, too: one that she has opened under that name since may have no file yet.
+        const bool isFirstName = name == firstName && !app.findOpenDocument(app.joinPath(folder, name));
+        if (name.empty() || isName(ownName) || (!isIn(hers) && (isFirstName || !isIn(originals))))
             return name;
     }
 }

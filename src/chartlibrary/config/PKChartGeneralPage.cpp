@@ -71,6 +71,7 @@ std::string generalLayout(std::string_view typeKey)
 PKChartGeneralPage::PKChartGeneralPage(
     PKCustomWidget* parent, ConfiguredChart& chart, std::string_view typeKey)
     : PKChartPage(parent, chart, generalLayout(typeKey))
+    , _firstName(chart.document().fileName())
 {
 }
 
@@ -154,7 +155,9 @@ void PKChartGeneralPage::renameChart(const std::string& title)
         return;
     const PKChartDocument& document = chart().document();
     const std::string oldName = document.fileName();
-    const std::string wanted = freeChartName(document.documentType(), document.folderPath(), title, oldName);
+    // A default chart shares its name with My Charts, and a stray key in the title must not cost it that.
+    const std::string wanted
+        = freeChartName(document.documentType(), document.folderPath(), title, oldName, _firstName);
     if (wanted.empty()
         || !chart().athlete()->renameChart(document.documentType(), chart().sportGroup(), oldName, wanted)) {
         // The message comes later, as the dialog may be on its way out.

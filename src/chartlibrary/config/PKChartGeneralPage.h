@@ -26,4 +26,6 @@ private:
     void onFontChanged(std::string_view choice);
     void onSmoothingChanged(std::string_view);
     void onUrlCompleted(std::string_view);
+
+    const std::string _firstName; // of the chart's file, when the dialog opened
 };

@@ -20,6 +20,7 @@
 #include <QAbstractItemView>
 #include <QClipboard>
 #include <QComboBox>
+#include <QLineEdit>
 
 #include <filesystem>
 #include <random>
@@ -265,6 +266,47 @@ TEST_F(ConfigDialog, ATitleRenamesTheFileToAFreeName)
     choose("font", "+2");
     EXPECT_TRUE(graphWidget().isBusy());
     EXPECT_EQ(dynamic_cast<const PKGraphConfig&>(*graphWidget().panelConfig()).fontStep, "+2");
+}
+
+TEST_F(ConfigDialog, ADefaultChartCanHaveItsNameBackWhileTheDialogIsOpen)
+{
+    const std::string form = "Form.zeq4chart";
+    PKWorkoutGraphConfig chart = powerChart();
+    chart.unitsSystem = "metric"; // as hers, or any edit would change it
+    root.addLibraryChart(view().kind(), "Form", chart);
+    const auto checkOut
+        = [&] { EXPECT_TRUE(ann->checkoutChartTop(view().kind(), view().sportGroup(), form)); };
+    const auto configureForm = [&] {
+        checkOut();
+        view().rebuildTabs(form);
+        waitForPanel();
+        configure();
+    };
+    const auto rename = [&](const char* title) {
+        put("title", title);
+        return view().selectedChartKey();
+    };
+
+    configureForm();
+    dynamic_cast<QLineEdit&>(*enter("title")).selectAll();
+    QTest::keyClick(enter("title"), Qt::Key_X);
+    pause();
+    EXPECT_EQ(view().selectedChartKey(), "x.zeq4chart");
+    QTest::keyClick(enter("title"), Qt::Key_Z, Qt::ControlModifier);
+    pause();
+    EXPECT_EQ(view().selectedChartKey(), form);
+    EXPECT_THAT(root.tabs(), testing::Contains("Form")) << "a changed chart would have a dot";
+
+    rename("Mine");
+    close();
+    configure();
+    EXPECT_EQ(rename("Form"), "Form #2.zeq4chart") << "it is her own chart now";
+    EXPECT_EQ(rename("Mine"), "Mine.zeq4chart");
+
+    configureForm();
+    rename("x");
+    checkOut();
+    EXPECT_EQ(rename("Form"), "Form #2.zeq4chart") << "another file of hers has taken it";
 }
 
 TEST_F(ConfigDialog, AChartIsRenamedInItsOwnFolderWhateverSportIsShown)

@@ -12,7 +12,7 @@ bool isTime(std::string_view units)
     return units == UnitsKey::hhmmss || units == UnitsKey::seconds;
 }
 
-// Sums and differences. The time between two dates counts days.
+// Sums and most differences. The time between two dates counts days.
 std::string unitsOfSum(const std::string& left, const std::string& right)
 {
     if (left == UnitsKey::date && right == UnitsKey::date)
@@ -20,6 +20,14 @@ std::string unitsOfSum(const std::string& left, const std::string& right)
     if (left == right || right == UnitsKey::none)
         return left;
     return left == UnitsKey::none ? right : std::string(UnitsKey::none);
+}
+
+// A balance is written with the left leg first, but counts the right one's share. What a plain number leaves
+// of it is the left one's, so as a balance it would swap the legs.
+std::string unitsOfDifference(const std::string& left, const std::string& right)
+{
+    const bool isLeftShare = left == UnitsKey::none && right == UnitsKey::balance;
+    return isLeftShare ? std::string(UnitsKey::percent) : unitsOfSum(left, right);
 }
 
 std::string unitsOfProduct(const std::string& left, const std::string& right)
@@ -121,7 +129,7 @@ PKExpressionValue PKExpressionParser::subtract(const PKDataFrame& left, const PK
 {
     Value result = combineSeries(left, right, vectorSubtract);
     if (result)
-        result->addVector("unitsy", unitsVector(unitsOfSum(unitsText(left), unitsText(right))));
+        result->addVector("unitsy", unitsVector(unitsOfDifference(unitsText(left), unitsText(right))));
     return result;
 }
 

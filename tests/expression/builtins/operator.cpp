@@ -5,9 +5,13 @@ TEST(Operators, ResultsCarryTheirUnits)
     SeriesParser parser;
     parser.give("power", { 200, miss, 300 }, "WATTS", { 1, 2, 3 });
     parser.give("speed", { 30, 0, 40 }, "KPH", { 1, 2, 3 });
+    parser.give("balance", { 0.53, miss }, "BALANCE", { 1, 2 });
     check(parser,
         {
             { "power + 1", { 201, miss, 301 }, "WATTS" },
+            { "1 - balance", { 0.47, miss }, "PERCENT" },
+            { "0.02 + balance", { 0.55, miss }, "BALANCE" },
+            { "balance - 0.02", { 0.51, miss }, "BALANCE" },
             { "2018-04-27 - 2018-04-20", { 7 }, "DAYS" },
             { "2018-04-20 + 7", { 42850 }, "DATE" },
             { "7 \"days\" + 2018-04-20", { 42850 } },

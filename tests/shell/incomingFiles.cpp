@@ -176,27 +176,11 @@ TEST_F(IncomingFiles, OnlyThreeFailuresAreNamedAndWhatFailedOrWasDeletedMayBeTri
     EXPECT_THAT(errorLines(),
         ElementsAre(
             "1.fit: There is no such file.\n\nAnn_Smith.zeq4athlete: It lies inside the library already.\n\n"
-            "Card: This is a folder. Open it, select the files in it, and drop those.\n\n... and 2 more. See "
-            "Help > Locations > Log File."));
+            "Card: This is a folder. Open it, select the files in it, and drop those. The user's guide (F1) "
+            "tells how a whole athlete comes in.\n\n... and 2 more. See Help > Locations > Log File."));
     EXPECT_THAT(logText(), HasSubstr("5.fit: not imported. There is no such file."));
     EXPECT_EQ(ann->workouts().size(), 2u);
     EXPECT_TRUE(app.fileExists(deleted));
-}
-
-TEST_F(IncomingFiles, AnAthletesFolderIsNoCollectionOfFiles)
-{
-    write(folder / "Bea_Jones/Bea_Jones.zeq4athlete", "1");
-    write(folder / "Ann_Smith/Ann_Smith.zeq4athlete", "1"); // would be copied over the one in the library
-    start();
-    root().openDroppedFiles(
-        { folder / "Bea_Jones", folder / "Bea_Jones/Bea_Jones.zeq4athlete", folder / "Ann_Smith" });
-    ASSERT_EQ(errorLines().size(), 1u);
-    const std::string advice
-        = ": This is an athlete. To list her with her thresholds and charts, close ZEQ4, and copy the folder "
-          "into the library's, which Help > Locations opens.\n\n";
-    EXPECT_EQ(errorLines().front(),
-        "Bea_Jones" + advice + "Bea_Jones.zeq4athlete" + advice
-            + "Ann_Smith: This is a folder. Open it, select the files in it, and drop those.");
 }
 
 TEST_F(IncomingFiles, WhatCannotBeSavedIsToldOfOnceAndMayBeDroppedAgain)

@@ -105,19 +105,6 @@ void renameFilesAfterFolders(const std::string& library, const PKThread* thread)
     }
 }
 
-bool isNewAthlete(const std::string& library, const std::string& folder)
-{
-    const auto& app = *PKApp::current();
-    const std::string parent = app.parentFolder(folder), name = app.fileName(folder);
-    const std::string own = athleteFilePath(parent, name), formerName = nameBeforeRenaming(parent, name);
-    const bool isAthlete = app.fileExists(own) || hasBackup(own) || !formerName.empty();
-    const auto wouldMeet = [&](const PKFileAttributes& other) {
-        return compareNoCase(other.path, name) == 0 || compareNoCase(other.path, formerName) == 0;
-    };
-    return isAthlete && !isReservedFolderName(name)
-        && std::ranges::none_of(app.listFolder(library, {}, 0, ListKinds::Folders), wouldMeet);
-}
-
 bool renameAthleteFolder(
     const std::string& library, const std::string& name, const std::string& newName, std::string& error)
 {

@@ -18,9 +18,6 @@ void restoreLostAthletes(const std::string& library, const PKThread*);
 // Lets an athlete's file follow a new folder name, as one from the trash has. A copy beside its original
 // stays as it is: somebody may keep it as a backup.
 void renameFilesAfterFolders(const std::string& library, const PKThread*);
-// Whether the folder would bring another athlete into the library when somebody copies it there. False where
-// the library has a folder of that name, as the copy would write over it.
-bool isNewAthlete(const std::string& library, const std::string& folder);
 // Gives a folder and the athlete's file inside another name.
 [[nodiscard]] bool renameAthleteFolder(
     const std::string& library, const std::string& name, const std::string& newName, std::string& error);

@@ -1,5 +1,4 @@
 #include "athlete/document/PKAthleteDocument.h"
-#include "athlete/library/athleteFolders.h"
 #include "athlete/library/PKHomeDocument.h"
 #include "athlete/library/PKSettingsDocument.h"
 #include "core/app/chartLinks.h"
@@ -55,29 +54,9 @@ std::string adviceForCsv(std::string_view path, const PKAthleteDocument* shown)
         home.importFolder(), athlete, whenItComesIn);
 }
 
-// What to do about an athlete's folder. Empty where the library would not list it beside the others.
-std::string_view adviceForAthlete(const std::string& folder)
-{
-    return isNewAthlete(PKApp::current()->homeDocument()->folderPath(), folder)
-        ? "This is an athlete. To list her with her thresholds and charts, close ZEQ4, and copy the folder "
-          "into the library's, which Help > Locations opens."
-        : "";
-}
-
-std::string_view adviceForFolder(const std::string& folder)
-{
-    const std::string_view advice = adviceForAthlete(folder);
-    return advice.empty() ? "This is a folder. Open it, select the files in it, and drop those." : advice;
-}
-
 // What to do about a file that neither a reader nor My Charts can take.
-std::string_view adviceForType(std::string_view path)
+std::string_view adviceForType(std::string_view extension)
 {
-    const PKApp& app = *PKApp::current();
-    const std::string extension = app.fileExtension(path);
-    if (extension == athleteExtension)
-        if (const std::string_view advice = adviceForAthlete(app.parentFolder(path)); !advice.empty())
-            return advice;
     if (equalsIgnoreCase(extension, "gz") || equalsIgnoreCase(extension, "zip"))
         return "It is packed. Unpack it, and drop what comes out.";
     if (equalsIgnoreCase(extension, "gpx"))
@@ -116,7 +95,9 @@ DroppedFiles sortDroppedFiles(const std::vector<std::string>& paths, const PKAth
         else if (!app.fileAttributes(path, attributes))
             passOver("There is no such file.");
         else if (attributes.isFolder())
-            passOver(std::string(adviceForFolder(path)));
+            passOver(
+                "This is a folder. Open it, select the files in it, and drop those. The user's guide (F1) "
+                "tells how a whole athlete comes in.");
         else if (isNamedAfterAthlete(path)
             && app.isSameExistingPath(app.parentFolder(path), app.homeDocument()->importFolder()))
             files.waitingWorkouts.push_back(path);
@@ -127,7 +108,7 @@ DroppedFiles sortDroppedFiles(const std::vector<std::string>& paths, const PKAth
         else if (equalsIgnoreCase(extension, "csv"))
             passOver(adviceForCsv(path, shown));
         else if (extension != chartExtension && !isChartArchive(path))
-            passOver(std::string(adviceForType(path)));
+            passOver(std::string(adviceForType(extension)));
         else
             (extension == chartExtension ? files.charts : files.chartArchives).push_back(path);
     }

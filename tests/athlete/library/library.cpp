@@ -1,4 +1,3 @@
-#include "athlete/library/athleteFolders.h"
 #include "core/app/PKApp.h"
 #include "core/app/PKCoreHooks.h"
 #include "core/app/PKNotices.h"
@@ -12,7 +11,6 @@
 #include <gtest/gtest.h>
 
 #include <filesystem>
-#include <fstream>
 
 namespace fs = std::filesystem;
 
@@ -151,31 +149,6 @@ TEST_F(LibraryTest, NamesakesKeepTheirPlaces)
             folders.push_back(athlete->uniqueName());
         EXPECT_EQ(folders, (std::vector<std::string> { "Ann_Smith", "Ann_Smith_2", "Ann_Smith_3" }));
     }
-}
-
-// Who copies such a folder into the library gets another athlete, and writes over nobody.
-TEST_F(LibraryTest, AFolderFromElsewhereIsANewAthleteWhereItsNamesAreFree)
-{
-    library.addAthlete("Smith", "Ann");
-    const TestFolder elsewhere;
-    const struct {
-        const char *folder, *file;
-        bool isNew;
-    } cases[] = {
-        { "Bea_Jones", "Bea_Jones.zeq4athlete", true },
-        { "Bea_Jones (1)", "Bea_Jones.zeq4athlete", true },
-        { "Cleo", "Cleo.zeq4athlete.1", true }, // only a backup is left
-        { "ann_smith", "ann_smith.zeq4athlete", false },
-        { "Ann_Smith (1)", "Ann_Smith.zeq4athlete", false }, // a copy beside its original is not listed
-        { "Trash", "Trash.zeq4athlete", false },
-        { "2020", "ride.fit", false },
-    };
-    for (const auto& [folder, file, isNew] : cases) {
-        fs::create_directories(elsewhere / folder + "/2020");
-        std::ofstream(elsewhere / folder + '/' + file) << "1";
-        EXPECT_EQ(isNewAthlete(home.folderPath(), elsewhere / folder), isNew) << folder;
-    }
-    EXPECT_FALSE(isNewAthlete(home.folderPath(), library.path("Ann_Smith")));
 }
 
 TEST_F(LibraryTest, AScanFindsWhatWasCopiedIntoTheFolderAndDropsWhatIsGone)

@@ -1,5 +1,6 @@
 #include "core/app/PKCoreHooks.h"
 #include "core/app/waitUntilIdle.h"
+#include "core/text/countOf.h"
 #include "import/FitRecording.h"
 #include "mainwindow/import/PKDeviceAgentPage.h"
 #include "mainwindow/import/PKDroppedFilesDialog.h"
@@ -183,26 +184,28 @@ TEST_F(IncomingFiles, OnlyThreeFailuresAreNamedAndWhatFailedOrWasDeletedMayBeTri
     EXPECT_TRUE(app.fileExists(deleted));
 }
 
-TEST_F(IncomingFiles, WhatCannotBeSavedIsToldOfOnceAndMayBeDroppedAgain)
+TEST_F(IncomingFiles, WhatCannotBeSavedIsToldOfOnceAndComesInWithALaterImport)
 {
     start();
     const std::string year = library.path("Ann_Smith/2021");
     write(year, "a file in the folder's place");
-    root().openDroppedFiles({ ride("a.fit"), ride("b.fit", 1), ride("c.fit", 2) });
-    settle();
-    const std::string waiting = library.path("Import/Ann_Smith_2021_09_08_01_46.fit");
-    for (int attempt = 0; attempt < 2; ++attempt) {
-        ASSERT_EQ(errorLines().size(), 1u);
-        EXPECT_THAT(errorLines().front(), testing::StartsWith("3 recordings could not be saved yet ("));
-        root().openDroppedFiles({ waiting });
+    for (int waiting = 1; waiting <= 3; ++waiting) {
+        root().openDroppedFiles({ ride("ride.fit", waiting) });
         settle();
+        EXPECT_THAT(errorLines(),
+            ElementsAre(testing::StartsWith(countOf(unsigned(waiting), "recording") + " could")));
     }
     std::string error;
     ASSERT_TRUE(app.deleteFile(year, error)) << error;
-    root().openDroppedFiles({ waiting });
-    EXPECT_TRUE(runUntil([&] { return shownDay() == "2021-09-08"; }));
-    EXPECT_EQ(ann->workouts().size(), 3u);
-    EXPECT_THAT(errorLines(), ElementsAre());
+    root().openDroppedFiles({ library.path("Import/Ann_Smith_2021_09_09_01_46.fit") });
+    settle();
+    EXPECT_EQ(ann->workouts().size(), 0u);
+    EXPECT_THAT(errorLines(), testing::Contains(testing::EndsWith(": It lies inside the library already.")));
+
+    root().openDroppedFiles({ ride("ride.fit", 4) });
+    settle();
+    EXPECT_EQ(ann->workouts().size(), 4u);
+    EXPECT_THAT(errorLines(), Not(testing::Contains(HasSubstr("could not be saved"))));
 }
 
 TEST_F(IncomingFiles, NothingIsSaidOfAFileThatHasComeInAtLast)

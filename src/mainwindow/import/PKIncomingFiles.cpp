@@ -48,11 +48,9 @@ const PKActionMap& PKIncomingFiles::actionMap() const
     return map;
 }
 
-void PKIncomingFiles::await(const std::vector<std::string>& paths, const std::vector<std::string>& waiting)
+void PKIncomingFiles::await(const std::vector<std::string>& paths)
 {
     _awaited.insert(paths.begin(), paths.end());
-    for (const std::string& path : waiting)
-        _copies[PKApp::current()->fileName(path)] = { path, true };
     ++_dropCount;
     _movesBefore = _root.userMoves();
     _hadDocument = _root.document();

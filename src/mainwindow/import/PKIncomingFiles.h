@@ -20,8 +20,7 @@ public:
     explicit PKIncomingFiles(PKRootWidget&);
     ~PKIncomingFiles() override;
 
-    // The user's own: those just queued for copying, and those that wait in the Import folder already.
-    void await(const std::vector<std::string>& paths, const std::vector<std::string>& waiting);
+    void await(const std::vector<std::string>& paths); // the user's own, just queued for copying
     void fail(std::string_view path, std::string_view reason, std::string_view keptAs = {});
 
     const PKActionMap& actionMap() const override;

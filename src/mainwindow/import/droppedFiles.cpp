@@ -5,7 +5,6 @@
 #include "core/app/PKCoreHooks.h"
 #include "core/app/PKFileAttributes.h"
 #include "core/documents/PKChartDocument.h"
-#include "core/objects/PKClassRegistry.h"
 #include "core/text/text.h"
 #include "mainwindow/import/PKDroppedFilesDialog.h"
 #include "mainwindow/import/PKIncomingFiles.h"
@@ -21,20 +20,10 @@ struct DroppedFiles {
     std::vector<std::string> chartArchives;
     std::vector<std::string> charts;
     std::vector<std::string> workouts;
-    std::vector<std::string> waitingWorkouts; // in the Import folder
     std::vector<std::pair<std::string, std::string>> passedOver; // and why
 
     bool haveCharts() const { return !chartLinks.empty() || !chartArchives.empty() || !charts.empty(); }
 };
-
-// Whether a file says by its name whose recording it is, as those in the Import folder do.
-bool isNamedAfterAthlete(std::string_view path)
-{
-    std::string owner;
-    PKDateTime start;
-    return parseWorkoutFileName(PKApp::current()->fileName(path), owner, start)
-        && !PKApp::current()->homeDocument()->athletePathFromUniqueName(owner).empty();
-}
 
 // What to do about a CSV file without a start: it holds no date, but its name may.
 std::string adviceForCsv(std::string_view path, const PKAthleteDocument* shown)
@@ -42,7 +31,10 @@ std::string adviceForCsv(std::string_view path, const PKAthleteDocument* shown)
     constexpr std::string_view whenItComesIn = "It comes in at the next start or with the next import.";
     const PKApp& app = *PKApp::current();
     PKHomeDocument& home = *app.homeDocument();
-    if (isNamedAfterAthlete(path))
+    std::string owner;
+    PKDateTime start;
+    if (parseWorkoutFileName(app.fileName(path), owner, start)
+        && !home.athletePathFromUniqueName(owner).empty())
         return formatString("Put it into %s. %s", home.importFolder(), whenItComesIn);
 
     const auto athletes = home.athletes();
@@ -98,9 +90,6 @@ DroppedFiles sortDroppedFiles(const std::vector<std::string>& paths, const PKAth
             passOver(
                 "This is a folder. Open it, select the files in it, and drop those. The user's guide (F1) "
                 "tells how a whole athlete comes in.");
-        else if (isNamedAfterAthlete(path)
-            && app.isSameExistingPath(app.parentFolder(path), app.homeDocument()->importFolder()))
-            files.waitingWorkouts.push_back(path);
         else if (isInLibrary(path))
             passOver("It lies inside the library already.");
         else if (coreHooks().workoutDateSniffers.contains(toLowerCase(extension)))
@@ -143,14 +132,11 @@ void PKRootWidget::openDroppedFiles(const std::vector<std::string>& paths)
         if (!alive)
             return;
     }
-    if (!files.workouts.empty() && PKDroppedFilesDialog::run(files.workouts) == "cancel")
-        files.workouts.clear();
+    const bool areQueued = !files.workouts.empty() && PKDroppedFilesDialog::run(files.workouts) != "cancel";
     if (!alive)
         return;
-    if (!files.waitingWorkouts.empty())
-        app.queueThread(createByName<PKThread>("PAImportFilesThread"));
-    if (!files.workouts.empty() || !files.waitingWorkouts.empty())
-        _incomingFiles->await(files.workouts, files.waitingWorkouts);
+    if (areQueued)
+        _incomingFiles->await(files.workouts);
     for (const auto& [path, reason] : files.passedOver)
         _incomingFiles->fail(path, reason);
 }

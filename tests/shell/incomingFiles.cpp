@@ -412,6 +412,19 @@ TEST_F(IncomingFiles, ADeviceIsTakenForThatOfTheOnlyAthlete)
     EXPECT_EQ(proposal(""), "A Garmin with unit ID 77: once");
 }
 
+TEST_F(IncomingFiles, WithoutAnAthleteADeviceCannotBeImported)
+{
+    const auto canImport = [] {
+        PKModalDialog dialog("Device", nullptr);
+        const auto& page = dialog.make<PKGarminPage>("page", PKDevice("Garmin", "", "77"));
+        dialog.prepare();
+        return page.childNamed("close")->isEnabled();
+    };
+    EXPECT_TRUE(canImport());
+    library.home->safeRemoveAthleteFromCache("Ann_Smith");
+    EXPECT_FALSE(canImport());
+}
+
 TEST_F(IncomingFiles, ALinkThatLeadsNowhereIsToldOf)
 {
     const StandInServer server;

@@ -81,6 +81,12 @@ void PKGarminPage::fillPage(std::string_view)
         ->setChecked(isSurelyHers && !_device.supportsLevels());
 }
 
+bool PKGarminPage::validate()
+{
+    _valid = PKDialogPageBase::validate() && PKApp::current()->homeDocument()->athleteCount() > 0;
+    return _valid;
+}
+
 std::string PKGarminPage::run(
     std::string_view activityFolder, const PKDevice& device, std::string_view extension)
 {

@@ -12,6 +12,7 @@ public:
 
     PKGarminPage(PKCustomWidget* parent, const PKDevice&);
     const PKActionMap& actionMap() const override;
+    bool validate() override; // false while the library has no athlete
 
 private:
     void fillPage(std::string_view);

@@ -25,7 +25,7 @@ PKDevice* findDevice(std::vector<PKDevice>& devices, const PKDevice& wanted)
 bool copyToImportFolder(std::string_view source, std::string_view athleteName, const PKDateTime& start,
     std::string& destination, std::string& error)
 {
-    constexpr unsigned mostNames = 100;
+    constexpr unsigned mostNames = 30;
     auto& app = *PKApp::current();
     auto* home = app.homeBase();
     const std::string folder = home ? home->importFolder() : std::string();

@@ -3,6 +3,7 @@
 #include "core/text/numbers.h"
 #include "core/text/text.h"
 #include "core/units/conversions.h"
+#include "import/intake/Recording.h"
 #include "import/intake/WaitingRecording.h"
 
 #include <algorithm>
@@ -121,10 +122,11 @@ PlanDistance ImportOrder::distanceToPlan(const std::string& name)
     return opened->second ? ::distanceToPlan(_athlete, *opened->second) : noPlan;
 }
 
-// Whether another program may have made it of a ride of that day. Such a TCX or PWX file often lacks the
-// power. A FIT file without any is no copy: indoors it is the watch's, and the app's TCX file has the power.
-// Their starts tell nothing: abroad a FIT file keeps the time there, and a TCX file gets that of this
-// computer.
+// Whether another program may have made it of a ride with power of that day, and left the power out, as TCX
+// and PWX files often do. A FIT file without any is no copy: indoors it is the watch's, and the app's TCX
+// file has the power. Nor is a TCX file beside such a FIT file: of a run on a treadmill it may be the one
+// with the distance. The length tells which ride it is, as the starts do not agree: abroad a FIT file keeps
+// the time there, and a TCX file gets that of this computer.
 bool ImportOrder::isCopyWithoutPower(const File& file)
 {
     const auto [known, isNew] = _copies.try_emplace(file.name, false);
@@ -136,6 +138,6 @@ bool ImportOrder::isCopyWithoutPower(const File& file)
         if (other.day != file.day || !isMissingValue(lengthWithoutPower(pathOf(other))))
             return false;
         const WaitingRecording ride(pathOf(other));
-        return ride && std::abs(ride->recordedLength() - length) < mostApart;
+        return ride && std::abs(ride->recordedLength() - length) < mostApart && hasPower(Recording(*ride));
     });
 }

@@ -9,7 +9,8 @@
 // recordings that may fill them. Where it has an open plan, the recording nearest to it comes next; otherwise
 // one that nobody planned might fill it. Finished ZEQ4 workouts come before the plans beside them: in a
 // backup each has had its own plan, and would fill one that she has missed. Their day is the one for which
-// they were planned. A copy that lacks the power comes after its ride, which would be refused behind it.
+// they were planned. A TCX or PWX file without power comes after a recording of that day that has power and
+// lasts about as long: it may be a copy, and the ride would be refused behind it.
 class ImportOrder {
 public:
     // The names are sorted, the newest first.

@@ -81,13 +81,6 @@ std::optional<bool> haveSameHeartRates(const Recording& a, const Recording& b)
     return areAlike(ofA, ofB, haveSameTimes(a, b));
 }
 
-// Whether a power meter took part: without one, some programs write zeros.
-bool hasPower(const Recording& recording)
-{
-    const PKVector power = recording.values(Channel::power);
-    return !power.isEmpty() && !(standsStill(power) && middleValue(power.values()) == 0);
-}
-
 } // namespace
 
 Recording::Recording(const PKWorkoutDocument& workout)
@@ -183,6 +176,12 @@ std::optional<bool> haveSameSamples(const Recording& a, const Recording& b)
             || haveSameHeartRates(a, b) != false;
     }
     return hasCommonChannels ? std::optional(haveSameTimes(a, b)) : std::nullopt;
+}
+
+bool hasPower(const Recording& recording)
+{
+    const PKVector power = recording.values(Channel::power);
+    return !power.isEmpty() && !(standsStill(power) && middleValue(power.values()) == 0);
 }
 
 bool lacksPowerOf(const Recording& a, const Recording& b)

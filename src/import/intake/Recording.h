@@ -31,6 +31,9 @@ private:
 // common, as the samples then tell nothing.
 std::optional<bool> haveSameSamples(const Recording&, const Recording&);
 
+// Whether a power meter took part: without one, some programs write zeros.
+bool hasPower(const Recording&);
+
 // Whether only the second of two recordings of one ride has the power that was measured. One that agrees with
 // the other to the second is a copy into which a service has written the power that it guessed. A run's power
 // does not count, as its stress comes from the pace.

@@ -772,6 +772,7 @@ TEST_F(Importing, OfARideAndItsCopyTheOneWithPowerStays)
         { "named a minute later", { 0, 900, true }, { 30, 900, false }, "fit" },
         { "a ride abroad", { 0, 900, true }, { 0, 900, false }, "fit", {}, false, -3600 },
         { "the watch's beside the app's", { 0, 900, false }, { 0, 900, true }, "tcx" },
+        { "only the app's knows the distance", { 0, 900, false }, { 0, 900, false }, "tcx" },
         { "the watch went off early", { 0, 2400, false }, { 0, 2800, false }, "tcx" },
         { "a copy that is nearer to the plan", { 0, 900, true }, { 0, 899, false }, "fit", noTimeOfDay },
         { "a copy that begins nearer to it", { 0, 900, true }, { 1, 900, false }, "fit", PKTime(9, 0, 0) },

@@ -137,11 +137,11 @@ double SampleSteps::longestRidden(double riddenTime) const
     for (const auto& [milliseconds, count] : _counts) {
         const double step = toSeconds(milliseconds);
         if (step * double(longerSteps) > remaining)
-            return std::min(longest, std::max(usual(), std::ceil(remaining / double(longerSteps))));
+            return std::min(limit, std::max(usual(), std::ceil(remaining / double(longerSteps))));
         remaining -= step * double(count);
         longerSteps -= count;
     }
-    return longest;
+    return limit;
 }
 
 PauseRule SampleSteps::pauseRule(double commonStep, double riddenTime, double accepted) const

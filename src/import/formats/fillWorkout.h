@@ -65,7 +65,7 @@ void fillMetres(const std::vector<double>& times, const std::vector<bool>& hasVa
 // step too long for the others is a pause.
 class SampleSteps {
 public:
-    static constexpr double longest = 300; // a longer one is a pause, whatever the file says
+    static constexpr double limit = 300; // a longer one is a pause, whatever the file says
 
     void add(double seconds); // only steps forward count
     size_t count() const { return _count; }

@@ -521,7 +521,7 @@ void Session::write()
     survey();
     const double interval = _steps.dominant(0.9, _steps.count());
     _document.setRecordingInterval(interval);
-    _pauseRule = _steps.pauseRule(interval, _riddenTime, SampleSteps::longest);
+    _pauseRule = _steps.pauseRule(interval, _riddenTime, SampleSteps::limit);
 
     // A single sample with a value in each lap tells less than the laps' totals.
     if (!_steps.count() || _names.empty() || (!_hasTrack && _totalTime > 0)) {

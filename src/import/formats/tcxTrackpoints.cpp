@@ -227,7 +227,7 @@ void fillDistances(TcxActivity& activity, double farthestMetres)
             points.push_back(&point);
         }
     const double interval = steps.dominant(0.9, steps.count());
-    const PauseRule pauseRule = steps.pauseRule(interval, activity.riddenTime, SampleSteps::longest);
+    const PauseRule pauseRule = steps.pauseRule(interval, activity.riddenTime, SampleSteps::limit);
     activity.longestStep = pauseRule.longestStep;
     // Where power was measured each gap stays a pause: a sprint after it would last for minutes.
     constexpr double leastShare = 0.5; // of her usual speed

@@ -18,7 +18,7 @@
 namespace {
 
 constexpr unsigned mostChartsInArchive = 500; // twice what a full dashboard links to
-// In bytes. The largest chart that comes with the program has 13 KB.
+// In bytes. The largest chart that comes with the program has 22 KB.
 constexpr uint64_t largestChart = 1 << 20, mostBytesInArchive = 32 << 20;
 constexpr std::string_view tooLargeText = "It is too large to be a chart.";
 

@@ -53,7 +53,8 @@ struct FitMessage {
     double value(uint8_t number, unsigned index = 0) const;
     std::string_view text(const FitField&) const;
     std::string_view text(uint8_t number) const;
-    // The field as a whole number where the file marks it valid, else the other one.
+    // The field's value, scaled, where it is valid and fits the type; else the other one. A whole type cuts
+    // off the fraction.
     template <class Number> Number number(uint8_t field, Number otherwise) const
     {
         const double found = value(field);

@@ -84,7 +84,6 @@ public:
     bool setAthleteCacheFlag(std::string_view path, bool visited);
     // Waits until nothing in her folder is open. When that fails she is back in the list.
     [[nodiscard]] bool moveAthleteToTrash(std::string_view relativePath, std::string& error);
-    bool isAnyoneLeaving() const; // on her way to the trash
     bool updateAthleteList(PKThread*); // whether it changed
 
     // Devices, accounts, links, views (homeFields.cpp)

@@ -422,12 +422,6 @@ bool PKHomeDocument::isLeaving(std::string_view relativePath) const
     return findFolder(_leavingAthletes, folder) != _leavingAthletes.end();
 }
 
-bool PKHomeDocument::isAnyoneLeaving() const
-{
-    PKSharedLock lock("PKHomeDocument::isAnyoneLeaving", updateMutex());
-    return !_leavingAthletes.empty();
-}
-
 // Updates
 
 void PKHomeDocument::startUpdateDocument()

@@ -39,9 +39,7 @@ PKCobaltMeadowsThread::PKCobaltMeadowsThread()
     const PKRootWidget* const root = PKApp::current()->rootWidget();
     if (const PKAthleteDocument* shown = root ? root->currentAthleteDocument() : nullptr)
         _shownAthleteFolder = shown->relativeDirectory();
-    // Where a run ends for an athlete who is deleted, she may have been the last one.
-    const PKHomeDocument* const home = PKApp::current()->homeDocument();
-    _hadLinkedAthletes = !linkedAthletes().empty() || (home && home->isAnyoneLeaving());
+    _hadLinkedAthletes = !linkedAthletes().empty();
 }
 
 void PKCobaltMeadowsThread::run()

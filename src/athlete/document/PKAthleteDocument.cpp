@@ -95,10 +95,12 @@ void PKAthleteDocument::startUpdateForWorkouts()
 }
 
 // Lets an update through now and then although they are held: a first sync may take an hour, and until one
-// has moved the start of "All Workouts", that range shows none of what has come.
+// has moved the start of "All Workouts", that range shows none of what has come. Each update saves her, with
+// her whole list. So the more workouts she has, the rarer they are.
 bool PKAthleteDocument::hasWaitedLong()
 {
-    constexpr auto longestWait = std::chrono::seconds(2);
+    using namespace std::chrono_literals;
+    const auto longestWait = 2s + countWorkouts() * 20ms;
     const auto now = std::chrono::steady_clock::now();
     std::chrono::steady_clock::time_point since;
     const bool isFirst = _contents->updateWaitsSince.compare_exchange_strong(since, now);

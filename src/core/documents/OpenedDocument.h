@@ -43,7 +43,7 @@ private:
     std::string _error;
 };
 
-// Updates and saves a document at the end, however much of it changes; an athlete also every few seconds.
+// Updates and saves a document at the end, however much of it changes; an athlete also now and then.
 class HeldUpdates {
 public:
     explicit HeldUpdates(PKDocumentBase& document)

@@ -131,8 +131,9 @@ void CobaltMeadows::noteOutage(const std::string& reason)
     _hasLostLogin |= wasUnauthorized();
 }
 
-// Takes a 201 or 204 for a 200 with an empty answer: the request was carried out, and no more is known.
-std::string CobaltMeadows::send(Verb verb, const std::string& url, std::string_view body)
+// Takes a 201 or 204 for a 200 with an empty answer: the request was carried out, and no more is known. Only
+// where a GET must bring something it stays what it is, a refusal.
+std::string CobaltMeadows::send(Verb verb, const std::string& url, std::string_view body, IfEmpty ifEmpty)
 {
     constexpr int done = 200, created = 201, noContent = 204;
     const std::string text = verb == Verb::Put ? _http->putJson(url, body)
@@ -140,7 +141,9 @@ std::string CobaltMeadows::send(Verb verb, const std::string& url, std::string_v
         : verb == Verb::Delete                 ? _http->deleteJson(url, body)
                                                : _http->get(url);
     _lastStatus = _http->lastStatus();
-    if (_lastStatus != created && _lastStatus != noContent)
+    const bool bringsNothing = _lastStatus == created || _lastStatus == noContent;
+    const bool mustBringSomething = verb == Verb::Get && ifEmpty == IfEmpty::Fail;
+    if (!bringsNothing || mustBringSomething)
         return text;
     _lastStatus = done;
     return {};
@@ -158,9 +161,9 @@ bool CobaltMeadows::call(Verb verb, const std::string& url, std::string_view bod
     else if (!PKApp::current()->isNetworkAvailable())
         error = connectionMessage;
     else {
-        std::string text = send(verb, url, body);
+        std::string text = send(verb, url, body, ifEmpty);
         if (text.empty() && ifEmpty == IfEmpty::AskAgain)
-            text = send(verb, url, body);
+            text = send(verb, url, body, ifEmpty);
         if (_lastStatus != 0)
             _requestsSinceAnswer = 0;
         if (text.empty() && ifEmpty != IfEmpty::Fail)
@@ -179,8 +182,8 @@ bool CobaltMeadows::call(Verb verb, const std::string& url, std::string_view bod
 bool CobaltMeadows::callForWorkout(Verb verb, int athleteId, int workoutId, std::string_view path,
     std::string_view body, std::string_view doing, PKJson& answer, std::string& error)
 {
-    // An empty answer is no failure where a record itself is asked for or sent: the caller goes on with what
-    // it knows of it.
+    // An empty answer is no failure. There are no details then, once they were asked for twice; and of a
+    // record itself the caller goes on with what it knows.
     const IfEmpty ifEmpty = path.empty() ? IfEmpty::Succeed : IfEmpty::AskAgain;
     if (!call(verb, workoutUrl(athleteId, workoutId) + std::string(path), body, ifEmpty, answer, error))
         return false;

@@ -57,7 +57,7 @@ public:
 
     // An outage is a failure that says nothing about the thing asked for, so the same request is worth
     // another try: no whole answer, one that is no JSON, 401, 408, 429 and 5xx.
-    int lastStatus() const { return _lastStatus; } // 200 also in place of 201 and 204
+    int lastStatus() const { return _lastStatus; } // 200 also where a 201 or 204 is as good
     bool wasOutage() const; // the last request
     const std::string& lastOutage() const { return _lastOutage; } // its reason; empty while there was none
     unsigned outageCount() const { return _outageCount; }
@@ -68,7 +68,7 @@ public:
 private:
     enum class Verb { Get, Put, Post, Delete };
     enum class IfEmpty { Fail, Succeed, AskAgain }; // empty twice is a success
-    std::string send(Verb, const std::string& url, std::string_view body);
+    std::string send(Verb, const std::string& url, std::string_view body, IfEmpty);
     bool call(
         Verb, const std::string& url, std::string_view body, IfEmpty, PKJson& answer, std::string& error);
     bool callForWorkout(Verb, int athleteId, int workoutId, std::string_view path, std::string_view body,

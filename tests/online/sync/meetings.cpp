@@ -537,11 +537,15 @@ TEST_F(SyncMeetings, AFileThatCannotBeReadKeepsNothingElseAway)
     service.attach(addThere(at(-4, 7), R"("title": "Race", "description": "Won it")"), broken);
     addRideHere(at(-9, 7), 60);
     service.attach(addThere(at(-9, 18), R"("title": "Evening")"), broken);
+    const int lost = addRideThere(at(-14, 7), 60);
+    service.set(lost, "title", R"("Lost there")");
+    server.order(
+        "GET", formatString(".*/workouts/%d/filedata/.*", lost), 1, { .status = 204, .lasts = true });
     EXPECT_THAT(sync(),
         testing::AllOf(
-            testing::StartsWith("Evening ("), HasSubstr(trouble), HasSubstr("The log names 1 more.")));
-    ASSERT_THAT(athlete()->workouts(), SizeIs(3));
-    ASSERT_THAT(service.workoutIds(ann), SizeIs(3));
+            testing::StartsWith("Lost there ("), HasSubstr(trouble), HasSubstr("The log names 2 more.")));
+    ASSERT_THAT(athlete()->workouts(), SizeIs(4));
+    ASSERT_THAT(service.workoutIds(ann), SizeIs(4));
     expectSettled();
 }
 

@@ -118,7 +118,8 @@ std::string PKCobaltMeadowsThread::syncAthletes(const Athletes& athletes)
     for (const auto& athlete : athletes) {
         if (shouldQuit())
             break;
-        if (!app.homeDocument()->findAthleteByPath(athlete->relativePath)) // deleted meanwhile
+        const bool isDeleted = !app.homeDocument()->findAthleteByPath(athlete->relativePath); // meanwhile
+        if (isDeleted || _refusedLogins.contains(athlete->serviceLoginName))
             continue;
         CobaltMeadows client(*this);
         std::string error;
@@ -150,15 +151,18 @@ bool PKCobaltMeadowsThread::authenticate(
         return false;
     }
     showStatus(athlete.athleteName(), "authenticating");
-    const bool isAnswered
-        = client.login(account.userName, account.password, error) && client.getUser(user, error);
+    const bool isLoggedIn = client.login(account.userName, account.password, error);
+    const bool isAnswered = isLoggedIn && client.getUser(user, error);
     if (!isAnswered && shouldQuit())
         return false;
     // An answer without the list would read as "sees nobody", and cost the athlete her link.
     if (!isAnswered || !user.lookupMember("athletes").isArray()) {
         app.log("[SYNC] Unable to authenticate. %s", isAnswered ? "The answer lists no athletes." : error);
         // A server that is down says nothing about the password.
-        error = client.wasOutage() && !client.wasUnauthorized()
+        const bool isOutage = client.wasOutage() && !client.wasUnauthorized();
+        if (!isLoggedIn && !isOutage)
+            _refusedLogins.insert(account.userName);
+        error = isOutage
             ? formatString("Unable to log in to CobaltMeadows. %s", error)
             : "Unable to log in to CobaltMeadows. Check the username and password on \"Athlete Details\".";
         app.log("[SYNC]Unable to authenticate user %s (%s)", account.userName, error);

@@ -4,6 +4,7 @@
 #include "core/objects/PKThread.h"
 #include "online/sync/rules/SyncPermissions.h"
 
+#include <set>
 #include <vector>
 
 class CobaltMeadows;
@@ -35,6 +36,7 @@ private:
     void tellForGood(const std::string& error);
 
     std::string _shownAthleteFolder;
+    std::set<std::string> _refusedLogins; // by user name; each is tried once, or the service may lock it
     bool _hadLinkedAthletes = false; // when it was made
     PKProgressHint _progress;
     std::vector<std::string> _errorsForGood;

@@ -655,16 +655,24 @@ TEST_F(SyncRun, OnlyARefusalBlamesThePassword)
         = "Unable to log in to CobaltMeadows. Check the username and password on \"Athlete Details\".";
     const char* const connection
         = "Unable to connect to CobaltMeadows. Please check your internet connection.";
-    const std::tuple<const char*, StandInServer::Mishap, const char*> cases[] = {
-        { "/oauth/token", { .status = 400 }, password },
-        { "/oauth/token", { .status = 401 }, password },
-        { "/oauth/token", { .status = 503 }, "Unable to log in to CobaltMeadows. HTTP error 503" },
-        { "/oauth/token", { .damage = Damage::HangUp }, connection },
-        { ".*/settings", { .damage = Damage::Cut }, connection },
+    library.addAthlete("Smith", "Anna")->editFields([&](PKAthleteFields& fields) {
+        fields.serviceLoginName = "ann";
+        fields.serviceAthleteId = ann;
+        fields.lastFullSync = fields.lastQuickSync = app.now();
+    });
+    library.restart();
+    // A wrong password is sent once for both of them.
+    const std::tuple<const char*, StandInServer::Mishap, const char*, size_t> cases[] = {
+        { "/oauth/token", { .status = 400 }, password, 1 },
+        { "/oauth/token", { .status = 401 }, password, 1 },
+        { "/oauth/token", { .status = 503 }, "Unable to log in to CobaltMeadows. HTTP error 503", 2 },
+        { "/oauth/token", { .damage = Damage::HangUp }, connection, 2 },
+        { ".*/settings", { .damage = Damage::Cut }, connection, 2 },
     };
-    for (const auto& [path, mishap, error] : cases) {
+    for (const auto& [path, mishap, error, logins] : cases) {
         server.order({}, path, 1, mishap);
         EXPECT_EQ(sync(), error);
+        EXPECT_EQ(server.count("POST", "/oauth/token"), logins) << error;
     }
 }
 

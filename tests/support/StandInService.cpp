@@ -154,6 +154,16 @@ void StandInService::attach(int workoutId, File file)
     _workouts.at(workoutId).files.push_back(std::move(file));
 }
 
+void StandInService::deleteFiles(int workoutId)
+{
+    std::lock_guard lock(_mutex);
+    edit(workoutId, [](PKJson& record) {
+        for (const char* name : { "totalTime", "distance", "energy", "tssActual", "tssSource" })
+            record.member(name).setNull();
+    });
+    _workouts.at(workoutId).files.clear();
+}
+
 void StandInService::remove(int workoutId)
 {
     std::lock_guard lock(_mutex);

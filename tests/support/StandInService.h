@@ -46,6 +46,7 @@ public:
     void edit(int workoutId, const std::function<void(PKJson&)>&);
     void addComment(int workoutId, const std::string& text); // the coach's
     void attach(int workoutId, File); // sets the record's totals
+    void deleteFiles(int workoutId); // and the record's totals
     void remove(int workoutId);
     PKJson workout(int workoutId) const; // null when there is none
     std::vector<int> workoutIds(int athleteId) const;

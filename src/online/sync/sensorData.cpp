@@ -95,10 +95,14 @@ bool WorkoutSync::syncSensorData(
             noteDeviceFile(workout, record);
         return true;
     }
+    // A recording that was deleted there goes up as it did the first time.
+    const bool isUpload = _permissions.upload && hasOurs && !hasTheirs;
+    if (isUpload)
+        editWorkout(workout, [](PKWorkoutFields& fields, auto&) { fields.serviceHasDeviceFile = false; });
     const bool isHourPlanned = !hasTheirs || !hasTimeOfDay(serviceStartDateTime(record));
-    if (hasOurs && isHourPlanned && !fields.serviceHasDeviceFile)
+    if (hasOurs && isHourPlanned && !workout.fields().serviceHasDeviceFile)
         keepStart(workout, record);
-    if (_permissions.upload && hasOurs && !hasTheirs)
+    if (isUpload)
         return uploadSamples(workout, record, error);
     if (_permissions.upload)
         _app.log("[SYNC]                %s",

@@ -315,6 +315,18 @@ TEST_F(SyncedEdits, WhatWasTypedOnTheServiceComesDownAsAnOverrideAndCanBeCleared
     expectSettled();
 }
 
+TEST_F(SyncedEdits, ARecordingThatWasDeletedThereGoesUpAgainAndTypesNothing)
+{
+    addRideHere(at(-1, 7));
+    EXPECT_EQ(sync(), "");
+    service.deleteFiles(idThere());
+    service.setTotalsOfUploads({ .hours = 0.95, .metres = 29000 });
+    EXPECT_EQ(sync(), "");
+    EXPECT_EQ(service.files(idThere()).size(), 1u);
+    EXPECT_EQ(here()->completedTotals(), PKWorkoutTotals());
+    expectSettled();
+}
+
 // 12 km by the watch. What the treadmill showed was typed on the phone.
 TEST_F(SyncedEdits, ADistanceThatIsCorrectedThereCorrectsThePaceHere)
 {

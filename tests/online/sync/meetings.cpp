@@ -95,6 +95,7 @@ TEST(JoinedTexts, HersStandFirstAndNothingStandsTwice)
         { "", "", "Hills", "6 x 4", "Steady", "Hills", "6 x 4" },
         { "", "Warm up\n6 x 4", "Hills", "Warm up\r\n6 x 4", "", "Hills", "Warm up\r\n6 x 4" },
         { "Mine", "", "", "", "", "Mine", "" },
+        { "Hill Repeats", "Windy", "HILL repeats", "6 x 4", "", "HILL repeats", "Windy\n\n6 x 4" },
     };
     for (const auto& [title, text, theirTitle, theirText, theirComments, joinedTitle, joinedText] : cases) {
         PKWorkoutFields fields;

@@ -10,8 +10,11 @@ void joinTexts(PKWorkoutFields& fields, const PKJsonMember& record)
 {
     const PKServiceSnapshot service = snapshotOf(record);
     DescriptionParts ours { {}, fields.description };
-    if (!service.title.empty())
-        ours.description = std::exchange(fields.title, service.title);
+    if (!service.title.empty()) {
+        const std::string title = std::exchange(fields.title, service.title);
+        if (compareNoCase(title, service.title) != 0)
+            ours.description = title;
+    }
     const std::string own
         = paragraphsNotIn({ service.title, service.description, service.coachComments }, ours.joined());
     // Her paragraphs stand above the service's description: below it they would count as the coach's

@@ -24,9 +24,10 @@ void PKRootWidget::onBurgerMenuClicked(std::string_view key)
 {
     if (key == "deviceagent")
         PKApp::current()->runDeviceAgent();
-    else if (key == "synccobaltmeadows")
+    else if (key == "synccobaltmeadows") {
+        commitPending(); // what she has just typed goes along
         startSync();
-    else if (key == "launchcobaltmeadows")
+    } else if (key == "launchcobaltmeadows")
         onProductButtonClicked({});
     else if (key == "settings" && dialogHooks().runPreferencesDialog) {
         const auto alive = life().watch();

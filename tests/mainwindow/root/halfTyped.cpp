@@ -46,6 +46,7 @@ TEST(HalfTyped, StaysWithItsRideWhateverTakesThePageAway)
         { "an import or a link", [&] { root->exploreToWorkout(next); } },
         { "the list of athletes", [&] { root->exploreTo(app.toUniformPath(root.library.home->path())); } },
         { "another chart", [&] { root->selectChartTab("Map.zeq4chart"); } },
+        { "a sync", [&] { root->sendAction("burgermenu", "clicked", "synccobaltmeadows"); } },
         { "the exit",
             [&] {
                 root.close();

@@ -46,7 +46,7 @@ void setAlertTexts(QMessageBox& box, std::string_view title, std::string_view te
     box.setText(toQString(isQuestion ? title : text));
     if (isQuestion) {
         box.setInformativeText(toQString(text));
-        box.setStyleSheet("#qt_msgbox_label { font-weight: bold }");
+        box.setStyleSheet(QString("#qt_msgbox_label { font-weight: %1 }").arg(int(boldWeight(box.font()))));
     }
     for (QLabel* const label : box.findChildren<QLabel*>())
         label->setTextFormat(Qt::PlainText); // names of people and files are no markup

@@ -4,6 +4,7 @@
 
 #include <QFontDatabase>
 #include <QGuiApplication>
+#include <QRawFont>
 
 #include <algorithm>
 #include <atomic>
@@ -42,6 +43,16 @@ double characterWidth(const QFontMetricsF& metrics)
     return std::min(metrics.averageCharWidth(), metrics.horizontalAdvance(label) / double(label.size()));
 }
 
+// Qt thickens letters from QFont::Bold on, unless their file says that it is a bold one. A Chinese font often
+// has no others, and needs it. The file of a variable font holds all weights and never says so: its bold
+// letters would be thickened once more, and run together.
+QFont::Weight boldWeight(QFont font)
+{
+    font.setBold(true);
+    const bool isVariable = !QRawFont::fromFont(font).fontTable("fvar").isEmpty();
+    return isVariable ? QFont::Weight(QFont::Bold - 1) : QFont::Bold;
+}
+
 const PAFont& platformFont(const PKFont* font)
 {
     if (!font)
@@ -68,7 +79,7 @@ std::unique_ptr<PKFont> PAFontFactory::createFont(float percent, bool bold, bool
     const QFont interface = QGuiApplication::font();
     QFont font = monospaced ? QFont(_monospaced) : interface;
     font.setPointSizeF(interface.pointSizeF() * double(percent) / 100);
-    font.setBold(bold);
+    font.setWeight(bold ? boldWeight(font) : QFont::Normal);
     font.setItalic(italic);
     return std::make_unique<PAFont>(font);
 }

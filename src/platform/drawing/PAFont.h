@@ -32,6 +32,9 @@ private:
 // scripts, most of which are wider, and twice as wide in a Chinese font.
 double characterWidth(const QFontMetricsF&);
 
+// The weight that shows a font's bold letters as they were designed. Use it in place of QFont::Bold.
+QFont::Weight boldWeight(QFont);
+
 // Null stands for the interface font.
 const PAFont& platformFont(const PKFont*);
 QFont qtFont(const PKFont*);

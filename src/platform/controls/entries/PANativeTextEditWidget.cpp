@@ -28,7 +28,7 @@ PATextEditWindow* PANativeTextEditWidget::makeWindow(QWidget& parent)
 {
     auto* const window = new PATextEditWindow(*this, &parent);
     QTextCharFormat heading;
-    heading.setFontWeight(QFont::Bold);
+    heading.setFontWeight(boldWeight(window->font()));
     window->setStyle(PATextRun::heading, heading);
     QObject::connect(window, &QTextEdit::textChanged, context(), [this] { reportChange(); });
     QObject::connect(window, &QTextEdit::cursorPositionChanged, context(), [this] { reportCaret(); });

@@ -11,6 +11,7 @@
 #include <gtest/gtest.h>
 #include <QAbstractButton>
 #include <QMainWindow>
+#include <QMenuBar>
 #include <QMessageBox>
 #include <QTimer>
 
@@ -49,6 +50,19 @@ protected:
     }
     PKRootWidget& root() const { return *app.rootWidget(); }
     QMainWindow& window() const { return dynamic_cast<QMainWindow&>(*windowOf(root())->window()); }
+    // What the menu "Edit" offers when it opens
+    std::string offeredEdits() const
+    {
+        QMenu& menu = *window().menuBar()->actions().at(1)->menu();
+        menu.popup({});
+        QStringList offered;
+        for (const QAction* action : menu.actions()) {
+            if (action->isEnabled() && !action->isSeparator())
+                offered << action->text().section('\t', 0, 0).remove('&');
+        }
+        menu.close();
+        return offered.join(' ').toStdString();
+    }
     std::string logText() const
     {
         std::string text, error;

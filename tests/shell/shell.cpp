@@ -8,6 +8,8 @@
 #include "shell/RunningProgram.h"
 #include "support/makeFitRide.h"
 #include "support/StandInServer.h"
+#include "widgets/entries/PKDateTimeWidget.h"
+#include "widgets/entries/PKTextEditWidget.h"
 #include "widgets/entries/PKTextFieldWidget.h"
 
 #include <filesystem>
@@ -18,6 +20,7 @@
 #include <QLineEdit>
 #include <QLocalSocket>
 #include <QMenuBar>
+#include <QPlainTextEdit>
 #include <QStandardPaths>
 #include <QTest>
 
@@ -197,6 +200,7 @@ TEST_F(MainWindow, MenusActOnTheFocusedFieldAndKeepTheirKeysFromIt)
 {
     start();
     ASSERT_TRUE(QTest::qWaitForWindowActive(&window()));
+    QWidget* const list = QApplication::focusWidget();
     auto& field = root().make<PKTextFieldWidget>("field");
     field.setFrame({ 0, 0, 200, 20 });
     windowOf(field)->setFocus();
@@ -209,14 +213,70 @@ TEST_F(MainWindow, MenusActOnTheFocusedFieldAndKeepTheirKeysFromIt)
     EXPECT_EQ(field.text(), "Hill repeats");
 
     QTest::keyClick(window().windowHandle(), Qt::Key_A, Qt::ControlModifier);
+    EXPECT_EQ(offeredEdits(), "Undo Cut Copy Paste");
     command(window(), "Cu&t").trigger();
     EXPECT_EQ(field.text(), "");
     EXPECT_EQ(QApplication::clipboard()->text(), "Hill repeats");
     command(window(), "&Undo").trigger();
     EXPECT_EQ(field.text(), "Hill repeats");
 
+    list->setFocus();
+    EXPECT_EQ(offeredEdits(), "Copy"); // "Undo" stays disabled now, but Alt+Backspace still undoes
+    windowOf(field)->setFocus();
+    for (const auto& [key, modifier, text] :
+        { std::tuple(Qt::Key_A, Qt::ControlModifier, "Hill repeats"), { Qt::Key_X, Qt::ControlModifier, "" },
+            { Qt::Key_Backspace, Qt::AltModifier, "Hill repeats" } }) {
+        QTest::keyClick(window().windowHandle(), key, modifier);
+        EXPECT_EQ(field.text(), text);
+    }
+
     for (const char* withoutAddress : { "ZEQ4 &Help", "ZEQ4 &Education", "Check for &Updates" })
         EXPECT_FALSE(command(window(), withoutAddress).isEnabled()) << withoutAddress;
+}
+
+TEST_F(MainWindow, TheMenuEditOffersOnlyCopyWhereNoTextCanBeChanged)
+{
+    struct Console : PKWidgetBase {
+        explicit Console(PKCustomWidget* parent)
+            : PKWidgetBase("PANativeConsoleWidget", parent)
+        {
+            dynamic_cast<PKNativeConsoleWidget&>(*nativeWidget()).appendText("Sum of tss\n");
+        }
+    };
+    start();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window()));
+    QWidget* const list = QApplication::focusWidget();
+    auto& lockedField = root().make<PKTextFieldWidget>("lockedField");
+    lockedField.setEnabled(false);
+    auto& notes = root().make<PKTextEditWidget>("notes");
+    notes.setText("\33RAnn wrote:\n\33NHeadwind");
+    auto& output = root().make<Console>("output");
+    static_cast<QPlainTextEdit*>(windowOf(output))->moveCursor(QTextCursor::Start);
+
+    const auto moveCaret = [&](int position) { return [&notes, position] { notes.moveCaret(position); }; };
+    const struct {
+        const char* name;
+        QWidget* control;
+        bool canBeChanged;
+        std::function<void()> prepare = [] {};
+    } cases[] = {
+        { "a list", list, false },
+        { "a field", windowOf(root().make<PKTextFieldWidget>("field")), true },
+        { "a locked field", windowOf(lockedField), false },
+        { "a date", windowOf(root().make<PKDateTimeWidget>("date")), true },
+        { "notes", windowOf(notes), true, moveCaret(15) },
+        { "their header", windowOf(notes), false, moveCaret(3) },
+        { "a console's output, from which keys go to the command", windowOf(output), true },
+    };
+    for (const auto& test : cases) {
+        test.control->setFocus();
+        test.prepare();
+        const char* const offered = test.canBeChanged ? "Undo Cut Copy Paste" : "Copy";
+        EXPECT_EQ(offeredEdits(), offered) << test.name;
+        window().menuBar()->setFocus(
+            Qt::MenuBarFocusReason); // as when she comes from another menu with the keys
+        EXPECT_EQ(offeredEdits(), offered) << test.name << ", from the menu bar";
+    }
 }
 
 TEST_F(MainWindow, OpenBeginsInHerDownloadsAndLaterWhereSheWasLast)

@@ -2,6 +2,7 @@
 #include "panels/webpage/PKDocumentPanel.h"
 #include "platform/controls/PANativePeer.h"
 #include "registerRooms.h"
+#include "shell/RunningProgram.h"
 #include "support/TestPane.h"
 #include "widgets/PKNativeWidgets.h"
 
@@ -133,5 +134,25 @@ TEST(Web, APageThatCannotBeShownSaysWhy)
             writeGalleryPicture("failurePage", [&] { return windowOf(pane)->grab(); });
     }
     EXPECT_NE(failurePage("<b> & c").find("<p>&lt;b&gt; &amp; c</p>"), std::string::npos);
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+}
+
+TEST_F(RunningProgram, TheMenuEditKnowsTheFieldsOfAPage)
+{
+    start();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window()));
+    auto& web = root().make<PKWebWidget>("web");
+    web.setFrame({ 0, 0, 400, 300 });
+    web.nativeWidget()->loadHTML("<input style='position: fixed; inset: 0 0 auto; height: 100px'>");
+    for (const auto& [height, offered] : { std::pair(50, "Undo Cut Copy Paste"), { 200, "Copy" } }) {
+        const auto offersAfterClick = [&, height = height, offered = offered] {
+            if (QWidget* const page = windowOf(web)->childAt(50, height))
+                QTest::mouseClick(page, Qt::LeftButton, {}, { 50, height });
+            QTest::qWait(200); // the page has its own process, which answers later
+            return offeredEdits() == offered;
+        };
+        EXPECT_TRUE(QTest::qWaitFor(offersAfterClick, 20000)) << height;
+    }
+    end();
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
 }

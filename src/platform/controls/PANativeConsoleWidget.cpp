@@ -130,6 +130,13 @@ void PAConsoleWindow::inputMethodEvent(QInputMethodEvent* event)
     QPlainTextEdit::inputMethodEvent(event);
 }
 
+// Is never read-only, also where the caret stands in the output: what is composed or pasted goes to the
+// command.
+QVariant PAConsoleWindow::inputMethodQuery(Qt::InputMethodQuery query) const
+{
+    return query == Qt::ImReadOnly ? QVariant(false) : QPlainTextEdit::inputMethodQuery(query);
+}
+
 // A number in a command stays as it was typed: there "12.345" is a fraction in every language.
 QMimeData* PAConsoleWindow::createMimeDataFromSelection() const
 {

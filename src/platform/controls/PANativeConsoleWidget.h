@@ -20,6 +20,7 @@ protected:
     void showEvent(QShowEvent*) override;
     void keyPressEvent(QKeyEvent*) override;
     void inputMethodEvent(QInputMethodEvent*) override;
+    QVariant inputMethodQuery(Qt::InputMethodQuery) const override;
     QMimeData* createMimeDataFromSelection() const override;
     void insertFromMimeData(const QMimeData*) override;
     bool canInsertFromMimeData(const QMimeData*) const override;

@@ -3,6 +3,7 @@
 #include "athlete/library/PKSettingsDocument.h"
 #include "mainwindow/root/PKRootWidget.h"
 #include "platform/app/PAApp.h"
+#include "platform/controls/PANativePeer.h"
 #include "platform/qtTexts.h"
 #include "platform/window/showInFileManager.h"
 #include "widgets/dialogs/PKDialogHooks.h"
@@ -24,7 +25,7 @@ struct MenuCommand {
     const char* title = nullptr;
     const char* key = "";
     std::function<void(PKRootWidget&)> run = {};
-    bool (*isEnabled)() = nullptr;
+    bool (*isEnabled)() = nullptr; // asked each time the menu opens
     std::vector<MenuCommand> submenu = {};
 };
 
@@ -87,6 +88,22 @@ template <Qt::Key key> void pressWithControl(PKRootWidget&)
         QCoreApplication::sendEvent(control, &press);
 }
 
+// Whether the focused control shows a text that can be changed, which may be a field of a web page. The pane
+// is asked for the control, as the menu bar itself has the focus while somebody goes through the menus with
+// the keys.
+bool canEditText()
+{
+    const PKRootWidget* const root = PKApp::current()->rootWidget();
+    QWidget* const control = root ? windowOf(*root)->focusWidget() : nullptr;
+    QInputMethodQueryEvent text(Qt::ImEnabled | Qt::ImReadOnly | Qt::ImCursorPosition);
+    if (control)
+        QCoreApplication::sendEvent(control, &text);
+    // A list counts as enabled, too, but has no cursor. A web page always has one, but is enabled only in its
+    // fields.
+    return text.value(Qt::ImEnabled).toBool() && text.value(Qt::ImCursorPosition).isValid()
+        && !text.value(Qt::ImReadOnly).toBool();
+}
+
 std::string documentationPath(std::string_view name)
 {
     const PKApp& app = *PKApp::current();
@@ -142,11 +159,11 @@ std::vector<MenuCommand> menuBarCommands()
         { "E&xit", "Ctrl+Q", [](auto&) { PKApp::current()->quitApplication(); } },
     };
     const std::vector<MenuCommand> edit = {
-        { "&Undo\tCtrl+Z", "Alt+Backspace", pressWithControl<Qt::Key_Z> },
+        { "&Undo\tCtrl+Z", "", pressWithControl<Qt::Key_Z>, canEditText },
         {},
-        { "Cu&t\tCtrl+X", "", pressWithControl<Qt::Key_X> },
+        { "Cu&t\tCtrl+X", "", pressWithControl<Qt::Key_X>, canEditText },
         { "&Copy\tCtrl+C", "", pressWithControl<Qt::Key_C> },
-        { "&Paste\tCtrl+V", "", pressWithControl<Qt::Key_V> },
+        { "&Paste\tCtrl+V", "", pressWithControl<Qt::Key_V>, canEditText },
     };
     const std::vector<MenuCommand> tools = {
         { "&Sync with CobaltMeadows", "",
@@ -179,7 +196,12 @@ void addCommands(QMenu& menu, const std::vector<MenuCommand>& commands, PKRootWi
         } else {
             QAction* const action = menu.addAction(command.title);
             action->setShortcut(QKeySequence(command.key));
-            action->setEnabled(!command.isEnabled || command.isEnabled());
+            if (command.isEnabled) {
+                const auto update
+                    = [action, isEnabled = command.isEnabled] { action->setEnabled(isEnabled()); };
+                update();
+                QObject::connect(&menu, &QMenu::aboutToShow, action, update);
+            }
             QObject::connect(action, &QAction::triggered, [&root, run = command.run] { run(root); });
         }
     }
@@ -191,6 +213,11 @@ void addMainMenus(QMainWindow& window, PKRootWidget& root)
 {
     for (const MenuCommand& menu : menuBarCommands())
         addCommands(*window.menuBar()->addMenu(menu.title), menu.submenu, root);
-    QObject::connect(new QShortcut(QKeySequence("Ctrl+S"), &window), &QShortcut::activated,
-        [&root] { saveShownDocument(root); });
+    // Keys of no menu item: "Undo" stays disabled once its menu was opened over a list, and so would
+    // Alt+Backspace.
+    const std::pair<const char*, void (*)(PKRootWidget&)> keys[]
+        = { { "Ctrl+S", saveShownDocument }, { "Alt+Backspace", pressWithControl<Qt::Key_Z> } };
+    for (const auto& [key, run] : keys)
+        QObject::connect(new QShortcut(QKeySequence(key), &window), &QShortcut::activated,
+            [&root, run = run] { run(root); });
 }

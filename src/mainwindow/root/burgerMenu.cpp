@@ -10,9 +10,11 @@ void PKRootWidget::onBurgerButtonClicked(std::string_view argument)
     if (!argument.empty())
         return;
     PKPopupMenu menu("burgermenu");
-    menu.addItem("synccobaltmeadows", "Sync with CobaltMeadows");
+    const PKAddresses addresses = PKApp::current()->addresses();
+    menu.addItem(
+        "synccobaltmeadows", "Sync with CobaltMeadows", addresses.hasService() ? 0 : PKMenuItem::disabled);
     menu.addItem("launchcobaltmeadows", "Launch CobaltMeadows",
-        PKApp::current()->addresses().serviceSite.empty() ? PKMenuItem::disabled : 0);
+        addresses.serviceSite.empty() ? PKMenuItem::disabled : 0);
     menu.addSeparator();
     menu.addItem("settings", "Preferences...", dialogHooks().runPreferencesDialog ? 0 : PKMenuItem::disabled);
 

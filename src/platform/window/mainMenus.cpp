@@ -167,7 +167,8 @@ std::vector<MenuCommand> menuBarCommands()
     };
     const std::vector<MenuCommand> tools = {
         { "&Sync with CobaltMeadows", "",
-            [](PKRootWidget& root) { root.sendAction("burgermenu", "clicked", "synccobaltmeadows"); } },
+            [](PKRootWidget& root) { root.sendAction("burgermenu", "clicked", "synccobaltmeadows"); },
+            [] { return PKApp::current()->addresses().hasService(); } },
         {},
         { "&Preferences...", "",
             [](PKRootWidget& root) { root.sendAction("burgermenu", "clicked", "settings"); },

@@ -271,7 +271,7 @@ void PKVirtualGridWidget::refresh()
     setBarColors(color(field), color(fieldText));
     // Not the field colours 10 and 11, which are the same in both appearances: in the dark a button would
     // look enabled when it is not, and vanish under the pointer.
-    setButtonColors({ fieldText, selectedFieldText, disabledText, faintFieldText, field, selection });
+    setButtonColors({ fieldText, selectedFieldText, disabledText, InterfaceColor::text, field, selection });
 }
 
 void PKVirtualGridWidget::setBarColors(const PKColor& fill, const PKColor& line)

@@ -49,6 +49,9 @@ const PKGraphConfig& allChannels()
 void emptyPane()
 {
     ridePane().deleteChildren();
+    // Their windows go, too: what was not seen of a long report would be laid out while the next one is
+    // measured.
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     QCoreApplication::processEvents();
 }
 
@@ -146,7 +149,7 @@ const Benchmark firstPaintOfReport({
             paintedChart(chart);
         },
     .prepare = emptyPane,
-    .milliseconds = 1500,
+    .milliseconds = 500,
 });
 
 } // namespace

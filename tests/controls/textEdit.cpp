@@ -275,6 +275,45 @@ TEST_F(TextEdit, ShowsTheBeginningOfALongReport)
     EXPECT_EQ(control().verticalScrollBar()->value(), 0);
 }
 
+TEST_F(TextEdit, BeginsAtItsTopWhereNobodyWrites)
+{
+    window.setVisible(false);
+    auto& report = window.make<PKTextEditWidget>("report");
+    report.makeReadOnly();
+    report.setFrame({ 10, 10, 300, 100 });
+    for (int i = 0; i < 100; ++i)
+        report.appendMarkup("\tWhole ride\t210\n");
+    window.setVisible(true); // scrolls to the caret
+    const QScrollBar& bar = *static_cast<QTextEdit*>(windowOf(report))->verticalScrollBar();
+    EXPECT_GT(bar.maximum(), 0);
+    EXPECT_EQ(bar.value(), 0);
+}
+
+TEST_F(TextEdit, ShowsALongTableBeforeAllOfItIsLaidOut)
+{
+    std::string table = "\33A";
+    for (int row = 0; row < 20000; ++row)
+        table += "\tWhole ride\t210\n";
+    edit.makeReadOnly();
+    edit.nativeWidget()->setWrapLines(false);
+    edit.nativeWidget()->setAlternateBackgroundColor(PKColor::fromHex("#112233"));
+    edit.setFrame({ 10, 10, 300, 2500 });
+    edit.setText(table);
+    const QImage picture = control().grab().toImage();
+    for (int y : { 10, 1000, 2400 })
+        EXPECT_EQ(picture.pixelColor(280, y), QColor("#112233")) << "beside the row at " << y;
+
+    // New colours lay it out anew, and leave the reader where she is.
+    QScrollBar& bar = *control().verticalScrollBar();
+    ASSERT_TRUE(QTest::qWaitFor([&] {
+        const double height = control().document()->size().height(); // lays out the rest
+        return bar.maximum() == int(height) - control().viewport()->height();
+    }));
+    bar.setValue(100000);
+    window.refresh();
+    EXPECT_EQ(bar.value(), 100000);
+}
+
 // Offscreen, Qt knows fewer keys than on a desktop.
 TEST_F(TextEdit, KeepsHeadersWhateverTheUserDoes)
 {

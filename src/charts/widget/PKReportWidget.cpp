@@ -24,7 +24,6 @@ void PKReportWidget::setReport(const PKReport& report, float fontPercent)
             peer->setColumnAlignment(int(column), int(group.alignments[column]));
         peer->appendMarkup(group.text);
     }
-    moveCaret(0); // a window that is shown for the first time scrolls to its caret
 }
 
 void PKReportWidget::clear()

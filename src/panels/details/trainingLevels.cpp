@@ -98,5 +98,4 @@ void PKDetailsPage::showLevels(std::string_view answer)
     answer.remove_prefix(prefix.size());
     setTextForName("zones", answer.empty() ? "\nUnable to calculate training levels." : answer);
     sizeToContent("zones", _look.levels);
-    widgetNamed<PKTextEditWidget>("zones").moveCaret(0); // a wide table would show its last columns
 }

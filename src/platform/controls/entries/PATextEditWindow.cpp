@@ -121,6 +121,26 @@ template <class Operation> void PATextEditWindow::change(Operation operation)
     updateEditable();
 }
 
+// Changes a long text, or how all of it looks. The layout is off meanwhile: Qt would begin it anew for each
+// line that changes, and take seconds for a long table. Afterwards it lays out what is seen, and then the
+// rest, step by step, between other events.
+template <class Operation> void PATextEditWindow::changeAsWhole(Operation operation)
+{
+    change([&] {
+        document()->setLayoutEnabled(false);
+        operation();
+        {
+            // At first, only the beginning is laid out. The scroll bars must not take it for the whole text:
+            // who reads further down would lose her place.
+            const QSignalBlocker unnoticed(document()->documentLayout());
+            document()->setLayoutEnabled(true);
+        }
+        // The value stays. To set it lays the text out down to what is seen, and then adjusts the scroll
+        // bars.
+        setLineWrapColumnOrWidth(lineWrapColumnOrWidth());
+    });
+}
+
 void PATextEditWindow::clearText()
 {
     change([this] {
@@ -132,7 +152,7 @@ void PATextEditWindow::clearText()
 
 void PATextEditWindow::appendMarkup(std::string_view markup, const std::vector<int>& columnAlignments)
 {
-    change([&] {
+    const auto append = [&] {
         QTextCursor end(document());
         end.movePosition(QTextCursor::End);
         const int start = end.position();
@@ -151,11 +171,21 @@ void PATextEditWindow::appendMarkup(std::string_view markup, const std::vector<i
         }
         end.endEditBlock();
         document()->clearUndoRedoStacks();
-        end.movePosition(QTextCursor::End);
-        const int scrolled = verticalScrollBar()->value(); // a report is read from its beginning
+        // A text that is only read begins at its top, as a window that is shown for the first time scrolls to
+        // its caret.
+        end.movePosition(_isEditable ? QTextCursor::End : QTextCursor::Start);
+        const int scrolled = verticalScrollBar()->value();
         setTextCursor(end);
         verticalScrollBar()->setValue(scrolled);
-    });
+    };
+    // A few more lines are laid out by themselves, which is quicker than to begin anew for each of many short
+    // tables. Where the text before them is still to be laid out, that would come first, and take long.
+    constexpr size_t fewCharacters = 5000;
+    const bool isLaidOut = document()->lastBlock().layout()->lineCount() > 0;
+    if (isLaidOut && markup.size() < fewCharacters)
+        change(append);
+    else
+        changeAsWhole(append);
 }
 
 void PATextEditWindow::insertText(const QString& text)
@@ -178,7 +208,7 @@ void PATextEditWindow::select(int start, int length)
 void PATextEditWindow::setStyle(char style, const QTextCharFormat& format)
 {
     _styles[style] = format;
-    change([this] { _look->rehighlight(); });
+    changeAsWhole([this] { _look->rehighlight(); });
 }
 
 void PATextEditWindow::setRangeFormat(int start, int last, const QTextCharFormat& format)
@@ -197,7 +227,7 @@ void PATextEditWindow::setRangeFormat(int start, int last, const QTextCharFormat
             this,
             [this] {
                 _isLookPending = false;
-                change([this] { _look->rehighlight(); });
+                changeAsWhole([this] { _look->rehighlight(); });
             },
             Qt::QueuedConnection);
 }
@@ -308,7 +338,7 @@ void PATextEditWindow::changeEvent(QEvent* event)
 {
     QTextEdit::changeEvent(event);
     if (event->type() == QEvent::EnabledChange)
-        change([this] { _look->rehighlight(); });
+        changeAsWhole([this] { _look->rehighlight(); });
 }
 
 void PATextEditWindow::focusOutEvent(QFocusEvent* event)
@@ -335,9 +365,13 @@ void PATextEditWindow::paintEvent(QPaintEvent* event)
 {
     if (const auto accent = _styles.find(PATextRun::accent); accent != _styles.end()) {
         QPainter painter(viewport());
-        QTextBlock block = cursorForPosition(QPoint()).block();
+        const QAbstractTextDocumentLayout& layout = *document()->documentLayout();
+        // In the margin above the first line, Qt would find one that is still to be laid out.
+        const double firstTop = layout.blockBoundingRect(document()->firstBlock()).top();
+        const QPointF corner(0, std::max(firstTop, double(verticalScrollBar()->value())));
+        QTextBlock block = document()->findBlock(layout.hitTest(corner, Qt::FuzzyHit));
         for (; block.isValid(); block = block.next()) {
-            const QRectF place = document()->documentLayout()->blockBoundingRect(block);
+            const QRectF place = layout.blockBoundingRect(block);
             const double top = place.top() - verticalScrollBar()->value();
             if (top >= viewport()->height())
                 break;

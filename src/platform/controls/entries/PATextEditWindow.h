@@ -69,6 +69,7 @@ private:
 
     std::pair<int, int> selection() const { return { textCursor().anchor(), textCursor().position() }; }
     template <class Operation> void change(Operation);
+    template <class Operation> void changeAsWhole(Operation);
     void follow(int position, int removed, int added);
     void updateEditable();
     bool isProtected(const QTextCursor&) const;

@@ -163,10 +163,10 @@ void PKViewWidget::closeChart(std::string_view closedKey)
     PKDocumentBase* const owner = listOwner();
     if (!owner || !chartDocument(key))
         return;
-    std::vector<std::string> doomed = chartsClosedWith(key, *owner, shelf());
-    if (isMainView() && doomed.empty())
-        doomed.push_back(key); // she is asked about a tab's chart even if a dashboard keeps it
-    if (!mayCloseCharts(*this, shelf(), doomed))
+    const std::vector<std::string> doomed = chartsClosedWith(key, *owner, shelf());
+    // She is asked about a tab's chart even if a dashboard keeps it.
+    const bool asksAboutKept = isMainView() && doomed.empty();
+    if (!mayCloseCharts(*this, shelf(), asksAboutKept ? std::vector { key } : doomed))
         return;
 
     // The tab goes before the file, and takes its panel and a lower view along.
@@ -175,7 +175,7 @@ void PKViewWidget::closeChart(std::string_view closedKey)
     owner->removeChartName(_kind, _sportGroup, key);
     rebuildTabs(key == selectedChartKey() ? neighbour : std::string());
     for (const std::string& each : doomed)
-        _athlete.deleteChartDocument(_kind, _sportGroup, each, false);
+        _athlete.deleteChartDocument(_kind, _sportGroup, each, true);
     if (!isMainView())
         notify(Notice::linkedChartsChanged, _upperChartKey);
 }

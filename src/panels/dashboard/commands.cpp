@@ -126,5 +126,5 @@ void PKDashboardPanel::closeTile(const std::string& name)
     const PKStringObject hint(own->fileName());
     PKChartPane::of(*this)->sendNotice(Notice::linkedChartsChanged, &hint); // the tiles go before the files
     for (const std::string& each : doomed)
-        shelf.athlete->deleteChartDocument(shelf.kind, shelf.sportGroup, each, false);
+        shelf.athlete->deleteChartDocument(shelf.kind, shelf.sportGroup, each, true);
 }

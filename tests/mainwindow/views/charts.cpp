@@ -363,6 +363,22 @@ TEST_F(Charts, ClosingATileAsksAboutWhatNothingElseShows)
     }
 }
 
+// It may leave the page "Linked Charts", and keeps its file.
+TEST_F(Charts, WhatIsDiscardedGoesThoughAnUnlinkedDashboardHasItToo)
+{
+    for (const char* title : { "Tile", "Tab" })
+        addLinkedChart(title, chartOf("hers"));
+    addLinkedChart("Unlinked", chartOf<PKDashboardConfig>("unlinked", { "Tile", "Tab" }));
+    root->openChartFile(athleteKind, chartKey("Tab"));
+    checkOut("Board", chartOf<PKDashboardConfig>("board", { "Tile" }));
+    root.answers.buttons = { "Discard", "Discard" };
+    closeTile("Tile");
+    choose(view(), "Tab", "hide");
+    for (const char* title : { "Tile", "Tab" })
+        EXPECT_FALSE(app.fileExists(herFile(title))) << title;
+    EXPECT_TRUE(app.fileExists(herFile("Unlinked")));
+}
+
 TEST_F(Charts, ClosingATileLosesNoChartUnasked)
 {
     root.addLibraryChart(athleteKind, "Tile", chartOf("tile"));

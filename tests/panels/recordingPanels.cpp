@@ -185,10 +185,12 @@ TEST_F(Map, FitsTheTrackAndAsksForEachTileOnce)
     const auto lastYear = std::filesystem::file_time_type::clock::now() - std::chrono::days(400);
     for (const auto& kept : map().mosaic()->tiles())
         std::filesystem::last_write_time(kept.tile.cachePath(), lastYear);
+    const std::string damaged = map().mosaic()->tiles().front().tile.cachePath();
+    std::filesystem::resize_file(damaged, std::filesystem::file_size(damaged) / 2);
     showMap(); // the decoded tiles went with the first map
     waitForRequests();
     EXPECT_TRUE(map().mosaic()->wantedTiles().empty());
-    EXPECT_EQ(server.count(), 12u);
+    EXPECT_EQ(server.count(), 13u) << "only the damaged one is fetched again";
 }
 
 TEST_F(Map, AHiddenMapAsksForNothingMoreAndCatchesUpWhenShown)

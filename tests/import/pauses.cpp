@@ -567,7 +567,7 @@ TEST(Pauses, ATriathlonsSwimHasLongStepsInATcxFile)
 {
     std::string legs;
     int second = 0;
-    for (const auto& [sport, step] : { std::pair("Running", 1), { "Swimming", 46 }, { "Biking", 1 } }) {
+    for (const auto& [sport, step] : { std::pair("Running", 1), { "Other", 46 }, { "Biking", 1 } }) {
         const auto now
             = [&second] { return PKDateTime(2026, 6, 7, 8, second / 60, second % 60).isoString(); };
         const std::string start = now();

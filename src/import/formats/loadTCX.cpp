@@ -166,14 +166,12 @@ private:
     std::vector<TcxActivity> _activities;
     Milliseconds _clockLag = 0; // by which the device's clock is behind since it was set back
     double _totalTime = 0;
-    double _riddenTime = 0;
     double _totalMetres = 0;
 
     std::set<std::string, std::less<>> _names; // of the values in trackpoints
     size_t _trackpointCount = 0;
     bool _hasTrack = false; // whether some lap has two trackpoints that hold more than a time
     SampleSteps _steps;
-    PauseRule _pauseRule;
 
     SampleColumns _columns;
     SampleColumns::Column* _time = nullptr;
@@ -294,19 +292,26 @@ bool Session::putInOrder()
     return true;
 }
 
+// Each activity gets a pause rule of its own: in a triathlon's swim a watch may write a trackpoint only at
+// the wall, and on land steps as long are pauses.
 void Session::survey()
 {
-    for (const TcxActivity& activity : _activities) {
+    for (TcxActivity& activity : _activities) {
         for (const auto& [name, count] : activity.values)
             _names.insert(name);
+        SampleSteps steps;
         double previous = secondsAfterStart(*activity.start);
         for (const TcxLap& lap : activity.laps)
             for (const TcxTrackpoint& point : lap.trackpoints) {
                 const double time = secondsAfterStart(point.time);
-                if (time >= 0)
+                if (time >= 0) {
+                    steps.add(time - previous);
                     _steps.add(time - previous);
+                }
                 previous = time;
             }
+        const double interval = steps.dominant(0.9, steps.count());
+        activity.pauseRule = steps.pauseRule(interval, activity.riddenTime, SampleSteps::limit);
     }
 }
 
@@ -355,12 +360,9 @@ void Session::write(const TcxTrackpoint& point, const TcxActivity& activity)
     if (!_columns.rowCount() || !nearlyEqual(previous, time)) {
         if (time > longestWorkout)
             return;
-        // In a triathlon's swim trackpoints are rarer than on land: a watch may write one only at the wall.
-        const double longestStep = activity.isSwim && _activities.size() > 1
-            ? std::max(_pauseRule.longestStep, activity.longestStep)
-            : _pauseRule.longestStep;
-        if (roundToThousandths(time - previous) > longestStep && !point.isAfterSleep)
-            appendRow(time - _pauseRule.stepBeside);
+        const PauseRule& pauseRule = activity.pauseRule;
+        if (roundToThousandths(time - previous) > pauseRule.longestStep && !point.isAfterSleep)
+            appendRow(time - pauseRule.stepBeside);
         appendRow(time);
     }
 
@@ -474,7 +476,6 @@ std::string_view sportOfActivity(const XMLElement& activity)
 void Session::read(const XMLElement& element)
 {
     TcxActivity activity;
-    activity.isSwim = sportOfActivity(element) == Sport::swim;
     bool isLocalStart = false;
     forEachChild(&element, nullptr, [&](const XMLElement& part) {
         const std::string_view name = part.Name();
@@ -498,7 +499,6 @@ void Session::read(const XMLElement& element)
     const auto hasStart = [](const TcxLap& lap) { return lap.start.has_value(); };
     if (isLocalStart && std::ranges::any_of(activity.laps, hasStart))
         activity.start.reset();
-    _riddenTime += activity.riddenTime;
     mendClock(activity);
     mendTrackpoints(activity);
     if (activity.values.contains("RunCadence"))
@@ -519,9 +519,7 @@ void Session::read(const XMLElement& element)
 void Session::write()
 {
     survey();
-    const double interval = _steps.dominant(0.9, _steps.count());
-    _document.setRecordingInterval(interval);
-    _pauseRule = _steps.pauseRule(interval, _riddenTime, SampleSteps::limit);
+    _document.setRecordingInterval(_steps.dominant(0.9, _steps.count()));
 
     // A single sample with a value in each lap tells less than the laps' totals.
     if (!_steps.count() || _names.empty() || (!_hasTrack && _totalTime > 0)) {

@@ -1,7 +1,5 @@
 #include "import/formats/tcxTrackpoints.h"
 
-#include "import/formats/fillWorkout.h"
-
 #include <algorithm>
 #include <cmath>
 #include <limits>
@@ -228,7 +226,6 @@ void fillDistances(TcxActivity& activity, double farthestMetres)
         }
     const double interval = steps.dominant(0.9, steps.count());
     const PauseRule pauseRule = steps.pauseRule(interval, activity.riddenTime, SampleSteps::limit);
-    activity.longestStep = pauseRule.longestStep;
     // Where power was measured each gap stays a pause: a sprint after it would last for minutes.
     constexpr double leastShare = 0.5; // of her usual speed
     if (activity.riddenTime > 0 && !activity.values.contains("Watts"))

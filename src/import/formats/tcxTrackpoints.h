@@ -2,6 +2,7 @@
 
 #include "core/text/numbers.h"
 #include "core/units/conversions.h"
+#include "import/formats/fillWorkout.h"
 
 #include <map>
 #include <optional>
@@ -37,8 +38,7 @@ struct TcxActivity {
     std::optional<Milliseconds> start;
     std::vector<TcxLap> laps;
     double riddenTime = 0; // of the laps that are no rests; 0 where the file does not say it
-    double longestStep = 0; // between its trackpoints; a longer one is a pause
-    bool isSwim = false;
+    PauseRule pauseRule; // follows from its own trackpoints and its own ridden time
     std::map<std::string, size_t, std::less<>> values; // how many trackpoints hold each; others are ignored
 };
 

@@ -33,12 +33,14 @@ public:
     }
     PKAthleteDocument& athlete() const { return *_athlete; }
 
-    // Answers its path.
+    // With a side file, as each copy has one. Answers its path.
     std::string putIntoImport(const PKDateTime& start, const std::string& ride)
     {
         const std::string stem = workoutFileStem(_athlete->relativeDirectory(), start);
         const std::string path = PKApp::current()->homeDocument()->importFolder() + '/' + stem + ".fit";
         std::ofstream(path) << ride;
+        if (std::string error; !writeSideFile(path, start, {}, error))
+            std::abort();
         return path;
     }
     void import()
@@ -69,7 +71,7 @@ const Benchmark batch({
     .what = "1,000 files at once, beside 100 of them",
     .baseline = [] { importDays(100); },
     .measured = [] { importDays(1000); },
-    .timesBaseline = 13,
+    .timesBaseline = 15,
 });
 
 // A ride of six hours, and the other one of that day, on its way in.

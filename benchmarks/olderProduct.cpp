@@ -1,6 +1,7 @@
 #include "harness.h"
 
 #include "core/encoding/PKReader.h"
+#include "import/intake/sideFiles.h"
 #include "import/olderProductFiles.h"
 #include "import/registerImport.h"
 #include "online/upgrade/PKUpgradeZEQ3Thread.h"
@@ -61,16 +62,19 @@ const TestFolder& olderDataFolder()
 // Each round has a library of its own, whose making and going take next to no time beside the files.
 const Benchmark olderUpgrade({
     .name = "older-upgrade",
-    .what = "the upgrade of 1,000 workouts, each with a side file, beside copying them",
+    .what = "the upgrade of 1,000 workouts, beside copying them and writing a side file for each",
     .baseline =
         [] {
             const TestLibrary library;
             const std::string folder = library.home->importFolder();
             std::string error;
-            for (int number = 0; number < olderWorkoutCount; ++number)
-                if (!PKApp::current()->copyFile(olderDataFolder() / formatString("Smith Ann/%d.zeq", number),
-                        formatString("%s/Ann_Smith_2009_05_01_%05d.zeq", folder, number), error))
+            for (int number = 0; number < olderWorkoutCount; ++number) {
+                const std::string source = olderDataFolder() / formatString("Smith Ann/%d.zeq", number);
+                const std::string copy = formatString("%s/Ann_Smith_2009_05_01_%05d.zeq", folder, number);
+                if (!PKApp::current()->copyFile(source, copy, error)
+                    || !writeStressSideFile(copy, 52.3, error))
                     std::abort();
+            }
         },
     .measured =
         [] {
@@ -87,7 +91,7 @@ const Benchmark olderUpgrade({
             registerImport();
             olderDataFolder();
         },
-    .timesBaseline = 2.5,
+    .timesBaseline = 1.5,
 });
 
 } // namespace

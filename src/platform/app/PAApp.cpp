@@ -121,7 +121,7 @@ PKRect PAApp::measureText(std::string_view text, const PKFont* font, PKSize) con
 {
     if (text.empty() || !font)
         return {};
-    const QFontMetricsF& metrics = platformFont(font).typeface().metrics;
+    const QFontMetricsF& metrics = platformFont(font).forText(text).typeface().metrics;
     const QRectF extent = metrics.boundingRect({}, Qt::AlignLeft, toQString(text));
     return { 0, 0, float(std::ceil(extent.width())), float(std::ceil(extent.height())) };
 }

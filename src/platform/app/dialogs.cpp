@@ -46,7 +46,9 @@ void setAlertTexts(QMessageBox& box, std::string_view title, std::string_view te
     box.setText(toQString(isQuestion ? title : text));
     if (isQuestion) {
         box.setInformativeText(toQString(text));
-        box.setStyleSheet(QString("#qt_msgbox_label { font-weight: %1 }").arg(int(boldWeight(box.font()))));
+        const PAFont& bold = platformFont(PKApp::current()->font(100, true, false, false)).forText(title);
+        box.setStyleSheet(
+            QString("#qt_msgbox_label { font-weight: %1 }").arg(int(bold.typeface().font.weight())));
     }
     for (QLabel* const label : box.findChildren<QLabel*>())
         label->setTextFormat(Qt::PlainText); // names of people and files are no markup

@@ -137,7 +137,7 @@ PKRect PADrawingContext::measureText(PKSize maximum, std::string_view text)
 {
     if (text.empty())
         return {};
-    const PAFont& font = platformFont(_font);
+    const PAFont& font = platformFont(_font).forText(text);
     const QFontMetricsF& metrics = font.typeface().metrics;
     if (_textWrap != TextWrap::Words) {
         QString line = toQString(text);
@@ -154,7 +154,7 @@ void PADrawingContext::drawText(const PKRect& rect, std::string_view text, float
 {
     if (!_painter || text.empty())
         return;
-    const PAFont::Typeface& typeface = platformFont(_font).typeface();
+    const PAFont::Typeface& typeface = platformFont(_font).forText(text).typeface();
     const int left = roundToInt(origin.x + rect.x);
     const int top = roundToInt(origin.y + rect.y);
     const int right = ceilToInt(origin.x + rect.right());

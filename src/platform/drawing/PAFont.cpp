@@ -1,15 +1,38 @@
 #include "platform/drawing/PAFont.h"
 
 #include "core/app/PKApp.h"
+#include "platform/qtTexts.h"
 
 #include <QFontDatabase>
+#include <QGlyphRun>
 #include <QGuiApplication>
 #include <QRawFont>
+#include <QtEndian>
+#include <QTextLayout>
 
 #include <algorithm>
 #include <atomic>
 #include <cmath>
 #include <unordered_map>
+
+namespace {
+constexpr auto boldOfVariableFont = QFont::Weight(QFont::Bold - 1);
+
+// Whether a text has letters whose file is neither variable nor bold
+bool hasLettersWithoutBold(const QString& text, const QFont& font)
+{
+    constexpr int weightInTable = 4, semibold = 600;
+    QTextLayout layout(text, font);
+    layout.beginLayout();
+    layout.createLine();
+    layout.endLayout();
+    return std::ranges::any_of(layout.glyphRuns(), [](const QGlyphRun& run) {
+        const QByteArray table = run.rawFont().fontTable("OS/2");
+        return run.rawFont().fontTable("fvar").isEmpty() && table.size() > weightInTable + 1
+            && qFromBigEndian<quint16>(table.constData() + weightInTable) < semibold;
+    });
+}
+} // namespace
 
 PAFont::PAFont(const QFont& font)
     : _description(font.toString())
@@ -22,6 +45,16 @@ PAFont::PAFont(const QFont& font)
     _averageCharacterWidth = float(std::ceil(1.1 * characterWidth(metrics)));
     _ascent = float(std::round(metrics.ascent()));
     _lineHeight = _ascent + float(std::round(metrics.descent()));
+    if (font.weight() == boldOfVariableFont) {
+        QFont thickened = font;
+        thickened.setBold(true);
+        _thickened = std::make_unique<PAFont>(thickened);
+    }
+}
+
+const PAFont& PAFont::forText(std::string_view text) const
+{
+    return _thickened && hasLettersWithoutBold(toQString(text), typeface().font) ? *_thickened : *this;
 }
 
 const PAFont::Typeface& PAFont::typeface() const
@@ -43,14 +76,14 @@ double characterWidth(const QFontMetricsF& metrics)
     return std::min(metrics.averageCharWidth(), metrics.horizontalAdvance(label) / double(label.size()));
 }
 
-// Qt thickens letters from QFont::Bold on, unless their file says that it is a bold one. A Chinese font often
-// has no others, and needs it. The file of a variable font holds all weights and never says so: its bold
-// letters would be thickened once more, and run together.
+// Qt thickens letters from QFont::Bold on, unless their file says that it is a bold one. The file of a
+// variable font holds all weights and never says so: its bold letters would be thickened once more, and run
+// together.
 QFont::Weight boldWeight(QFont font)
 {
     font.setBold(true);
     const bool isVariable = !QRawFont::fromFont(font).fontTable("fvar").isEmpty();
-    return isVariable ? QFont::Weight(QFont::Bold - 1) : QFont::Bold;
+    return isVariable ? boldOfVariableFont : QFont::Bold;
 }
 
 const PAFont& platformFont(const PKFont* font)

@@ -19,6 +19,9 @@ public:
         QFontMetricsF metrics { font };
     };
     const Typeface& typeface() const; // of the calling thread
+    // The font in which this text is shown. Beside a variable font, a Chinese name for example is written in
+    // another one, which often has no bold letters: they are bold only when Qt thickens the whole text.
+    const PAFont& forText(std::string_view) const;
 
 private:
     const QString _description;
@@ -26,6 +29,7 @@ private:
     float _averageCharacterWidth;
     float _lineHeight;
     float _ascent;
+    std::unique_ptr<PAFont> _thickened; // only for the bold letters of a variable font
 };
 
 // The unit of all layouts: how wide a letter of a label is. A font's own average counts the signs of all its

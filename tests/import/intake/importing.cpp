@@ -792,10 +792,10 @@ TEST_F(Importing, OfARideAndItsCopyTheOneWithPowerStays)
         ride.activity(localOffset);
         std::string points;
         for (int second = tcx.from; second <= tcx.to; ++second)
-            points += formatString(
-                "<Trackpoint><Time>%sZ</Time><HeartRateBpm><Value>%d</Value></HeartRateBpm>"
-                "%s</Trackpoint>",
-                dateTimeFromFitTime(uint32_t(start) + uint32_t(second)).isoString(), 110 + second * 7 % 40,
+            points += formatString("<Trackpoint><Time>%sZ</Time><DistanceMeters>%d</DistanceMeters>"
+                                   "<HeartRateBpm><Value>%d</Value></HeartRateBpm>%s</Trackpoint>",
+                dateTimeFromFitTime(uint32_t(start) + uint32_t(second)).isoString(), 3 * second,
+                110 + second * 7 % 40,
                 tcx.hasPower
                     ? formatString("<Extensions><TPX><Watts>%d</Watts></TPX></Extensions>", 150 + second % 97)
                     : std::string());

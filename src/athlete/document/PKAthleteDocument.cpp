@@ -83,7 +83,7 @@ void PKAthleteDocument::closeDocument(std::string_view handle, const PKOpener& o
 
 void PKAthleteDocument::startUpdateDocument()
 {
-    _contents->updateWaitsSince.store({});
+    _contents->updateWaitsUntil.store({});
     _updates.start("updateAthleteDocument");
 }
 
@@ -96,15 +96,16 @@ void PKAthleteDocument::startUpdateForWorkouts()
 
 // Lets an update through now and then although they are held: a first sync may take an hour, and until one
 // has moved the start of "All Workouts", that range shows none of what has come. Each update saves her, with
-// her whole list. So the more workouts she has, the rarer they are.
+// her whole list. So the more workouts she has, the rarer they are. Those that come while one waits do not
+// put it off.
 bool PKAthleteDocument::hasWaitedLong()
 {
     using namespace std::chrono_literals;
-    const auto longestWait = 2s + countWorkouts() * 20ms;
     const auto now = std::chrono::steady_clock::now();
-    std::chrono::steady_clock::time_point since;
-    const bool isFirst = _contents->updateWaitsSince.compare_exchange_strong(since, now);
-    return !isFirst && now - since > longestWait;
+    std::chrono::steady_clock::time_point end;
+    const bool isFirst
+        = _contents->updateWaitsUntil.compare_exchange_strong(end, now + 2s + countWorkouts() * 20ms);
+    return !isFirst && now > end;
 }
 
 bool PKAthleteDocument::quitThreadsNoWait()

@@ -54,7 +54,7 @@ struct PKAthleteDocument::Contents {
         std::set<std::string> _texts;
     } slowExpressions;
 
-    std::atomic<std::chrono::steady_clock::time_point> updateWaitsSince {}; // unset while none is held back
+    std::atomic<std::chrono::steady_clock::time_point> updateWaitsUntil {}; // unset while none is held back
 
     // Counts the changes of workouts and dated values.
     std::atomic<uint64_t> stamp { 1 };

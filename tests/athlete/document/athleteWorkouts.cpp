@@ -74,15 +74,18 @@ TEST_F(AthleteTest, WhatSheEntersWaitsForNoWorkouts)
     }
 }
 
+// Also while a hundred come in a second.
 TEST_F(AthleteTest, AllWorkoutsShowsWhatALongSyncHasBrought)
 {
     PKDateTime start(2020, 5, 1, 10, 30, 0);
     const auto everything = std::static_pointer_cast<PKAthleteRangeItem>(athlete->findRange(RangeId::all));
     const HeldUpdates sync(*athlete);
+    const auto begin = std::chrono::steady_clock::now();
     EXPECT_TRUE(waitUntil([&] {
-        closeRide(start = start + 1);
+        closeRide(start = start + 1, std::vector<double>(2, 250));
         return everything->contains(start);
     }));
+    EXPECT_LT(std::chrono::steady_clock::now() - begin, 10s);
 }
 
 TEST_F(AthleteTest, FitnessGrowsAndFades)

@@ -157,14 +157,16 @@ bool PKCobaltMeadowsThread::authenticate(
         return false;
     // An answer without the list would read as "sees nobody", and cost the athlete her link.
     if (!isAnswered || !user.lookupMember("athletes").isArray()) {
-        app.log("[SYNC] Unable to authenticate. %s", isAnswered ? "The answer lists no athletes." : error);
-        // A server that is down says nothing about the password.
-        const bool isOutage = client.wasOutage() && !client.wasUnauthorized();
-        if (!isLoggedIn && !isOutage)
+        if (isAnswered)
+            error = "The answer lists no athletes.";
+        app.log("[SYNC] Unable to authenticate. %s", error);
+        // Neither a server that is down nor what it answers after the login says anything about the password.
+        const bool isRefused = client.wasUnauthorized() || (!isLoggedIn && !client.wasOutage());
+        if (isRefused && !isLoggedIn)
             _refusedLogins.insert(account.userName);
-        error = isOutage
-            ? formatString("Unable to log in to CobaltMeadows. %s", error)
-            : "Unable to log in to CobaltMeadows. Check the username and password on \"Athlete Details\".";
+        error = isRefused
+            ? "Unable to log in to CobaltMeadows. Check the username and password on \"Athlete Details\"."
+            : formatString("Unable to log in to CobaltMeadows. %s", error);
         app.log("[SYNC]Unable to authenticate user %s (%s)", account.userName, error);
         return false;
     }

@@ -667,6 +667,7 @@ TEST_F(SyncRun, OnlyARefusalBlamesThePassword)
         { "/oauth/token", { .status = 401 }, password, 1 },
         { "/oauth/token", { .status = 503 }, "Unable to log in to CobaltMeadows. HTTP error 503", 2 },
         { "/oauth/token", { .damage = Damage::HangUp }, connection, 2 },
+        { ".*/v1/user", { .status = 204 }, "Unable to log in to CobaltMeadows. HTTP error 204", 2 },
         { ".*/settings", { .damage = Damage::Cut }, connection, 2 },
     };
     for (const auto& [path, mishap, error, logins] : cases) {

@@ -95,10 +95,13 @@ bool WorkoutSync::syncSensorData(
             noteDeviceFile(workout, record);
         return true;
     }
-    // A recording that was deleted there goes up as it did the first time.
+    // A recording that was deleted there goes up as it did the first time. The file has to know that first:
+    // the program may end before the answer.
     const bool isUpload = _permissions.upload && hasOurs && !hasTheirs;
-    if (isUpload)
-        editWorkout(workout, [](PKWorkoutFields& fields, auto&) { fields.serviceHasDeviceFile = false; });
+    if (isUpload
+        && editWorkout(workout, [](PKWorkoutFields& fields, auto&) { fields.serviceHasDeviceFile = false; })
+        && !saveChanges(workout, error))
+        return false;
     const bool isHourPlanned = !hasTheirs || !hasTimeOfDay(serviceStartDateTime(record));
     if (hasOurs && isHourPlanned && !workout.fields().serviceHasDeviceFile)
         keepStart(workout, record);

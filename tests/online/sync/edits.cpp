@@ -321,10 +321,18 @@ TEST_F(SyncedEdits, ARecordingThatWasDeletedThereGoesUpAgainAndTypesNothing)
     EXPECT_EQ(sync(), "");
     service.deleteFiles(idThere());
     service.setTotalsOfUploads({ .hours = 0.95, .metres = 29000 });
-    EXPECT_EQ(sync(), "");
-    EXPECT_EQ(service.files(idThere()).size(), 1u);
-    EXPECT_EQ(here()->completedTotals(), PKWorkoutTotals());
-    expectSettled();
+    const std::string file = here()->path(), whenKilled = scratch / "killed";
+    const auto copy = [](const std::string& from, const std::string& to) {
+        std::filesystem::copy_file(from, to, std::filesystem::copy_options::overwrite_existing);
+    };
+    server.order("POST", ".*/filedata", 1, { .meanwhile = [&] { copy(file, whenKilled); } });
+    for (const char* run : { "the one that sends it", "the one after a kill at that moment" }) {
+        EXPECT_EQ(sync(), "");
+        EXPECT_EQ(service.files(idThere()).size(), 1u);
+        EXPECT_EQ(here()->completedTotals(), PKWorkoutTotals()) << run;
+        expectSettled();
+        copy(whenKilled, file);
+    }
 }
 
 // 12 km by the watch. What the treadmill showed was typed on the phone.

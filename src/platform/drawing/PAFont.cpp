@@ -18,10 +18,14 @@
 namespace {
 constexpr auto boldOfVariableFont = QFont::Weight(QFont::Bold - 1);
 
-// Whether a text has letters whose file is neither variable nor bold
-bool hasLettersWithoutBold(const QString& text, const QFont& font)
+// Whether a text has letters whose file is neither variable nor bold. Only those beyond Latin, Greek and
+// Cyrillic are looked at: that takes longer than drawing them, and an emoji needs no bold.
+bool hasLettersWithoutBold(QString text, const QFont& font)
 {
     constexpr int weightInTable = 4, semibold = 600;
+    text.removeIf([](QChar character) { return character.script() <= QChar::Script_Cyrillic; });
+    if (text.isEmpty())
+        return false;
     QTextLayout layout(text, font);
     layout.beginLayout();
     layout.createLine();

@@ -121,22 +121,15 @@ template <class Operation> void PATextEditWindow::change(Operation operation)
     updateEditable();
 }
 
-// Changes a long text, or how all of it looks. The layout is off meanwhile: Qt would begin it anew for each
-// line that changes, and take seconds for a long table. Afterwards it lays out what is seen, and then the
-// rest, step by step, between other events.
+// Changes a long text, or how all of it looks. Qt would begin the layout anew for each line that changes, and
+// take seconds for a long table. So the page has no size meanwhile, and nothing is laid out.
 template <class Operation> void PATextEditWindow::changeAsWhole(Operation operation)
 {
     change([&] {
-        document()->setLayoutEnabled(false);
+        document()->setPageSize({ 0, 0 });
         operation();
-        {
-            // At first, only the beginning is laid out. The scroll bars must not take it for the whole text:
-            // who reads further down would lose her place.
-            const QSignalBlocker unnoticed(document()->documentLayout());
-            document()->setLayoutEnabled(true);
-        }
-        // The value stays. To set it lays the text out down to what is seen, and then adjusts the scroll
-        // bars.
+        // The value stays. To set it gives the page its size again, and lays the text out as far as it is
+        // seen. The rest follows step by step, between other events.
         setLineWrapColumnOrWidth(lineWrapColumnOrWidth());
     });
 }

@@ -130,10 +130,12 @@ void PAConsoleWindow::inputMethodEvent(QInputMethodEvent* event)
     QPlainTextEdit::inputMethodEvent(event);
 }
 
-// Is never read-only, also where the caret stands in the output: what is composed or pasted goes to the
-// command.
+// Always takes text, also where the caret stands in the output: what is composed or pasted goes to the
+// command. For newer versions of Qt a read-only text is not enabled, either.
 QVariant PAConsoleWindow::inputMethodQuery(Qt::InputMethodQuery query) const
 {
+    if (query == Qt::ImEnabled)
+        return isEnabled();
     return query == Qt::ImReadOnly ? QVariant(false) : QPlainTextEdit::inputMethodQuery(query);
 }
 

@@ -217,6 +217,8 @@ PKChartDocument* PKAthleteDocument::addChartDocument(std::string_view kind, std:
     return chart;
 }
 
+// Keeps a chart that another one links, unless it is forced: the other one may be a file that nothing shows,
+// as a chart that has left the page "Linked Charts" is.
 bool PKAthleteDocument::deleteChartDocument(
     std::string_view kind, std::string_view sportGroup, std::string_view wanted, bool force)
 {

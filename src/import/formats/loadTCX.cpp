@@ -292,8 +292,8 @@ bool Session::putInOrder()
     return true;
 }
 
-// Each activity gets a pause rule of its own: in a triathlon's swim a watch may write a trackpoint only at
-// the wall, and on land steps as long are pauses.
+// Collects the names of all values, and finds out for each activity which steps are pauses. In a triathlon's
+// swim a watch may write a trackpoint only at the wall, while on land steps as long are pauses.
 void Session::survey()
 {
     for (TcxActivity& activity : _activities) {

@@ -17,6 +17,11 @@ PKExpressionValue PKExpressionParser::evaluateFunctionCall(std::vector<std::stri
 std::optional<PKExpressionParser::Call> PKExpressionParser::readCall(std::vector<std::string>& argumentTexts)
 {
     Call call { _currentToken->text, {}, {} };
+    const auto refuse = [this](const std::string& reason) {
+        if (!hasFailed()) // the scanner may have said more, such as "2018-11-31 is no date."
+            fail("%s", reason);
+        return std::nullopt;
+    };
     const auto callStart = uint32_t(_spans.back().first);
     // Averages that look back need every earlier value, whatever range is asked for.
     const bool needsHistory = _document && needsOf(call.name).wholeHistory;
@@ -32,17 +37,13 @@ std::optional<PKExpressionParser::Call> PKExpressionParser::readCall(std::vector
             argument = needsHistory && call.arguments.empty() ? parseOverWholeRange() : parseBinary(1);
             argumentTexts.push_back(characterText(start, _position - start - 1));
         }
-        if (!argument) {
-            if (!hasFailed())
-                fail("Invalid parameter #%u to '%s'. ", unsigned(call.arguments.size() + 1), call.name);
-            return std::nullopt;
-        }
+        if (!argument)
+            return refuse(formatString(
+                "Invalid parameter #%u to '%s'. ", unsigned(call.arguments.size() + 1), call.name));
         call.arguments.push_back(std::move(argument));
         isComplete = currentIs(TokenKind::CloseParenthesis);
-        if (!isComplete && !currentIs(TokenKind::Comma)) {
-            fail("Expected ',' or ')'.");
-            return std::nullopt;
-        }
+        if (!isComplete && !currentIs(TokenKind::Comma))
+            return refuse("Expected ',' or ')'.");
         // Refuses decimal commas: "max(5,3)" has two numbers, but "sum(tss*0,5)" only one.
         const bool isNumber = argumentTexts.back().find_first_not_of(" -.0123456789") == std::string::npos;
         const bool hasDecimals
@@ -56,10 +57,8 @@ std::optional<PKExpressionParser::Call> PKExpressionParser::readCall(std::vector
             advance();
         }
     }
-    if (!currentIs(TokenKind::CloseParenthesis)) {
-        fail("Expected ')'.");
-        return std::nullopt;
-    }
+    if (!currentIs(TokenKind::CloseParenthesis))
+        return refuse("Expected ')'.");
     advance();
     if (!_currentToken && hasFailed())
         return std::nullopt;

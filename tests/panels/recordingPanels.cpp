@@ -401,6 +401,7 @@ TEST_F(Console, AWorkoutAnswersWithATableForEachRange)
     show(workout, PKWorkoutConsolePanelConfig());
     const std::string name = workout->entireRange()->displayName() + '\n';
     EXPECT_EQ(ask("avg(power)/3"), name + "y\nW\n66.6666667\n# ");
+    EXPECT_EQ(ask("({1, 2}, {3, 4}\"W\")"), name + "x\ty\n \tW\n1\t3\n2\t4\n(2 rows)\n# ");
     EXPECT_THAT(ask("power"), testing::EndsWith("\t200\n(3,600 rows)\n# "));
     EXPECT_THAT(ask("Clear"), testing::StartsWith(name + "Error: "));
     EXPECT_EQ(ask("  "), "# ");

@@ -73,9 +73,10 @@ template <class Cell> std::string tabbedLine(const std::vector<ResultColumn>& co
     return line;
 }
 
+// Keeps its beginning: where x has no units, those of y stand at the first tab all the same.
 std::string headingLine(std::string line)
 {
-    trimText(line);
+    PKApp::current()->trimRight(line);
     return line.empty() ? line : line + '\n';
 }
 } // namespace

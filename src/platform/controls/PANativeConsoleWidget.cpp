@@ -165,6 +165,7 @@ PAConsoleWindow* PANativeConsoleWidget::makeWindow(QWidget& parent)
 {
     auto* const window = new PAConsoleWindow(*this, &parent);
     window->setFont(qtFont(PKApp::current()->font(100, false, false, true))); // results are tables
+    window->setTabStopDistance(12 * QFontMetricsF(window->font()).horizontalAdvance(' '));
     return window;
 }
 

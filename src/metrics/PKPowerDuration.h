@@ -19,7 +19,7 @@ public:
     using Points = std::map<uint32_t, double>; // power by whole seconds
 
     // Raise it when the fit finds other models: the models of days and the training levels that were kept
-    // are worked out anew. No other figure that was kept is.
+    // are worked out anew.
     static constexpr unsigned fitVersion = 2;
 
     PKPowerDuration() = default;

@@ -54,6 +54,8 @@ std::string_view adviceForType(std::string_view extension)
     if (equalsIgnoreCase(extension, "gpx"))
         return "ZEQ4 does not read GPX files. The user's guide (F1) has the command that makes TCX files of "
                "them.";
+    if (equalsIgnoreCase(extension, athleteExtension))
+        return "This is one file of an athlete. The user's guide (F1) tells how a whole athlete comes in.";
     return "ZEQ4 does not know this type of file.";
 }
 

@@ -27,11 +27,11 @@ std::vector<ChartRow> athleteCharts()
       .description = "Each bar is one week of training, split by sport. Look for steady steps up, and for a lighter week "
                      "after every two or three. The first bar counts only the days inside the range.",
       .xUnitsKey = "WEEK", .series = {
-        { "Bike",  "sum(bikeduration,$W)", "HHMMSS", amber, StackedBars },
-        { "Run",   "sum(if(sport=\"Run\",duration),$W)", "", green, StackedBars },
-        { "Swim",  "sum(swimduration,$W)", "",       blue, StackedBars },
-        { "Other", "sum(if(isvalid(bikeduration)+isvalid(swimduration)+(sport=\"Run\")=0,duration),$W)",
-                                           "",       grey, StackedBars } },
+        { "Bike",  "(sum(bikeduration,$W)/3600)\"h\"", hoursKey, amber, StackedBars, -1 },
+        { "Run",   "(sum(if(sport=\"Run\",duration),$W)/3600)\"h\"", "", green, StackedBars, -1 },
+        { "Swim",  "(sum(swimduration,$W)/3600)\"h\"", "", blue, StackedBars, -1 },
+        { "Other", "(sum(if(isvalid(bikeduration)+isvalid(swimduration)+(sport=\"Run\")=0,duration),$W)/3600)\"h\"",
+                                                       "", grey, StackedBars, -1 } },
       .rangeMode = RangeMode::Facet },
 
     { .title = "Power Curve", .set = Beginner, .tags = {},
@@ -44,7 +44,7 @@ std::vector<ChartRow> athleteCharts()
         { "Model FTP", "ftp($P)",                          "",       blue, LevelOfFallingCurve },
         { "Pmax",      "pmax($P)",                         "",       grey, Note },
         { "FRC",       "frc($P)",                          "KJ",     grey, Note, -1 },
-        { "TTE",       "tte($P)",                          "HHMMSS", grey, Note } } },
+        { "TTE",       "(tte($P)/60)\"min\"",              minutesKey, grey, Note, 0 } } },
 
     // Ends at 12 min/km: one long walk would flatten the curve, also one that was recorded as a run.
     { .title = "Run Pace Curve", .set = Beginner, .tags = {},
@@ -66,7 +66,7 @@ std::vector<ChartRow> athleteCharts()
       .description = "The time of all selected sports in each heart rate level. In a base phase most of it belongs in the "
                      "two lowest levels.",
       .xUnitsKey = "NONE", .series = {
-        { "Vantrel levels", "bin(heartrate,\"vantrelhr\")", "HHMMSS", red, Bars } },
+        { "Vantrel levels", "(bin(heartrate,\"vantrelhr\")/3600)\"h\"", hoursKey, red, Bars, -1 } },
       .rangeMode = RangeMode::Facet },
 
     { .title = "Weekly Load", .set = Advanced, .tags = {},

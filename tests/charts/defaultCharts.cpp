@@ -470,7 +470,7 @@ TEST_F(DefaultCharts, OnlyRunsCountAsRunning)
     std::vector<double> tops; // of the bars that stand on each other
     for (const PKPlotContent* plot : weeks.plots())
         tops.push_back(plot->samples()->y.maximum);
-    EXPECT_THAT(tops, ElementsAre(3 * 3600, 4 * 3600, missingValue, 6.5 * 3600));
+    EXPECT_THAT(tops, ElementsAre(3, 4, missingValue, 6.5));
     EXPECT_THAT(BuiltChart(*defaultChart("Athlete/Monthly Totals"), *athlete).report.at(0).text,
         HasSubstr("\t90.0\t11.0\n"));
 }

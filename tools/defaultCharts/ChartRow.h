@@ -31,6 +31,9 @@ enum class Look {
     Note, // only its name and value, in a corner
 };
 
+// For expressions that end with "h" or "min", as "15 h" is read at a glance and "15:00:00" is not.
+inline constexpr std::string_view hoursKey = "CUSTOMh", minutesKey = "CUSTOMmin";
+
 struct SeriesRow {
     std::string_view title;
     std::string_view expression; // may use the abbreviations of makeDefinition.cpp

@@ -91,8 +91,8 @@ void addSeries(PKGraphConfig& chart, const SeriesRow& row, std::string_view xUni
 
 void addAxes(PKGraphConfig& chart)
 {
-    constexpr std::string_view fromZero[]
-        = { UnitsKey::watts, UnitsKey::wattskg, UnitsKey::kj, UnitsKey::tss, UnitsKey::n, UnitsKey::hhmmss };
+    constexpr std::string_view fromZero[] = { UnitsKey::watts, UnitsKey::wattskg, UnitsKey::kj, UnitsKey::tss,
+        UnitsKey::n, UnitsKey::hhmmss, hoursKey };
     std::map<std::string, int> seriesOnAxis;
     for (const PKDataSeriesConfig& series : chart.series) {
         chart.xAxis(series.unitsX());
@@ -200,7 +200,6 @@ void fillLayout(PKRideGraphConfig& layout)
         std::ranges::stable_sort(layout.series, {}, depthOf);
         spreadChannels(layout);
     } else {
-        layout.xAxis(UnitsKey::hhmmss).showsLabel = false; // would repeat under every lane
         std::ranges::stable_partition(
             layout.series, [](const auto& series) { return series.chartType != "area"; });
     }
@@ -210,6 +209,17 @@ void fillLayout(PKRideGraphConfig& layout)
     layout.yAxis(UnitsKey::pacekm).maximum = walkingPace;
     if (dynamic_cast<PKWorkoutActivityPanelConfig*>(&layout))
         partChannels(layout);
+}
+
+// Leaves out the titles of axes whose labels speak for themselves: "date" below "12/24/2026" is no news, and
+// would take a line from the plots.
+template <class Axes> void hideNeedlessTitles(Axes& axes)
+{
+    constexpr std::string_view datesAndTimes[]
+        = { UnitsKey::date, UnitsKey::week, UnitsKey::month, UnitsKey::hhmmss, UnitsKey::hmsshort };
+    for (auto& [key, axis] : axes)
+        if (std::ranges::count(datesAndTimes, key))
+            axis.showsLabel = false;
 }
 
 // Copies the axes for English units, unchanged, as their limits are stored values.
@@ -240,6 +250,8 @@ std::unique_ptr<PKPanelConfig> makeDefinition(const ChartRow& row, std::string_v
             fillLayout(*layout);
         else
             fillFromTable(*chart, row);
+        hideNeedlessTitles(chart->xAxes);
+        hideNeedlessTitles(chart->yAxes);
         chart->smoothing = row.smoothing;
         chart->unitsSystem = "metric";
         addEnglishAxes(chart->xAxes);

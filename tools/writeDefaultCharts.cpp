@@ -289,14 +289,14 @@ std::vector<ChartRow> workoutCharts()
       .className = "PKWorkoutActivityPanelConfig", .smoothing = 4 },
 
     { .title = "All Channels", .set = Beginner, .tags = { tab },
-      .description = "Everything that was recorded, over time. Drag across a stretch to measure it, to zoom in or to "
-                     "save it as a range.",
-      .className = "PKWorkoutHorizontalPanelConfig" },
-
-    { .title = "Lanes", .set = Advanced, .tags = { tab },
-      .description = "Each recorded channel in a lane of its own. One cursor runs through all of them, to show what "
-                     "happened together.",
+      .description = "Everything that was recorded, each channel in a lane of its own. One cursor runs through all of "
+                     "them, to show what happened together.",
       .className = "PKWorkoutLanesPanelConfig" },
+
+    { .title = "Overlay", .set = Advanced, .tags = {},
+      .description = "Everything that was recorded, over each other. Lay the mouse on a name above the chart to see that "
+                     "channel alone.",
+      .className = "PKWorkoutHorizontalPanelConfig" },
 
     { .title = "Stacked", .set = Advanced, .tags = {},
       .description = "The workout in rows, like the lines of a page, at one pixel a second. Read it when every surge of "

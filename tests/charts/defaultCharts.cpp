@@ -1,5 +1,6 @@
 #include "charts/contents/childrenOfType.h"
 #include "charts/contents/PKAnnotationContent.h"
+#include "charts/definitions/PKRideGraphConfig.h"
 #include "charts/definitions/seriesUnits.h"
 #include "charts/report/PKReportTable.h"
 #include "core/app/waitUntilIdle.h"
@@ -498,6 +499,30 @@ TEST_F(DefaultCharts, ActivityShowsHowHardAMinuteWas)
     EXPECT_NEAR((*power)->samples()->y.maximum, 300, 5);
 }
 
+TEST_F(DefaultCharts, AllChannelsBeginWithWhatTellsMost)
+{
+    const MadeUpSeason season = makeUpSeason(*athlete, 3);
+    const std::pair<std::string, const char*> cases[] = {
+        { season.ride, "power heartrate speed cadence elevation temperature" },
+        { season.run, "heartrate 60/speed cadence elevation temperature stancetime verticaloscillation" },
+        { season.swim, "speed cadence strokecount" },
+    };
+    for (const auto& [path, lanes] : cases) {
+        const OpenedDocument<PKDocumentBase> workout(path);
+        const auto chart = defaultChart("Workout/All Channels");
+        chart->updateFromDocument(&*workout);
+        const BuiltChart built(*chart, *workout);
+        std::string channels;
+        for (const PKPlotContent* plot : built.plots()) {
+            const std::string channel = plot->seriesName().substr(channelSeriesPrefix.size());
+            channels.append(channels.empty() ? "" : " ").append(channel);
+            EXPECT_TRUE(channel != Channel::heartrate || plot->yAxis()->minimum() > 60);
+        }
+        EXPECT_EQ(channels, lanes);
+        EXPECT_EQ(built.graph->facets().size(), built.plots().size());
+    }
+}
+
 // Ten minutes of what the chart is about, and one of what is recorded beside it.
 TEST_F(DefaultCharts, LeaveOutWhatWouldFlattenThem)
 {
@@ -691,7 +716,7 @@ TEST_F(DefaultCharts, OverRealRecordings)
     EXPECT_EQ(BuiltChart(*defaultChart("Workout/Elevation Profile"), indoors).facet().title(), noDataMessage);
 
     PKWorkoutDocument& outdoors = import("garmin-edge-500-activity.fit");
-    const auto lanes = defaultChart("Workout/Lanes");
+    const auto lanes = defaultChart("Workout/All Channels");
     lanes->updateFromDocument(&outdoors);
     EXPECT_EQ(BuiltChart(*lanes, outdoors).graph->facets().size(), 5u);
     EXPECT_FALSE(lanes->findSeries("series@power")->isEnabled);

@@ -150,14 +150,20 @@ void spreadChannels(PKRideGraphConfig& layout)
             series.color = PKColor::fromHex(Ink::green, faint);
 }
 
-// Keeps the heart rate at the top, speed or pace in the middle and cadence at the bottom. Power may use the
-// whole height.
-void partChannels(PKRideGraphConfig& layout)
+// Begins with what tells most about a workout. Channels that only few devices record come last.
+void sortForReading(PKRideGraphConfig& layout)
 {
     constexpr std::string_view order[] = { Channel::power, Channel::heartrate, Channel::speed, "60/speed",
         Channel::swimpace, Channel::rowpace, Channel::cadence, Channel::elevation };
     std::ranges::stable_sort(
         layout.series, {}, [&](const auto& series) { return findChannel(order, series) - order; });
+}
+
+// Keeps the heart rate at the top, speed or pace in the middle and cadence at the bottom. Power may use the
+// whole height.
+void partChannels(PKRideGraphConfig& layout)
+{
+    sortForReading(layout);
     layout.findSeries("series@power")->lineWeight = "medium";
     layout.findSeries("series@elevation")->rounding = 0;
 
@@ -199,14 +205,13 @@ void fillLayout(PKRideGraphConfig& layout)
     if (layout.seriesLayout == SeriesLayout::Overlap) {
         std::ranges::stable_sort(layout.series, {}, depthOf);
         spreadChannels(layout);
+        constexpr double walkingPace = 15; // a stop at the lights would flatten the rest
+        layout.yAxis(UnitsKey::pacekm).minimum = missingValue;
+        layout.yAxis(UnitsKey::pacekm).maximum = walkingPace;
     } else {
-        std::ranges::stable_partition(
-            layout.series, [](const auto& series) { return series.chartType != "area"; });
+        sortForReading(layout);
+        layout.yAxis(UnitsKey::bpm).minimum = missingValue; // from 0, every effort would look the same
     }
-
-    constexpr double walkingPace = 15; // a stop at the lights would flatten the rest
-    layout.yAxis(UnitsKey::pacekm).minimum = missingValue;
-    layout.yAxis(UnitsKey::pacekm).maximum = walkingPace;
     if (dynamic_cast<PKWorkoutActivityPanelConfig*>(&layout))
         partChannels(layout);
 }

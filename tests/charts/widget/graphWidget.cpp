@@ -572,8 +572,8 @@ TEST(Gallery, ChartWidgets)
                   return windowOf(pane)->grab();
               });
           };
-    picture("laps", *defaultChart("Workout/All Channels"), laps);
-    picture("lanes", *defaultChart("Workout/Lanes"), laps);
+    picture("laps", *defaultChart("Workout/Overlay"), laps);
+    picture("lanes", *defaultChart("Workout/All Channels"), laps);
     picture("stacked", *defaultChart("Workout/Stacked"), laps);
     PKWorkoutGraphConfig overlapped;
     addSeries(overlapped, "power", "HHMMSS", "WATTS").color = PKColor::fromBytes(0xC4, 0x7F, 0);

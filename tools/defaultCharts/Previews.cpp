@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr QSize drawnSize(1024, 576);
+constexpr QSize drawnSize(512, 288);
 constexpr PKSize previewSize { 256, 144 };
 
 QImage blankImage(int color)

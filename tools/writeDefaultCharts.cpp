@@ -262,10 +262,9 @@ std::vector<ChartRow> workoutCharts()
       .description = "The pace and the strokes of every length; gaps are rests. More strokes at the same pace show "
                      "technique giving way.",
       .xUnitsKey = "HHMMSS", .series = {
-        { "Pace",      "if(metric(speed)<9,swimpace)",      "PACE100M", blue, StepsWithPoints },
-        { "Threshold", "if(isvalid(max(speed)),tswimpace)", "",         grey, Level },
-        { "Strokes",   "nozero(strokecount)",               "NONE",     amber, Dots, 0 } },
-      .rangeMode = RangeMode::Highlight },
+        { "Pace",    "if(metric(speed)<9,swimpace)", "PACE100M", blue, Points },
+        { "Strokes", "nozero(strokecount)",          "NONE",     amber, Points, 0 } },
+      .rangeMode = RangeMode::Highlight, .seriesLayout = SeriesLayout::Facet },
 
     { .title = "Force and Cadence", .set = Advanced, .tags = { tab, "Bike" },
       .description = "Every second of pedalling from 30 rpm on, by cadence and force on the pedal. Dots above the line "

@@ -25,7 +25,6 @@ enum class Look {
     Bars,
     StackedBars,
     ThinSteps,
-    StepsWithPoints,
     Level, // a dotted line that bears its name and value
     LevelOfFallingCurve, // the same, with its name at the lower left, where such a curve leaves room
     Note, // only its name and value, in a corner

@@ -248,7 +248,7 @@ std::vector<ChartRow> workoutCharts()
         { "This run",  "60/meanmax(if($R,runspeed))",      "PACEKM", green },
         { "90 days",   "@sport:=sport,if(meanmax(speed)>0,athleterange(date-89,date,60/meanmax(if(sport=@sport and $D,runspeed))))",
                                                            "",       grey, Thin },
-        { "Threshold", "if(isvalid(max(runspeed)),tpace)", "",       blue, Level } } },
+        { "Threshold", "if(isvalid(max(runspeed)),tpace)", "",       blue, LevelOfFallingCurve } } },
 
     // Leaves out distances where the sensor has no value: each would be drawn as an upright line.
     { .title = "Elevation Profile", .set = Beginner, .tags = {},

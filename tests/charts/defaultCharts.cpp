@@ -378,15 +378,20 @@ TEST_F(DefaultCharts, ThePowerCurveKeepsToTheSportFilter)
 }
 
 // After less than an hour the curve ends just above its level.
-TEST_F(DefaultCharts, PowerCurvesRunClearOfTheNamesOfTheirLevels)
+TEST_F(DefaultCharts, CurvesRunClearOfTheNamesOfTheirLevels)
 {
     PKWorkoutDocument& ride = addWorkout([](PKWorkoutDocument& workout) {
         makeUpRide(workout, { { 600, 0.6 }, { 20, 3 }, { 600, 0.6 }, { 300, 1.2 }, { 1200, 1.06 } }, 250, 1);
         workout.addEntireWorkoutRange();
     });
+    PKWorkoutDocument& run = addWorkout([](PKWorkoutDocument& workout) {
+        makeUpRun(workout, { { 300, 1.2 }, { 1800, 0.98 } }, 4.66, 1);
+        workout.addEntireWorkoutRange();
+    });
     const std::tuple<const char*, PKDocumentBase*, const char*> cases[] = {
         { "Athlete/Power Curve", athlete, "Model FTP - " },
         { "Workout/Best Power", &ride, "FTP - " },
+        { "Workout/Best Pace", &run, "Threshold - " },
     };
     for (const auto& [chart, document, title] : cases) {
         const BuiltChart built(*defaultChart(chart), *document, { .size = { 480, 210 } });

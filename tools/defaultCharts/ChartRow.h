@@ -25,8 +25,7 @@ enum class Look {
     Bars,
     StackedBars,
     ThinSteps,
-    Level, // a dotted line that bears its name and value
-    LevelOfFallingCurve, // the same, with its name at the lower left, where such a curve leaves room
+    LevelOfFallingCurve, // dotted, with its name and value at the lower left, where such a curve leaves room
     Note, // only its name and value, in a corner
 };
 

@@ -53,7 +53,6 @@ constexpr LookRow looks[] = {
     { Look::Bars, "bar", "solid", "medium", "none", "medium", "none" },
     { Look::StackedBars, "stackedbar", "solid", "medium", "none", "medium", "none" },
     { Look::ThinSteps, "squareline", "solid", "thin", "none", "medium", "none" },
-    { Look::Level, "line", "dot", "thin", "none", "medium", "aboveright" },
     { Look::LevelOfFallingCurve, "line", "dot", "thin", "none", "medium", "belowleft" },
     { Look::Note, "line", "none", "medium", "none", "medium", "topright" },
 };

@@ -255,8 +255,8 @@ std::vector<ChartRow> workoutCharts()
       .description = "The course by distance, with the heart rate that it cost. A pulse that stays high on the way down "
                      "is a sign of fatigue or heat.",
       .xUnitsKey = "KM", .series = {
-        { "Heart rate", "(if(isvalid(heartrate),elapseddistance),heartrate)",   "BPM",    red, Thin },
-        { "Elevation",  "(if(isvalid(_elevation),elapseddistance),_elevation)", "METERS", grey, Area } } },
+        { "Elevation",  "(if(isvalid(_elevation),elapseddistance),_elevation)", "METERS", grey, Area },
+        { "Heart rate", "(if(isvalid(heartrate),elapseddistance),heartrate)",   "BPM",    red, Thin } } },
 
     { .title = "Swim Lengths", .set = Beginner, .tags = { tab, "Swim" },
       .description = "The pace and the strokes of every length; gaps are rests. More strokes at the same pace show "

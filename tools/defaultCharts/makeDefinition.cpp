@@ -39,6 +39,7 @@ constexpr std::pair<std::string_view, std::string_view> abbreviations[] = {
 struct LookRow {
     Look look;
     std::string_view chartType, lineStyle, lineWeight, symbol, symbolSize, annotation;
+    float opacity = 1;
 };
 constexpr LookRow looks[] = {
     { Look::Line, "line", "solid", "medium", "none", "medium", "none" },
@@ -47,9 +48,9 @@ constexpr LookRow looks[] = {
     { Look::Dash, "line", "dash", "medium", "none", "medium", "none" },
     { Look::ThinDash, "line", "dash", "thin", "none", "medium", "none" },
     { Look::Trend, "line", "dash", "medium", "none", "medium", "none" },
-    { Look::Dots, "line", "none", "medium", "circle", "small", "none" },
+    { Look::Dots, "line", "none", "medium", "circle", "small", "none", 0.5f },
     { Look::Points, "line", "solid", "medium", "circle", "medium", "none" },
-    { Look::Area, "area", "solid", "thin", "none", "medium", "none" },
+    { Look::Area, "area", "solid", "thin", "none", "medium", "none", 0.35f },
     { Look::Bars, "bar", "solid", "medium", "none", "medium", "none" },
     { Look::StackedBars, "stackedbar", "solid", "medium", "none", "medium", "none" },
     { Look::ThinSteps, "squareline", "solid", "thin", "none", "medium", "none" },
@@ -59,7 +60,6 @@ constexpr LookRow looks[] = {
 
 void dress(PKDataSeriesConfig& series, Look look, std::string_view ink)
 {
-    constexpr float areaOpacity = 0.35f;
     const LookRow& row = *std::ranges::find(looks, look, &LookRow::look);
     series.chartType = row.chartType;
     series.lineStyle = row.lineStyle;
@@ -68,7 +68,7 @@ void dress(PKDataSeriesConfig& series, Look look, std::string_view ink)
     series.symbolSize = row.symbolSize;
     series.annotation = row.annotation;
     series.showsInLegend = row.annotation == "none" && look != Look::Trend;
-    series.color = PKColor::fromHex(ink, look == Look::Area ? areaOpacity : 1);
+    series.color = PKColor::fromHex(ink, row.opacity);
 }
 
 void addSeries(PKGraphConfig& chart, const SeriesRow& row, std::string_view xUnitsKey)

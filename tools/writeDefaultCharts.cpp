@@ -93,7 +93,7 @@ std::vector<ChartRow> athleteCharts()
                      "model parts from the FTP that is set, it is time to test or to set it anew.",
       .xUnitsKey = "DATE", .series = {
         { "Model FTP", "ftp($P,90)", "WATTS", amber },
-        { "Set FTP",   "sftp",       "",      blue, ThinSteps },
+        { "Set FTP",   "if(isvalid(max(ftp($P,90))),sftp)", "", blue, ThinSteps }, // only beside its model
         { "FRC",       "frc($P,90)", "KJ",    violet, Line, -1 } },
       .isMagnified = true },
 
@@ -101,10 +101,11 @@ std::vector<ChartRow> athleteCharts()
       .description = "The best power per kilogram against three standards. Where the curve stands highest among them lies "
                      "the rider's strength, from sprints on the left to time trials on the right.",
       .xUnitsKey = "HMSSHORT", .series = {
-        { "Best",        "meanmax(bikepower/weight)",      "WATTSKG", amber, Thick },
-        { "Moderate",    "pdcurve(\"moderate\",gender)",   "",        grey, Thin },
-        { "Very good",   "pdcurve(\"verygood\",gender)",   "",        blue, Thin },
-        { "World class", "pdcurve(\"worldclass\",gender)", "",        violet, Thin } } },
+        { "Best",        "$B",                                                  "WATTSKG", amber, Thick },
+        // The standards alone would pass for data.
+        { "Moderate",    "if(isvalid(max($B)),pdcurve(\"moderate\",gender))",   "", grey, Thin },
+        { "Very good",   "if(isvalid(max($B)),pdcurve(\"verygood\",gender))",   "", blue, Thin },
+        { "World class", "if(isvalid(max($B)),pdcurve(\"worldclass\",gender))", "", violet, Thin } } },
 
     { .title = "Monthly Best Power", .set = Advanced, .tags = {},
       .description = "The best power of each month over four durations. A line that falls may only mean that nobody "
@@ -273,7 +274,7 @@ std::vector<ChartRow> workoutCharts()
         { "At FTP", "(if(isvalid(max(power)),sftp)/(x*cranklength*pi/30000))\"N\"", "N", blue, Dash },
         { "Force",  "@f:=if(cadence>=30,aepf),(if(isvalid(@f),cadence),@f)", "", amber, Dots } } },
 
-    { .title = "Running Form", .set = Advanced, .tags = { tab, "Run" },
+    { .title = "Running Form", .set = Advanced, .tags = { "Run" },
       .description = "Step rate, ground contact and bounce while running. Fewer steps and longer contact at the same "
                      "pace show where the runner tired.",
       .xUnitsKey = "HHMMSS", .series = {

@@ -686,9 +686,25 @@ TEST_F(DefaultCharts, DrawNothingOfSensorsThatARideLacks)
         workout.setSportType(Sport::roadBike);
         workout.addEntireWorkoutRange();
     });
-    for (const std::string title : { "Best Power", "Elevation Profile", "Force and Cadence" })
-        EXPECT_EQ(BuiltChart(*defaultChart("Workout/" + title), ride).facet().title(), noDataMessage)
-            << title;
+    const std::pair<const char*, PKDocumentBase*> charts[] = { { "Workout/Best Power", &ride },
+        { "Workout/Elevation Profile", &ride }, { "Workout/Force and Cadence", &ride },
+        { "Athlete/Power Profile", athlete }, { "Athlete/Power Model History", athlete } };
+    for (const auto& [title, document] : charts)
+        EXPECT_EQ(BuiltChart(*defaultChart(title), *document).facet().title(), noDataMessage) << title;
+}
+
+TEST_F(DefaultCharts, AWeekOfRunsKeepsTheFTPBesideItsModel)
+{
+    addWorkout([](PKWorkoutDocument& workout) {
+        workout.setStartDateTime({ PKDate::today() - 20, PKTime(9, 0, 0) });
+        makeUpRide(workout, { { 600, 0.6 }, { 20, 3 }, { 600, 0.6 }, { 300, 1.2 }, { 1200, 1.06 } }, 250, 1);
+    });
+    addWorkout([](PKWorkoutDocument& workout) { makeUpRun(workout, { { 1800, 0.8 } }, 4.66, 1); });
+    const BuiltChart history(
+        *defaultChart("Athlete/Power Model History"), *athlete, { .ranges = { "last7days" } });
+    ASSERT_EQ(history.plots().size(), 3u);
+    for (const PKPlotContent* plot : history.plots())
+        EXPECT_TRUE(plot->hasData()) << plot->name();
 }
 
 TEST_F(DefaultCharts, OverRealRecordings)

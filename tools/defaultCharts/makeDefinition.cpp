@@ -22,6 +22,7 @@ constexpr std::pair<std::string_view, std::string_view> abbreviations[] = {
     { "$A", "tl($T,atlconstant)" },
     { "$T", "if(floor(date)>today,plannedtss,tss)" },
     { "$P", "meanmax(bikepower)" },
+    { "$B", "meanmax(bikepower/weight)" },
     // $R leaves out seconds too fast for a runner, which then count as a stop. $D also leaves out whole
     // drives that a watch recorded as runs, as their slow minutes would pass for running. A drive is known by
     // its best 20 s: jumps of the satellites are shorter, and a sprint that was recorded alone has no 20 s.

@@ -193,6 +193,7 @@ public:
     virtual bool selectRows(const std::set<int>&) = 0; // raises "changed" without a tag
     virtual int selectedRow() const = 0; // -1 when none
     virtual std::set<int> selectedRows() const = 0;
+    virtual void editCell(int row, std::string_view column) = 0; // selects the row, as a double click does
     virtual int clickedRow() const = 0;
     virtual std::string clickedColumnKey() const = 0;
     virtual void clearHighlightRanges() = 0;

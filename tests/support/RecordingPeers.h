@@ -550,6 +550,7 @@ public:
     bool selectRows(const std::set<int>&) override;
     int selectedRow() const override { return _selection.empty() ? -1 : *_selection.begin(); }
     std::set<int> selectedRows() const override { return _selection; }
+    void editCell(int row, std::string_view) override { selectRow(row); }
     int clickedRow() const override { return selectedRow(); }
     std::string clickedColumnKey() const override { return {}; }
     void clearHighlightRanges() override { highlights.clear(); }

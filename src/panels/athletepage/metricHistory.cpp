@@ -35,9 +35,14 @@ PKDate selectedDay(const PKVirtualGridWidget& grid)
     return PKDate(roundToUnsigned(parseDouble(grid.cellValue(grid.selectedRow(), tagColumn))));
 }
 
+int rowOfDay(const PKVirtualGridWidget& grid, const PKDate& day)
+{
+    return grid.rowWithDate(std::to_string(day.dayNumber()));
+}
+
 void selectDay(PKVirtualGridWidget& grid, const PKDate& day)
 {
-    if (const int row = grid.rowWithDate(std::to_string(day.dayNumber())); row >= 0)
+    if (const int row = rowOfDay(grid, day); row >= 0)
         grid.selectRow(row, false);
 }
 
@@ -124,7 +129,7 @@ void PKAthleteSettingsPage::showChangedHistory(const PKAthleteMetric& metric)
     calculateLevels();
 }
 
-// Adds a value on the latest day up to today that has none.
+// Adds a value on the latest day up to today that has none, and opens it: she types the new one next.
 void PKAthleteSettingsPage::addMetricValue(const PKAthleteMetric& metric)
 {
     PKVirtualGridWidget& grid = metricGrid(metric);
@@ -135,7 +140,7 @@ void PKAthleteSettingsPage::addMetricValue(const PKAthleteMetric& metric)
     _athlete->setDatedValue(_athlete->datedValue(metric.key, day), metric.key, day);
     _athlete->startUpdateDocument();
     showChangedHistory(metric);
-    selectDay(grid, day);
+    grid.editCell(rowOfDay(grid, day), metric.key);
 }
 
 void PKAthleteSettingsPage::deleteMetricValue(const PKAthleteMetric& metric)

@@ -131,6 +131,12 @@ int PKVirtualGridWidget::rowWithDate(std::string_view date) const
     return -1;
 }
 
+void PKVirtualGridWidget::editCell(int row, std::string_view column)
+{
+    if (auto* peer = nativeWidget())
+        peer->editCell(row, column);
+}
+
 std::string PKVirtualGridWidget::cellText(int row, std::string_view column) const
 {
     return _dataSource ? _dataSource->cellText(row, column) : std::string();

@@ -43,6 +43,7 @@ public:
     // Raises "changed"; for the row that is selected already only when asked to.
     virtual bool selectRow(int row, bool notifyAgain);
     int rowWithDate(std::string_view date) const; // -1 when none
+    void editCell(int row, std::string_view column); // as a double click does
     // Makes the button the first time.
     void enableGridButton(std::string_view name, bool enabled);
 

@@ -241,6 +241,19 @@ TEST_F(AthletePage, ValuesAreAddedAndDeletedButNotTheBase)
     EXPECT_EQ(values(), "*250 ");
 }
 
+TEST_F(AthletePage, WhatIsTypedAfterPlusIsTheNewValue)
+{
+    athlete->setDatedValue(260, "sftp", PKDate::today() - 3);
+    showOpen("sftpgroup");
+    clickGridButton("sftpgrid", "gridadd");
+    settle();
+    QTest::keyClicks(QApplication::focusWidget(), "265");
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
+    settle();
+    EXPECT_EQ(values(), "*265 260 250 ");
+    EXPECT_EQ(fileOf(athlete)->datedValue("sftp", PKDate::today(), true), 265);
+}
+
 TEST_F(AthletePage, AChartCatchesUpWhenItsPanelIsShownAgain)
 {
     showOpen("sftpgroup");

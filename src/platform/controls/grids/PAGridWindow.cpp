@@ -519,6 +519,7 @@ bool PAGridWindow::startEdit(const QModelIndex& index)
     if (column.kind == ColumnKind::Custom || !_peer->grid().isColumnEditable(index.row(), column.key))
         return false;
     _editedTag = _peer->grid().cellValue(index.row(), tagColumn);
+    selectionModel()->setCurrentIndex(index, QItemSelectionModel::NoUpdate); // where an editor is looked for
     edit(index);
     return true;
 }

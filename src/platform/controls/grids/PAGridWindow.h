@@ -69,6 +69,7 @@ public:
     bool isRowSelected(int row) const;
     void scrollTo(PKPoint);
     void showRow(int);
+    bool startEdit(const QModelIndex&); // false where the cell cannot be edited
     bool isEditing() const { return indexWidget(currentIndex()) != nullptr; }
     void finishEdit();
     int editedRow(int row) const; // where the thing edited there is now, or -1
@@ -94,7 +95,6 @@ protected:
 private:
     template <class Handler> void reportSelection(Handler);
     bool isFingerStep(const QWheelEvent&);
-    bool startEdit(const QModelIndex&);
     bool copy() const;
 
     PAPeerPointer<PANativeGridWidget> _peer;

@@ -236,6 +236,14 @@ std::set<int> PANativeGridWidget::selectedRows() const
     return control() ? control()->selectedRows() : std::set<int>();
 }
 
+void PANativeGridWidget::editCell(int row, std::string_view column)
+{
+    const PAPeerPointer alive(*this);
+    selectRow(row);
+    if (alive && control())
+        control()->startEdit(control()->rows().index(row, control()->rows().columnNamed(column)));
+}
+
 void PANativeGridWidget::setClickedCell(int row, int column)
 {
     _clickedRow = row;

@@ -34,6 +34,7 @@ public:
     bool selectRows(const std::set<int>&) override;
     int selectedRow() const override;
     std::set<int> selectedRows() const override;
+    void editCell(int row, std::string_view column) override;
     int clickedRow() const override { return _clickedRow; }
     std::string clickedColumnKey() const override { return _clickedColumnKey; }
     void clearHighlightRanges() override;

@@ -29,10 +29,16 @@ PKAthleteGraphConfig historyChart(const PKAthleteDocument& athlete, const PKAthl
     return chart;
 }
 
-// The day of the selected row; unset when there is none.
+// Unset when there is no such row.
+PKDate dayOfRow(const PKVirtualGridWidget& grid, int row)
+{
+    return PKDate(roundToUnsigned(parseDouble(grid.cellValue(row, tagColumn))));
+}
+
+// The latest one of the selected rows
 PKDate selectedDay(const PKVirtualGridWidget& grid)
 {
-    return PKDate(roundToUnsigned(parseDouble(grid.cellValue(grid.selectedRow(), tagColumn))));
+    return dayOfRow(grid, grid.selectedRow());
 }
 
 int rowOfDay(const PKVirtualGridWidget& grid, const PKDate& day)
@@ -143,16 +149,19 @@ void PKAthleteSettingsPage::addMetricValue(const PKAthleteMetric& metric)
     grid.editCell(rowOfDay(grid, day), metric.key);
 }
 
+// Deletes the selected values but the base value, and leaves one selected.
 void PKAthleteSettingsPage::deleteMetricValue(const PKAthleteMetric& metric)
 {
     PKVirtualGridWidget& grid = metricGrid(metric);
     grid.commitPending();
-    const int row = grid.selectedRow();
-    const PKDate day = selectedDay(grid);
-    if (!mayDeleteValueOf(day))
+    const std::set<int> rows = grid.nativeWidget()->selectedRows();
+    if (!mayDeleteValueOf(selectedDay(grid)))
         return;
-    _athlete->removeDatedValue(metric.key, day);
+    for (const int row : rows) {
+        if (const PKDate day = dayOfRow(grid, row); mayDeleteValueOf(day))
+            _athlete->removeDatedValue(metric.key, day);
+    }
     _athlete->startUpdateDocument();
     showChangedHistory(metric);
-    grid.selectRow(std::min(row, grid.shownRowCount() - 1), false);
+    grid.nativeWidget()->selectRow(std::min(*rows.begin(), grid.shownRowCount() - 1));
 }

@@ -33,8 +33,9 @@ struct AthletePage : DetailsPageTest {
     std::string values()
     {
         std::string texts;
+        const std::set<int> selected = grid().nativeWidget()->selectedRows();
         for (int row = 0; row < grid().shownRowCount(); ++row)
-            texts += (row == grid().selectedRow() ? "*" : "") + grid().cellValue(row, "sftp") + ' ';
+            texts += (selected.contains(row) ? "*" : "") + grid().cellValue(row, "sftp") + ' ';
         return texts;
     }
     QWidget* editValue(int row, int column = 2)
@@ -252,6 +253,26 @@ TEST_F(AthletePage, WhatIsTypedAfterPlusIsTheNewValue)
     settle();
     EXPECT_EQ(values(), "*265 260 250 ");
     EXPECT_EQ(fileOf(athlete)->datedValue("sftp", PKDate::today(), true), 265);
+}
+
+TEST_F(AthletePage, MinusDeletesAllSelectedValuesButNotTheBase)
+{
+    const std::pair<std::set<int>, const char*> cases[] = {
+        { { 0, 1, 2 }, "*250 " },
+        { { 0, 1 }, "*260 250 " },
+        { { 0, 2 }, "*270 250 " },
+        { { 1, 2, 3 }, "280 *250 " },
+        { { 3 }, "280 270 260 *250 " },
+    };
+    for (const auto& [selected, left] : cases) {
+        for (const unsigned tens : { 6, 7, 8 })
+            athlete->setDatedValue(200 + 10 * tens, "sftp", PKDate::today() - 10 + tens);
+        showOpen("sftpgroup");
+        grid().nativeWidget()->selectRows(selected);
+        clickGridButton("sftpgrid", "griddelete");
+        settle();
+        EXPECT_EQ(values(), left);
+    }
 }
 
 TEST_F(AthletePage, AChartCatchesUpWhenItsPanelIsShownAgain)

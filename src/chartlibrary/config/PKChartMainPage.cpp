@@ -12,6 +12,7 @@
 #include "core/app/PKNotices.h"
 #include "core/keys.h"
 #include "widgets/contents/PKFont.h"
+#include "widgets/dialogs/PKDialogFrameBase.h"
 #include "widgets/grids/PKVirtualGridWidget.h"
 
 #include <algorithm>
@@ -176,6 +177,7 @@ void PKChartMainPage::renewPages()
     onSelectionChanged({});
 }
 
+// Adds a series and marks its name, as she types that next.
 void PKChartMainPage::onAddSeries(std::string_view)
 {
     const auto alive = life().watch();
@@ -194,8 +196,10 @@ void PKChartMainPage::onAddSeries(std::string_view)
             toggleSeriesHidden(graph.name(), name);
         return true;
     });
-    if (alive && isAdded)
-        _list->selectRow(_list->dataSource()->rowForKey(name), false);
+    if (!alive || !isAdded)
+        return;
+    _list->selectRow(_list->dataSource()->rowForKey(name), false);
+    dialogFrame()->nativeWidget()->focusFirstField();
 }
 
 void PKChartMainPage::onDeleteSeries(std::string_view name)

@@ -79,6 +79,16 @@ TEST_F(ConfigDialog, MakesAChartFromNothing)
     EXPECT_EQ(text("unitsy"), "watts per beat");
 }
 
+TEST_F(ConfigDialog, WhatIsTypedAfterPlusIsTheNameOfTheNewSeries)
+{
+    addChart("Power", powerChart());
+    configure();
+    clickBelowList("gridadd");
+    QTest::keyClicks(windowOf(*dialog.get())->focusWidget(), "Pulse");
+    mainPage().commitPending();
+    EXPECT_THAT(rows(), IsSupersetOf({ "power", "Pulse" }));
+}
+
 TEST_F(ConfigDialog, ShowsANewSeriesAlsoWhereAnEarlierChartOfThatNameHidOne)
 {
     const std::string name = addChart("New Chart", PKWorkoutGraphConfig()).fileName();

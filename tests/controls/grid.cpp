@@ -533,6 +533,19 @@ TEST_F(Grid, TakesTheKeysAfterAClickOnItsButtons)
     EXPECT_EQ(grid.selectedRow(), 1);
 }
 
+TEST_F(Grid, ADoubleClickOnAButtonLeavesTheCellOpenThatTheFirstClickOpened)
+{
+    grid.enableGridButton("gridadd", true);
+    QWidget* const button = windowOf(*window.childNamed("gridadd"));
+    QTest::mouseClick(button, Qt::LeftButton);
+    grid.editCell(3, "name");
+    QTest::mouseDClick(button, Qt::LeftButton);
+    QTest::keyClicks(view().window()->focusWidget(), "Race");
+    window.commitPending();
+    EXPECT_EQ(grid.cellValue(3, "name"), "Race");
+    EXPECT_EQ(peer.selectedRows(), std::set { 3 });
+}
+
 TEST_F(Grid, OneDoubleClickAddsOrDeletesOneRow)
 {
     for (const auto& [name, times] : { std::pair("gridadd", 1), { "griddelete", 1 }, { "gridup", 2 } }) {

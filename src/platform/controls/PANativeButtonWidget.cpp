@@ -5,10 +5,12 @@
 #include "platform/qtTexts.h"
 #include "widgets/PKWidgetBase.h"
 
+#include <QApplication>
 #include <QKeyEvent>
 #include <QMouseEvent>
 #include <QPainter>
 #include <QStyleOptionButton>
+#include <QTimer>
 
 #include <algorithm>
 #include <cmath>
@@ -78,6 +80,18 @@ void PAButtonWindow::mousePressEvent(QMouseEvent* event)
 {
     _isPressedBefore = true;
     QAbstractButton::mousePressEvent(event);
+}
+
+// Leaves the keyboard where the click has put it, as into the text of a new row: the second press of a double
+// click would take it away, and end the edit.
+void PAButtonWindow::mouseReleaseEvent(QMouseEvent* event)
+{
+    const QPointer alive(this);
+    QAbstractButton::mouseReleaseEvent(event);
+    if (!alive || hasFocus() || focusPolicy() != Qt::ClickFocus)
+        return;
+    setFocusPolicy(Qt::NoFocus);
+    QTimer::singleShot(QApplication::doubleClickInterval(), this, [this] { setFocusPolicy(Qt::ClickFocus); });
 }
 
 // Two fast presses are two clicks, as for going back by several steps, unless the widget takes them for a

@@ -162,6 +162,26 @@ TEST(Combo, ShowsTheWholeTextsOfItsList)
     box->hidePopup();
 }
 
+TEST(Combo, AnOpenListGrowsWithItsItems)
+{
+    ShownWindow window;
+    auto& combo = window.make<PKComboWidget>("combo");
+    combo.setText("All Athletes");
+    auto* const box = static_cast<QComboBox*>(windowOf(combo));
+    const QAbstractItemView& list = *box->view();
+    const auto fill = [&](const std::vector<const char*>& items) {
+        combo.nativeWidget()->removeAllItems();
+        for (const char* item : items)
+            combo.nativeWidget()->addItem(item);
+    };
+    fill({ "All Athletes" });
+    box->showPopup();
+    fill({ "All Athletes", "Juniors", "Team" });
+    EXPECT_TRUE(QTest::qWaitFor([&] { return list.viewport()->height() >= 3 * list.sizeHintForRow(0); }));
+    EXPECT_EQ(combo.text(), "All Athletes");
+    box->hidePopup();
+}
+
 TEST(PullDown, ReportsOnlyOtherChoices)
 {
     ShownWindow window;

@@ -18,6 +18,16 @@ PAListWindow::PAListWindow(QWidget* parent)
     setFocusPolicy(Qt::StrongFocus);
     leaveWheelToPage(*this);
     view()->installEventFilter(this);
+    // Qt leaves an open list as high as it was, which hides what comes in, such as a tag typed a moment ago.
+    _fitting.setSingleShot(true);
+    connect(model(), &QAbstractItemModel::rowsInserted, this, [this] {
+        if (view()->isVisible())
+            _fitting.start();
+    });
+    connect(&_fitting, &QTimer::timeout, this, [this] {
+        if (view()->isVisible())
+            showPopup();
+    });
 }
 
 void PAListWindow::focusInEvent(QFocusEvent* event)

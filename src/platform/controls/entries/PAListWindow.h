@@ -3,6 +3,7 @@
 #include "platform/drawing/PAImage.h"
 
 #include <QComboBox>
+#include <QTimer>
 
 // The window of combos and pull-downs: flat like the text fields beside them.
 class PAListWindow : public QComboBox {
@@ -24,5 +25,6 @@ private:
 
     PAImage _arrow;
     QColor _arrowColor;
+    QTimer _fitting; // runs while items come into the open list
     bool _selectsAtNextClick = false;
 };

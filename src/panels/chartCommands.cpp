@@ -23,20 +23,20 @@ constexpr std::string_view allExportTypes = "zeq4chart|ZEQ4 Chart (.zeq4chart)|z
 enum class CloseAnswer { Save, Discard };
 
 // What saving an athlete's chart does to My Charts
-enum class Saving { ChangesNothing, KeepsHerWork, ReplacesNewer };
+enum class Saving { ChangesNothing, KeepsHerWork, KeepsTheOnlyCopy, ReplacesNewer };
 
 Saving savingOf(std::string_view kind, const PKChartDocument& chart)
 {
-    // A chart that My Charts has lost since it was opened counts as unchanged, but is the only copy.
+    // A chart that My Charts has lost since it was opened counts as unchanged.
     if (PKApp::current()->isMissing(myChartsPath(kind, chart.fileName())))
-        return Saving::KeepsHerWork;
+        return Saving::KeepsTheOnlyCopy;
     if (!chart.isChartModified())
         return Saving::ChangesNothing;
     // A chart that she has never touched differs, too, once she has saved that of another sport.
     return isNewerInMyCharts(kind, chart) ? Saving::ReplacesNewer : Saving::KeepsHerWork;
 }
 
-CloseAnswer askBeforeClosing(const PKChartDocument& chart, Saving saving)
+CloseAnswer askBeforeClosing(const PKChartDocument& chart, Saving saving, bool isKept)
 {
     auto& app = *PKApp::current();
     const std::string title = chart.documentTitle();
@@ -45,9 +45,12 @@ CloseAnswer askBeforeClosing(const PKChartDocument& chart, Saving saving)
             "The chart that you are closing is older than the one in My Charts. If you discard it, any "
             "changes that you made to it are lost.",
             "Replace|Discard|Cancel"));
-    return CloseAnswer(app.alert(formatString("Do you want to save the changes you made to %s?", title),
-        "You made some changes. You can save this chart back to the Library, or you can discard changes.",
-        "Save|Discard|Cancel"));
+    std::string text
+        = "You made some changes. You can save this chart back to the Library, or you can discard changes.";
+    if (saving == Saving::KeepsTheOnlyCopy && !isKept)
+        text += "\n\nMy Charts does not have this chart. If you discard it, the whole chart is lost.";
+    return CloseAnswer(app.alert(
+        formatString("Do you want to save the changes you made to %s?", title), text, "Save|Discard|Cancel"));
 }
 
 PKDialogFrameBase* openConfigDialogOf(const PKWidgetBase& owner)
@@ -237,8 +240,8 @@ std::vector<std::string> chartsClosedWith(
     return charts;
 }
 
-bool mayCloseCharts(
-    PKWidgetBase& owner, const ChartShelf& shelf, const std::vector<std::string>& chartFileNames)
+bool mayCloseCharts(PKWidgetBase& owner, const ChartShelf& shelf,
+    const std::vector<std::string>& chartFileNames, bool areKept)
 {
     const auto alive = owner.life().watch();
     return std::ranges::all_of(chartFileNames, [&](const std::string& name) {
@@ -246,7 +249,7 @@ bool mayCloseCharts(
         const Saving saving = chart ? savingOf(shelf.kind, *chart) : Saving::ChangesNothing;
         if (saving == Saving::ChangesNothing)
             return true;
-        const CloseAnswer answer = askBeforeClosing(*chart, saving);
+        const CloseAnswer answer = askBeforeClosing(*chart, saving, areKept);
         const bool isSaved = alive && answer == CloseAnswer::Save && saveChartToMyCharts(owner, shelf, name);
         return alive && (isSaved || answer == CloseAnswer::Discard);
     });

@@ -51,10 +51,11 @@ std::vector<std::string> chartsClosedWith(
 
 // The owner of the following, which lies in a pane, may be gone afterwards.
 
-// Asks what becomes of the changes to charts that are about to be closed. False when one is to stay, or when
-// the owner has gone.
-[[nodiscard]] bool mayCloseCharts(
-    PKWidgetBase& owner, const ChartShelf&, const std::vector<std::string>& chartFileNames);
+// Asks what becomes of the changes to charts that are about to be closed, and says which of them would be
+// lost as a whole: none that are kept, as a dashboard shows them. False when one is to stay, or when the
+// owner has gone.
+[[nodiscard]] bool mayCloseCharts(PKWidgetBase& owner, const ChartShelf&,
+    const std::vector<std::string>& chartFileNames, bool areKept = false);
 // Puts the chart into My Charts, in place of the one of its name, and with it those that it leads to and that
 // My Charts lacks. False when one of them could not be saved.
 bool saveChartToMyCharts(PKWidgetBase& owner, const ChartShelf&, std::string_view chartFileName);

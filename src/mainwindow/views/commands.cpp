@@ -166,7 +166,7 @@ void PKViewWidget::closeChart(std::string_view closedKey)
     const std::vector<std::string> doomed = chartsClosedWith(key, *owner, shelf());
     // She is asked about a tab's chart even if a dashboard keeps it.
     const bool asksAboutKept = isMainView() && doomed.empty();
-    if (!mayCloseCharts(*this, shelf(), asksAboutKept ? std::vector { key } : doomed))
+    if (!mayCloseCharts(*this, shelf(), asksAboutKept ? std::vector { key } : doomed, asksAboutKept))
         return;
 
     // The tab goes before the file, and takes its panel and a lower view along.

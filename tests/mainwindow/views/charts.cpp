@@ -198,6 +198,25 @@ TEST_F(Charts, ClosingAChangedChartAsksAndLosesNothingUnasked)
     EXPECT_TRUE(view().childNamed("notabs")->isVisible());
 }
 
+TEST_F(Charts, TheQuestionSaysWhenAWholeChartWouldBeLost)
+{
+    ann->addChartDocument(athleteKind, {}, "New", chartOf("hers"), {});
+    ann->addChartDocument(athleteKind, {}, "Tile", chartOf("hers"), {});
+    ann->addChartDocument(athleteKind, {}, "Board", chartOf<PKDashboardConfig>("board", { "Tile" }), {});
+    root->sendNotice(Notice::chartTabsChanged);
+    change("B");
+    for (const auto& [title, isLost] : { std::pair("New", true), { "Tile", false }, { "B", false } }) {
+        root.answers.buttons = { "Cancel" };
+        choose(view(), title, "hide");
+        const std::vector<std::string> asked = root.answers.takeAsked();
+        ASSERT_EQ(asked.size(), 1u) << title;
+        EXPECT_EQ(asked[0].ends_with("\n\nMy Charts does not have this chart. If you discard it, the whole "
+                                     "chart is lost."),
+            isLost)
+            << asked[0];
+    }
+}
+
 TEST_F(Charts, AnOlderCopyDoesNotPassForHerLatestChanges)
 {
     const std::string save = "Save Chart to My Charts", question = "the changes you made to B?";

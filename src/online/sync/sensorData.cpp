@@ -35,12 +35,23 @@ void noteDeviceFile(PKWorkoutDocument& workout, const PKJsonMember& record)
     });
 }
 
-// Keeps the start of a ride that joins a plan's record: with the plan's start in the snapshot, the ride's own
-// is the newer value and goes up.
-void keepStart(PKWorkoutDocument& workout, const PKJsonMember& record)
+// Settles whose start counts where the record has no recording of the ride. If it never had one, the ride's
+// own does, as it may have joined a plan. If that was deleted there, the ride follows its record to where
+// that was moved; an hour that went with the recording is no move. With the record's start in the snapshot,
+// another one here is the newer value and goes up.
+void settleStart(PKWorkoutDocument& workout, const PKJsonMember& record, bool mayDownload)
 {
-    editWorkout(workout,
-        [&](PKWorkoutFields& fields, auto&) { fields.serviceSnapshot.start = serviceStartText(record); });
+    editWorkout(workout, [&](PKWorkoutFields& fields, auto&) {
+        const PKDateTime start = serviceStartDateTime(record),
+                         known = serviceStartDateTime(recordOf(fields.serviceSnapshot));
+        const bool hasHour = hasTimeOfDay(start);
+        const bool hasMoved = start.isSet() && (hasHour ? start != known : start.date != known.date);
+        if (hasMoved && !mayDownload)
+            return; // the two stay apart, and only a move here goes up
+        if (hasMoved && fields.serviceHasDeviceFile)
+            fields.start = { start.date, hasHour ? start.time : fields.start.time };
+        fields.serviceSnapshot.start = serviceStartText(record);
+    });
 }
 
 // The recording as its device wrote it, else an export of the samples.
@@ -95,6 +106,10 @@ bool WorkoutSync::syncSensorData(
             noteDeviceFile(workout, record);
         return true;
     }
+    const bool isHourPlanned
+        = !hasTheirs || (!fields.serviceHasDeviceFile && !hasTimeOfDay(serviceStartDateTime(record)));
+    if (hasOurs && isHourPlanned)
+        settleStart(workout, record, _permissions.download);
     // A recording that was deleted there goes up as it did the first time. The file has to know that first:
     // the program may end before the answer.
     const bool isUpload = _permissions.upload && hasOurs && !hasTheirs;
@@ -102,9 +117,6 @@ bool WorkoutSync::syncSensorData(
         && editWorkout(workout, [](PKWorkoutFields& fields, auto&) { fields.serviceHasDeviceFile = false; })
         && !saveChanges(workout, error))
         return false;
-    const bool isHourPlanned = !hasTheirs || !hasTimeOfDay(serviceStartDateTime(record));
-    if (hasOurs && isHourPlanned && !workout.fields().serviceHasDeviceFile)
-        keepStart(workout, record);
     if (isUpload)
         return uploadSamples(workout, record, error);
     if (_permissions.upload)

@@ -136,11 +136,14 @@ void PKRootWidget::editRange(std::string_view)
         runRangeDialog(*ranges.front());
 }
 
+// While a mark is selected, ends that alone: it has joined the ranges that were selected before it.
 void PKRootWidget::deleteRanges(std::string_view)
 {
     if (!document())
         return;
     const std::vector<std::string> ids = selectedRanges();
+    if (std::ranges::count(ids, RangeId::transient) > 0)
+        return endMark();
     const int row = _rangeExplorer.selectedRow();
     for (const std::string& id : ids) {
         if (!isUserRange(id))

@@ -154,9 +154,9 @@ void PKExplorerWidget::onDocumentSelected(std::string_view)
 
 void PKExplorerWidget::updateRangeButtons()
 {
+    const auto canGo = [](const std::string& key) { return isUserRange(key) || key == RangeId::transient; };
     if (_kind == Kind::Ranges && _visibleList)
-        _visibleList->enableGridButton(
-            WidgetName::griddelete, std::ranges::any_of(selectedKeys(), isUserRange));
+        _visibleList->enableGridButton(WidgetName::griddelete, std::ranges::any_of(selectedKeys(), canGo));
 }
 
 void PKExplorerWidget::onRangeSelected(std::string_view)

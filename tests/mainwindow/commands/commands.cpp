@@ -109,11 +109,20 @@ protected:
         root.open();
         root.showWorkout(ride);
     }
-    void mark(double start, double length)
+    void markMore(double start, double length) // the other ranges stay selected
     {
         root->document()->setTransientRange(start, length);
         root->sendNotice(Notice::transientRangeChanged);
+    }
+    void mark(double start, double length)
+    {
+        markMore(start, length);
         root->rangeExplorer().selectKeys({ std::string(RangeId::transient) });
+    }
+    void clickDeleteRange() const
+    {
+        QTest::mouseClick(windowOf(deleteButton(root->rangeExplorer())), Qt::LeftButton);
+        TestRoot::settle();
     }
     std::shared_ptr<PKRangeItemBase> selectedRange() const
     {
@@ -514,10 +523,6 @@ TEST_F(Commands, AWorkoutRangeIsSavedEditedAndDeleted)
 TEST_F(Commands, ANewRangeIsWhatIsMarkedWhileThatIsSelected)
 {
     using Extent = std::pair<double, double>;
-    const auto markMore = [this](double start, double length) { // the other ranges stay selected
-        root->document()->setTransientRange(start, length);
-        root->sendNotice(Notice::transientRangeChanged);
-    };
     const auto add = [this](const char* list) {
         run(list, "gridadd");
         return Extent(selectedRange()->start(), selectedRange()->length());
@@ -607,17 +612,29 @@ TEST_F(Commands, AClickThatEndsAFilterDeletesNoOtherRange)
     const PKTagSet sprint = explorer.selectedKeys();
     typeFilter(explorer, "climb");
     const size_t count = workout().ranges().size();
-    PKWidgetBase& button = deleteButton(explorer);
-    const auto clickDelete = [&] {
-        QTest::mouseClick(windowOf(button), Qt::LeftButton);
-        TestRoot::settle();
-    };
-    clickDelete();
+    clickDeleteRange();
     EXPECT_EQ(workout().ranges().size(), count);
     EXPECT_EQ(explorer.rowCount(), 1);
     EXPECT_NE(explorer.selectedKeys(), sprint);
-    clickDelete();
+    clickDeleteRange();
     EXPECT_EQ(workout().ranges().size(), count - 1);
+}
+
+TEST_F(Commands, DeleteEndsAMarkBeforeItTakesALap)
+{
+    showRide();
+    const std::string lap = addUserRange(workout(), 100, 50)->name();
+    root->rangeExplorer().selectKeys({ lap });
+    markMore(10, 60);
+    clickDeleteRange();
+    EXPECT_FALSE(workout().transientRange());
+    EXPECT_THAT(root->selectedRanges(), ElementsAre(lap));
+    clickDeleteRange();
+    EXPECT_FALSE(workout().findRange(lap));
+
+    mark(10, 60);
+    clickDeleteRange();
+    EXPECT_FALSE(workout().transientRange());
 }
 
 TEST_F(Commands, AClickThatEndsAFilterAsksToDeleteNoOtherWorkout)

@@ -4,6 +4,7 @@
 #include "core/documents/OpenedDocument.h"
 #include "widgets/PKRootWidgetBase.h"
 
+#include <map>
 #include <optional>
 #include <set>
 
@@ -83,8 +84,8 @@ public:
     std::vector<std::string> selectedRanges() const override;
     void addRangeToSelection(std::string_view rangeKey) override;
     std::vector<std::string> selectedSportTypes() const override;
-    PKChartCursor cursor() const override { return _cursor; }
-    void setCursor(const PKChartCursor& cursor) override { _cursor = cursor; }
+    PKChartCursor cursor() const override; // the pinned one of the selected tab, or the last
+    void setCursor(const PKChartCursor&) override;
     bool isCursorTracking() const override;
     void setCursorTracking(bool) override;
     void selectChartTab(std::string_view chartFileName) override;
@@ -245,7 +246,7 @@ private:
     int _programMoves = 0;
     PKDate _day; // that the lists and tiles were made for
     PKChartCursor _cursor;
-    std::set<std::string> _pinnedCharts;
+    std::map<std::string, PKChartCursor> _pinnedCursors; // of the shown document, by the tab's chart
     std::string _chartToShow; // with the next document, for which it was opened
     std::set<std::string> _statusNames; // also of lines that were closed: they do not come back
 

@@ -49,17 +49,30 @@ bool PKRootWidget::isHighlightingRanges() const
     return highlightsRanges(_mainView) || highlightsRanges(_lowerView);
 }
 
+PKChartCursor PKRootWidget::cursor() const
+{
+    const auto pinned = _pinnedCursors.find(selectedChartKey());
+    return pinned != _pinnedCursors.end() ? pinned->second : _cursor;
+}
+
+void PKRootWidget::setCursor(const PKChartCursor& cursor)
+{
+    _cursor = cursor;
+    if (const auto pinned = _pinnedCursors.find(selectedChartKey()); pinned != _pinnedCursors.end())
+        pinned->second = cursor;
+}
+
 bool PKRootWidget::isCursorTracking() const
 {
-    return !_pinnedCharts.contains(selectedChartKey());
+    return !_pinnedCursors.contains(selectedChartKey());
 }
 
 void PKRootWidget::setCursorTracking(bool isTracking)
 {
     if (const std::string key = selectedChartKey(); isTracking)
-        _pinnedCharts.erase(key);
+        _pinnedCursors.erase(key);
     else if (!key.empty())
-        _pinnedCharts.insert(key);
+        _pinnedCursors.emplace(key, _cursor);
 }
 
 std::string PKRootWidget::selectedChartKey() const

@@ -126,6 +126,7 @@ void PKRootWidget::letDocumentGo()
     deleteViews(); // their dialogs may still store an edit
     saveIfModified(document());
     _document.reset();
+    _pinnedCursors.clear(); // the next document may have no sample there
 }
 
 void PKRootWidget::deleteViews()

@@ -435,6 +435,27 @@ TEST_F(Charts, TheLowerViewFollowsTheSelectedChart)
     EXPECT_THAT(root.answers.takeAsked(), IsEmpty());
 }
 
+TEST_F(Charts, APinnedCursorStaysWithItsTabUntilAnotherDocumentIsShown)
+{
+    const PKAthleteDocument& bea = root.addAthlete("Bea");
+    const std::pair<const char*, double> pinned[] = { { "A", 100 }, { "B", 200 } };
+    for (const auto& [title, day] : pinned) {
+        view().selectTab(chartKey(title));
+        root->setCursor({ day, std::string(UnitsKey::date), missingValue, {} });
+        root->setCursorTracking(false);
+    }
+    for (const auto& [title, day] : pinned) {
+        view().selectTab(chartKey(title));
+        EXPECT_FALSE(root->isCursorTracking()) << title;
+        EXPECT_EQ(root->cursor().x, day) << title;
+    }
+    root.showAthlete(bea);
+    for (const auto& [title, day] : pinned) {
+        view().selectTab(chartKey(title));
+        EXPECT_TRUE(root->isCursorTracking()) << title;
+    }
+}
+
 TEST_F(Charts, AChartThatDoesNotOpenKeepsItsFileAndItsPlace)
 {
     const std::string damaged = herFile("B");

@@ -133,6 +133,7 @@ void PKGraphWidget::endIsolation()
         if (plot)
             plot->setVisible(wasVisible);
     }
+    updateCursor(); // a hidden series, shown alone, may have left it no plot to stand on
     invalidateContent(rootContent());
 }
 

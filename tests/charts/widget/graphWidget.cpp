@@ -387,7 +387,9 @@ TEST_F(GraphWidget, ItemsShowTheirPlotsAloneAndHaveMenus)
 {
     using Names = std::vector<std::string>;
     addSeries(chart, "power/2", "HHMMSS", "WATTS").chartType = "bar";
-    library.home->viewSettings(chart.name() + ":series2").setValueForKey("hidden", "1");
+    addSeries(chart, "cadence", "HHMMSS", "RPM");
+    for (const char* hidden : { ":series2", ":series3" })
+        library.home->viewSettings(chart.name() + hidden).setValueForKey("hidden", "1");
     PKGraphWidget& widget = showChart(pane, chart);
     moveMouse(widget, middleOf(widget, "legend|series1|all"));
     EXPECT_EQ(visibleSeries(widget), Names { "series1" });
@@ -404,6 +406,11 @@ TEST_F(GraphWidget, ItemsShowTheirPlotsAloneAndHaveMenus)
         "Track with cursor|Hide|-|Line style|Line weight|Symbol style|Symbol size|-|Configure power...");
     EXPECT_EQ(pane.actions.back(), "seriespopup clicked lineweightthick");
     EXPECT_EQ(widget.pressedItemName(), "legend|series0|all");
+
+    click(widget, pointAt(widget, 1200)); // pins the cursor
+    clickItem(widget, "legend|series3|all"); // whose axis is hidden, too
+    widget.mouseExit();
+    EXPECT_TRUE(facetOf(widget).plots().front()->legendItem()->text().ends_with("120 W"));
 
     widget.markAsTile();
     std::vector<bool> enabled;

@@ -406,7 +406,7 @@ TEST_F(LibraryTest, ANewChartLibraryIsFilledWithTheDefaultCharts)
     fs::remove_all(library.path("Chart Library"));
     home.setChartSetLevel(Setting::intermediate);
     EXPECT_EQ(home.chartLibraryFolder(DocumentKind::workout), library.path("Chart Library/Workout"));
-    EXPECT_TRUE(app.fileExists(library.path("Chart Library/Workout/Lanes.zeq4chart")));
+    EXPECT_TRUE(app.fileExists(library.path("Chart Library/Workout/Overlay.zeq4chart")));
 }
 
 TEST_F(LibraryTest, AFolderThatCannotBeMadeIsNone)

@@ -194,6 +194,8 @@ public:
     virtual int selectedRow() const = 0; // -1 when none
     virtual std::set<int> selectedRows() const = 0;
     virtual void editCell(int row, std::string_view column) = 0; // selects the row, as a double click does
+    virtual bool isRowInView(int) const = 0; // also a part of it
+    virtual void showRow(int) = 0; // scrolls no further than needed
     virtual int clickedRow() const = 0;
     virtual std::string clickedColumnKey() const = 0;
     virtual void clearHighlightRanges() = 0;

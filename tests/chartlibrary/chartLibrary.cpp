@@ -234,6 +234,27 @@ TEST_F(ChartLibrary, SearchesSortsDeletesAndChecksOut)
     EXPECT_EQ(path, mine() + "/Power Duration.zeq4chart");
 }
 
+TEST_F(ChartLibrary, ASearchOrTheOtherSourceBeginsWithTheSelectedChartInView)
+{
+    for (const char* title :
+        { "A 1", "A 2", "A 3", "A 4", "A 5", "A 6", "B 1", "B 2", "B 3", "B 4", "B 5" }) {
+        put(mine(), title, "no chart");
+        put(cloud(), title, "no chart");
+    }
+    const Picker picker;
+    windowOf(picker.dialog)->show();
+    PKNativeGridWidget& rows = *picker.grid().nativeWidget();
+    const std::pair<const char*, const char*> changes[]
+        = { { "search", "A" }, { "source", "cloudcharts" }, { "search", "" } };
+    for (const auto& [name, value] : changes) {
+        rows.showRow(rows.rowCount() - 1);
+        ASSERT_FALSE(rows.isRowInView(0));
+        picker.page.setTextForName(name, value);
+        EXPECT_EQ(rows.selectedRow(), 0);
+        EXPECT_TRUE(rows.isRowInView(0)) << name << ' ' << value;
+    }
+}
+
 TEST_F(ChartLibrary, AFailedDeleteTellsItsReason)
 {
     const std::string path = put(mine(), "Form", chartBy("Ann"));

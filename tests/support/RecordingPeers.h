@@ -551,6 +551,8 @@ public:
     int selectedRow() const override { return _selection.empty() ? -1 : *_selection.begin(); }
     std::set<int> selectedRows() const override { return _selection; }
     void editCell(int row, std::string_view) override { selectRow(row); }
+    bool isRowInView(int row) const override { return row >= 0 && row < _rowCount; }
+    void showRow(int) override { }
     int clickedRow() const override { return selectedRow(); }
     std::string clickedColumnKey() const override { return {}; }
     void clearHighlightRanges() override { highlights.clear(); }

@@ -196,7 +196,9 @@ void PKChartPickerDialog::updateCharts(const std::string& pathToSelect)
         lacksServer ? "No chart server is set." : "There are no charts that match the search criteria.");
     _grid->enableGridButton("griddelete", charts.rowCount() > 0 && !showsCloud());
     _grid->reloadData();
-    _grid->selectRow(std::max(charts.rowForKey(pathToSelect), 0), false);
+    const int row = std::max(charts.rowForKey(pathToSelect), 0);
+    _grid->selectRow(row, false);
+    _grid->nativeWidget()->showRow(row); // also where it was selected before
 }
 
 void PKChartPickerDialog::showNewChartCount()

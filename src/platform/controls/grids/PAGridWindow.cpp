@@ -336,6 +336,11 @@ void PAGridWindow::scrollTo(PKPoint offset)
     verticalScrollBar()->setValue(int(std::lround(offset.y)));
 }
 
+bool PAGridWindow::isRowInView(int row) const
+{
+    return visualRect(_rows.index(row, 1)).intersects(viewport()->rect());
+}
+
 void PAGridWindow::showRow(int row)
 {
     const int left = horizontalScrollBar()->value();

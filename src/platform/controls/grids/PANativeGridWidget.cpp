@@ -188,6 +188,11 @@ std::string PANativeGridWidget::tagOf(int row) const
     return row >= 0 && row < rowCount() ? grid().cellValue(row, tagColumn) : std::string();
 }
 
+bool PANativeGridWidget::isRowInView(int row) const
+{
+    return control() && control()->isRowInView(row);
+}
+
 // A hidden window does not know its size yet, and would scroll too far. Qt shows the row with the window.
 void PANativeGridWidget::showRow(int row)
 {

@@ -35,6 +35,8 @@ public:
     int selectedRow() const override;
     std::set<int> selectedRows() const override;
     void editCell(int row, std::string_view column) override;
+    bool isRowInView(int) const override;
+    void showRow(int) override;
     int clickedRow() const override { return _clickedRow; }
     std::string clickedColumnKey() const override { return _clickedColumnKey; }
     void clearHighlightRanges() override;
@@ -59,7 +61,6 @@ protected:
 
 private:
     void setColor(QColor PAGridColors::*, const PKColor&);
-    void showRow(int);
     std::string tagOf(int row) const;
 
     int _noticeHolds = 0;

@@ -275,18 +275,25 @@ TEST_F(TextEdit, ShowsTheBeginningOfALongReport)
     EXPECT_EQ(control().verticalScrollBar()->value(), 0);
 }
 
-TEST_F(TextEdit, BeginsAtItsTopWhereNobodyWrites)
+TEST_F(TextEdit, BeginsAtItsTopUnlessTheProgramHasPutTheCaretElsewhere)
 {
-    window.setVisible(false);
-    auto& report = window.make<PKTextEditWidget>("report");
-    report.makeReadOnly();
-    report.setFrame({ 10, 10, 300, 100 });
-    for (int i = 0; i < 100; ++i)
-        report.appendMarkup("\tWhole ride\t210\n");
-    window.setVisible(true); // scrolls to the caret
-    const QScrollBar& bar = *static_cast<QTextEdit*>(windowOf(report))->verticalScrollBar();
-    EXPECT_GT(bar.maximum(), 0);
-    EXPECT_EQ(bar.value(), 0);
+    const std::pair<std::function<void(PKTextEditWidget&)>, bool> cases[] = {
+        { [](PKTextEditWidget& report) { report.makeReadOnly(); }, true },
+        { [](PKTextEditWidget&) {}, true },
+        { [](PKTextEditWidget& notes) { notes.moveCaret(int(notes.text().size())); }, false },
+    };
+    for (const auto& [prepare, beginsAtTop] : cases) {
+        window.setVisible(false);
+        auto& text = window.make<PKTextEditWidget>("text");
+        text.setFrame({ 10, 10, 300, 100 });
+        for (int i = 0; i < 100; ++i)
+            text.appendMarkup("\tWhole ride\t210\n");
+        prepare(text);
+        window.setVisible(true);
+        const QScrollBar& bar = *static_cast<QTextEdit*>(windowOf(text))->verticalScrollBar();
+        EXPECT_GT(bar.maximum(), 0);
+        EXPECT_EQ(bar.value() == 0, beginsAtTop);
+    }
 }
 
 TEST_F(TextEdit, ShowsALongTableBeforeAllOfItIsLaidOut)

@@ -164,8 +164,7 @@ void PATextEditWindow::appendMarkup(std::string_view markup, const std::vector<i
         }
         end.endEditBlock();
         document()->clearUndoRedoStacks();
-        // A text that is only read begins at its top, as a window that is shown for the first time scrolls to
-        // its caret.
+        // At the end of a text that is only read, the caret would have all of it laid out.
         end.movePosition(_isEditable ? QTextCursor::End : QTextCursor::Start);
         const int scrolled = verticalScrollBar()->value();
         setTextCursor(end);
@@ -351,6 +350,15 @@ void PATextEditWindow::insertFromMimeData(const QMimeData* data)
 {
     if (!isProtected(textCursor()))
         QTextEdit::insertFromMimeData(data);
+}
+
+// Stays where it is scrolled to, as Qt would scroll to the caret the first time: a text begins at its top,
+// unless the program itself has put the caret elsewhere.
+void PATextEditWindow::showEvent(QShowEvent* event)
+{
+    const int scrolled = verticalScrollBar()->value();
+    QTextEdit::showEvent(event);
+    verticalScrollBar()->setValue(scrolled);
 }
 
 // A row of a table is shaded to the edge, also where it has no text.

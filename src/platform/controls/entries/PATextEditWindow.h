@@ -45,6 +45,7 @@ protected:
     void insertFromMimeData(const QMimeData*) override;
     void inputMethodEvent(QInputMethodEvent*) override;
     void paintEvent(QPaintEvent*) override;
+    void showEvent(QShowEvent*) override;
 
 private:
     class Look : public QSyntaxHighlighter {

@@ -5,6 +5,7 @@
 #include "platform/qtTexts.h"
 #include "widgets/PKWidgetBase.h"
 
+#include <QDir>
 #include <QKeyEvent>
 
 #include <algorithm>
@@ -50,6 +51,14 @@ void PATextFieldWindow::mouseDoubleClickEvent(QMouseEvent* event)
     QLineEdit::mouseDoubleClickEvent(event);
     if (filter != InputFilter::None && filter != InputFilter::FileName)
         selectAll();
+}
+
+// Lets a text that is only read begin with its first letter, where Qt shows the end. That of a path names the
+// file.
+void PATextFieldWindow::showBeginning()
+{
+    if (isReadOnly() && !QDir::isAbsolutePath(text()))
+        setCursorPosition(0);
 }
 
 PATextFieldWindow* PANativeTextFieldWidget::makeWindow(QWidget& parent)
@@ -112,8 +121,10 @@ void PANativeTextFieldWidget::setText(std::string_view text)
     const PAPeerPointer alive(*this);
     control()->setMaxLength(lengthWithoutLimit);
     control()->setText(toQString(text));
-    if (alive)
-        setLengthLimit(_lengthLimit);
+    if (!alive)
+        return;
+    setLengthLimit(_lengthLimit);
+    control()->showBeginning();
 }
 
 std::string PANativeTextFieldWidget::placeholder() const
@@ -153,6 +164,7 @@ void PANativeTextFieldWidget::setEnabled(bool enabled)
     if (!control())
         return;
     control()->setReadOnly(!enabled);
+    control()->showBeginning();
     setTabStop(*control(), enabled);
 }
 

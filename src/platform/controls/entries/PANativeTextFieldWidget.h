@@ -10,6 +10,8 @@ class PATextFieldWindow : public QLineEdit {
 public:
     explicit PATextFieldWindow(QWidget* parent);
 
+    void showBeginning();
+
     InputFilter filter = InputFilter::None;
 
 protected:

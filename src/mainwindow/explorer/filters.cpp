@@ -203,6 +203,7 @@ void PKExplorerWidget::onFilterCompleted(std::string_view text)
     storeViewSetting(name(), filterSettingsKey(), text);
     rememberSelection({}); // a filter of the user's shows only what matches it
     const PKTagSet selected = selectedKeys();
+    _visibleList->followSelection();
     updateLists();
     // Disables "delete": the click that ended the typing may be on it, and was not meant for another row.
     // Which workouts match may be known only when the button is released.

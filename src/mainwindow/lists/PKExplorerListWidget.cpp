@@ -81,6 +81,8 @@ void PKExplorerListWidget::rebuildRows()
     grid.selectRows(rowsWithKeys(selected));
     grid.holdSelectionNotices(false);
     grid.setScrollOffset(offset);
+    if (std::exchange(_followsSelection, false))
+        grid.showRow(selectedRow());
     grid.reloadData();
     updateControls();
 }

@@ -17,6 +17,8 @@ public:
     // raises at most one "changed". Nests.
     void holdUpdates(bool);
     void updateList();
+    // Has the next relist end with the selected row in view, as after a change of the filter.
+    void followSelection() { _followsSelection = true; }
     // Forgets the document and the rows. The next relist raises "changed", whatever is selected then.
     virtual void clearList();
 
@@ -60,6 +62,7 @@ private:
     float _contentsWidth = 0;
     int _holdCount = 0;
     bool _isRelistPending = false;
+    bool _followsSelection = false;
     bool _owesChanged = false;
     std::optional<PKTagSet> _deferredKeys;
     std::optional<int> _deferredRow;

@@ -133,12 +133,14 @@ void PKWorkoutListWidget::clearList()
 void PKWorkoutListWidget::readFilter()
 {
     _filterRange = _athlete->findRangeByName(_filter);
-    _shownUntilAnswered.clear();
+    const bool wasWaiting = !std::exchange(_shownUntilAnswered, {}).empty();
     if (_filter.empty() || _filterRange)
         return _expression.clear();
     _expression.update(*_athlete, _filter);
     if (!_expression.paths())
         _shownUntilAnswered = selectedKeys();
+    else if (wasWaiting)
+        followSelection(); // only now is it known what the filter selects
 }
 
 bool PKWorkoutListWidget::matchesFilter(const PKWorkoutCacheItem& workout) const

@@ -210,6 +210,25 @@ TEST_F(Explorer, TheSelectionStaysWhileAConditionIsWorkedOut)
     explorer.box().setText("max(power) > 0"); // and the explorer may go before its worker
 }
 
+TEST_F(Explorer, AnotherFilterLeavesTheSelectedWorkoutInView)
+{
+    TestExplorer explorer(Kind::Documents, { 320, 180 }); // with room for one row
+    explorer->setDocument(ann.path());
+    auto& rows = dynamic_cast<PAGridWindow&>(*windowOf(explorer.list()));
+    const auto isSelectedInView
+        = [&] { return rows.viewport()->rect().contains(rows.visualRect(rows.currentIndex())); };
+    explorer.box().setText("All Workouts");
+    rows.showRow(2);
+    ASSERT_FALSE(isSelectedInView());
+    explorer.box().setText("Last 30 Days");
+    EXPECT_TRUE(isSelectedInView());
+
+    explorer.search("classic");
+    explorer.search("date < today");
+    EXPECT_EQ(explorer.selectedNames(), "Spring classic");
+    EXPECT_TRUE(isSelectedInView()) << "once it is known what a condition selects";
+}
+
 TEST_F(Explorer, WhatIsBeingTypedOutlastsAChangeAndStaysWithItsAthlete)
 {
     TestExplorer explorer(Kind::Documents);

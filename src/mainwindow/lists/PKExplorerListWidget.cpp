@@ -66,11 +66,16 @@ void PKExplorerListWidget::settle()
         raise(Action::changed);
 }
 
+// Stays where it is scrolled to when rows only come or go, as the user may be reading there. Goes along with
+// the selected row that was in view when rows only move, as after a new name or date.
 void PKExplorerListWidget::rebuildRows()
 {
     PKNativeGridWidget& grid = *nativeWidget();
     const PKTagSet selected = selectedKeys();
     const PKPoint offset = grid.scrollOffset();
+    const size_t count = _items.size();
+    const int row = selectedRow();
+    const bool wasInView = grid.isRowInView(row);
     _items = listItems();
     _contents.clear();
 
@@ -81,7 +86,8 @@ void PKExplorerListWidget::rebuildRows()
     grid.selectRows(rowsWithKeys(selected));
     grid.holdSelectionNotices(false);
     grid.setScrollOffset(offset);
-    if (std::exchange(_followsSelection, false))
+    const bool hasMoved = _items.size() == count && selectedRow() != row;
+    if (std::exchange(_followsSelection, false) || (wasInView && hasMoved))
         grid.showRow(selectedRow());
     grid.reloadData();
     updateControls();

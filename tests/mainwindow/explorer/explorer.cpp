@@ -210,7 +210,7 @@ TEST_F(Explorer, TheSelectionStaysWhileAConditionIsWorkedOut)
     explorer.box().setText("max(power) > 0"); // and the explorer may go before its worker
 }
 
-TEST_F(Explorer, AnotherFilterLeavesTheSelectedWorkoutInView)
+TEST_F(Explorer, AnotherFilterOrDateLeavesTheSelectedWorkoutInView)
 {
     TestExplorer explorer(Kind::Documents, { 320, 180 }); // with room for one row
     explorer->setDocument(ann.path());
@@ -227,6 +227,22 @@ TEST_F(Explorer, AnotherFilterLeavesTheSelectedWorkoutInView)
     explorer.search("date < today");
     EXPECT_EQ(explorer.selectedNames(), "Spring classic");
     EXPECT_TRUE(isSelectedInView()) << "once it is known what a condition selects";
+
+    const OpenedDocument<PKWorkoutDocument> classic(pathOf(older));
+    classic->setStartDateTime({ PKDate::today() - 2, PKTime(9, 0, 0) });
+    classic->updateDocument(nullptr);
+    ann.updateFromChildDocument(*classic);
+    explorer.announce(ann);
+    explorer.waitForExpression();
+    EXPECT_EQ(explorer->selectedRow(), 1);
+    EXPECT_TRUE(isSelectedInView()) << "on its new date";
+
+    const PKPoint place = explorer.list().nativeWidget()->scrollOffset();
+    add(1, "Commute");
+    explorer.announce(ann);
+    explorer.waitForExpression();
+    EXPECT_EQ(explorer->selectedRow(), 2);
+    EXPECT_EQ(explorer.list().nativeWidget()->scrollOffset(), place) << "where only a row comes";
 }
 
 TEST_F(Explorer, WhatIsBeingTypedOutlastsAChangeAndStaysWithItsAthlete)

@@ -346,12 +346,14 @@ std::vector<bool> recordedRows(const PKDataFrame& frame)
         };
         if (vector.isText()) {
             const auto texts = vector.texts();
+            const auto isFilled = [](const std::string& text) {
+                return !text.empty() && text != missingText; // which stands where a cell was cut
+            };
             // In the pool each row is a length, which was swum even where the watch recognized no stroke.
             // Other recordings may name this field and never fill it.
-            const bool isOfLengths = name == Channel::stroketype
-                && std::ranges::any_of(texts, [](const auto& text) { return !text.empty(); });
+            const bool isOfLengths = name == Channel::stroketype && std::ranges::any_of(texts, isFilled);
             for (size_t row = 0; row < texts.size(); ++row)
-                mark(row, (isOfLengths || !texts[row].empty()) && texts[row] != missingText);
+                mark(row, isFilled(texts[row]) || (isOfLengths && texts[row].empty()));
             continue;
         }
         const auto values = vector.values();

@@ -30,7 +30,7 @@ PKDataFrameList withSpeed(
 inline constexpr double jumpSpeed = 144;
 
 // Raise it when the same samples come to give other metrics. Stored workouts are then measured again.
-inline constexpr uint32_t metricRulesVersion = 10;
+inline constexpr uint32_t metricRulesVersion = 11;
 
 // Changes with every recorded sample, and with the sport.
 std::string recordingStamp(const PKDataFrameList&, std::string_view sport);

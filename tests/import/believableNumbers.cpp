@@ -113,6 +113,11 @@ TEST_F(ShownNumbers, ATextThatIsNeverFilledDoesNotRideThroughAPause)
     EXPECT_TRUE(workout.findDataFrame("@route") && workout.findDataFrame(Channel::stroketype));
     EXPECT_EQ(shown("duration"), 600);
     EXPECT_NEAR(shown("np"), 200, 1e-6);
+
+    // Nor does it once a part of the ride was cut.
+    workout.cutSamples(*workout.makeRange(100, 50), RangeId::all);
+    workout.updateDocument(nullptr);
+    EXPECT_EQ(shown("duration"), 550);
 }
 
 // 160 bpm, once the strap is on.

@@ -1,53 +1,32 @@
 #include "import/intake/ImportOrder.h"
 
-#include "core/text/numbers.h"
 #include "core/text/text.h"
 #include "core/units/conversions.h"
-#include "import/intake/Recording.h"
 #include "import/intake/WaitingRecording.h"
 
 #include <algorithm>
 #include <cmath>
 
-namespace {
-
-constexpr double mostApart = 300; // s; between the lengths of a ride and its copy
-
-// How long the recording in a TCX or PWX file is. Missing where it has power, and for files of other types.
-// The text is only searched: to open such a file takes as long as to import it.
-double lengthWithoutPower(const std::string& path)
+// Whether two recordings may have begun together, within minutes. Abroad a FIT file keeps the time there, and
+// a TCX file gets that of this computer: whole quarters of an hour lie between them.
+static bool mayHaveBegunTogether(const PKDateTime& a, const PKDateTime& b)
 {
-    auto& app = *PKApp::current();
-    const std::string type = app.fileExtension(path);
-    const bool isTcx = equalsIgnoreCase(type, "tcx");
-    std::string text, error;
-    if ((!isTcx && !equalsIgnoreCase(type, "pwx")) || !app.readFile(path, text, error)
-        || text.find(isTcx ? "Watts>" : "<pwr>") != text.npos)
-        return missingValue;
-    const std::string_view element = isTcx ? "<Time>" : "<timeoffset>";
-    const size_t first = text.find(element), last = text.rfind(element);
-    if (first == text.npos)
-        return missingValue;
-    const auto secondsAt = [&](size_t place) {
-        const size_t begin = place + element.size();
-        const std::string value = text.substr(begin, text.find('<', begin) - begin);
-        PKDateTime time;
-        return !isTcx                     ? parseDouble(value)
-            : time.parseISO8601Utc(value) ? toSeconds(time.millisecondsSinceStart())
-                                          : 0;
-    };
-    return secondsAt(last) - secondsAt(first);
+    constexpr double mostApart = 300, quarterHour = 900, wholeDay = 86400;
+    const double apart = std::abs(toSeconds(a.millisecondsBetween(b)));
+    return apart < wholeDay && std::abs(std::remainder(apart, quarterHour)) < mostApart;
 }
-
-} // namespace
 
 ImportOrder::ImportOrder(
     const PKAthleteDocument& athlete, std::string folder, const std::vector<std::string>& names)
     : _athlete(athlete)
     , _folder(std::move(folder))
 {
-    for (const std::string& name : names)
-        _files.push_back({ name, dayOf(name) });
+    for (const std::string& name : names) {
+        std::string owner;
+        PKDateTime start;
+        parseWorkoutFileName(name, owner, start);
+        _files.push_back({ name, start, dayOf(name, start.date) });
+    }
     std::ranges::stable_sort(_files, std::greater(), &File::day);
 }
 
@@ -62,29 +41,31 @@ std::string ImportOrder::takeNext()
         const bool hasOpenPlans = hasOpenPlan(_athlete, day);
         next = std::ranges::min_element(next, endOfDay, {}, [&](const File& file) {
             const Kind kind = hasPlans ? kindOf(file.name) : Kind::Recording;
-            PlanDistance distance
-                = hasOpenPlans && kind != Kind::Plan ? distanceToPlan(file.name) : PlanDistance();
-            if (isCopyWithoutPower(file)) // which may be a little nearer to the plan than its ride
-                distance.second += mostApart;
-            return std::pair(kind, distance);
+            return std::pair(
+                kind, hasOpenPlans && kind != Kind::Plan ? distanceToPlan(file.name) : PlanDistance());
         });
+    }
+    for (auto better = findBetter(*next); better != _files.end(); better = findBetter(*next)) {
+        if (better->day != day) { // as of an evening abroad: that day's plans come before both
+            next->day = better->day;
+            std::rotate(next, next + 1, better);
+            return takeNext();
+        }
+        next = better;
     }
     std::string name = std::move(next->name);
     _files.erase(next);
     return name;
 }
 
-PKDate ImportOrder::dayOf(const std::string& name)
+PKDate ImportOrder::dayOf(const std::string& name, const PKDate& named)
 {
-    std::string owner;
-    PKDateTime start;
-    parseWorkoutFileName(name, owner, start);
     const std::string path = PKApp::current()->joinPath(_folder, name);
-    if (firstStartOf(path).date == start.date || kindOf(name) != Kind::FinishedWorkout)
-        return start.date;
+    if (firstStartOf(path).date == named || kindOf(name) != Kind::FinishedWorkout)
+        return named;
     const WaitingRecording workout(path);
     if (!workout)
-        return start.date;
+        return named;
     workout.applyWhatElseIsKnown();
     return workout.plannedStart().date;
 }
@@ -122,22 +103,30 @@ PlanDistance ImportOrder::distanceToPlan(const std::string& name)
     return opened->second ? ::distanceToPlan(_athlete, *opened->second) : noPlan;
 }
 
-// Whether another program may have made it of a ride with power of that day, and left the power out, as TCX
-// and PWX files often do. A FIT file without any is no copy: indoors it is the watch's, and the app's TCX
-// file has the power. Nor is a TCX file beside such a FIT file: of a run on a treadmill it may be the one
-// with the distance. The length tells which ride it is, as the starts do not agree: abroad a FIT file keeps
-// the time there, and a TCX file gets that of this computer.
-bool ImportOrder::isCopyWithoutPower(const File& file)
+const RecordingSummary& ImportOrder::summaryOf(File& file)
 {
-    const auto [known, isNew] = _copies.try_emplace(file.name, false);
-    if (!isNew)
-        return known->second;
-    const auto pathOf = [this](const File& file) { return PKApp::current()->joinPath(_folder, file.name); };
-    const double length = lengthWithoutPower(pathOf(file));
-    return known->second = !isMissingValue(length) && std::ranges::any_of(_files, [&](const File& other) {
-        if (other.day != file.day || !isMissingValue(lengthWithoutPower(pathOf(other))))
-            return false;
-        const WaitingRecording ride(pathOf(other));
-        return ride && std::abs(ride->recordedLength() - length) < mostApart && hasPower(Recording(*ride));
+    if (!file.summary)
+        file.summary.emplace(PKApp::current()->joinPath(_folder, file.name));
+    return *file.summary;
+}
+
+// Finds a file that may be of the same ride and tells more of it; of several the one with the nearest start.
+// One of the two is a TCX or PWX file: FIT files come from different devices, and a ZEQ4 file holds what she
+// has made of a ride.
+ImportOrder::Files::iterator ImportOrder::findBetter(File& file)
+{
+    const bool isXml = isXmlRecording(file.name);
+    if (!isXml && !equalsIgnoreCase(PKApp::current()->fileExtension(file.name), "fit"))
+        return _files.end();
+    std::vector<Files::iterator> others;
+    for (auto other = _files.begin(); other != _files.end(); ++other)
+        if (&*other != &file && mayHaveBegunTogether(other->start, file.start)
+            && (isXml || isXmlRecording(other->name)))
+            others.push_back(other);
+    std::ranges::stable_sort(others, {},
+        [&](const auto& other) { return std::abs(other->start.millisecondsBetween(file.start)); });
+    const auto better = std::ranges::find_if(others, [&](const auto& other) {
+        return !summaryOf(file).isComplete() && tellsMore(summaryOf(*other), summaryOf(file));
     });
+    return better == others.end() ? _files.end() : *better;
 }

@@ -752,12 +752,15 @@ TEST_F(Importing, TheUserLearnsThatARideIsThereWithoutItsPower)
     }
 }
 
-// Programs that make TCX files of others leave out the power. Indoors it is the app's TCX file that has it.
-TEST_F(Importing, OfARideAndItsCopyTheOneWithPowerStays)
+// Programs that make TCX files of others leave out the power, or the lengths of a pool. Indoors it is the
+// app's TCX file that has power and distance, and the watch's FIT file only the pulse.
+TEST_F(Importing, OfARideInTwoFilesTheOneThatTellsMoreStays)
 {
     struct File {
         int from, to; // s
         bool hasPower;
+        bool hasDistance = false; // which the TCX file always has
+        std::string_view notes = {};
     };
     const struct {
         const char* name;
@@ -773,6 +776,13 @@ TEST_F(Importing, OfARideAndItsCopyTheOneWithPowerStays)
         { "a ride abroad", { 0, 900, true }, { 0, 900, false }, "fit", {}, false, -3600 },
         { "the watch's beside the app's", { 0, 900, false }, { 0, 900, true }, "tcx" },
         { "only the app's knows the distance", { 0, 900, false }, { 0, 900, false }, "tcx" },
+        { "the watch began later", { 70, 900, false }, { 0, 900, false }, "tcx" },
+        { "the watch's is nearer to the plan", { 1, 900, false }, { 0, 900, false }, "tcx", noTimeOfDay },
+        { "a copy without power of its own", { 0, 900, false, true }, { 0, 892, false }, "fit" },
+        { "a longer one is no copy", { 0, 900, false, true }, { 0, 915, false }, "tcx" },
+        { "with notes", { 0, 900, false, true }, { 0, 900, false, true, "Windy" }, "tcx" },
+        { "an evening abroad", { 0, 900, false, true }, { 0, 900, false }, "fit", {}, false, -7 * 3600 },
+        { "with a plan abroad", { 0, 900, true }, { 0, 900, false }, "fit", PKTime(2, 0, 0), false, -3600 },
         { "the watch went off early", { 0, 2400, false }, { 0, 2800, false }, "tcx" },
         { "a copy that is nearer to the plan", { 0, 900, true }, { 0, 899, false }, "fit", noTimeOfDay },
         { "a copy that begins nearer to it", { 0, 900, true }, { 1, 900, false }, "fit", PKTime(9, 0, 0) },
@@ -786,6 +796,8 @@ TEST_F(Importing, OfARideAndItsCopyTheOneWithPowerStays)
             std::vector<FitStoredField> fields { { FitRecord::heartRate, UInt8, 110. + second * 7 % 40 } };
             if (fit.hasPower)
                 fields.push_back({ FitRecord::power, UInt16, 150. + second % 97 });
+            if (fit.hasDistance)
+                fields.push_back({ FitRecord::distance, UInt32, 300. * second });
             ride.record(second, fields);
         }
         ride.session(fit.to, 2);
@@ -799,9 +811,10 @@ TEST_F(Importing, OfARideAndItsCopyTheOneWithPowerStays)
                 tcx.hasPower
                     ? formatString("<Extensions><TPX><Watts>%d</Watts></TPX></Extensions>", 150 + second % 97)
                     : std::string());
-        const std::string track
-            = "<TrainingCenterDatabase><Activities><Activity Sport=\"Biking\"><Lap><Track>" + points
-            + "</Track></Lap></Activity></Activities></TrainingCenterDatabase>";
+        const std::string track = formatString(
+            "<TrainingCenterDatabase><Activities><Activity Sport=\"Biking\"><Lap><Track>%s</Track></Lap>"
+            "<Notes>%s</Notes></Activity></Activities></TrainingCenterDatabase>",
+            points, tcx.notes);
         PKMemoryWriter pwx;
         EXPECT_TRUE(LoadedWorkout(track, "tcx").document.exportPWX(pwx));
         const std::set<std::string> files { addFile("ride.fit", ride.finish()),

@@ -6,6 +6,7 @@
 #include "widgets/entries/PKSliderWidget.h"
 #include "widgets/entries/PKTextEditWidget.h"
 #include "widgets/entries/PKTextFieldWidget.h"
+#include "widgets/grids/PKVirtualGridWidget.h"
 
 #include <gtest/gtest.h>
 #include <QAbstractScrollArea>
@@ -210,6 +211,22 @@ TEST_F(LongPage, KeepsTheLabelInSightOfTheEntryThatAKeyLeadsTo)
         QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
         EXPECT_EQ(pane.nativeWidget()->scrollOffset().x, entries[i].second) << i;
     }
+}
+
+TEST_F(LongPage, ShowsTheCellThatTheProgramOpens)
+{
+    class Values : public PKGridDefaultDataSource {
+        bool isCellEditable(int, std::string_view) const override { return true; }
+    };
+    auto& grid = pane.make<PKGridWidget>("grid");
+    grid.setFrame({ 10, 100, 200, 150 });
+    grid.addColumn("ftp", ColumnKind::Text, "FTP", 12);
+    grid.setDataSource(std::make_unique<Values>());
+    grid.addRow("today");
+    pane.bar().setValue(200);
+    grid.editCell(0, "ftp");
+    const QWidget& editor = *QApplication::focusWidget();
+    EXPECT_EQ(editor.visibleRegion(), editor.rect());
 }
 
 TEST_F(LongPage, FollowsTheCaretOfATextThatGrows)

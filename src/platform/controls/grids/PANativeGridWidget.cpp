@@ -1,5 +1,6 @@
 #include "platform/controls/grids/PANativeGridWidget.h"
 
+#include "platform/controls/PANativeCustomScrollWidget.h"
 #include "platform/drawing/PADrawingContext.h"
 #include "platform/qtTexts.h"
 #include "widgets/grids/PKVirtualGridWidget.h"
@@ -245,8 +246,11 @@ void PANativeGridWidget::editCell(int row, std::string_view column)
 {
     const PAPeerPointer alive(*this);
     selectRow(row);
-    if (alive && control())
-        control()->startEdit(control()->rows().index(row, control()->rows().columnNamed(column)));
+    if (!alive || !control())
+        return;
+    const QModelIndex cell = control()->rows().index(row, control()->rows().columnNamed(column));
+    if (control()->startEdit(cell))
+        scrollIntoView(*control()->viewport(), control()->visualRect(cell)); // the page may hide the row
 }
 
 void PANativeGridWidget::setClickedCell(int row, int column)

@@ -158,6 +158,8 @@ void PKRootWidget::onUpdate(int noticeFlags, const PKObject* hint)
         document()->parentDocument()->updateFromChildDocument(*document());
     if (_mainView && isChangeOfDocument(noticeFlags, hint, document()))
         followWorkout();
+    if (noticeFlags & Notice::selectedChartChanged)
+        _cursor = cursor(); // a tab without a pinned one goes on from what was shown last
     if (noticeFlags & (Notice::chartChanged | Notice::linkedChartsChanged | Notice::selectedChartChanged))
         updateLowerView(noticeFlags, hint);
     PKCustomWidget::onUpdate(noticeFlags, hint);

@@ -84,7 +84,7 @@ public:
     std::vector<std::string> selectedRanges() const override;
     void addRangeToSelection(std::string_view rangeKey) override;
     std::vector<std::string> selectedSportTypes() const override;
-    PKChartCursor cursor() const override; // the pinned one of the selected tab, or the last
+    PKChartCursor cursor() const override; // the pinned one of the selected tab, or the last one shown
     void setCursor(const PKChartCursor&) override;
     bool isCursorTracking() const override;
     void setCursorTracking(bool) override;

@@ -448,6 +448,8 @@ TEST_F(Charts, APinnedCursorStaysWithItsTabUntilAnotherDocumentIsShown)
         view().selectTab(chartKey(title));
         EXPECT_FALSE(root->isCursorTracking()) << title;
         EXPECT_EQ(root->cursor().x, day) << title;
+        view().selectTab(chartKey("C"));
+        EXPECT_EQ(root->cursor().x, day) << "after " << title;
     }
     root.showAthlete(bea);
     for (const auto& [title, day] : pinned) {

@@ -35,16 +35,16 @@ void noteDeviceFile(PKWorkoutDocument& workout, const PKJsonMember& record)
     });
 }
 
-// Settles whose start counts where the record has no recording of the ride. If it never had one, the ride's
-// own does, as it may have joined a plan. If that was deleted there, the ride follows its record to where
-// that was moved; an hour that went with the recording is no move. With the record's start in the snapshot,
-// another one here is the newer value and goes up.
+// Settles whose start counts where the record does not tell when the ride began. If it never had the
+// recording, the ride's own does, as it may have joined a plan. If that was deleted there, the ride follows
+// its record to where that was moved. An hour that went with the recording is no move, nor is the plan's in
+// its place. With the record's start in the snapshot, another one here is the newer value and goes up.
 void settleStart(PKWorkoutDocument& workout, const PKJsonMember& record, bool mayDownload)
 {
     editWorkout(workout, [&](PKWorkoutFields& fields, auto&) {
         const PKDateTime start = serviceStartDateTime(record),
                          known = serviceStartDateTime(recordOf(fields.serviceSnapshot));
-        const bool hasHour = hasTimeOfDay(start);
+        const bool hasHour = hasTimeOfDay(start) && record.hasMember("startTime");
         const bool hasMoved = start.isSet() && (hasHour ? start != known : start.date != known.date);
         if (hasMoved && !mayDownload)
             return; // the two stay apart, and only a move here goes up

@@ -320,7 +320,8 @@ TEST_F(SyncedEdits, ARecordingThatWasDeletedThereGoesUpAgainAndTypesNothing)
     addRideHere(at(-1, 7));
     EXPECT_EQ(sync(), "");
     service.deleteFiles(idThere());
-    service.set(idThere(), "startTime", "null"); // may go with it
+    service.set(idThere(), "startTime", "null"); // may go with it, and leaves the plan's
+    service.set(idThere(), "startTimePlanned", quoted(at(-1, 18).isoString()));
     service.setTotalsOfUploads({ .hours = 0.95, .metres = 29000 });
     const std::string file = here()->path(), whenKilled = scratch / "killed";
     const auto copy = [](const std::string& from, const std::string& to) {

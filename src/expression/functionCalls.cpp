@@ -48,10 +48,8 @@ std::optional<PKExpressionParser::Call> PKExpressionParser::readCall(std::vector
         const bool isNumber = argumentTexts.back().find_first_not_of(" -.0123456789") == std::string::npos;
         const bool hasDecimals
             = isShareOf(argumentTexts.back()) || (groupsByValues(call.name) && isInNumber());
-        if (!isComplete && !isNumber && hasDecimals) {
-            fail(decimalComma);
-            return std::nullopt;
-        }
+        if (!isComplete && !isNumber && hasDecimals)
+            return refuse(std::string(decimalComma));
         if (!isComplete) {
             start = _position;
             advance();

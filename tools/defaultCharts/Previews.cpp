@@ -15,12 +15,13 @@
 
 namespace {
 
-constexpr QSize drawnSize(512, 288);
 constexpr PKSize previewSize { 256, 144 };
+constexpr QSize drawnSize(512, 288);
+constexpr QSize sizeForTwoRows(640, 360); // with the labels below both
 
-QImage blankImage(int color)
+QImage blankImage(QSize size, int color)
 {
-    QImage image(drawnSize, QImage::Format_RGB32);
+    QImage image(size, QImage::Format_RGB32);
     image.fill(qtColor(PKApp::current()->paletteColor(color)));
     return image;
 }
@@ -55,11 +56,12 @@ void drawChart(QImage& image, const QRect& place, const ChartRow& row, PKDocumen
 
 QImage drawCharts(const ChartRow& row, const ChartTable& table, PKDocumentBase& document)
 {
-    QImage image = blankImage(InterfaceColor::rule);
+    const bool hasRows = !row.tiles.empty() || row.seriesLayout == SeriesLayout::Facet;
+    QImage image = blankImage(hasRows ? sizeForTwoRows : drawnSize, InterfaceColor::rule);
     if (row.tiles.empty())
         drawChart(image, image.rect(), row, document);
     constexpr int shownTiles = 4, gap = 4;
-    const QSize tileSize = (drawnSize - QSize(gap, gap)) / 2;
+    const QSize tileSize = (image.size() - QSize(gap, gap)) / 2;
     for (int i = 0; i < std::min(shownTiles, int(row.tiles.size())); ++i) {
         const QPoint corner(i % 2 * (tileSize.width() + gap), i / 2 * (tileSize.height() + gap));
         drawChart(image, { corner, tileSize }, *std::ranges::find(table.rows, row.tiles[i], &ChartRow::title),
@@ -113,7 +115,7 @@ QImage Previews::drawPicture(std::string_view name) const
     QSvgRenderer drawing(toQString(path));
     if (!drawing.isValid())
         throw std::runtime_error("Unable to read " + path);
-    QImage image = blankImage(InterfaceColor::view);
+    QImage image = blankImage(drawnSize, InterfaceColor::view);
     QPainter painter(&image);
     drawing.render(&painter);
     painter.end();

@@ -338,11 +338,16 @@ PKSize PKCustomScrollingWidget::contentSize() const
     return nativeWidget() ? nativeWidget()->contentSize() : PKSize();
 }
 
-// Lays out again while that changes the bounds: another size of the canvas may show or hide the scroll bars.
-// Where that never settles, three passes are enough.
 void PKCustomScrollingWidget::layoutPasses()
 {
     _lastBounds = PKRect({}, frame().size());
+    layoutUntilSettled();
+}
+
+// Lays out again while that changes the bounds: another size of the canvas may show or hide the scroll bars.
+// Where that never settles, three passes are enough.
+void PKCustomScrollingWidget::layoutUntilSettled()
+{
     for (int pass = 0; pass < 3; ++pass) {
         layoutContent();
         const PKRect before = std::exchange(_lastBounds, bounds());

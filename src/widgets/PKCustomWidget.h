@@ -119,6 +119,7 @@ public:
 
 protected:
     void layoutPasses() override;
+    void layoutUntilSettled();
 
 private:
     PKColor _backgroundColor { 0, 0, 0, 0 };

@@ -76,12 +76,13 @@ PKYAxisGraphContent* PKGraphWidget::yAxisForUnits(std::string_view unitsKey) con
     return graphContent() ? graphContent()->masterYAxis(unitsKey) : nullptr;
 }
 
-// Removes needless scroll bars, which the old canvas brings when the window shrinks, so that the chart is
-// laid out once, for the whole window.
+// Begins with the scroll bars that the chart needed last, not with those that the old canvas brings when the
+// window shrinks: mostly the chart is then laid out only once.
 void PKGraphWidget::layoutPasses()
 {
     setContentSize(_overflow);
-    PKCustomScrollingWidget::layoutPasses();
+    _lastBounds = bounds();
+    layoutUntilSettled();
 }
 
 void PKGraphWidget::layoutContent()

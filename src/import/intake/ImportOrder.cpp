@@ -45,6 +45,7 @@ std::string ImportOrder::takeNext()
                 kind, hasOpenPlans && kind != Kind::Plan ? distanceToPlan(file.name) : PlanDistance());
         });
     }
+    // This ends, however many there are: tellsMore ranks power over distance, and that over the kind of file.
     for (auto better = findBetter(*next); better != _files.end(); better = findBetter(*next)) {
         if (better->day != day) { // as of an evening abroad: that day's plans come before both
             next->day = better->day;

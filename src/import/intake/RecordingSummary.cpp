@@ -18,8 +18,6 @@ bool isOfType(std::string_view name, std::string_view type)
 // What stands in an element, given where its tag begins.
 std::string contentAt(size_t place, std::string_view tag, const std::string& text)
 {
-    if (place == text.npos)
-        return {};
     const size_t begin = place + tag.size();
     return text.substr(begin, text.find('<', begin) - begin);
 }
@@ -32,21 +30,31 @@ double secondsOf(const std::string& time, bool isTcx)
     return moment.parseISO8601Utc(time) ? toSeconds(moment.millisecondsSinceStart()) : 0;
 }
 
+// Whether an element, wherever in the file it stands, goes on as asked. The first or the last one would not
+// do: a lap has notes of its own, mostly empty, and some end with a lap of no metres.
+template <class Question> bool hasElement(std::string_view text, std::string_view tag, Question isFilled)
+{
+    size_t place = text.find(tag);
+    while (place != text.npos && !isFilled(text.substr(place + tag.size())))
+        place = text.find(tag, place + tag.size());
+    return place != text.npos;
+}
+
 // A TCX or PWX file is only searched: to open it takes as long as to import it.
 void searchText(const std::string& text, RecordingSummary& summary)
 {
     const bool isTcx = summary.isTcx;
     const std::string_view time = isTcx ? "<Time>" : "<timeoffset>";
-    const std::string_view distance = isTcx ? "<DistanceMeters>" : "<dist>";
-    const std::string_view notes = "<Notes>";
     const size_t first = text.find(time);
     if (first == text.npos)
         return;
     summary.length = secondsOf(contentAt(text.rfind(time), time, text), isTcx)
         - secondsOf(contentAt(first, time, text), isTcx);
-    summary.hasPower = text.find(isTcx ? "Watts>" : "<pwr>") != text.npos;
-    summary.hasDistance = parseDouble(contentAt(text.rfind(distance), distance, text)) > 0;
-    summary.hasNotes = !contentAt(text.find(notes), notes, text).empty();
+    const auto isMeasured = [](std::string_view content) { return parseDouble(content) > 0; };
+    summary.hasPower = hasElement(text, isTcx ? "Watts>" : "<pwr>", isMeasured);
+    summary.hasDistance = hasElement(text, isTcx ? "<DistanceMeters>" : "<dist>", isMeasured);
+    summary.hasNotes
+        = hasElement(text, "<Notes>", [](std::string_view content) { return !content.starts_with("</"); });
 }
 
 bool hasDistance(const PKWorkoutDocument& workout)

@@ -761,6 +761,7 @@ TEST_F(Importing, OfARideInTwoFilesTheOneThatTellsMoreStays)
         bool hasPower;
         bool hasDistance = false; // which the TCX file always has
         std::string_view notes = {};
+        bool hasZeros = false; // for the power
     };
     const struct {
         const char* name;
@@ -779,6 +780,7 @@ TEST_F(Importing, OfARideInTwoFilesTheOneThatTellsMoreStays)
         { "the watch began later", { 70, 900, false }, { 0, 900, false }, "tcx" },
         { "the watch's is nearer to the plan", { 1, 900, false }, { 0, 900, false }, "tcx", noTimeOfDay },
         { "a copy without power of its own", { 0, 900, false, true }, { 0, 892, false }, "fit" },
+        { "a copy with zeros", { 0, 900, false, true }, { 0, 900, false, true, {}, true }, "fit" },
         { "a longer one is no copy", { 0, 900, false, true }, { 0, 915, false }, "tcx" },
         { "with notes", { 0, 900, false, true }, { 0, 900, false, true, "Windy" }, "tcx" },
         { "an evening abroad", { 0, 900, false, true }, { 0, 900, false }, "fit", {}, false, -7 * 3600 },
@@ -808,12 +810,14 @@ TEST_F(Importing, OfARideInTwoFilesTheOneThatTellsMoreStays)
                                    "<HeartRateBpm><Value>%d</Value></HeartRateBpm>%s</Trackpoint>",
                 dateTimeFromFitTime(uint32_t(start) + uint32_t(second)).isoString(), 3 * second,
                 110 + second * 7 % 40,
-                tcx.hasPower
-                    ? formatString("<Extensions><TPX><Watts>%d</Watts></TPX></Extensions>", 150 + second % 97)
+                tcx.hasPower || tcx.hasZeros
+                    ? formatString("<Extensions><TPX><Watts>%d</Watts></TPX></Extensions>",
+                        tcx.hasPower ? 150 + second % 97 : 0)
                     : std::string());
         const std::string track = formatString(
             "<TrainingCenterDatabase><Activities><Activity Sport=\"Biking\"><Lap><Track>%s</Track></Lap>"
-            "<Notes>%s</Notes></Activity></Activities></TrainingCenterDatabase>",
+            "<Lap><DistanceMeters>0</DistanceMeters><Notes></Notes></Lap><Notes>%s</Notes>"
+            "</Activity></Activities></TrainingCenterDatabase>",
             points, tcx.notes);
         PKMemoryWriter pwx;
         EXPECT_TRUE(LoadedWorkout(track, "tcx").document.exportPWX(pwx));

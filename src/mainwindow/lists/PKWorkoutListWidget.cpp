@@ -133,13 +133,14 @@ void PKWorkoutListWidget::clearList()
 void PKWorkoutListWidget::readFilter()
 {
     _filterRange = _athlete->findRangeByName(_filter);
-    const bool wasWaiting = !std::exchange(_shownUntilAnswered, {}).empty();
+    _shownUntilAnswered.clear();
     if (_filter.empty() || _filterRange)
         return _expression.clear();
+    const bool wasAnswered = _expression.paths();
     _expression.update(*_athlete, _filter);
     if (!_expression.paths())
         _shownUntilAnswered = selectedKeys();
-    else if (wasWaiting)
+    else if (!wasAnswered)
         followSelection(); // only now is it known what the filter selects
 }
 

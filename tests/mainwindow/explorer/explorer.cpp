@@ -227,6 +227,9 @@ TEST_F(Explorer, AnotherFilterOrDateLeavesTheSelectedWorkoutInView)
     explorer.search("date < today");
     EXPECT_EQ(explorer.selectedNames(), "Spring classic");
     EXPECT_TRUE(isSelectedInView()) << "once it is known what a condition selects";
+    explorer->setDocument(ann.path());
+    explorer.waitForExpression();
+    EXPECT_TRUE(isSelectedInView()) << "also for who comes back to that filter";
 
     const OpenedDocument<PKWorkoutDocument> classic(pathOf(older));
     classic->setStartDateTime({ PKDate::today() - 2, PKTime(9, 0, 0) });

@@ -341,6 +341,21 @@ TEST_F(Entries, WhatIsOnlyReadTakesNoComposedCharacters)
     }
 }
 
+TEST_F(Entries, AFieldThatIsOnlyReadShowsTheBeginningOfATextAndTheFileOfAPath)
+{
+    auto& field = window.make<PKTextFieldWidget>("field");
+    const auto& line = static_cast<const QLineEdit&>(*windowOf(field));
+    field.setEnabled(false);
+    field.setText("/home/ann/Documents/ZEQ4/Ann Smith.csv");
+    EXPECT_EQ(line.cursorPosition(), line.text().size());
+    field.setText("Ann Smith (via Bob, Upload & Download)");
+    EXPECT_EQ(line.cursorPosition(), 0);
+
+    press(field, Qt::Key_A, Qt::ControlModifier)();
+    field.setEnabled(false);
+    EXPECT_TRUE(line.hasSelectedText()) << "to copy it, while a page is refreshed";
+}
+
 TEST_F(Entries, TabLeadsPastWhatIsOnlyRead)
 {
     const auto& first = window.make<PKTextFieldWidget>("first");

@@ -53,14 +53,6 @@ void PATextFieldWindow::mouseDoubleClickEvent(QMouseEvent* event)
         selectAll();
 }
 
-// Lets a text that is only read begin with its first letter, where Qt shows the end. That of a path names the
-// file.
-void PATextFieldWindow::showBeginning()
-{
-    if (isReadOnly() && !QDir::isAbsolutePath(text()))
-        setCursorPosition(0);
-}
-
 PATextFieldWindow* PANativeTextFieldWidget::makeWindow(QWidget& parent)
 {
     auto* const window = new PATextFieldWindow(&parent);
@@ -124,7 +116,10 @@ void PANativeTextFieldWidget::setText(std::string_view text)
     if (!alive)
         return;
     setLengthLimit(_lengthLimit);
-    control()->showBeginning();
+    // A text that is only read begins with its first letter, where Qt shows the end. That of a path names the
+    // file.
+    if (control()->isReadOnly() && !QDir::isAbsolutePath(control()->text()))
+        control()->setCursorPosition(0);
 }
 
 std::string PANativeTextFieldWidget::placeholder() const
@@ -164,7 +159,6 @@ void PANativeTextFieldWidget::setEnabled(bool enabled)
     if (!control())
         return;
     control()->setReadOnly(!enabled);
-    control()->showBeginning();
     setTabStop(*control(), enabled);
 }
 

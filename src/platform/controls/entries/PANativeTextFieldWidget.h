@@ -10,8 +10,6 @@ class PATextFieldWindow : public QLineEdit {
 public:
     explicit PATextFieldWindow(QWidget* parent);
 
-    void showBeginning();
-
     InputFilter filter = InputFilter::None;
 
 protected:

@@ -52,7 +52,7 @@ constexpr std::string_view head = R"(<!DOCTYPE html>
 </head>
 <body>
 <h1>ZEQ4 Expression Reference</h1>
-<p>Charts, list columns and ranges are written as expressions over the channels of a workout, its metrics and the
+<p>Charts, ranges and the box above the workouts take expressions over the channels of a workout, its metrics and the
 settings of an athlete: <code>power / weight</code>, <code>max(meanmax(bikepower, 300))</code>. Capital letters make no
 difference in names.</p>
 <h2>Writing values</h2>

@@ -1,7 +1,9 @@
 #include "core/app/PKCoreHooks.h"
+#include "core/app/PKNotices.h"
 #include "core/app/waitUntilIdle.h"
 #include "core/text/countOf.h"
 #include "import/FitRecording.h"
+#include "mainwindow/explorer/PKExplorerWidget.h"
 #include "mainwindow/import/PKDeviceAgentPage.h"
 #include "mainwindow/import/PKDroppedFilesDialog.h"
 #include "mainwindow/import/PKGarminPage.h"
@@ -235,8 +237,8 @@ TEST_F(IncomingFiles, TheNewestIsShownUnlessTheUserHasGoneElsewhere)
     EXPECT_TRUE(runUntil([&] { return shownDay() == "2021-09-09"; }));
 
     // The click that brings a ride from elsewhere ends an edit. Who types now has gone on with it.
-    root().openDroppedFiles({ ride("e.fit", 5) });
     root().selectChartTab("Workout Details.zeq4chart");
+    root().openDroppedFiles({ ride("e.fit", 5) });
     PKWidgetBase* const title = root().mainView()->descendantNamed("title");
     ASSERT_TRUE(title);
     QTest::keyClicks(windowOf(*title), "Long");
@@ -253,6 +255,34 @@ TEST_F(IncomingFiles, TheNewestIsShownUnlessTheUserHasGoneElsewhere)
     EXPECT_EQ(ann->workouts().size(), 6u);
     EXPECT_EQ(shownDay(), "no workout");
     EXPECT_THAT(errorLines(), ElementsAre());
+}
+
+TEST_F(IncomingFiles, WhoHasChosenATabARangeOrAMarkMeanwhileStaysThere)
+{
+    library.home->fillEmptyChartLibrary();
+    start();
+    root().openDroppedFiles({ ride("shown.fit") });
+    ASSERT_TRUE(runUntil([&] { return shownDay() == "2021-09-08"; }));
+    settle();
+    const std::pair<const char*, std::function<void()>> choices[] = {
+        { "tab", [&] { EXPECT_TRUE(root().mainView()->selectTab("Map.zeq4chart")); } },
+        { "range", [&] { EXPECT_TRUE(root().rangeExplorer().selectRow(1)); } },
+        { "mark",
+            [&] {
+                root().document()->setTransientRange(10, 20);
+                root().sendNotice(Notice::transientRangeChanged);
+            } },
+    };
+    int day = 0;
+    for (const auto& [name, choose] : choices) {
+        const auto obstacle = Obstacle::queue();
+        root().openDroppedFiles({ ride(std::string(name) + ".fit", ++day) });
+        choose();
+        obstacle->requestQuit();
+        settle();
+        EXPECT_EQ(ann->workouts().size(), size_t(day) + 1);
+        EXPECT_EQ(shownDay(), "2021-09-08") << name;
+    }
 }
 
 TEST_F(IncomingFiles, AWholeRideIsNotKeptOutByAPartOfItWithoutAWord)

@@ -79,6 +79,7 @@ const PKActionMap& PKRootWidget::actionMap() const
         { "explorerwidget", "doubleclicked", actionHandler<&PKRootWidget::onExplorerDoubleClicked> },
         { "filterexplorer", "changed", actionHandler<&PKRootWidget::onRangeExplorerChanged> },
         { "sportfilterwidget", "changed", actionHandler<&PKRootWidget::onSportFilterChanged> },
+        { "menubar", "changed", actionHandler<&PKRootWidget::countMove> }, // to another tab
         { "", "followsport", actionHandler<&PKRootWidget::followSport> },
 
         { "athletelist", "clicked", actionHandler<&PKRootWidget::onRowClicked> },
@@ -136,6 +137,7 @@ bool PKRootWidget::sendAction(std::string_view sender, std::string_view action, 
 
 void PKRootWidget::onRangeExplorerChanged(std::string_view)
 {
+    countMove();
     sendNotice(Notice::rangeSelectionChanged);
 }
 
@@ -148,6 +150,8 @@ void PKRootWidget::onUpdate(int noticeFlags, const PKObject* hint)
 {
     if (!PKApp::current()->isMainThread())
         return;
+    if (noticeFlags & Notice::transientRangeChanged) // only the user marks
+        countMove();
     const ProgramMove relisting(*this);
     if (noticeFlags & Notice::newChartCountChanged)
         updatePickerCount();

@@ -70,7 +70,8 @@ public:
     void leaveFolder(std::string_view folder);
     void selectInExplorer(std::string_view key);
     void setRememberedSelection(std::string_view key) override;
-    // Counts how often the user himself went elsewhere, not where the program took him.
+    // Counts how often the user himself went elsewhere, or chose a tab, a range or a mark, not where the
+    // program took him.
     unsigned userMoves() const { return _userMoves; }
 
     // Panes (splits.cpp)
@@ -147,6 +148,7 @@ private:
     void exploreForUser(std::string_view text); // later, when the caller has returned
     void requestDocument(std::string_view path);
     void followExplorer();
+    void countMove(std::string_view = {}); // unless the program makes it
     void restoreLinkedRange();
     void onExplorerChanged(std::string_view path);
     void onRowClicked(std::string_view);

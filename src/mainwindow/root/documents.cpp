@@ -173,6 +173,7 @@ void PKRootWidget::followSport(std::string_view)
         return;
     if (isBeingEdited(_viewSplit))
         return PKApp::current()->startTimer("followsport", *this, 1, false);
+    const ProgramMove following(*this);
     commitPending();
     showViewsAnew(selectedChartKey());
 }

@@ -144,10 +144,15 @@ void PKRootWidget::requestDocument(std::string_view selectedPath)
     nativeWidget()->postAttachDocument(path);
 }
 
-void PKRootWidget::onExplorerChanged(std::string_view path)
+void PKRootWidget::countMove(std::string_view)
 {
     if (_programMoves == 0)
         ++_userMoves;
+}
+
+void PKRootWidget::onExplorerChanged(std::string_view path)
+{
+    countMove();
     requestDocument(path);
 }
 

@@ -1,8 +1,10 @@
 #include "core/app/PKCoreHooks.h"
 #include "core/app/PKNotices.h"
 #include "core/app/waitUntilIdle.h"
+#include "core/objects/PKClassRegistry.h"
 #include "core/text/countOf.h"
 #include "import/FitRecording.h"
+#include "import/intake/importReport.h"
 #include "mainwindow/explorer/PKExplorerWidget.h"
 #include "mainwindow/import/PKDeviceAgentPage.h"
 #include "mainwindow/import/PKDroppedFilesDialog.h"
@@ -307,6 +309,42 @@ TEST_F(IncomingFiles, AWholeRideIsNotKeptOutByAPartOfItWithoutAWord)
     settle();
     EXPECT_EQ(ann->workouts().size(), 1u);
     EXPECT_THAT(errorLines(), ElementsAre());
+}
+
+TEST_F(IncomingFiles, WhoStopsAnImportLearnsWhatBecomesOfTheRest)
+{
+    start();
+    std::string error;
+    ASSERT_TRUE(app.makeFolder(library.path("Import"), error)) << error;
+    for (const int day : { 8, 9 })
+        ASSERT_TRUE(app.copyFile(ride("ride.fit", day - 8),
+            library.path(formatString("Import/Ann_Smith_2021_09_%02d_01_46.fit", day)), error))
+            << error;
+    std::atomic<bool> isHeld = false, isStopped = false;
+    setImportListener([&](const PKImportReport&) {
+        isHeld = true;
+        waitUntil([&] { return bool(isStopped); });
+    });
+    const auto import = [&] { app.queueThread(createByName<PKThread>("PAImportFilesThread")); };
+    import();
+    ASSERT_TRUE(runUntil([&] { return bool(isHeld); }));
+    QCoreApplication::processEvents(); // shows its line
+    QTest::mouseClick(windowOf(*root().descendantNamed("statusbutton")), Qt::LeftButton);
+    isStopped = true;
+    const auto message = [&] {
+        const PKWidgetBase* const shown = root().descendantNamed("message");
+        return shown ? shown->text() : std::string();
+    };
+    EXPECT_TRUE(runUntil([&] {
+        return message()
+            == "The import was stopped. What waits in " + library.path("Import")
+            + " (1 file) comes in with the next import or at the next start, unless you delete it.";
+    })) << message();
+    EXPECT_EQ(ann->workouts().size(), 1u);
+
+    import();
+    EXPECT_TRUE(runUntil([&] { return message() == "Imported 1 workout."; })) << message();
+    setImportListener(nullptr);
 }
 
 TEST_F(IncomingFiles, ADamagedWorkoutIsShownAgainWhileABoxTellsOfIt)

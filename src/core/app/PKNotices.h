@@ -59,8 +59,8 @@ public:
     std::string title;
     std::string message;
     std::string error; // not empty: the task failed
-    // Set in the last hint of a task that comes again: takes away the error that the task has ended with
-    // before, as this one would have met it again.
+    // Set by a task that comes again: takes away the line that the task has left when it ended before. An
+    // error would have been met again, and what was stopped goes on.
     std::string recurringTask;
     double minimum = missingValue;
     double maximum = missingValue;

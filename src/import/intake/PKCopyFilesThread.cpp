@@ -86,6 +86,7 @@ void PKCopyFilesThread::run()
     _progress.message = "Starting...";
     _progress.minimum = 0;
     _progress.value = 0;
+    _progress.recurringTask = importTask;
     _progress.reportingThread = control();
 
     std::set<std::string> knownFiles;

@@ -16,7 +16,7 @@
 using Result = PKImportReport::Result;
 
 PKImportFilesThread::PKImportFilesThread()
-    : PKThread("importfiles")
+    : PKThread(importTask)
 {
 }
 
@@ -28,7 +28,8 @@ void PKImportFilesThread::run()
     app.log("[IMPORTFILES] Starting import");
     _progress.minimum = 0;
     _progress.maximum = 0;
-    const QueuedJob job(*this, "importfiles", _progress);
+    _progress.recurringTask = importTask;
+    const QueuedJob job(*this, importTask, _progress);
 
     _importFolder = app.homeDocument() ? app.homeDocument()->importFolder() : std::string();
     deleteLeftSideFiles(_importFolder);
@@ -57,11 +58,8 @@ void PKImportFilesThread::run()
         if (!shouldQuit() && !_tried.empty())
             _progress.removalDelay = readingTime;
     }
-    if (!shouldQuit()) {
-        _progress.recurringTask = name();
-        if (_counts[Result::Waiting])
-            tellOfWaitingFiles();
-    }
+    if (!shouldQuit() && _counts[Result::Waiting])
+        tellOfWaitingFiles();
     app.log(shouldQuit() ? "[IMPORTFILES] Quit import in %f seconds."
                          : "[IMPORTFILES] Finished import in %f seconds.",
         job.seconds());
@@ -80,8 +78,7 @@ std::vector<std::string> PKImportFilesThread::remainingFiles() const
 {
     std::vector<std::string> names;
     for (auto& file : PKApp::current()->listFolder(_importFolder, {}, 0, ListKinds::Files))
-        if (!equalsIgnoreCase(PKApp::current()->fileExtension(file.path), "meta")
-            && !_tried.contains(file.path))
+        if (!isSideFile(file.path) && !_tried.contains(file.path))
             names.push_back(std::move(file.path));
     std::ranges::stable_sort(names, compareDatedFileNames);
     return names;

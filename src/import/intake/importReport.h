@@ -4,6 +4,9 @@
 #include <string>
 #include <string_view>
 
+// Copying and importing, as PKProgressHint::recurringTask
+inline constexpr std::string_view importTask = "importfiles";
+
 // What became of a file on its way into the library: one report tells when it has come into the Import
 // folder, one when it has left.
 struct PKImportReport {

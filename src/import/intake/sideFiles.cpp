@@ -2,6 +2,7 @@
 
 #include "core/app/PKApp.h"
 #include "core/encoding/PKJson.h"
+#include "core/text/text.h"
 #include "workout/document/PKWorkoutDocument.h"
 #include "workout/workoutFileNames.h"
 
@@ -20,6 +21,11 @@ static PKJson readSideFile(std::string_view path)
 std::string sideFilePath(std::string_view path)
 {
     return std::string(path) + std::string(sideFileEnding);
+}
+
+bool isSideFile(std::string_view path)
+{
+    return equalsIgnoreCase(PKApp::current()->fileExtension(path), sideFileEnding.substr(1));
 }
 
 bool writeSideFile(

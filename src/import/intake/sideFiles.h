@@ -10,6 +10,7 @@ class PKWorkoutDocument;
 // elsewhere: its local start, its first one, its number at the online service, its training stress.
 
 std::string sideFilePath(std::string_view path);
+bool isSideFile(std::string_view path);
 [[nodiscard]] bool writeSideFile(
     std::string_view path, const PKDateTime& start, const PKDateTime& firstStart, std::string& error);
 [[nodiscard]] bool writeStressSideFile(std::string_view path, double stress, std::string& error);

@@ -1,8 +1,12 @@
 #include "mainwindow/import/PKIncomingFiles.h"
 
+#include "athlete/library/PKHomeDocument.h"
 #include "core/app/PKApp.h"
+#include "core/app/PKFileAttributes.h"
+#include "core/text/countOf.h"
 #include "core/text/shortList.h"
 #include "import/intake/importReport.h"
+#include "import/intake/sideFiles.h"
 #include "mainwindow/root/PKRootWidget.h"
 #include "mainwindow/views/PKViewWidget.h"
 #include "widgets/entries/isBeingEdited.h"
@@ -174,7 +178,11 @@ void PKIncomingFiles::watchQueue()
 void PKIncomingFiles::lookAtQueue(std::string_view)
 {
     PKApp& app = *PKApp::current();
-    if (app.hasQueuedThreads())
+    if (_stoppedJob && _stoppedJob->ownerGone) {
+        _stoppedJob.reset();
+        tellOfRest();
+    }
+    if (_stoppedJob || app.hasQueuedThreads())
         return watchQueue();
     // Ends the run after the reports that are still on their way here.
     app.callLater([this, alive = _life.watch(), drops = _dropCount] {
@@ -197,4 +205,30 @@ void PKIncomingFiles::endRun()
         copy.isAwaited = false; // they wait in the Import folder for the next run
     _isRunOver = true;
     showNewestWorkout();
+}
+
+void PKIncomingFiles::tellOfRestAfter(std::shared_ptr<PKThreadControl> stoppedJob)
+{
+    _stoppedJob = std::move(stoppedJob);
+    watchQueue();
+}
+
+// Without a word the rest would come in with another import, perhaps after a wrong choice of athlete.
+void PKIncomingFiles::tellOfRest()
+{
+    const PKApp& app = *PKApp::current();
+    const std::string folder = app.homeDocument()->importFolder();
+    const auto files = app.listFolder(folder, {}, 0, ListKinds::Files);
+    const auto left
+        = std::ranges::count_if(files, [](const PKFileAttributes& file) { return !isSideFile(file.path); });
+    if (left == 0)
+        return;
+    PKProgressHint hint;
+    hint.title = "Importing Files";
+    hint.message
+        = formatString("The import was stopped. What waits in %s (%s) comes in with the next import or "
+                       "at the next start, unless you delete it.",
+            folder, countOf(unsigned(left), "file"));
+    hint.recurringTask = importTask;
+    _root.onUpdate(Notice::progress, &hint);
 }

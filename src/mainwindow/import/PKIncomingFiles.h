@@ -11,6 +11,7 @@
 #include <vector>
 
 struct PKImportReport;
+struct PKThreadControl;
 class PKRootWidget;
 
 // Follows every file on its way into the library, so that none is lost silently. Each gets a line in the log,
@@ -22,6 +23,8 @@ public:
 
     void await(const std::vector<std::string>& paths); // the user's own, just queued for copying
     void fail(std::string_view path, std::string_view reason, std::string_view keptAs = {});
+    // Tells what is left in the Import folder, once the job has ended that the user has stopped.
+    void tellOfRestAfter(std::shared_ptr<PKThreadControl> stoppedJob);
 
     const PKActionMap& actionMap() const override;
 
@@ -42,6 +45,7 @@ private:
     void watchQueue();
     void lookAtQueue(std::string_view);
     void endRun();
+    void tellOfRest();
 
     PKRootWidget& _root;
     std::multiset<std::string> _awaited; // not copied yet
@@ -54,5 +58,6 @@ private:
     std::vector<Failure> _failures; // in the newest line
     PKProgressHint _failureLine; // each run of the queue has its own
     bool _isRunOver = false;
+    std::shared_ptr<PKThreadControl> _stoppedJob;
     PKLifeToken _life;
 };

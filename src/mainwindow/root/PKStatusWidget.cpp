@@ -87,6 +87,7 @@ void PKStatusWidget::showHint(const PKProgressHint& hint)
     // A line that goes soon must not stop its job, which may have gone on to something else.
     _job = hint.removalDelay == missingFloat ? hint.reportingThread : nullptr;
     _isError = !hint.error.empty();
+    _isLastWord = !hint.reportingThread && hint.removalDelay == missingFloat;
     _recurringTask = hint.recurringTask;
     _title.setText(_isError ? "An error occurred." : hint.title);
     _title.setValid(!_isError);
@@ -97,14 +98,16 @@ void PKStatusWidget::showHint(const PKProgressHint& hint)
 
 bool PKStatusWidget::isOutdatedBy(const PKProgressHint& hint) const
 {
-    const bool isSettled = !hint.recurringTask.empty() && hint.recurringTask == _recurringTask;
-    return _isError && name() != hint.name() && (isSettled || _message.text() == hint.error);
+    const bool isSettled = _isLastWord && !_recurringTask.empty() && _recurringTask == hint.recurringTask;
+    const bool isRepeated = _isError && _message.text() == hint.error;
+    return name() != hint.name() && (isSettled || isRepeated);
 }
 
-void PKStatusWidget::stopJob()
+std::shared_ptr<PKThreadControl> PKStatusWidget::stopJob()
 {
     if (_job)
         _job->requestQuit();
+    return _job;
 }
 
 PKStatusWidget::Frames PKStatusWidget::arrange(float width, float limit) const
@@ -125,7 +128,7 @@ PKStatusWidget::Frames PKStatusWidget::arrange(float width, float limit) const
     }
     if (const std::string text = _message.text(); !text.empty()) {
         frames.message = { left, frames.bottom + lineHeights(0.5f), innerWidth, lineHeights(3) };
-        if (_isError) {
+        if (_isLastWord) {
             const float needed
                 = _message.rootContent()->measureText({ innerWidth, missingFloat }, text).height
                 + lineHeights(1);

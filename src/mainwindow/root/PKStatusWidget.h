@@ -29,10 +29,11 @@ public:
 
     void showHint(const PKProgressHint&);
     bool isError() const { return _isError; }
-    // Whether it shows an error that another line's hint tells again or settles.
+    // Whether another line's hint tells the same error, or is of the task whose last word this one shows.
     bool isOutdatedBy(const PKProgressHint&) const;
-    void stopJob();
-    // Room for the whole message of an error, as far as the limit lets it.
+    const std::string& recurringTask() const { return _recurringTask; }
+    std::shared_ptr<PKThreadControl> stopJob(); // null when it shows none that runs
+    // Room for the whole of a task's last word, as far as the limit lets it.
     float heightFor(float width, float limit) const;
 
     const PKActionMap& actionMap() const override;
@@ -54,5 +55,6 @@ private:
     PKStaticWidget& _message;
     std::shared_ptr<PKThreadControl> _job;
     bool _isError = false;
+    bool _isLastWord = false; // of a task that has ended; it stays until the user closes it
     std::string _recurringTask;
 };

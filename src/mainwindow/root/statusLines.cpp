@@ -1,4 +1,6 @@
 #include "core/app/PKNotices.h"
+#include "import/intake/importReport.h"
+#include "mainwindow/import/PKIncomingFiles.h"
 #include "mainwindow/root/PKLeftWidget.h"
 #include "mainwindow/root/PKRootWidget.h"
 #include "mainwindow/root/PKStatusWidget.h"
@@ -33,7 +35,8 @@ void PKRootWidget::closeStatusLine(std::string_view name)
     auto* const line = dynamic_cast<PKStatusWidget*>(_leftWidget.childNamed(name));
     if (!line)
         return;
-    line->stopJob();
+    if (const auto stopped = line->stopJob(); stopped && line->recurringTask() == importTask)
+        _incomingFiles->tellOfRestAfter(stopped);
     _leftWidget.deleteChild(*line);
     _leftWidget.relayout();
 }

@@ -424,6 +424,20 @@ TEST_F(IncomingFiles, ANamesakeGetsHerOwnRidesAndLaterFilesWaitForTheDialog)
     EXPECT_EQ(namesake->workouts().size(), 1u);
 }
 
+TEST_F(IncomingFiles, NoQuestionTakesTheKeysOfWhoIsTyping)
+{
+    library.addAthlete("Berg", "Joanna");
+    start();
+    QTest::keyClicks(window().findChild<QLineEdit*>(), "Hill");
+    const QDeadlineTimer pause(1900);
+    inNextDialog = [&](PKDialogPageBase& page) {
+        EXPECT_TRUE(pause.hasExpired());
+        page.sendAction("cancel", "clicked", {});
+    };
+    app.openArguments({ ride("a.fit") });
+    EXPECT_TRUE(runUntil([&] { return !inNextDialog; }));
+}
+
 TEST_F(IncomingFiles, AnAthleteWhoDoesNotOpenIsToldOf)
 {
     library.restart();

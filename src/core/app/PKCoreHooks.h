@@ -57,6 +57,9 @@ struct PKCoreHooks {
     // theirs.
     std::function<bool(std::string_view path, std::string_view bytes, std::string& error)> exportFile;
 
+    // Makes the call as soon as a question takes no key or click from the user.
+    std::function<void(std::function<void()>)> whenWindowIsFree;
+
     // Sends main window panes that show something in the folder back to the library.
     std::function<void(std::string_view folder)> leaveFolder;
 

@@ -34,7 +34,7 @@ public:
     void checkForUpdatesWithUI() override;
     // Opens paths and links to charts, as soon as the window is free.
     void openArguments(std::vector<std::string>);
-    // Makes the calls in their order, once there is a main window and neither a dialog nor a menu is open.
+    // Makes the calls in order, once there is a main window, no dialog or menu is open and nobody types.
     void whenWindowIsFree(std::function<void()>);
     void forwardToRootWidget(
         std::string_view sender, std::string_view action, std::string_view argument) override;

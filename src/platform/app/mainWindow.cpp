@@ -1,5 +1,6 @@
 #include "athlete/library/PKHomeDocument.h"
 #include "core/app/chartLinks.h"
+#include "core/app/PKCoreHooks.h"
 #include "core/app/PKNotices.h"
 #include "mainwindow/root/PKRootWidget.h"
 #include "platform/app/PAApp.h"
@@ -52,6 +53,7 @@ void PAApp::newMainWindow()
     homeDocument()->chartLibraryFolder({}); // fills a new chart library before views look for tabs
     _mainWindow = std::make_unique<PAMainWindow>();
     _mainWindow->show();
+    coreHooks().whenWindowIsFree = [this](std::function<void()> call) { whenWindowIsFree(std::move(call)); };
     // The rest comes when the code that asked for the window has finished, the wizard for instance.
     QTimer::singleShot(0, _mainWindow.get(), [this] {
         checkForUpdatesWhenDue();
@@ -111,7 +113,7 @@ void PAApp::runWaitingCall()
 {
     if (_waitingCalls.empty())
         return;
-    const bool isFree = !isDialogOpen() && !QApplication::activePopupWidget();
+    const bool isFree = !isDialogOpen() && !QApplication::activePopupWidget() && !_mainWindow->isTypedIn();
     std::function<void()> call;
     if (isFree) {
         call = std::move(_waitingCalls.front());

@@ -1,5 +1,6 @@
 #include "platform/files/volumes.h"
 
+#include "core/app/PKCoreHooks.h"
 #include "core/text/text.h"
 #include "platform/app/PACoreApp.h"
 
@@ -9,6 +10,7 @@
 #include <filesystem>
 #include <QDBusConnection>
 #include <QFile>
+#include <QPointer>
 #include <QSocketNotifier>
 
 namespace {
@@ -55,6 +57,12 @@ bool isDevice(const std::vector<std::string>& columns)
     const auto dash = std::ranges::find(columns, "-");
     return columns.end() - dash > 2
         && (dash[1].find("mtp") != std::string::npos || dash[2].starts_with("/dev/"));
+}
+
+std::vector<std::string> missingIn(const std::vector<std::string>& list, std::vector<std::string> paths)
+{
+    std::erase_if(paths, [&](const std::string& path) { return std::ranges::count(list, path) > 0; });
+    return paths;
 }
 
 } // namespace
@@ -105,33 +113,28 @@ VolumeWatcher::VolumeWatcher(std::vector<std::string> mounted, Report report)
 
 void VolumeWatcher::compare()
 {
-    if (!_isReporting)
-        QMetaObject::invokeMethod(this, &VolumeWatcher::reportNext, Qt::QueuedConnection);
+    const std::vector<std::string> now = PKApp::current()->mountedVolumes();
+    for (const std::string& path : missingIn(now, _mounted)) {
+        std::erase(_mounted, path);
+        _report(path, false);
+    }
+    auto& whenWindowIsFree = coreHooks().whenWindowIsFree;
+    if (!whenWindowIsFree || missingIn(_mounted, now).empty() || std::exchange(_isWaiting, true))
+        return;
+    whenWindowIsFree([watcher = QPointer(this)] {
+        if (watcher)
+            watcher->reportNew();
+    });
 }
 
-void VolumeWatcher::reportNext()
+void VolumeWatcher::reportNew()
 {
-    if (_isReporting)
+    _isWaiting = false;
+    const std::vector<std::string> come = missingIn(_mounted, PKApp::current()->mountedVolumes());
+    if (come.empty())
         return;
-    const std::vector<std::string> now = PKApp::current()->mountedVolumes();
-    const auto missingIn = [](const std::vector<std::string>& list) {
-        return [&list](const std::string& path) { return std::ranges::find(list, path) == list.end(); };
-    };
-    std::string changed;
-    const auto gone = std::ranges::find_if(_mounted, missingIn(now));
-    const bool isMounted = gone == _mounted.end();
-    if (!isMounted) {
-        changed = *gone;
-        _mounted.erase(gone);
-    } else if (const auto come = std::ranges::find_if(now, missingIn(_mounted)); come != now.end()) {
-        changed = *come;
-        _mounted.push_back(changed);
-    } else {
-        return;
-    }
-    _isReporting = true;
-    _report(changed, isMounted);
-    _isReporting = false;
+    _mounted.push_back(come.front());
+    _report(come.front(), true);
     compare();
 }
 

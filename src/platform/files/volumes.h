@@ -12,8 +12,9 @@
 // them.
 std::vector<std::string> removableMountPoints(std::string_view mountInfo);
 
-// Tells of each volume that comes or goes, one after the other: what the program does about one may take long
-// and run its own event loop.
+// Tells of each volume that comes or goes. What the program does about one that has come may ask the user and
+// run its own event loop. So these wait for a free window, one after the other, and only what is still there
+// then is told of.
 class VolumeWatcher : public QObject {
     Q_OBJECT
 public:
@@ -24,9 +25,9 @@ public Q_SLOTS:
     void compare(); // with what is mounted now
 
 private:
-    void reportNext();
+    void reportNew();
 
     std::vector<std::string> _mounted; // as reported so far
     Report _report;
-    bool _isReporting = false;
+    bool _isWaiting = false; // to report one that has come
 };

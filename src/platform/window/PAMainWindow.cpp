@@ -22,6 +22,7 @@
 namespace {
 constexpr QSize firstWindowSize(1280, 800);
 constexpr QSize leastWindowSize(600, 260); // so that it fits a small laptop with texts of 200 %
+constexpr std::chrono::seconds typingPause(2);
 
 std::vector<std::string> localFiles(const QMimeData& data)
 {
@@ -148,7 +149,8 @@ void PAMainWindow::focusRows()
     (rows && rows->isVisible() ? rows : centralWidget())->setFocus();
 }
 
-// Takes drops and keys that are meant for the window from the control under the mouse, or with the focus.
+// Takes drops and keys that are meant for the window from the control under the mouse, or with the focus, and
+// notes when somebody types.
 bool PAMainWindow::eventFilter(QObject* receiver, QEvent* event)
 {
     const auto isInside
@@ -160,6 +162,11 @@ bool PAMainWindow::eventFilter(QObject* receiver, QEvent* event)
         return isInside() && takeFiles(static_cast<QDropEvent&>(*event));
     case QEvent::ShortcutOverride:
         return isInside() && leaveToMenu(static_cast<QKeyEvent&>(*event));
+    case QEvent::KeyPress:
+    case QEvent::InputMethod: // brings letters that take several keys
+        if (receiver->isWidgetType() && !static_cast<QWidget*>(receiver)->window()->isModal())
+            _typing.setRemainingTime(typingPause);
+        return false;
     default:
         return false;
     }

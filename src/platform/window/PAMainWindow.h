@@ -3,6 +3,7 @@
 #include "platform/window/PACloseBoxFilter.h"
 
 #include <memory>
+#include <QDeadlineTimer>
 #include <QMainWindow>
 
 class PKRootWidget;
@@ -15,6 +16,8 @@ public:
 
     void storeState() const;
     void leaveDocuments(); // the pane lets go of everything that it shows
+    // Whether a key was pressed a moment ago, here or in a dialog that leaves the window usable
+    bool isTypedIn() const { return !_typing.hasExpired(); }
 
 protected:
     void closeEvent(QCloseEvent*) override;
@@ -29,4 +32,5 @@ private:
 
     std::unique_ptr<PKRootWidget> _root;
     PACloseBoxFilter _closeBox { *this };
+    QDeadlineTimer _typing;
 };

@@ -60,16 +60,17 @@ QString folderToOpenFrom()
     return QDir::homePath();
 }
 
-void askForFiles(PKRootWidget&)
+void askForFiles(PKRootWidget& root)
 {
     std::vector<std::string> paths;
     for (const QString& path : QFileDialog::getOpenFileNames(
              QApplication::activeWindow(), "Open", folderToOpenFrom(), openFilters().join(";;")))
         paths.push_back(path.toStdString());
-    PAApp& app = *PAApp::current();
-    if (!paths.empty())
-        app.settingsDocument()->setLastOpenFolder(app.parentFolder(paths.front()));
-    app.openArguments(std::move(paths));
+    if (paths.empty())
+        return;
+    PKApp& app = *PKApp::current();
+    app.settingsDocument()->setLastOpenFolder(app.parentFolder(paths.front()));
+    root.openDroppedFiles(paths);
 }
 
 void saveShownDocument(PKRootWidget& root)

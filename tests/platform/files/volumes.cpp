@@ -1,10 +1,11 @@
 #include "platform/files/volumes.h"
+#include "core/app/PKCoreHooks.h"
 #include "support/TestApp.h"
 
 #include <gmock/gmock.h>
 
+#include <deque>
 #include <filesystem>
-#include <QTest>
 
 using testing::ElementsAre;
 
@@ -26,31 +27,33 @@ TEST(Volumes, AreMountPointsOfPeople)
         ElementsAre("/run/media/ann/My Watch\\", "/mnt", "/media/FLOGGER", "/mnt/phone"));
 }
 
+// Those that come wait until the program may ask about them.
 TEST(Volumes, ChangesAreReportedOneAfterTheOther)
 {
     const PACoreApp& app = *PACoreApp::current();
     const std::string mounts = qgetenv("XDG_RUNTIME_DIR").toStdString() + "/gvfs/";
     std::vector<std::string> before = app.mountedVolumes(); // this machine may have some
     before.push_back("/media/old");
-    std::filesystem::create_directories(mounts + "mtp:host=watch/Internal Storage");
-    std::filesystem::create_directories(mounts + "smb:server");
+    for (const char* folder : { "mtp:host=a/Watch", "mtp:host=b/Gone", "mtp:host=c/Phone", "smb:server" })
+        std::filesystem::create_directories(mounts + folder);
 
+    std::deque<std::function<void()>> waiting;
+    coreHooks().whenWindowIsFree = [&](std::function<void()> call) { waiting.push_back(std::move(call)); };
     std::vector<std::string> reports;
-    bool isBusy = false;
     VolumeWatcher watcher(before, [&](const std::string& path, bool isMounted) {
-        EXPECT_FALSE(isBusy);
-        isBusy = true;
-        watcher.compare(); // another change arrives while a dialog is open
-        QTest::qWait(10);
-        isBusy = false;
         reports.push_back((isMounted ? "+" : "-") + app.fileName(path));
+        if (isMounted)
+            watcher.compare(); // another change arrives while a dialog is open
     });
-    // At once: a drive may come while the start still asks about another.
-    EXPECT_TRUE(QTest::qWaitFor([&] { return reports.size() == 2; }));
-    EXPECT_THAT(reports, ElementsAre("-old", "+Internal Storage"));
+    EXPECT_THAT(reports, ElementsAre("-old"));
+    std::filesystem::remove_all(mounts + "mtp:host=b");
+    watcher.compare();
+    for (; !waiting.empty(); waiting.pop_front())
+        waiting.front()();
+    EXPECT_THAT(reports, ElementsAre("-old", "+Watch", "+Phone"));
 
     std::filesystem::remove_all(mounts);
     watcher.compare();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return reports.size() == 3; }));
-    EXPECT_EQ(reports.back(), "-Internal Storage");
+    EXPECT_THAT(reports, ElementsAre("-old", "+Watch", "+Phone", "-Watch", "-Phone"));
+    coreHooks().whenWindowIsFree = nullptr;
 }

@@ -4,6 +4,8 @@
 #include "widgets/contents/PKFont.h"
 #include "widgets/contents/textExtent.h"
 
+#include <algorithm>
+
 PKButtonWidget::PKButtonWidget(PKCustomWidget* parent)
     : PKWidgetBase("PANativeButtonWidget", parent)
 {
@@ -61,11 +63,12 @@ void PKButtonWidget::refresh()
     peer->applyTheme();
 }
 
-// Counts a double click on "close" as one: the second would tell a dialog that waits for something to stop
-// waiting.
+// Counts a double click on a dialog's own buttons as one. The second would tell a dialog that waits for
+// something to stop waiting, or pass by a page of the wizard.
 bool PKButtonWidget::mouseDoubleClick(PKPoint, unsigned)
 {
-    return name() == "close";
+    static constexpr std::string_view ownButtons[] = { "close", "next", "previous" };
+    return std::ranges::count(ownButtons, name()) > 0;
 }
 
 void PKButtonWidget::sizeToFit(float height)

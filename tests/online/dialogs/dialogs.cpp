@@ -219,6 +219,24 @@ TEST_F(Wizard, WaitsForTheEndOfAHalfTypedDate)
     EXPECT_EQ(page().name(), "fresh");
 }
 
+TEST_F(Wizard, PassesOnePageByADoubleClick)
+{
+    beginWithLocation();
+    page().setTextForName("location", folder / "ZEQ4");
+    const std::tuple<const char*, bool, const char*> steps[] = { { "next", true, "settings" },
+        { "next", false, "mode" }, { "next", false, "fresh" }, { "previous", true, "mode" },
+        { "previous", false, "settings" }, { "previous", false, "location" } };
+    for (const auto& [name, isDouble, expected] : steps) {
+        QWidget* const button = windowOf(*wizard->childNamed(name));
+        QTest::mouseClick(button, Qt::LeftButton);
+        if (isDouble) {
+            QTest::mouseDClick(button, Qt::LeftButton);
+            QTest::mouseRelease(button, Qt::LeftButton);
+        }
+        EXPECT_EQ(page().name(), expected);
+    }
+}
+
 TEST_F(Wizard, TakesALibraryOrAFolderThatIsNewOrEmpty)
 {
     for (const char* name : { "empty", "used", "library", "restored", "restored/Ann" })

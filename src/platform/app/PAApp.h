@@ -3,6 +3,7 @@
 #include "platform/app/PACoreApp.h"
 #include "platform/drawing/PAFont.h"
 #include "platform/window/PAExposureFilter.h"
+#include "platform/window/PASecondPressFilter.h"
 
 #include <deque>
 #include <QObject>
@@ -64,6 +65,7 @@ private:
 
     mutable PAFontFactory _fonts;
     PAExposureFilter _exposures;
+    PASecondPressFilter _secondPresses;
     std::unique_ptr<PAMainWindow> _mainWindow;
     bool _isWindowReady = false;
     bool _isAttended = true;

@@ -61,12 +61,12 @@ void appendLine(std::string& text, const std::vector<SampleColumn>& columns, Cel
 }
 
 void appendRows(std::string& text, const std::vector<SampleColumn>& columns, const PKVector& time,
-    const PKRangeItemBase& range)
+    const PKRangeItemBase& range, double end)
 {
     if (isMissingValue(range.start()) || isMissingValue(range.length()))
         return;
     // A last lap often ends after the last sample.
-    const uint32_t last = std::min(time.findFirstAtOrAbove(range.start() + range.length()), time.count() - 1);
+    const uint32_t last = std::min(time.findFirstAtOrAbove(end), time.count() - 1);
     for (uint32_t row = time.findFirstAbove(range.start()); row <= last; ++row)
         appendLine(text, columns, [&](const SampleColumn& column) { return column.cell(row); });
 }
@@ -85,7 +85,7 @@ std::string rangeSamplesText(const PKWorkoutDocument& workout,
             continue;
         std::string rows;
         for (const auto& range : ranges)
-            appendRows(rows, columns, *time, *range);
+            appendRows(rows, columns, *time, *range, workout.endOfCut(*range));
         if (rows.empty() && !ranges.empty())
             continue;
         appendLine(text, columns, [](const SampleColumn& column) { return column.heading(); });

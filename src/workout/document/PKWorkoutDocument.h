@@ -145,6 +145,7 @@ public:
     std::string guessSportType() const;
     void copySensorDataFrom(const PKWorkoutDocument&); // the original file comes along
     void cutSamples(const PKRangeItemBase&, std::string_view channel) override;
+    double endOfCut(const PKRangeItemBase&) const; // where cutSamples ends, and a copy of the range
     void updateRangesFromData();
 
     // The file as the device wrote it, kept byte for byte.

@@ -137,10 +137,24 @@ static void replaceValues(PKVector& vector, const std::vector<double>& values)
     vector = std::move(changed);
 }
 
+// The end of the range. But the last lap takes the rest of the recording along: many devices write samples
+// for some seconds after it. Without its lap that rest would stretch the charts, and lead the map to her
+// door.
+double PKWorkoutDocument::endOfCut(const PKRangeItemBase& range) const
+{
+    constexpr double longestRest = 10; // of a longer one, the import makes a lap of its own
+    const double end = range.start() + range.length(), recorded = recordedLength();
+    const bool isRest = recorded > end && recorded - end < longestRest;
+    const bool isLastLap = range.hasTag(RangeTag::device)
+        && std::ranges::none_of(ranges(),
+            [&](const auto& other) { return other->hasTag(RangeTag::device) && other->end() > end; });
+    return isRest && isLastLap ? recorded : end;
+}
+
 void PKWorkoutDocument::cutSamples(const PKRangeItemBase& range, std::string_view channel)
 {
     const double start = range.start();
-    const double end = start + range.length();
+    const double end = endOfCut(range);
     if (isMissingValue(start) || isMissingValue(range.length()))
         return;
     const bool isAll = channel == RangeId::all;

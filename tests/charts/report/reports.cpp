@@ -4,9 +4,13 @@
 #include "core/app/PKNotices.h"
 #include "core/text/text.h"
 #include "support/ChartedRide.h"
+#include "support/valuesOf.h"
 #include "widgets/contents/PKImage.h"
 
 #include <QClipboard>
+
+#include <algorithm>
+#include <numeric>
 
 namespace {
 // Four seconds in two laps.
@@ -162,4 +166,48 @@ TEST(RangeSamplesText, HoldsEverythingThatACutClears)
     EXPECT_EQ(rows(0, 0.5, "@mood"), "header\n0:00:00.5\tcalm\n");
     EXPECT_EQ(rows(0, 9, "cadence"), "");
     EXPECT_EQ(rows(3, 9, "power"), "");
+}
+
+// Many devices write samples for some seconds after the last lap.
+TEST(RangeSamplesText, TheLastLapTakesTheRestAlong)
+{
+    struct Stretch {
+        std::string_view tag;
+        double start, end;
+    };
+    const struct {
+        const char* name;
+        std::vector<Stretch> ranges; // the first one is cut
+        int taken; // samples of 100
+        double left; // of the workout's length
+    } cases[] = {
+        { "the way home", { { RangeTag::device, 40.5, 97.2 }, { RangeTag::device, 0, 40.5 } }, 60, 40 },
+        { "ends with the samples", { { RangeTag::device, 40.5, 100 } }, 60, 40 },
+        { "the lap before", { { RangeTag::device, 40.5, 97.2 }, { RangeTag::device, 97.2, 100 } }, 58, 100 },
+        { "the watch went on", { { RangeTag::device, 40.5, 89.2 } }, 50, 100 },
+        { "her own range", { { RangeTag::user, 40.5, 97.2 } }, 58, 100 },
+    };
+    std::vector<double> seconds(100);
+    std::iota(seconds.begin(), seconds.end(), 1);
+    for (const auto& [name, ranges, taken, left] : cases) {
+        PKWorkoutDocument workout;
+        auto frame = std::make_unique<PKDataFrame>();
+        for (const std::string_view channel : { Channel::elapsedtime, Channel::power, Channel::heartrate })
+            frame->addVector(channel, PKVector(seconds));
+        ASSERT_TRUE(workout.addDataFrame(std::move(frame)));
+        for (const auto& [tag, start, end] : ranges) {
+            const auto range = std::make_shared<PKWorkoutRangeItem>(
+                "", workout.newRangeId(), PKWorkoutRangeItem::Kind::Device, start, end - start);
+            range->addTag(tag);
+            workout.addRange(range);
+        }
+        const auto range = workout.ranges().front();
+        const std::string text = rangeSamplesText(workout, { range }, Channel::power);
+        EXPECT_EQ(std::ranges::count(text, '\n'), taken + 1) << name;
+        workout.cutSamples(*range, Channel::power);
+        EXPECT_EQ(std::ranges::count(valuesOf(workout, Channel::power), missingValue), taken) << name;
+        workout.cutSamples(*range, RangeId::all);
+        workout.updateDocument(nullptr);
+        EXPECT_EQ(workout.entireRange()->length(), left) << name;
+    }
 }

@@ -7,13 +7,12 @@
 #include <algorithm>
 #include <cmath>
 
-// Whether two recordings may have begun together, within minutes. Abroad a FIT file keeps the time there, and
-// a TCX file gets that of this computer: whole quarters of an hour lie between them.
+// Whether two recordings of a day may have begun together, within minutes. Abroad a FIT file keeps the time
+// there, and a TCX file gets that of this computer: whole quarters of an hour lie between them.
 static bool mayHaveBegunTogether(const PKDateTime& a, const PKDateTime& b)
 {
-    constexpr double mostApart = 300, quarterHour = 900, wholeDay = 86400;
-    const double apart = std::abs(toSeconds(a.millisecondsBetween(b)));
-    return apart < wholeDay && std::abs(std::remainder(apart, quarterHour)) < mostApart;
+    constexpr double mostApart = 300, quarterHour = 900;
+    return std::abs(std::remainder(toSeconds(a.millisecondsBetween(b)), quarterHour)) < mostApart;
 }
 
 ImportOrder::ImportOrder(
@@ -46,14 +45,8 @@ std::string ImportOrder::takeNext()
         });
     }
     // This ends, however many there are: tellsMore ranks power over distance, and that over the kind of file.
-    for (auto better = findBetter(*next); better != _files.end(); better = findBetter(*next)) {
-        if (better->day != day) { // as of an evening abroad: that day's plans come before both
-            next->day = better->day;
-            std::rotate(next, next + 1, better);
-            return takeNext();
-        }
+    for (auto better = findBetter(*next); better != _files.end(); better = findBetter(*next))
         next = better;
-    }
     std::string name = std::move(next->name);
     _files.erase(next);
     return name;
@@ -113,7 +106,8 @@ const RecordingSummary& ImportOrder::summaryOf(File& file)
 
 // Finds a file that may be of the same ride and tells more of it; of several the one with the nearest start.
 // One of the two is a TCX or PWX file: FIT files come from different devices, and a ZEQ4 file holds what she
-// has made of a ride.
+// has made of a ride. Only the day of the file counts: a ride of another day that lasted as long would put it
+// behind the others of its day, and these would take its plan.
 ImportOrder::Files::iterator ImportOrder::findBetter(File& file)
 {
     const bool isXml = isXmlRecording(file.name);
@@ -121,7 +115,7 @@ ImportOrder::Files::iterator ImportOrder::findBetter(File& file)
         return _files.end();
     std::vector<Files::iterator> others;
     for (auto other = _files.begin(); other != _files.end(); ++other)
-        if (&*other != &file && mayHaveBegunTogether(other->start, file.start)
+        if (&*other != &file && other->day == file.day && mayHaveBegunTogether(other->start, file.start)
             && (isXml || isXmlRecording(other->name)))
             others.push_back(other);
     std::ranges::stable_sort(others, {},

@@ -783,7 +783,6 @@ TEST_F(Importing, OfARideInTwoFilesTheOneThatTellsMoreStays)
         { "a copy with zeros", { 0, 900, false, true }, { 0, 900, false, true, {}, true }, "fit" },
         { "a longer one is no copy", { 0, 900, false, true }, { 0, 915, false }, "tcx" },
         { "with notes", { 0, 900, false, true }, { 0, 900, false, true, "Windy" }, "tcx" },
-        { "an evening abroad", { 0, 900, false, true }, { 0, 900, false }, "fit", {}, false, -7 * 3600 },
         { "with a plan abroad", { 0, 900, true }, { 0, 900, false }, "fit", PKTime(2, 0, 0), false, -3600 },
         { "the watch went off early", { 0, 2400, false }, { 0, 2800, false }, "tcx" },
         { "a copy that is nearer to the plan", { 0, 900, true }, { 0, 899, false }, "fit", noTimeOfDay },
@@ -1066,6 +1065,7 @@ TEST_F(Importing, RidesFindTheirPlans)
         int length = 600;
         int pause = 0; // after half of it
         double metresPerSecond = 0;
+        bool isPwx = false; // in place of FIT
     };
     const PKTime noTime(0, 0, 1);
     const struct {
@@ -1090,6 +1090,8 @@ TEST_F(Importing, RidesFindTheirPlans)
         { { { noTime, 1 } }, { { 8, 1000 }, { 10, 2500 }, { 13, 1200 } } },
         { { { noTime, 1 } }, { { 8, 1000 }, { 10, 2500 }, { 13, 1200 } }, true },
         { { { { 7, 0, 0 }, 0 }, { { 18, 0, 0 }, 1 } }, { { 7.1 }, { 18.2 }, { 5 }, { 20 } }, true },
+        // The evening before she rode as long, and that file tells more.
+        { { { noTime, 0, 1200 } }, { { 18, 1200 }, { 8.12, 1000 }, { -4, 1190, 0, 9, true } } },
     };
     PKDate day(2021, 9, 8);
     double midnight = fitStart - (3600 + 46 * 60 + 40);
@@ -1106,7 +1108,11 @@ TEST_F(Importing, RidesFindTheirPlans)
                         { FitRecord::distance, UInt32, 100 * second * ride.metresPerSecond } });
             fit.session(ride.length + ride.pause, 2);
             fit.activity(0);
-            files.insert(addFile(formatString("%g.fit", ride.hour), fit.finish()));
+            const std::string recording = fit.finish();
+            PKMemoryWriter pwx;
+            EXPECT_TRUE(!ride.isPwx || LoadedWorkout(recording, "fit").document.exportPWX(pwx));
+            files.insert(ride.isPwx ? addFile("ride.pwx", pwx.bytes())
+                                    : addFile(formatString("%g.fit", ride.hour), recording));
         }
         const size_t before = athlete->countWorkouts();
         std::vector<std::string> paths;

@@ -138,6 +138,7 @@ bool PKRootWidget::sendAction(std::string_view sender, std::string_view action, 
 void PKRootWidget::onRangeExplorerChanged(std::string_view)
 {
     countMove();
+    releaseCursorsOfOtherRanges();
     sendNotice(Notice::rangeSelectionChanged);
 }
 

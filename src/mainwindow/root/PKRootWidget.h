@@ -171,6 +171,7 @@ private:
     void onSplitRightClicked(std::string_view);
 
     // chartServices.cpp
+    void releaseCursorsOfOtherRanges();
     void updateLowerView(int noticeFlags, const PKObject* hint);
     void showLowerView();
     void hideLowerView();

@@ -8,11 +8,16 @@
 
 namespace {
 
-bool highlightsRanges(const PKViewWidget* view)
+bool highlightsRanges(const PKCustomWidget* panel)
 {
-    const PKCustomWidget* const panel = view ? view->currentPanel() : nullptr;
     const auto* graph = panel ? dynamic_cast<const PKGraphConfig*>(panel->panelConfig()) : nullptr;
     return graph && graph->type == GraphType::Chart && graph->rangeMode == RangeMode::Highlight;
+}
+
+// Whether it shows everything, with any range selected.
+bool onlyMarksRanges(const PKCustomWidget* panel)
+{
+    return highlightsRanges(panel) || (panel && dynamic_cast<const PKMapPanelConfig*>(panel->panelConfig()));
 }
 
 // False for a dashboard, which shows its linked charts itself.
@@ -46,7 +51,9 @@ std::vector<std::string> PKRootWidget::selectedSportTypes() const
 
 bool PKRootWidget::isHighlightingRanges() const
 {
-    return highlightsRanges(_mainView) || highlightsRanges(_lowerView);
+    const auto highlights
+        = [](const PKViewWidget* view) { return view && highlightsRanges(view->currentPanel()); };
+    return highlights(_mainView) || highlights(_lowerView);
 }
 
 PKChartCursor PKRootWidget::cursor() const
@@ -73,6 +80,15 @@ void PKRootWidget::setCursorTracking(bool isTracking)
         _pinnedCursors.erase(key);
     else if (!key.empty())
         _pinnedCursors.emplace(key, _cursor);
+}
+
+// Lets the cursor follow the mouse again in the tabs that show only the selected ranges: others may have no
+// sample at its pinned place, and would tell no value until the next click.
+void PKRootWidget::releaseCursorsOfOtherRanges()
+{
+    if (_mainView)
+        std::erase_if(_pinnedCursors,
+            [this](const auto& pinned) { return !onlyMarksRanges(_mainView->panelOf(pinned.first)); });
 }
 
 std::string PKRootWidget::selectedChartKey() const

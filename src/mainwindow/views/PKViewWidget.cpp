@@ -83,14 +83,19 @@ void PKViewWidget::notify(int noticeFlags, std::string_view key)
 
 PKCustomWidget* PKViewWidget::currentPanel() const
 {
-    const auto found = _panels.find(_shownKey);
+    return panelOf(_shownKey);
+}
+
+PKCustomWidget* PKViewWidget::panelOf(std::string_view key) const
+{
+    const auto found = _panels.find(key);
     return found != _panels.end() ? found->second : nullptr;
 }
 
 PKCustomWidget* PKViewWidget::panelForKey(std::string_view key)
 {
-    if (const auto found = _panels.find(key); found != _panels.end())
-        return found->second;
+    if (PKCustomWidget* const made = panelOf(key))
+        return made;
     PKChartDocument* const chart = chartDocument(key);
     if (!chart)
         return nullptr;

@@ -30,6 +30,7 @@ public:
     PKMenubarWidget& menubar() const { return _menubar; }
     PKChartDocument* chartDocument(std::string_view key) const; // null when it does not open
     PKCustomWidget* currentPanel() const;
+    PKCustomWidget* panelOf(std::string_view key) const; // null until its tab is selected
 
     // Tabs (tabs.cpp)
     std::string selectedChartKey() const;

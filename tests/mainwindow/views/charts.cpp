@@ -5,6 +5,7 @@
 #include "core/app/PKNotices.h"
 #include "core/documents/PKChartDocument.h"
 #include "core/encoding/PKZipFile.h"
+#include "mainwindow/explorer/PKExplorerWidget.h"
 #include "mainwindow/views/PKViewWidget.h"
 #include "panels/dashboard/PKDashboardPanel.h"
 #include "support/TestPane.h"
@@ -455,6 +456,26 @@ TEST_F(Charts, APinnedCursorStaysWithItsTabUntilAnotherDocumentIsShown)
     for (const auto& [title, day] : pinned) {
         view().selectTab(chartKey(title));
         EXPECT_TRUE(root->isCursorTracking()) << title;
+    }
+}
+
+TEST_F(Charts, OtherRangesReleaseAPinnedCursorWhereOnlyTheyAreShown)
+{
+    PKAthleteGraphConfig marking;
+    marking.rangeMode = RangeMode::Highlight;
+    checkOut("Marking", marking);
+    checkOut("Map", PKMapPanelConfig());
+    checkOut("Board", chartOf<PKDashboardConfig>("board", { "A" }));
+    const std::pair<const char*, bool> cases[]
+        = { { "Marking", false }, { "Map", false }, { "A", true }, { "Board", true } };
+    for (const auto& [title, isReleased] : cases) {
+        view().selectTab(chartKey(title));
+        root->setCursorTracking(false);
+    }
+    root->rangeExplorer().selectKeys({ "last7days" });
+    for (const auto& [title, isReleased] : cases) {
+        view().selectTab(chartKey(title));
+        EXPECT_EQ(root->isCursorTracking(), isReleased) << title;
     }
 }
 

@@ -32,6 +32,7 @@ PKAthleteDocument::Ranges makeDefaultRanges()
     for (const unsigned days : { 7, 30, 90, 365 })
         add(formatString("Last %u Days", days), formatString("last%udays", days),
             formatString("today - %u", days - 1), "today");
+    add("This Year", "thisyear", "startofyear(today)", "today");
     add("All Workouts", RangeId::all, "firstworkoutdate",
         "if(lastworkoutdate > today, lastworkoutdate, today)");
     return ranges;

@@ -21,6 +21,7 @@ TEST_F(AthleteTest, DefaultRangesFollowTheCalendar)
     closeRide(PKDateTime(today - 30u, PKTime()));
     closeRide(PKDateTime(today, PKTime()));
     ASSERT_TRUE(waitUntil([&] { return isQuiet(); }));
+    const PKDate newYear(today.year(), 1, 1);
     const struct {
         const char* name;
         PKDateRange dates;
@@ -30,6 +31,7 @@ TEST_F(AthleteTest, DefaultRangesFollowTheCalendar)
         { "Last 30 Days", days(today - 29u, today), 2 },
         { "Last 90 Days", days(today - 89u, today), 3 },
         { "All Workouts", days(today - 30u, today), 3 },
+        { "This Year", days(newYear, today), 1u + (newYear <= today - 29u) + (newYear <= today - 30u) },
     };
     for (const auto& [name, dates, workouts] : cases) {
         const auto range = athlete->findRangeByName(name);

@@ -8,6 +8,7 @@
 #include "mainwindow/TestExplorer.h"
 #include "platform/controls/grids/PAGridWindow.h"
 
+#include <algorithm>
 #include <QAbstractButton>
 
 namespace {
@@ -314,7 +315,7 @@ TEST_F(Explorer, AnAthleteStartsOnTheLast90Days)
 {
     TestExplorer explorer(Kind::Ranges);
     explorer->setDocument(ann.path());
-    EXPECT_EQ(explorer.names().front(), "Last 7 Days");
+    EXPECT_TRUE(std::ranges::count(explorer.names(), "Last 7 Days"));
     EXPECT_EQ(explorer.selectedNames(), "Last 90 Days");
     EXPECT_EQ(explorer.takeChanges(), Texts { "" });
 

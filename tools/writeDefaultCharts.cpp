@@ -217,20 +217,20 @@ std::vector<ChartRow> workoutCharts()
       .description = "The time in each heart rate level. The heart lags behind, so short efforts look easier here than "
                      "they were.",
       .xUnitsKey = "NONE", .series = {
-        { "Vantrel levels", "bin(heartrate,\"vantrelhr\")", "HHMMSS", red, Bars } },
+        { "Vantrel levels", "(bin(heartrate,\"vantrelhr\")/60)\"min\"", minutesKey, red, Bars, 0 } },
       .rangeMode = RangeMode::Facet },
 
     { .title = "Power Levels", .set = Beginner, .tags = { "Bike" },
       .description = "The time in each power level, by the FTP of that day. Coasting counts towards the lowest.",
       .xUnitsKey = "NONE", .series = {
-        { "Classic levels", "bin(bikepower,\"vantrelclassic\")", "HHMMSS", amber, Bars } },
+        { "Classic levels", "(bin(bikepower,\"vantrelclassic\")/60)\"min\"", minutesKey, amber, Bars, 0 } },
       .rangeMode = RangeMode::Facet },
 
     { .title = "Pace Levels", .set = Beginner, .tags = { "Run" },
       .description = "The time in each pace level, by the threshold pace of that day. Hills are not allowed for, so a "
                      "hard climb may count as easy.",
       .xUnitsKey = "NONE", .series = {
-        { "Kesby levels", "bin(runpace,\"kesbypace\")", "HHMMSS", green, Bars } },
+        { "Kesby levels", "(bin(runpace,\"kesbypace\")/60)\"min\"", minutesKey, green, Bars, 0 } },
       .rangeMode = RangeMode::Facet },
 
     { .title = "Best Power", .set = Beginner, .tags = { "Bike" },

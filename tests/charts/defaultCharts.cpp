@@ -200,8 +200,13 @@ TEST_F(DefaultCharts, EverySeriesHasValuesAndAnswersItsKeysInBothSystems)
         EXPECT_EQ(built.report.empty(), chart.type == GraphType::Chart);
         for (const PKPlotContent* plot : built.plots())
             EXPECT_FALSE(isMissingValue(plot->samples()->y.maximum)) << plot->name();
-        for (const auto& [key, axis] : chart.yAxes)
+        for (const auto& [key, axis] : chart.yAxes) {
             EXPECT_TRUE(objectsEqual(axis, chart.yAxis(englishUnitsKey(key)))) << key;
+            EXPECT_FALSE(axis.showsLabel && app.unitsByName(key).label().size() == 1)
+                << key << " on its side";
+        }
+        for (const PKDataSeriesConfig& series : chart.series)
+            EXPECT_FALSE(series.colorsAxis && chart.yAxis(series.unitsY()).showsGridLines) << series.title;
         for (const int system : { 0, 1 }) {
             library.home->setDefaultUnitsSystem(system);
             chart.convertUnitsSystem(system, &document);
@@ -721,7 +726,9 @@ TEST_F(DefaultCharts, OverRealRecordings)
     };
     PKWorkoutDocument& indoors = import("sample-activity-indoor-trainer.fit");
     const BuiltChart levels(*defaultChart("Workout/Power Levels"), indoors, { .size = { 1000, 500 } });
-    EXPECT_THAT(levels.plots().at(0)->samples()->y.values, ElementsAre(480, 482, 90, 686, 451, 33));
+    EXPECT_THAT(levels.plots().at(0)->samples()->y.values,
+        testing::Pointwise(testing::DoubleNear(0.01), { 8., 8.03, 1.5, 11.43, 7.52, 0.55 }));
+    EXPECT_THAT(tickLabels(*levels.plots().at(0)->yAxis()), testing::Contains("10"));
     EXPECT_THAT(
         tickLabels(*levels.facet().xAxis()), testing::IsSupersetOf(levels.facet().xAxis()->categories()));
 

@@ -91,7 +91,7 @@ void addSeries(PKGraphConfig& chart, const SeriesRow& row, std::string_view xUni
 void addAxes(PKGraphConfig& chart)
 {
     constexpr std::string_view fromZero[] = { UnitsKey::watts, UnitsKey::wattskg, UnitsKey::kj, UnitsKey::tss,
-        UnitsKey::n, UnitsKey::hhmmss, hoursKey };
+        UnitsKey::n, UnitsKey::hhmmss, hoursKey, minutesKey };
     std::map<std::string, int> seriesOnAxis;
     for (const PKDataSeriesConfig& series : chart.series) {
         chart.xAxis(series.unitsX());
@@ -101,9 +101,11 @@ void addAxes(PKGraphConfig& chart)
             ++seriesOnAxis[series.unitsY()];
     }
     chart.yAxis(chart.series.front().unitsY()).showsGridLines = true;
+    // The axis with the grid lines stays grey, as they have its color.
     if (chart.type == GraphType::Chart && seriesOnAxis.size() > 1)
         for (PKDataSeriesConfig& series : chart.series)
-            series.colorsAxis = seriesOnAxis[series.unitsY()] == 1;
+            series.colorsAxis
+                = seriesOnAxis[series.unitsY()] == 1 && !chart.yAxis(series.unitsY()).showsGridLines;
 }
 
 void fillFromTable(PKGraphConfig& chart, const ChartRow& row)
@@ -216,13 +218,14 @@ void fillLayout(PKRideGraphConfig& layout)
 }
 
 // Leaves out the titles of axes whose labels speak for themselves: "date" below "12/24/2026" is no news, and
-// would take a line from the plots.
+// would take a line from the plots. A single letter, as of watts, is hard to read on its side, and the legend
+// tells it, too.
 template <class Axes> void hideNeedlessTitles(Axes& axes)
 {
-    constexpr std::string_view datesAndTimes[]
-        = { UnitsKey::date, UnitsKey::week, UnitsKey::month, UnitsKey::hhmmss, UnitsKey::hmsshort };
+    constexpr std::string_view datesAndTimes[] = { UnitsKey::date, UnitsKey::week, UnitsKey::month,
+        UnitsKey::hhmmss, UnitsKey::hmsshort, minutesKey };
     for (auto& [key, axis] : axes)
-        if (std::ranges::count(datesAndTimes, key))
+        if (std::ranges::count(datesAndTimes, key) || PKApp::current()->unitsByName(key).label().size() == 1)
             axis.showsLabel = false;
 }
 

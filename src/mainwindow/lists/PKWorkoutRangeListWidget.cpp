@@ -50,7 +50,8 @@ PKExplorerListWidget::Items PKWorkoutRangeListWidget::listItems()
 
 void PKWorkoutRangeListWidget::updateControls()
 {
-    setEmptyText(_workout->ranges().empty() ? "There are no workout ranges for this workout."
-                                            : "No ranges match the filter.");
+    setEmptyText(_workout->ranges().empty()
+            ? "There are no workout ranges for this workout."
+            : "No ranges match the filter. Change the range filter above to see ranges.");
     enableGridButton(WidgetName::gridadd, _workout->findRange(RangeId::all) != nullptr);
 }

@@ -159,8 +159,8 @@ TEST_F(Explorer, AConditionFollowsTheUnits)
 
 TEST_F(Explorer, AnEmptyListSaysWhatIsWrongWithTheFilter)
 {
-    TestExplorer explorer(Kind::Documents);
-    const auto answer = [&] {
+    TestExplorer explorer(Kind::Documents), ranges(Kind::Ranges);
+    const auto answer = [](const TestExplorer& explorer) {
         EXPECT_EQ(explorer.names(), Texts());
         return dynamic_cast<PAGridWindow&>(*windowOf(explorer.list())).emptyText.toStdString();
     };
@@ -176,7 +176,7 @@ TEST_F(Explorer, AnEmptyListSaysWhatIsWrongWithTheFilter)
     explorer->setDocument(ann.path());
     for (const auto& [filter, expected] : ofWorkouts) {
         explorer.search(filter);
-        EXPECT_EQ(answer(), std::string("No workouts match the filter. ") + expected) << filter;
+        EXPECT_EQ(answer(explorer), std::string("No workouts match the filter. ") + expected) << filter;
     }
     const std::pair<const char*, const char*> ofAthletes[] = {
         { "tsb < -30", "Athletes are found by their names and tags only." },
@@ -185,8 +185,11 @@ TEST_F(Explorer, AnEmptyListSaysWhatIsWrongWithTheFilter)
     explorer->setDocument(library.home->path());
     for (const auto& [filter, expected] : ofAthletes) {
         explorer.box().setText(filter);
-        EXPECT_EQ(answer(), std::string("No athletes match the filter. ") + expected) << filter;
+        EXPECT_EQ(answer(explorer), std::string("No athletes match the filter. ") + expected) << filter;
     }
+    ranges->setDocument(pathOf(hills));
+    ranges.box().setText("Lap");
+    EXPECT_EQ(answer(ranges), "No ranges match the filter. Change the range filter above to see ranges.");
 }
 
 TEST_F(Explorer, TheSelectionStaysWhileAConditionIsWorkedOut)

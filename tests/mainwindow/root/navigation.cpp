@@ -1,4 +1,5 @@
 #include "charts/definitions/panelKinds.h"
+#include "charts/userRanges.h"
 #include "core/app/PKNotices.h"
 #include "core/encoding/PKReader.h"
 #include "core/encoding/PKWriter.h"
@@ -55,6 +56,19 @@ TEST_F(Navigation, ComesBackToTheRideThatWasShownHoweverOld)
     EXPECT_EQ(root.shownPath(), oldRide);
     root.restart();
     EXPECT_EQ(root.shownPath(), oldRide);
+}
+
+TEST_F(Navigation, ComesBackToALapBelowTheEntireWorkout)
+{
+    root.open();
+    root.showWorkout(newRide);
+    for (int lap = 0; lap < 20; ++lap)
+        addUserRange(dynamic_cast<PKWorkoutDocument&>(*root->document()), 10 * lap, 10);
+    root->sendNotice(Notice::rangesChanged);
+    root->rangeExplorer().selectRow(2);
+    root.restart();
+    EXPECT_EQ(root->rangeExplorer().selectedRow(), 2);
+    EXPECT_EQ(root->rangeExplorer().visibleList()->nativeWidget()->scrollOffset().y, 0);
 }
 
 TEST_F(Navigation, ShowsTheAthleteWhileNoWorkoutIsSelected)

@@ -341,6 +341,17 @@ bool PAGridWindow::isRowInView(int row) const
     return visualRect(_rows.index(row, 1)).intersects(viewport()->rect());
 }
 
+// Begins with the first row when the grid gets its height, as long as the selected one is in view. Qt has
+// scrolled to that already when the grid was shown, and without a height nothing above it had room.
+void PAGridWindow::resizeEvent(QResizeEvent* event)
+{
+    QTableView::resizeEvent(event);
+    if (event->oldSize().height() > 0)
+        return;
+    verticalScrollBar()->setValue(0);
+    showRow(currentIndex().row());
+}
+
 void PAGridWindow::showRow(int row)
 {
     const int left = horizontalScrollBar()->value();

@@ -34,7 +34,7 @@ public:
     virtual std::vector<std::string> selectedRanges() const = 0;
     virtual void addRangeToSelection(std::string_view rangeKey) = 0;
     virtual std::vector<std::string> selectedSportTypes() const = 0; // all of hers without a filter
-    // The workout, by its relative path, that the list selects when it next reloads.
+    // The athlete or workout, by its relative path, that is listed whatever the filter says.
     virtual void setRememberedSelection(std::string_view key) = 0;
 
     virtual PKChartCursor cursor() const = 0;

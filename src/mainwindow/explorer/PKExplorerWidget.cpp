@@ -152,9 +152,13 @@ void PKExplorerWidget::updateLists()
     updateRangeButtons();
 }
 
+// Comes after each filter that she gives, and when its condition has been worked out. From then on the
+// selected athlete or workout stays listed, as she may rename what she has found.
 void PKExplorerWidget::onRelistDue(std::string_view)
 {
     updateLists();
+    if (_kind == Kind::Documents && !_workoutList->awaitsAnswer())
+        rememberSelection(selectedKeys());
 }
 
 bool PKExplorerWidget::concernsDocument(const PKObject* hint) const

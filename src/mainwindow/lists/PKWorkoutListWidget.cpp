@@ -130,6 +130,11 @@ void PKWorkoutListWidget::clearList()
     PKExplorerListWidget::clearList();
 }
 
+bool PKWorkoutListWidget::awaitsAnswer() const
+{
+    return !_filter.empty() && !_filterRange && !_expression.paths();
+}
+
 void PKWorkoutListWidget::readFilter()
 {
     _filterRange = _athlete->findRangeByName(_filter);
@@ -138,7 +143,7 @@ void PKWorkoutListWidget::readFilter()
         return _expression.clear();
     const bool wasAnswered = _expression.paths();
     _expression.update(*_athlete, _filter);
-    if (!_expression.paths())
+    if (awaitsAnswer())
         _shownUntilAnswered = selectedKeys();
     else if (!wasAnswered)
         followSelection(); // only now is it known what the filter selects

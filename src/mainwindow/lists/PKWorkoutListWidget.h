@@ -17,6 +17,7 @@ public:
 
     void setFilter(const PKAthleteDocument&, std::string_view text); // relists
     bool matchesFilter(const PKWorkoutCacheItem&) const; // as of the last relist
+    bool awaitsAnswer() const; // whether the filter's condition is still being worked out
     PKImage* sportImage(std::string_view sport) const;
     void clearList() override;
     void refresh() override;

@@ -101,6 +101,41 @@ TEST_F(Explorer, AWorkoutThatTheFilterHidesIsListedWhileItIsSelected)
     EXPECT_EQ(explorer.takeChanges(), Texts { pathOf(newest) });
 }
 
+TEST_F(Explorer, WhatIsSelectedStaysListedWhateverBecomesOfIt)
+{
+    TestExplorer explorer(Kind::Documents);
+    explorer->setDocument(ann.path());
+    explorer->selectKeys({ hills });
+    explorer.search("hills");
+    const OpenedDocument<PKWorkoutDocument> ride(pathOf(hills));
+    ride->setTitle("Repeats");
+    ride->updateDocument(nullptr);
+    ann.updateFromChildDocument(*ride);
+    explorer.takeChanges();
+    explorer.announce(ann);
+    EXPECT_EQ(explorer.takeChanges(), Texts());
+    explorer.waitForExpression();
+    EXPECT_EQ(explorer.names(), Texts { "Repeats" });
+    EXPECT_EQ(explorer.takeChanges(), Texts());
+    explorer.search("date < today");
+    explorer.search("hills"); // but not against a filter that she has just given
+    EXPECT_EQ(explorer.names(), Texts());
+
+    const auto tag = [&](PKTagSet tags) {
+        ann.editFields([&](PKAthleteFields& fields) { fields.tags = tags; });
+        library.home->updateFromChildDocument(ann);
+        explorer.announce(*library.home);
+    };
+    library.addAthlete("Jones", "Bob");
+    explorer->setDocument(library.home->path());
+    explorer->selectKeys({ ann.relativePath() });
+    tag({ "Juniors" });
+    explorer.box().setText("Juniors");
+    QCoreApplication::processEvents();
+    tag({});
+    EXPECT_EQ(explorer.names(), Texts { "Ann Smith" });
+}
+
 TEST_F(Explorer, AFilterIsARangeATagAConditionOrAText)
 {
     add(2, "Track", [](PKWorkoutDocument& workout) {
@@ -154,7 +189,7 @@ TEST_F(Explorer, AConditionFollowsTheUnits)
     explorer.window.actions.clear();
     setUnits(0);
     explorer.waitForExpression();
-    EXPECT_EQ(explorer.names().size(), 0u);
+    EXPECT_EQ(explorer.names(), Texts { explorer.selectedNames() });
 }
 
 TEST_F(Explorer, AnEmptyListSaysWhatIsWrongWithTheFilter)

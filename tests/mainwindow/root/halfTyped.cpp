@@ -103,3 +103,22 @@ TEST(HalfTyped, IsFinishedBeforeTheChartsOfAnotherSportCome)
     waitUntilIdle();
     EXPECT_THAT(textsInFile(ride), HasSubstr("|Long run|"));
 }
+
+TEST(HalfTyped, KeepsItsRideWhenASlowFilterLeavesThatOut)
+{
+    TestRoot root(TestRoot::Charts::Default);
+    PKAthleteDocument& ann = root.addAthlete("Ann");
+    const std::string ride = TestRoot::addRide(ann, 2);
+    TestRoot::addRide(ann, 1);
+    root.open();
+    root.showWorkout(ride);
+    root->selectChartTab("Workout Details.zeq4chart");
+    root->explorer().childNamed("filterwidget")->setText("date > today - 1");
+    const PKWeakPointer<PKWidgetBase> title(root->mainView()->descendantNamed("title"));
+    QTest::keyClicks(windowOf(*title.get()), "Long ");
+    EXPECT_TRUE(waitUntil([&] { return TestRoot::settle(), root->explorer().rowCount() == 2; }));
+    EXPECT_EQ(root.shownPath(), ride);
+    ASSERT_TRUE(title);
+    QTest::keyClicks(windowOf(*title.get()), "ride");
+    EXPECT_THAT(title->text(), testing::EndsWith("Long ride"));
+}

@@ -35,22 +35,38 @@ void noteDeviceFile(PKWorkoutDocument& workout, const PKJsonMember& record)
     });
 }
 
+// When the ride was, as its record tells it. Without a start there, only the day: the plan's start stays
+// where it is when the workout is moved.
+PKDateTime startOfRide(const PKJsonMember& record)
+{
+    if (record.hasMember("startTime"))
+        return serviceStartDateTime(record);
+    PKDateTime day;
+    day.parseISO8601(record.lookupMember("workoutDay").stringValue(), true);
+    return { day.date, PKTime() };
+}
+
 // Settles whose start counts where the record does not tell when the ride began. If it never had the
 // recording, the ride's own does, as it may have joined a plan. If that was deleted there, the ride follows
-// its record to where that was moved. An hour that went with the recording is no move, nor is the plan's in
-// its place. With the record's start in the snapshot, another one here is the newer value and goes up.
+// its record to where that was moved; an hour that went with the recording is no move. With the record's
+// start in the snapshot, another one here is the newer value and goes up.
 void settleStart(PKWorkoutDocument& workout, const PKJsonMember& record, bool mayDownload)
 {
     editWorkout(workout, [&](PKWorkoutFields& fields, auto&) {
-        const PKDateTime start = serviceStartDateTime(record),
+        std::string& knownText = fields.serviceSnapshot.start;
+        const std::string text = serviceStartText(record);
+        const PKDateTime start = startOfRide(record),
                          known = serviceStartDateTime(recordOf(fields.serviceSnapshot));
-        const bool hasHour = hasTimeOfDay(start) && record.hasMember("startTime");
-        const bool hasMoved = start.isSet() && (hasHour ? start != known : start.date != known.date);
+        const bool hasHour = hasTimeOfDay(start);
+        // Where a login may send nothing, the snapshot keeps the plan's start, which tells no day of the
+        // ride.
+        const bool hasMoved
+            = text != knownText && start.isSet() && (hasHour ? start != known : start.date != known.date);
         if (hasMoved && !mayDownload)
             return; // the two stay apart, and only a move here goes up
         if (hasMoved && fields.serviceHasDeviceFile)
             fields.start = { start.date, hasHour ? start.time : fields.start.time };
-        fields.serviceSnapshot.start = serviceStartText(record);
+        knownText = text;
     });
 }
 

@@ -23,9 +23,24 @@
 #include <QMimeData>
 #include <QTest>
 
+#include <sys/syscall.h>
+#include <unistd.h>
+
+#include <atomic>
+
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::Not;
+
+// The program finds this before the C library's own: many disks notice only here that they are full.
+static std::atomic<bool> isDiskFull = false;
+extern "C" int fsync(int file)
+{
+    if (!isDiskFull)
+        return int(syscall(SYS_fsync, file));
+    errno = ENOSPC;
+    return -1;
+}
 
 namespace {
 
@@ -474,6 +489,36 @@ TEST_F(IncomingFiles, ARememberedDeviceIsNotAskedAboutAndCopiedOnce)
     EXPECT_THAT(logText(), HasSubstr("No new files from"));
     EXPECT_THAT(logText(), Not(HasSubstr("already in the library")));
     EXPECT_TRUE(runUntil([&] { return app.quitBackgroundThreads(); }));
+    app.volumeUnmounted(folder.path());
+}
+
+// "No space left on device" would have her delete rides from her watch.
+TEST_F(IncomingFiles, AFullDiskIsNotTakenForAFullDevice)
+{
+    ride("Garmin/Device.fit");
+    ride("Garmin/Activities/1.fit");
+    start();
+    inNextDialog = [](PKDialogPageBase& page) {
+        dynamic_cast<PKButtonWidget&>(*page.childNamed("remember")).nativeWidget()->setChecked(true);
+        isDiskFull = true;
+        page.sendAction("close", "clicked", {});
+    };
+    app.volumeMounted(folder.path());
+    // The box opens only inside an event loop.
+    EXPECT_TRUE(waitUntil([&] { return app.waitSeconds(0.01f), !boxes.empty(); }));
+    settle();
+    EXPECT_THAT(errorLines(),
+        ElementsAre("1.fit: It could not be copied to " + library.path("Import") + ". The disk is full."));
+    EXPECT_THAT(boxes,
+        ElementsAre(testing::StartsWith(
+            ann->path() + " could not be saved. The disk is full.\n\nThe changes are kept.")));
+
+    // The next save takes along whose device it is.
+    isDiskFull = false;
+    std::string error;
+    ASSERT_TRUE(library.home->saveDocumentNow(error)) << error;
+    EXPECT_TRUE(runUntil(
+        [&] { return library.home->findAthleteByDevice("Garmin", "EDGE520", "77") == "Ann_Smith"; }));
     app.volumeUnmounted(folder.path());
 }
 

@@ -148,6 +148,11 @@ std::string trimmedText(std::string_view text)
     return trimmed;
 }
 
+std::string asSentence(std::string_view reason)
+{
+    return std::string(reason) + (reason.ends_with('.') ? "" : ".");
+}
+
 void replaceAll(std::string& text, std::string_view searched, std::string_view replacement)
 {
     size_t hit = searched.empty() ? text.npos : text.find(searched);

@@ -24,6 +24,7 @@ bool containsTag(std::string_view word, std::string_view data);
 std::string toLowerCase(std::string_view); // ASCII letters only
 void trimText(std::string&);
 std::string trimmedText(std::string_view);
+std::string asSentence(std::string_view reason); // with the full stop that most of the system's texts lack
 void replaceAll(std::string& text, std::string_view searched, std::string_view replacement);
 std::string leftCharacters(std::string_view text, unsigned characters);
 std::string stripNumberSuffix(std::string_view name); // "Chart #2" gives "Chart"

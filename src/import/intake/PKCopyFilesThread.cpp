@@ -172,6 +172,9 @@ bool PKCopyFilesThread::copyFile(const std::string& source)
     const bool isCopied = copyToImportFolder(source, _athleteName, start, report.path, report.reason);
     if (!isCopied || !writeSideFile(report.path, start, firstStartOf(source), report.reason)) {
         app.log("[COPYFILES] Error copying %s to the Import folder. %s", source, report.reason);
+        if (!report.path.empty()) // else the reason is that there is no folder
+            report.reason = formatString(
+                "It could not be copied to %s. %s", app.parentFolder(report.path), report.reason);
         std::string ignored;
         if (isCopied) // without its first start it would not find its plan
             app.deleteFile(report.path, ignored);

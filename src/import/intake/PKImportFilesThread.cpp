@@ -69,9 +69,9 @@ void PKImportFilesThread::run()
 void PKImportFilesThread::tellOfWaitingFiles()
 {
     _progress.removalDelay = missingFloat;
-    _progress.error = formatString("%s could not be saved yet (%s). What waits in %s is tried again at each "
+    _progress.error = formatString("%s could not be saved yet. %s What waits in %s is tried again at each "
                                    "start and with each import.",
-        countOf(_counts[Result::Waiting], "recording"), _reasonForWaiting, _importFolder);
+        countOf(_counts[Result::Waiting], "recording"), asSentence(_reasonForWaiting), _importFolder);
 }
 
 std::vector<std::string> PKImportFilesThread::remainingFiles() const

@@ -4,6 +4,7 @@
 #include "athlete/library/PKHomeDocument.h"
 #include "core/app/makeAndModel.h"
 #include "core/app/PKNotices.h"
+#include "core/documents/saveChanged.h"
 #include "import/intake/PKCopyFilesThread.h"
 #include "mainwindow/import/athleteChoice.h"
 #include "mainwindow/root/PKRootWidget.h"
@@ -28,9 +29,9 @@ void assignDevice(PKAthleteDocument& athlete, const PKDevice& device)
             fields.devices.push_back(device);
     });
     // Saves at once: the library learns from her save whose device it is, and is asked right after this page.
-    std::string error;
-    if (!athlete.saveDocumentNow(error))
-        PKApp::current()->showError(error);
+    // What could not be saved goes to a save in the background, which tells the user and tries again.
+    if (std::string error; !athlete.saveDocumentNow(error))
+        saveChanged(athlete);
     PKApp::current()->sendStringNotification(Notice::documentChanged, athlete.path());
 }
 

@@ -18,12 +18,6 @@
 namespace {
 constexpr std::string_view queueTimer = "incomingfiles";
 constexpr size_t mostFailuresNamed = 3;
-
-// Adds the full stop that the system's own error texts lack.
-std::string asSentence(const std::string& reason)
-{
-    return reason.ends_with('.') ? reason : reason + '.';
-}
 } // namespace
 
 PKIncomingFiles::PKIncomingFiles(PKRootWidget& root)

@@ -2,6 +2,7 @@
 
 #include "athlete/PKWorkoutCacheItem.h"
 #include "core/app/PKApp.h"
+#include "core/text/text.h"
 #include "online/service/CobaltMeadows.h"
 #include "online/sync/rules/serviceRecord.h"
 
@@ -77,8 +78,7 @@ void SyncTroubles::noteIfLeft(const TroubledWorkout& workout)
     if (reason.empty())
         reason = _client.lastOutage();
     leaveDay(workout.day);
-    _forNextRun.add(workout,
-        formatString("%s%s The next sync tries it again.", reason, reason.ends_with('.') ? "" : "."));
+    _forNextRun.add(workout, formatString("%s The next sync tries it again.", asSentence(reason)));
 }
 
 void SyncTroubles::passOverOutages()

@@ -3,11 +3,13 @@
 #include "athlete/library/PKSettingsDocument.h"
 #include "core/app/PKApp.h"
 #include "core/documents/PKHomeDocumentBase.h"
+#include "core/text/text.h"
 #include "platform/app/crashReport.h"
 #include "platform/app/openLibrary.h"
 #include "platform/app/sendCrashReport.h"
 #include "platform/files/giveToPeopleOf.h"
 #include "platform/files/libraryLock.h"
+#include "platform/files/systemReason.h"
 
 #include <fcntl.h>
 #include <sys/file.h>
@@ -15,7 +17,6 @@
 
 #include <algorithm>
 #include <cerrno>
-#include <cstring>
 
 // A lock that the system frees however the process ends. A file that locks by merely being there would keep
 // the user out for good after a kill at the wrong moment.
@@ -89,7 +90,7 @@ PASession::Lock PASession::takeLock(std::string& error)
     }
     auto lock = std::make_unique<FileLock>(app.joinPath(folder, "zeq4.lock"));
     if (!lock->isOpen()) {
-        error = formatString("Unable to write to %s. %s.", folder, std::strerror(errno));
+        error = formatString("Unable to write to %s. %s", folder, asSentence(systemReason(errno)));
         return Lock::Failed;
     }
     if (!lock->take()) {

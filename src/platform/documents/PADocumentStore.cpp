@@ -12,10 +12,10 @@
 #include "platform/documents/documentBackups.h"
 #include "platform/files/links.h"
 #include "platform/files/replaceFile.h"
+#include "platform/files/systemReason.h"
 
 #include <algorithm>
 #include <cerrno>
-#include <cstring>
 #include <limits>
 #include <map>
 #include <QThread>
@@ -120,10 +120,10 @@ LoadedDocument PADocumentStore::load(const PKDocumentKind& kind, std::string_vie
     if (path.empty())
         error = "Filename is required.";
     else if (isGoing(file))
-        error = formatString("Unable to read %s. %s", path, std::strerror(ENOENT));
+        error = formatString("Unable to read %s. %s", path, systemReason(ENOENT));
     else if (PKApp::current()->fileAttributes(path, attributes)
         && attributes.size > std::numeric_limits<uint32_t>::max())
-        error = formatString("Unable to read %s. %s", path, std::strerror(EFBIG));
+        error = formatString("Unable to read %s. %s", path, systemReason(EFBIG));
     else if (!PKApp::current()->readFile(path, bytes, error))
         error = formatString("Unable to read %s. %s", path, error);
     LoadedDocument loaded;
@@ -542,7 +542,7 @@ std::string PADocumentStore::rescue(PKDocumentBase& document, std::string reason
         if (isKept)
             line = formatString("%s (%s). A copy is kept as %s.", path, reason, copy);
         else
-            line = formatString("%s (%s). Nor could a copy be kept: %s.", path, reason, error);
+            line = formatString("%s (%s). Nor could a copy be kept. %s", path, reason, asSentence(error));
         app.log("%s", line);
         if (line == std::exchange(told, line) || (isAsked && !isKept))
             line.clear();

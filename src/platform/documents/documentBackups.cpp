@@ -4,13 +4,13 @@
 #include "core/documents/sideCopies.h"
 #include "core/encoding/PKWriter.h"
 #include "platform/files/replaceFile.h"
+#include "platform/files/systemReason.h"
 
 #include <unistd.h>
 
 #include <cerrno>
 #include <cmath>
 #include <cstdio>
-#include <cstring>
 
 void keepBackup(const std::string& file, std::string_view bytes)
 {
@@ -41,7 +41,7 @@ bool addBackup(const std::string& file, std::string_view bytes, std::string& err
         std::rename(backupPath(file, free - 1).c_str(), backupPath(file, free).c_str());
     if (std::rename(copy.c_str(), backupPath(file, 1).c_str()) == 0)
         return true;
-    error = formatString("Error making backup copy of %s. %s", file, std::strerror(errno));
+    error = formatString("Error making backup copy of %s. %s", file, systemReason(errno));
     return false;
 }
 

@@ -4,12 +4,12 @@
 #include "platform/files/giveToPeopleOf.h"
 #include "platform/files/links.h"
 #include "platform/files/PathRules.h"
+#include "platform/files/systemReason.h"
 
 #include <fcntl.h>
 #include <unistd.h>
 
 #include <cerrno>
-#include <cstring>
 #include <filesystem>
 
 namespace fs = std::filesystem;
@@ -85,7 +85,7 @@ bool PACoreApp::makeFolder(std::string_view path, std::string& error) const
     makeFolders(folder, reason);
     if (!reason && fs::is_directory(folder, reason))
         return true;
-    error = std::strerror(reason ? reason.value() : EEXIST);
+    error = systemReason(reason ? reason.value() : EEXIST);
     return false;
 }
 

@@ -5,6 +5,7 @@
 #include "platform/files/links.h"
 #include "platform/files/PathRules.h"
 #include "platform/files/replaceFile.h"
+#include "platform/files/systemReason.h"
 
 #include "core/objects/PKThread.h"
 
@@ -14,7 +15,6 @@
 
 #include <algorithm>
 #include <cerrno>
-#include <cstring>
 #include <filesystem>
 #include <set>
 
@@ -44,7 +44,7 @@ private:
 
 bool failWith(int reason, std::string& error)
 {
-    error = std::strerror(reason);
+    error = systemReason(reason);
     return false;
 }
 

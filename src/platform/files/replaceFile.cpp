@@ -2,6 +2,7 @@
 
 #include "platform/files/giveToPeopleOf.h"
 #include "platform/files/links.h"
+#include "platform/files/systemReason.h"
 
 #include <fcntl.h>
 #include <sys/stat.h>
@@ -10,7 +11,6 @@
 #include <cerrno>
 #include <cstdio>
 #include <cstdlib>
-#include <cstring>
 #include <filesystem>
 #include <mutex>
 
@@ -184,7 +184,7 @@ static bool writeWholeFile(std::string_view path, const FileContents& write, Exi
     if (exists && existing == Existing::Stays)
         reason = EEXIST;
     if (reason) {
-        error = std::strerror(reason);
+        error = systemReason(reason);
         return false;
     }
     for (const auto naming : { NewFile::Late, NewFile::AtOnce }) {
@@ -205,7 +205,7 @@ static bool writeWholeFile(std::string_view path, const FileContents& write, Exi
         if (!file.cannotBeNamed())
             break;
     }
-    error = std::strerror(reason);
+    error = systemReason(reason);
     return false;
 }
 

@@ -6,11 +6,11 @@
 #include "core/encoding/PKDecoder.h"
 #include "platform/files/giveToPeopleOf.h"
 #include "platform/files/replaceFile.h"
+#include "platform/files/systemReason.h"
 
 #include <sys/stat.h>
 
 #include <cerrno>
-#include <cstring>
 #include <map>
 
 namespace {
@@ -54,7 +54,7 @@ bool writeAccounts(const PasswordsByUser& passwords, std::string& error)
     // Protects it first: a replaced file keeps its mode, while a new one may be for a group, too.
     makeFileForPeople(path, onlyForOwner);
     if (chmod(path.c_str(), onlyForOwner) != 0) {
-        error = std::strerror(errno);
+        error = systemReason(errno);
         return false;
     }
     return app.writeFile(path, records.payload(), error);

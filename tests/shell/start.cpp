@@ -207,13 +207,15 @@ TEST_F(Start, OpensALibraryOnlyWhereNoOtherProgramHasIt)
         std::sscanf(line, "open in %d", &other);
     ASSERT_NE(other, 0) << text;
 
-    const auto isOpenOn = [](const std::string& computer, const char* reason = "Edits made on both sides") {
-        return HasSubstr("The library is open in ZEQ4 on " + computer + ". " + reason);
-    };
+    const auto isOpenOn
+        = [](const std::string& computer, const char* reason = "Quit it there first. \"Open Anyway\"") {
+              return HasSubstr("The library is open in ZEQ4 on " + computer + ". " + reason);
+          };
     const std::string here = QSysInfo::machineHostName().toStdString();
     answers.buttons = { "Open Anyway" };
     EXPECT_EQ(start(), "quit");
-    EXPECT_THAT(answers.takeAsked(), ElementsAre(isOpenOn(here), isOpenOn(here, "Quit it there first")));
+    EXPECT_THAT(
+        answers.takeAsked(), ElementsAre(isOpenOn(here), isOpenOn(here, "Quit it there first: on one")));
     kill(other, SIGKILL);
     pclose(output);
     EXPECT_EQ(start(), "Ann Smith") << "The dead hold nothing.";

@@ -192,8 +192,8 @@ void PKChartPickerDialog::updateCharts(const std::string& pathToSelect)
     charts.sortCharts(sortKey());
 
     const bool lacksServer = showsCloud() && files.empty() && app.addresses().chartServer.empty();
-    _grid->setEmptyText(
-        lacksServer ? "No chart server is set." : "There are no charts that match the search criteria.");
+    _grid->setEmptyText(lacksServer ? "No charts are offered here. Yours are under \"My Charts\"."
+                                    : "There are no charts that match the search criteria.");
     _grid->enableGridButton("griddelete", charts.rowCount() > 0 && !showsCloud());
     _grid->reloadData();
     const int row = std::max(charts.rowForKey(pathToSelect), 0);

@@ -25,4 +25,5 @@ struct PKAddresses {
 // What "addresses.json" in the data folder says, or the file that ZEQ_ADDRESSES names; not yet checked.
 PKAddresses readAddresses();
 
-inline constexpr const char* noServiceMessage = "No address of CobaltMeadows is set.";
+inline constexpr const char* noServiceMessage
+    = "ZEQ4 has no address of CobaltMeadows. The user's guide (F1) tells where to write it.";

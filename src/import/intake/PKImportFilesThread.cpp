@@ -52,8 +52,8 @@ void PKImportFilesThread::run()
             tell("Added new words to %s", _updated, "workout");
         if (_counts[Result::Duplicate])
             tell("Skipped %s", _counts[Result::Duplicate], "duplicate");
-        if (_counts[Result::Failed])
-            tell("Failed to import %s", _counts[Result::Failed], "file");
+        if (_counts[Result::Failed]) // a line of their own names them on the screen
+            app.log("[IMPORTFILES] Failed to import %s", countOf(_counts[Result::Failed], "file"));
         constexpr float readingTime = 5;
         if (!shouldQuit() && !_tried.empty())
             _progress.removalDelay = readingTime;

@@ -161,7 +161,7 @@ std::unique_ptr<PKDataFrame> decodeLegacySampleBlock(PKLegacyArchiveReader& arch
     if (fields.empty())
         return nullptr;
     if (sumOfBytes(bytes) != checksum)
-        archive.fail("The checksum of the samples is wrong.");
+        archive.fail("The file is damaged: the checksum of its samples is wrong.");
     if (!canHoldSamples(bytes, count, fields))
         archive.fail(damaged);
     if (archive.hasFailed())

@@ -43,7 +43,9 @@ void SyncTroubles::Workouts::add(const TroubledWorkout& workout, const std::stri
 
 std::string SyncTroubles::Workouts::text() const
 {
-    return names.size() < 2 ? first : formatString("%s The log names %u more.", first, names.size() - 1);
+    return names.size() < 2
+        ? first
+        : formatString("%s See Help > Locations > Log File for %u more.", first, names.size() - 1);
 }
 
 void SyncTroubles::noteForGood(const TroubledWorkout& workout, const std::string& reason)

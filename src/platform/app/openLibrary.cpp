@@ -52,7 +52,8 @@ bool takeLibrary(const std::string& folder)
     enum Answer { OpenAnyway, Quit };
     auto& app = *PKApp::current();
     std::string computer;
-    std::string_view reason = "Edits made on both sides would overwrite each other.";
+    std::string_view reason
+        = "Quit it there first. \"Open Anyway\" is for a computer that was switched off meanwhile.";
     while (!lockLibrary(folder, computer)) {
         const int answer = app.alert(title,
             formatString("The library is open in ZEQ4 on %s. %s", computer, reason), "Open Anyway|Quit");
@@ -107,7 +108,9 @@ bool openLibrary()
         const std::string folder = settings.dataLocation();
         std::string question;
         if (!holdsLibrary(folder)) {
-            question = formatString("The library folder %s is not there. Is its disk connected?", folder);
+            question = formatString("The library folder %s is not there. Is its disk connected? If not, "
+                                    "connect it, and click \"Choose Folder...\".",
+                folder);
         } else {
             if (!takeLibrary(folder))
                 return false;

@@ -468,7 +468,11 @@ void PADocumentStore::finishSaves()
         while (takeOverNow());
     };
     constexpr size_t mostNames = 5;
+    constexpr const char* adviceOnCopies
+        = "\n\nTo get the changes back, copy each kept file over the one that it is named after, before you "
+          "start ZEQ4 again.";
     std::vector<std::string> rescued;
+    bool hasCopies = false;
     std::map<const PKDocumentBase*, int> attempts;
     std::string handle;
     const auto holdNextUnsaved = [&] {
@@ -484,14 +488,19 @@ void PADocumentStore::finishSaves()
         ++attempts[document];
         std::string error;
         if (!document->host()->saveNow(error))
-            if (const std::string line = rescue(*document, error); !line.empty())
+            if (const std::string line = rescue(*document, error, hasCopies); !line.empty())
                 rescued.push_back(line);
         document->closeDocument(handle);
         waitForThreads();
     }
-    if (!rescued.empty())
-        PKApp::current()->showError(
-            "Some files could not be saved in their places:\n" + shortList(rescued, mostNames));
+    if (rescued.empty())
+        return;
+    auto& app = *PKApp::current();
+    // Names the log by its path: the menu that shows it has gone, and the copies are for before the next
+    // start.
+    const std::string log = app.joinPath(app.dataFolder(), "zeq4.log");
+    app.showError("Some files could not be saved in their places:\n"
+        + shortList(rescued, mostNames, "\n", log) + (hasCopies ? adviceOnCopies : ""));
 }
 
 // Children first, because their parents change with them.
@@ -511,7 +520,7 @@ PKDocumentBase* PADocumentStore::nextUnsaved(const std::map<const PKDocumentBase
 }
 
 // The last resort at exit, where a save has failed. Answers a line for the user.
-std::string PADocumentStore::rescue(PKDocumentBase& document, std::string reason)
+std::string PADocumentStore::rescue(PKDocumentBase& document, std::string reason, bool& hasCopies)
 {
     auto& app = *PKApp::current();
     const std::string path = document.path();
@@ -537,6 +546,7 @@ std::string PADocumentStore::rescue(PKDocumentBase& document, std::string reason
                 return {};
             isKept = writeRescueCopy(document, copy, error);
         }
+        hasCopies |= isKept;
         if (reason.ends_with('.')) // it goes into brackets
             reason.pop_back();
         if (isKept)

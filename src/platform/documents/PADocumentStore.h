@@ -69,7 +69,7 @@ private:
     std::atomic<unsigned>& writesOf(const std::string& file);
     std::vector<PADocumentHost*> failedHosts() const;
     PKDocumentBase* nextUnsaved(const std::map<const PKDocumentBase*, int>& attempts) const;
-    std::string rescue(PKDocumentBase&, std::string reason);
+    std::string rescue(PKDocumentBase&, std::string reason, bool& hasCopies);
     bool takeOverNow(); // false when nothing was waiting
 
     std::function<void(const std::string&)> _tellUser;

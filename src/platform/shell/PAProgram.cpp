@@ -165,8 +165,10 @@ PAProgram::Start PAProgram::becomeFirstOrHandOver(
             return lock == PASession::Lock::Taken ? Start::First : Start::Refused;
         if (handToFirstStart(messages, deadline))
             return Start::HandedOver;
-        if (deadline.hasExpired() || hasExitSignalCome())
+        if (deadline.hasExpired() || hasExitSignalCome()) {
+            error = "ZEQ4 is already running, but does not answer. Try again in a minute.";
             return Start::Refused;
+        }
         _app.sleepSeconds(pause);
     }
 }

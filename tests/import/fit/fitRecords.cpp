@@ -481,7 +481,7 @@ TEST(FitRecords, AFileWithoutARideSaysWhy)
     damaged.back() ^= 1;
     const std::pair<std::string, std::string_view> cases[] = {
         { noRecords, "No records found in FIT file." },
-        { damaged, "The checksum does not match." },
+        { damaged, "The file is damaged: its checksum does not match." },
     };
     for (const auto& [bytes, reason] : cases) {
         PKMemoryReader reader(bytes, "empty.fit");

@@ -135,7 +135,7 @@ TEST_F(SyncedDeletions, AServiceThatSeemsEmptyTakesOnlyTenRecordingsARun)
     for (const int id : service.workoutIds(ann))
         service.remove(id);
     EXPECT_THAT(syncAndSettle(),
-        AllOf(HasSubstr("like 10 others that are in the trash now."), HasSubstr("The log names 1 more.")));
+        AllOf(HasSubstr("like 10 others that are in the trash now."), HasSubstr("Log File for 1 more.")));
     EXPECT_THAT(athlete()->workouts(), SizeIs(2));
     EXPECT_EQ(syncAndSettle(), "");
     EXPECT_THAT(athlete()->workouts(), IsEmpty());

@@ -544,7 +544,7 @@ TEST_F(SyncMeetings, AFileThatCannotBeReadKeepsNothingElseAway)
         "GET", formatString(".*/workouts/%d/filedata/.*", lost), 1, { .status = 204, .lasts = true });
     EXPECT_THAT(sync(),
         testing::AllOf(
-            testing::StartsWith("Lost there ("), HasSubstr(trouble), HasSubstr("The log names 2 more.")));
+            testing::StartsWith("Lost there ("), HasSubstr(trouble), HasSubstr("Log File for 2 more.")));
     ASSERT_THAT(athlete()->workouts(), SizeIs(4));
     ASSERT_THAT(service.workoutIds(ann), SizeIs(4));
     expectSettled();

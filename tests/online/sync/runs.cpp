@@ -460,7 +460,7 @@ TEST_F(SyncRun, ARefusalIsToldAndHoldsUpNothing)
         server.order(method, path, 1, { .status = status, .lasts = true });
         const std::string error = sync();
         EXPECT_THAT(error, HasSubstr(formatString("CobaltMeadows has refused it (HTTP error %d).", status)));
-        EXPECT_EQ(error.ends_with("The log names 1 more."), status == 413) << error;
+        EXPECT_EQ(error.ends_with("Log File for 1 more."), status == 413) << error;
         EXPECT_GT(athlete()->fields().lastQuickSync, before);
         server.forgetMishaps();
         EXPECT_EQ(sync(), "");
@@ -645,7 +645,7 @@ TEST_F(SyncRun, AnAnswerThatSaysNothingIsAFailureAndChangesNothing)
         EXPECT_NE(sync(), "");
     }
     app.setAddresses({});
-    EXPECT_EQ(sync(), "No address of CobaltMeadows is set.");
+    EXPECT_EQ(sync(), "ZEQ4 has no address of CobaltMeadows. The user's guide (F1) tells where to write it.");
     EXPECT_EQ(athlete()->fields().firstName + athlete()->fields().serviceLoginName, "Annann");
 }
 

@@ -407,8 +407,11 @@ TEST_F(DocumentThreads, TheBoxOfRescuedFilesFitsTheScreen)
     testing::internal::CaptureStderr();
     app.finishSaves();
     const std::string told = testing::internal::GetCapturedStderr();
-    EXPECT_EQ(std::ranges::count(told, '\n'), 7) << told; // with the title, and a line for all others
-    EXPECT_THAT(told, HasSubstr("... and 2 more."));
+    // With the title, a line for all others, and what to do now
+    EXPECT_EQ(std::ranges::count(told, '\n'), 9) << told;
+    EXPECT_THAT(told,
+        testing::AllOf(
+            HasSubstr("... and 2 more. See " + app.dataFolder()), HasSubstr("copy each kept file over")));
     for (const char* name : { "1", "2", "3", "4", "5", "6", "7" })
         EXPECT_TRUE(fs::remove(app.dataFolder() + formatString("/Rescued %s.zeq4", name)));
 }

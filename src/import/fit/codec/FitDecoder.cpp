@@ -262,10 +262,10 @@ bool FitDecoder::decode(const std::function<bool(const FitMessage&)>& receive)
         if (ending == Ending::Stopped || !hasSize)
             return true;
         if (seal == Seal::Broken && ending != Ending::Unfinished)
-            _error = "The checksum does not match.";
+            _error = "The file is damaged: its checksum does not match.";
         else if (ending == Ending::Damaged)
-            _error = seal == Seal::Good ? "A message has no definition."
-                                        : "Bytes are missing in the middle of the file.";
+            _error = seal == Seal::Good ? "The file is damaged: a message has no definition."
+                                        : "The file is damaged: bytes are missing in the middle.";
         if (!_error.empty())
             return false;
         if (seal != Seal::Good)

@@ -8,21 +8,35 @@
 #include <QTest>
 
 namespace {
-// Sends the clicks to the window that lies on top, as the desktop does. Qt tells by itself which are double.
+int milliseconds = 0;
+
+// Tells the window that lies on top, as the desktop does.
+void sendMouse(QPoint place, QEvent::Type type, Qt::MouseButtons pressed, Qt::MouseButton changed)
+{
+    QWindow* const window = QGuiApplication::topLevelAt(place);
+    ASSERT_TRUE(window);
+    qt_handleMouseEvent(
+        window, window->mapFromGlobal(place), place, pressed, changed, type, {}, ++milliseconds);
+    QCoreApplication::processEvents();
+}
+
+// Qt tells by itself which clicks are double.
 void click(QPoint place, int times)
 {
-    static int milliseconds = 0;
     milliseconds += 2 * QApplication::doubleClickInterval();
-    for (int step = 0; step < 2 * times; ++step) {
-        const bool isPress = step % 2 == 0;
-        QWindow* const window = QGuiApplication::topLevelAt(place);
-        ASSERT_TRUE(window);
-        qt_handleMouseEvent(window, window->mapFromGlobal(place), place,
-            isPress ? Qt::LeftButton : Qt::NoButton, Qt::LeftButton,
-            isPress ? QEvent::MouseButtonPress : QEvent::MouseButtonRelease, {}, ++milliseconds);
-        QCoreApplication::processEvents();
+    for (int step = 0; step < times; ++step) {
+        sendMouse(place, QEvent::MouseButtonPress, Qt::LeftButton, Qt::LeftButton);
+        sendMouse(place, QEvent::MouseButtonRelease, Qt::NoButton, Qt::LeftButton);
     }
 }
+
+struct MouseWatcher : PKCustomWidget {
+    explicit MouseWatcher(PKCustomWidget* parent)
+        : PKCustomWidget("PANativeCustomWidget", parent)
+    {
+    }
+    bool mouseMove(PKPoint) override { return raise("moved"), true; }
+};
 
 // A button that lies behind what a first click takes away.
 class DoubleClicks : public testing::Test {
@@ -94,4 +108,15 @@ TEST_F(DoubleClicks, HitNothingThatTheirFirstClickHasLaidBare)
         click(place, 1);
         EXPECT_EQ(clicksBehind(), test.clicks + 1) << test.name << ", and another click";
     }
+}
+
+TEST_F(DoubleClicks, LeaveTheMouseFreeForOtherWidgets)
+{
+    window.make<MouseWatcher>("other").setFrame({ 250, 100, 100, 100 });
+    auto& cover = coverWithButton(window);
+    onClick(cover, [&] { cover.setVisible(false); });
+    click(place, 2);
+    window.actions.clear();
+    sendMouse(place + QPoint(150, 0), QEvent::MouseMove, Qt::NoButton, Qt::NoButton);
+    EXPECT_EQ(window.actions, std::vector<std::string>({ "other moved" }));
 }

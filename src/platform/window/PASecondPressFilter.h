@@ -16,8 +16,9 @@ protected:
     bool eventFilter(QObject*, QEvent*) override;
 
 private:
+    void noteTaker(QWidget&, const QMouseEvent&);
     bool hasTakerGone() const { return _taker && (!*_taker || !(*_taker)->isVisible()); }
 
     std::optional<QPointer<QWidget>> _taker; // of the first press; nobody where that only closed a menu
-    bool _dropsRelease = false;
+    bool _drops = false; // the press that has begun
 };

@@ -35,38 +35,34 @@ void noteDeviceFile(PKWorkoutDocument& workout, const PKJsonMember& record)
     });
 }
 
-// When the ride was, as its record tells it. Without a start there, only the day: the plan's start stays
-// where it is when the workout is moved.
-PKDateTime startOfRide(const PKJsonMember& record)
+// Where somebody has moved the record since it was last seen: the day, and the hour if the record tells when
+// the ride began. Unset if nobody has. A plan's start tells nothing of it, as it stays behind in a move.
+PKDateTime newStartOf(const PKJsonMember& record, const PKServiceSnapshot& snapshot)
 {
-    if (record.hasMember("startTime"))
-        return serviceStartDateTime(record);
-    PKDateTime day;
-    day.parseISO8601(record.lookupMember("workoutDay").stringValue(), true);
-    return { day.date, PKTime() };
+    if (serviceStartText(record) == snapshot.start) // which may be that of a plan on another day
+        return {};
+    PKDateTime start, known;
+    known.parseISO8601(snapshot.start, true);
+    const bool hasStart = record.hasMember("startTime");
+    start.parseISO8601(record.lookupMember(hasStart ? "startTime" : "workoutDay").stringValue(), true);
+    if (!hasStart)
+        start.time = PKTime();
+    const bool isSame = hasTimeOfDay(start) ? start == known : start.date == known.date;
+    return isSame ? PKDateTime() : start;
 }
 
-// Settles whose start counts where the record does not tell when the ride began. If it never had the
-// recording, the ride's own does, as it may have joined a plan. If that was deleted there, the ride follows
-// its record to where that was moved; an hour that went with the recording is no move. With the record's
-// start in the snapshot, another one here is the newer value and goes up.
+// Settles the start of a ride where that of its record may be a plan's. The ride keeps its own, unless its
+// recording was deleted there and the record was moved: then it moves along. The snapshot learns the record's
+// start, so the ride's goes up where it differs.
 void settleStart(PKWorkoutDocument& workout, const PKJsonMember& record, bool mayDownload)
 {
     editWorkout(workout, [&](PKWorkoutFields& fields, auto&) {
-        std::string& knownText = fields.serviceSnapshot.start;
-        const std::string text = serviceStartText(record);
-        const PKDateTime start = startOfRide(record),
-                         known = serviceStartDateTime(recordOf(fields.serviceSnapshot));
-        const bool hasHour = hasTimeOfDay(start);
-        // Where a login may send nothing, the snapshot keeps the plan's start, which tells no day of the
-        // ride.
-        const bool hasMoved
-            = text != knownText && start.isSet() && (hasHour ? start != known : start.date != known.date);
-        if (hasMoved && !mayDownload)
+        const PKDateTime moved = newStartOf(record, fields.serviceSnapshot);
+        if (moved.isSet() && !mayDownload)
             return; // the two stay apart, and only a move here goes up
-        if (hasMoved && fields.serviceHasDeviceFile)
-            fields.start = { start.date, hasHour ? start.time : fields.start.time };
-        knownText = text;
+        if (moved.isSet() && fields.serviceHasDeviceFile)
+            fields.start = { moved.date, hasTimeOfDay(moved) ? moved.time : fields.start.time };
+        fields.serviceSnapshot.start = serviceStartText(record);
     });
 }
 

@@ -138,7 +138,8 @@ bool PKRootWidget::sendAction(std::string_view sender, std::string_view action, 
 void PKRootWidget::onRangeExplorerChanged(std::string_view)
 {
     countMove();
-    releaseCursorsOfOtherRanges();
+    if (_programMoves == 0) // else a mark has only joined the other ranges, or left them
+        releaseCursorsOfOtherRanges();
     sendNotice(Notice::rangeSelectionChanged);
 }
 

@@ -5,6 +5,9 @@
 #include "mainwindow/root/PKRootWidget.h"
 #include "mainwindow/root/PKTwoUpWidget.h"
 #include "mainwindow/views/PKViewWidget.h"
+#include "panels/dashboard/PKDashboardPanel.h"
+
+#include <algorithm>
 
 namespace {
 
@@ -17,6 +20,8 @@ bool highlightsRanges(const PKCustomWidget* panel)
 // Whether it shows everything, with any range selected.
 bool onlyMarksRanges(const PKCustomWidget* panel)
 {
+    if (const auto* const dashboard = dynamic_cast<const PKDashboardPanel*>(panel))
+        return std::ranges::all_of(dashboard->tiles(), onlyMarksRanges, &PKGraphWidgetItem::chartWidget);
     return highlightsRanges(panel) || (panel && dynamic_cast<const PKMapPanelConfig*>(panel->panelConfig()));
 }
 
@@ -86,9 +91,10 @@ void PKRootWidget::setCursorTracking(bool isTracking)
 // sample at its pinned place, and would tell no value until the next click.
 void PKRootWidget::releaseCursorsOfOtherRanges()
 {
-    if (_mainView)
-        std::erase_if(_pinnedCursors,
-            [this](const auto& pinned) { return !onlyMarksRanges(_mainView->panelOf(pinned.first)); });
+    const auto showsOthers
+        = [this](const auto& pinned) { return !onlyMarksRanges(_mainView->panelOf(pinned.first)); };
+    if (_mainView && std::erase_if(_pinnedCursors, showsOthers) > 0)
+        sendNotice(Notice::cursorChanged); // for the lines to turn dotted
 }
 
 std::string PKRootWidget::selectedChartKey() const

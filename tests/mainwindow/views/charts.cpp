@@ -461,22 +461,41 @@ TEST_F(Charts, APinnedCursorStaysWithItsTabUntilAnotherDocumentIsShown)
 
 TEST_F(Charts, OtherRangesReleaseAPinnedCursorWhereOnlyTheyAreShown)
 {
+    struct Tile : PKCustomWidget {
+        explicit Tile(PKCustomWidget* parent)
+            : PKCustomWidget("PANativeCustomWidget", parent)
+        {
+        }
+        void onUpdate(int flags, const PKObject*) override { isTold |= flags == Notice::cursorChanged; }
+        bool isTold = false;
+    };
     PKAthleteGraphConfig marking;
     marking.rangeMode = RangeMode::Highlight;
     checkOut("Marking", marking);
     checkOut("Map", PKMapPanelConfig());
-    checkOut("Board", chartOf<PKDashboardConfig>("board", { "A" }));
-    const std::pair<const char*, bool> cases[]
-        = { { "Marking", false }, { "Map", false }, { "A", true }, { "Board", true } };
+    checkOut("Marking board", chartOf<PKDashboardConfig>("board", { "Marking", "Map" }));
+    checkOut("Board", chartOf<PKDashboardConfig>("board", { "Marking", "A" }));
+    const std::pair<const char*, bool> cases[] = { { "Marking", false }, { "Map", false },
+        { "Marking board", false }, { "A", true }, { "Board", true } };
+    const auto expectReleased = [&](bool mayBe) {
+        for (const auto& [title, isReleased] : cases) {
+            view().selectTab(chartKey(title));
+            EXPECT_EQ(root->isCursorTracking(), mayBe && isReleased) << title;
+        }
+    };
     for (const auto& [title, isReleased] : cases) {
         view().selectTab(chartKey(title));
         root->setCursorTracking(false);
     }
+    ann->setTransientRange(ann->findRange(RangeId::all)->start(), 2);
+    root->sendNotice(Notice::transientRangeChanged);
+    ASSERT_TRUE(root->rangeExplorer().selectedKeys().contains(RangeId::transient));
+    expectReleased(false); // a mark joins the ranges
+
+    const Tile& tile = view().currentPanel()->make<Tile>("tile");
     root->rangeExplorer().selectKeys({ "last7days" });
-    for (const auto& [title, isReleased] : cases) {
-        view().selectTab(chartKey(title));
-        EXPECT_EQ(root->isCursorTracking(), isReleased) << title;
-    }
+    EXPECT_TRUE(tile.isTold) << "its line gets dotted";
+    expectReleased(true);
 }
 
 TEST_F(Charts, AChartThatDoesNotOpenKeepsItsFileAndItsPlace)

@@ -143,7 +143,7 @@ PKDate PKLegacyArchiveReader::readDate()
 {
     PKDate date;
     if (!date.setDayNumber(readUInt32()))
-        fail("The file holds an impossible date.");
+        fail("The file is damaged: it holds an impossible date.");
     return date;
 }
 

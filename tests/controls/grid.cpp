@@ -448,6 +448,32 @@ TEST_F(Grid, KeepsItsPlaceWhenItIsListedAgain)
     EXPECT_EQ(peer.scrollOffset(), place);
 }
 
+TEST_F(Grid, KeepsItsPlaceWhileItHasNoRoom)
+{
+    const PKPoint place { 0, 100 };
+    const PKRect frame = grid.frame();
+    const std::pair<const char*, std::function<void()>> ways[] = {
+        { "closed by its split",
+            [&] {
+                grid.setFrame({ 0, 0, frame.width, 0 });
+            } },
+        { "of another size when it is shown again",
+            [&] {
+                grid.setVisible(false);
+                grid.setFrame({ 0, 0, frame.width, frame.height - 50 });
+            } },
+    };
+    for (const auto& [way, goAway] : ways) {
+        peer.setScrollOffset(place);
+        goAway();
+        QCoreApplication::processEvents();
+        grid.setVisible(true);
+        grid.setFrame(frame);
+        QCoreApplication::processEvents();
+        EXPECT_EQ(peer.scrollOffset(), place) << way;
+    }
+}
+
 TEST(DrawnList, HasRoomForItsScrollBarBeforeItHasRows)
 {
     ShownWindow window;

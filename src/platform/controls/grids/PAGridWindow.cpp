@@ -20,6 +20,7 @@
 #include <algorithm>
 #include <cmath>
 #include <ranges>
+#include <utility>
 
 namespace {
 constexpr int cellMargin = 4;
@@ -341,12 +342,12 @@ bool PAGridWindow::isRowInView(int row) const
     return visualRect(_rows.index(row, 1)).intersects(viewport()->rect());
 }
 
-// Begins with the first row when the grid gets its height, as long as the selected one is in view. Qt has
+// Begins with the first row when the grid first has a height, as long as the selected one is in view. Qt has
 // scrolled to that already when the grid was shown, and without a height nothing above it had room.
 void PAGridWindow::resizeEvent(QResizeEvent* event)
 {
     QTableView::resizeEvent(event);
-    if (event->oldSize().height() > 0)
+    if (viewport()->height() == 0 || std::exchange(_hasHadHeight, true))
         return;
     verticalScrollBar()->setValue(0);
     showRow(currentIndex().row());

@@ -102,6 +102,7 @@ private:
     PAPeerPointer<PANativeGridWidget> _peer;
     PAGridModel _rows;
     int _rowHeight = 0;
+    bool _hasHadHeight = false;
     PALineScroller _scroller;
     std::optional<uint64_t> _lastFingerStep; // in milliseconds
     bool _selectionChanged = false;

@@ -21,7 +21,7 @@ struct PKChartCursor {
     bool operator==(const PKChartCursor&) const = default;
 };
 
-// What charts and panels ask of the pane around them. User-interface thread only.
+// What charts, panels and lists ask of the pane around them. User-interface thread only.
 class PKChartPane {
 public:
     // The widget itself or the nearest of its ancestors that is a pane; null when there is none.
@@ -36,6 +36,7 @@ public:
     virtual std::vector<std::string> selectedSportTypes() const = 0; // all of hers without a filter
     // The athlete or workout, by its relative path, that is listed whatever the filter says.
     virtual void setRememberedSelection(std::string_view key) = 0;
+    virtual bool isWorkedIn() const = 0; // whether keys go to a chart or a page, and not to a list
 
     virtual PKChartCursor cursor() const = 0;
     virtual void setCursor(const PKChartCursor&) = 0; // the caller sends Notice::cursorChanged

@@ -37,6 +37,8 @@ public:
     virtual void setEnabled(bool) = 0;
     virtual bool isEnabled() const = 0;
     virtual void bringToFront() = 0; // above its siblings; the keyboard focus stays
+    // Whether keys go to it, or to anything that it holds, while its window is the active one
+    virtual bool hasFocus() const { return false; }
     virtual void applyTheme() { } // shows the colours that were set
     // Reports an edit that is under way, as leaving the field would.
     virtual void commitPending() { }

@@ -20,6 +20,7 @@ public:
     void addRangeToSelection(std::string_view key) override;
     std::vector<std::string> selectedSportTypes() const override;
     void setRememberedSelection(std::string_view key) override { rememberedSelection = key; }
+    bool isWorkedIn() const override { return false; }
     PKChartCursor cursor() const override { return _cursor; }
     void setCursor(const PKChartCursor& cursor) override { _cursor = cursor; }
     bool isCursorTracking() const override { return _isCursorTracking; }

@@ -72,8 +72,9 @@ private:
     void restoreSelection();
     void forgetSelectedAthlete();
     // These are listed whatever the filter says: the selected athlete or workout, until she selects another
-    // one. Only a filter that she has just given leaves that out, too, where it does not match and she has
-    // typed nothing in it since. Of ranges, they are those that have just been made.
+    // one. Only a filter that she has just given leaves that out, too, where it does not match, unless its
+    // condition took long and she works in a chart or a page by then. Of ranges, they are those that have
+    // just been made.
     void rememberSelection(const PKTagSet&);
     bool matchesFilter(std::string_view key) const;
     std::string pathOfItem(const PKExplorerListItem&) const;

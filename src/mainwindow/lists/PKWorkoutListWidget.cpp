@@ -1,6 +1,7 @@
 #include "mainwindow/lists/PKWorkoutListWidget.h"
 
 #include "athlete/document/PKAthleteDocument.h"
+#include "charts/PKChartPane.h"
 #include "core/app/PKApp.h"
 #include "core/channelTables.h"
 #include "core/objects/PKClassRegistry.h"
@@ -145,8 +146,12 @@ void PKWorkoutListWidget::readFilter()
     _expression.update(*_athlete, _filter);
     if (awaitsAnswer())
         _shownUntilAnswered = selectedKeys();
-    else if (!wasAnswered)
-        followSelection(); // only now is it known what the filter selects
+    else if (!wasAnswered) { // only now is it known what the filter selects
+        followSelection();
+        // Keeps the selected workout when she has gone on to its pages meanwhile: she may be typing there.
+        if (const PKChartPane* const pane = PKChartPane::of(*this); pane && pane->isWorkedIn())
+            setAlwaysShownKeys(selectedKeys());
+    }
 }
 
 bool PKWorkoutListWidget::matchesFilter(const PKWorkoutCacheItem& workout) const

@@ -70,6 +70,7 @@ public:
     void leaveFolder(std::string_view folder);
     void selectInExplorer(std::string_view key);
     void setRememberedSelection(std::string_view key) override;
+    bool isWorkedIn() const override;
     // Counts how often the user himself went elsewhere, or chose a tab, a range or a mark, not where the
     // program took him.
     unsigned userMoves() const { return _userMoves; }

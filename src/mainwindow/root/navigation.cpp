@@ -6,6 +6,7 @@
 #include "mainwindow/explorer/PKExplorerWidget.h"
 #include "mainwindow/mainbar/PKMainBarWidget.h"
 #include "mainwindow/root/PKRootWidget.h"
+#include "mainwindow/root/PKTwoUpWidget.h"
 #include "workout/document/PKWorkoutDocument.h"
 
 #include <algorithm>
@@ -176,6 +177,11 @@ void PKRootWidget::selectInExplorer(std::string_view key)
 void PKRootWidget::setRememberedSelection(std::string_view key)
 {
     explorer().replaceRememberedSelection(key);
+}
+
+bool PKRootWidget::isWorkedIn() const
+{
+    return _viewSplit.nativeWidget()->hasFocus();
 }
 
 void PKRootWidget::openLink(std::string_view text)

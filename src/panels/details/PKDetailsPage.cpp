@@ -105,24 +105,14 @@ bool PKDetailsPage::sendAction(std::string_view sender, std::string_view action,
     const std::string entry(sender);
     const bool isCompleted = action == "completed";
     const bool mayHaveEnded = isCompleted || action == "tokenchanged";
-    if (action == "changed") {
+    if (action == "changed")
         _unstored.insert(entry);
-        keepListed();
-    }
     const auto alive = life().watch();
     if (!isCompleted || _unstored.erase(entry))
         dispatch(entry, action, argument);
     if (alive && mayHaveEnded && !hasPendingEdit(entry))
         catchUp();
     return true;
-}
-
-// Keeps what she types in listed, and so shown. The condition of a filter that she has given before may still
-// be worked out, and leave it out.
-void PKDetailsPage::keepListed()
-{
-    if (PKChartPane* const pane = PKChartPane::of(*this))
-        pane->setRememberedSelection(document()->relativePath());
 }
 
 bool PKDetailsPage::dispatch(std::string_view sender, std::string_view action, std::string_view argument)

@@ -77,7 +77,6 @@ private:
     void onRowsChanged(std::string_view) { refreshFromDocument(); }
     bool dispatch(std::string_view sender, std::string_view action, std::string_view argument);
     template <class Operation> void show(Operation);
-    void keepListed();
     void catchUp();
     void suggestTags(std::string_view typed);
     void sizeTagsToContent(std::string_view = {});

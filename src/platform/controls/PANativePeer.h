@@ -93,6 +93,12 @@ public:
             _window->raise();
     }
 
+    bool hasFocus() const override
+    {
+        const QWidget* const focused = _window ? _window->window()->focusWidget() : nullptr;
+        return focused && (focused == _window || _window->isAncestorOf(focused));
+    }
+
     QObject* context() const { return _context.get(); }
 
 protected:

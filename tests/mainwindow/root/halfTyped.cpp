@@ -104,7 +104,7 @@ TEST(HalfTyped, IsFinishedBeforeTheChartsOfAnotherSportCome)
     EXPECT_THAT(textsInFile(ride), HasSubstr("|Long run|"));
 }
 
-TEST(HalfTyped, KeepsItsRideWhenASlowFilterLeavesThatOut)
+TEST(HalfTyped, KeepsItsRideFromTheClickOnWhenASlowFilterLeavesThatOut)
 {
     TestRoot root(TestRoot::Charts::Default);
     PKAthleteDocument& ann = root.addAthlete("Ann");
@@ -115,10 +115,10 @@ TEST(HalfTyped, KeepsItsRideWhenASlowFilterLeavesThatOut)
     root->selectChartTab("Workout Details.zeq4chart");
     root->explorer().childNamed("filterwidget")->setText("date > today - 1");
     const PKWeakPointer<PKWidgetBase> title(root->mainView()->descendantNamed("title"));
-    QTest::keyClicks(windowOf(*title.get()), "Long ");
+    QTest::mouseClick(windowOf(*title.get()), Qt::LeftButton);
     EXPECT_TRUE(waitUntil([&] { return TestRoot::settle(), root->explorer().rowCount() == 2; }));
     EXPECT_EQ(root.shownPath(), ride);
     ASSERT_TRUE(title);
-    QTest::keyClicks(windowOf(*title.get()), "ride");
+    QTest::keyClicks(windowOf(*title.get()), "Long ride");
     EXPECT_THAT(title->text(), testing::EndsWith("Long ride"));
 }

@@ -57,7 +57,7 @@ struct PKCoreHooks {
     // theirs.
     std::function<bool(std::string_view path, std::string_view bytes, std::string& error)> exportFile;
 
-    // Makes the call as soon as a question takes no key or click from the user.
+    // Makes the call, which may ask the user, once no dialog or menu is open and nobody types.
     std::function<void(std::function<void()>)> whenWindowIsFree;
 
     // Sends main window panes that show something in the folder back to the library.

@@ -138,8 +138,7 @@ bool PKRootWidget::sendAction(std::string_view sender, std::string_view action, 
 void PKRootWidget::onRangeExplorerChanged(std::string_view)
 {
     countMove();
-    if (_programMoves == 0) // else a mark has only joined the other ranges, or left them
-        releaseCursorsOfOtherRanges();
+    releaseCursorsOfOtherRanges();
     sendNotice(Notice::rangeSelectionChanged);
 }
 

@@ -251,6 +251,7 @@ private:
     PKDate _day; // that the lists and tiles were made for
     PKChartCursor _cursor;
     std::map<std::string, PKChartCursor> _pinnedCursors; // of the shown document, by the tab's chart
+    std::vector<std::string> _rangesAtCursor; // those selected, but for a mark
     std::string _chartToShow; // with the next document, for which it was opened
     std::set<std::string> _statusNames; // also of lines that were closed: they do not come back
 

@@ -1,6 +1,7 @@
 #include "charts/definitions/PKGraphConfig.h"
 #include "core/app/PKNotices.h"
 #include "core/documents/PKChartDocument.h"
+#include "core/keys.h"
 #include "mainwindow/explorer/PKExplorerWidget.h"
 #include "mainwindow/root/PKRootWidget.h"
 #include "mainwindow/root/PKTwoUpWidget.h"
@@ -88,9 +89,16 @@ void PKRootWidget::setCursorTracking(bool isTracking)
 }
 
 // Lets the cursor follow the mouse again in the tabs that show only the selected ranges: others may have no
-// sample at its pinned place, and would tell no value until the next click.
+// sample at its pinned place, and would tell no value until the next click. A mark only joins the ranges, or
+// leaves them.
 void PKRootWidget::releaseCursorsOfOtherRanges()
 {
+    std::vector<std::string> ranges = selectedRanges();
+    std::erase(ranges, RangeId::transient);
+    if (ranges == _rangesAtCursor)
+        return;
+    _rangesAtCursor = std::move(ranges);
+
     const auto showsOthers
         = [this](const auto& pinned) { return !onlyMarksRanges(_mainView->panelOf(pinned.first)); };
     if (_mainView && std::erase_if(_pinnedCursors, showsOthers) > 0)

@@ -1,5 +1,6 @@
 #include "athlete/library/myCharts.h"
 #include "charts/definitions/PKRideGraphConfig.h"
+#include "charts/userRanges.h"
 #include "charts/widget/chartViewSettings.h"
 #include "charts/widget/PKGraphWidget.h"
 #include "core/app/PKNotices.h"
@@ -496,6 +497,19 @@ TEST_F(Charts, OtherRangesReleaseAPinnedCursorWhereOnlyTheyAreShown)
     root->rangeExplorer().selectKeys({ "last7days" });
     EXPECT_TRUE(tile.isTold) << "its line gets dotted";
     expectReleased(true);
+
+    PKTagSet races;
+    for (const double days : { 1, 2 }) {
+        PKDateRange race;
+        race.setStartAndLength(PKDateTime(PKDate(2026, 5, 9), PKTime()), days);
+        races.insert(addUserRange(*ann, race)->name());
+    }
+    root->rangeExplorer().selectKeys(races);
+    ASSERT_EQ(root->rangeExplorer().selectedKeys(), races);
+    view().selectTab(chartKey("A"));
+    root->setCursorTracking(false);
+    root->sendAction("rangepopup_rhe", "clicked", "deleterange");
+    EXPECT_TRUE(root->isCursorTracking()) << "another range takes the place of those that were deleted";
 }
 
 TEST_F(Charts, AChartThatDoesNotOpenKeepsItsFileAndItsPlace)

@@ -71,10 +71,10 @@ private:
     void selectMark();
     void restoreSelection();
     void forgetSelectedAthlete();
-    // These are listed whatever the filter says: the selected athlete or workout, until she selects another
-    // one. Only a filter that she has just given leaves that out, too, where it does not match, unless its
-    // condition took long and she works in a chart or a page by then. Of ranges, they are those that have
-    // just been made.
+    // These are listed whatever the filter says. Of athletes and workouts it is the selected one, until she
+    // selects another or gives a filter that it does not match. Where that filter takes long to be worked
+    // out, it spares a workout whose charts or pages she has gone on to. Of ranges, these are those just
+    // made.
     void rememberSelection(const PKTagSet&);
     bool matchesFilter(std::string_view key) const;
     std::string pathOfItem(const PKExplorerListItem&) const;

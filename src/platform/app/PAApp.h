@@ -2,8 +2,8 @@
 
 #include "platform/app/PACoreApp.h"
 #include "platform/drawing/PAFont.h"
+#include "platform/window/PAClickFilter.h"
 #include "platform/window/PAExposureFilter.h"
-#include "platform/window/PASecondPressFilter.h"
 
 #include <deque>
 #include <QObject>
@@ -65,7 +65,7 @@ private:
 
     mutable PAFontFactory _fonts;
     PAExposureFilter _exposures;
-    PASecondPressFilter _secondPresses;
+    PAClickFilter _clicks;
     std::unique_ptr<PAMainWindow> _mainWindow;
     bool _isWindowReady = false;
     bool _isAttended = true;

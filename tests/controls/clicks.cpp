@@ -20,13 +20,29 @@ void sendMouse(QPoint place, QEvent::Type type, Qt::MouseButtons pressed, Qt::Mo
     QCoreApplication::processEvents();
 }
 
+void press(QPoint place)
+{
+    sendMouse(place, QEvent::MouseButtonPress, Qt::LeftButton, Qt::LeftButton);
+}
+
+void release(QPoint place)
+{
+    sendMouse(place, QEvent::MouseButtonRelease, Qt::NoButton, Qt::LeftButton);
+}
+
+// Long enough for the next click to be a first one.
+void letTimePass()
+{
+    milliseconds += 2 * QApplication::doubleClickInterval();
+}
+
 // Qt tells by itself which clicks are double.
 void click(QPoint place, int times)
 {
-    milliseconds += 2 * QApplication::doubleClickInterval();
+    letTimePass();
     for (int step = 0; step < times; ++step) {
-        sendMouse(place, QEvent::MouseButtonPress, Qt::LeftButton, Qt::LeftButton);
-        sendMouse(place, QEvent::MouseButtonRelease, Qt::NoButton, Qt::LeftButton);
+        press(place);
+        release(place);
     }
 }
 
@@ -36,6 +52,14 @@ struct MouseWatcher : PKCustomWidget {
     {
     }
     bool mouseMove(PKPoint) override { return raise("moved"), true; }
+    bool mouseDown(PKPoint place, unsigned) override { return tell("pressed", place); }
+    bool mouseDrag(PKPoint place) override { return tell("dragged", place); }
+    bool mouseUp(PKPoint place, unsigned) override { return tell("released", place); }
+    bool tell(std::string_view action, PKPoint place)
+    {
+        raise(action, std::to_string(int(place.x)) + "," + std::to_string(int(place.y)));
+        return true;
+    }
 };
 
 // A button that lies behind what a first click takes away.
@@ -119,4 +143,50 @@ TEST_F(DoubleClicks, LeaveTheMouseFreeForOtherWidgets)
     window.actions.clear();
     sendMouse(place + QPoint(150, 0), QEvent::MouseMove, Qt::NoButton, Qt::NoButton);
     EXPECT_EQ(window.actions, std::vector<std::string>({ "other moved" }));
+}
+
+TEST(Clicks, MayMoveALittleWithTheButtonDown)
+{
+    const struct {
+        std::vector<QPoint> way;
+        std::vector<std::string> told;
+        float stepAside = 0; // of what is pressed
+    } cases[] = {
+        { { { 1, 0 }, { -3, 4 } }, { "it pressed 50,50", "it released 50,50" } },
+        { { { 5, 0 }, { 1, 0 } },
+            { "it pressed 50,50", "it dragged 55,50", "it dragged 51,50", "it released 51,50" } },
+        { { { 2, 0 }, { 2, -5 } }, { "it pressed 50,50", "it dragged 52,45", "it released 52,45" } },
+        { { { 2, 0 } }, { "it pressed 50,50", "it released 70,50" }, -20 },
+    };
+    for (const auto& [way, told, stepAside] : cases) {
+        ShownWindow window;
+        auto& watcher = window.make<MouseWatcher>("it");
+        watcher.setFrame({ 100, 100, 100, 100 });
+        const QPoint place = windowOf(watcher)->mapToGlobal(QPoint(50, 50));
+        letTimePass();
+        sendMouse(place, QEvent::MouseMove, Qt::NoButton, Qt::NoButton);
+        window.actions.clear();
+        press(place);
+        watcher.setFrame({ 100 + stepAside, 100, 100, 100 });
+        for (const QPoint step : way)
+            sendMouse(place + step, QEvent::MouseMove, Qt::LeftButton, Qt::NoButton);
+        release(place + way.back());
+        EXPECT_EQ(window.actions, told);
+    }
+}
+
+TEST(Clicks, ChooseTheItemOfAMenuThatWasPressed)
+{
+    QMenu menu;
+    std::string chosen;
+    QObject::connect(&menu, &QMenu::triggered, [&](QAction* item) { chosen += item->text().toStdString(); });
+    QAction* const item = menu.addAction("First");
+    menu.addAction("Second");
+    menu.popup({ 100, 100 });
+    const QPoint place = menu.mapToGlobal(menu.actionGeometry(item).bottomLeft() + QPoint(10, 0));
+    letTimePass();
+    press(place);
+    sendMouse(place + QPoint(0, 3), QEvent::MouseMove, Qt::LeftButton, Qt::NoButton);
+    release(place + QPoint(0, 3));
+    EXPECT_EQ(chosen, "First");
 }

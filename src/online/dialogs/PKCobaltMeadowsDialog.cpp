@@ -16,9 +16,9 @@
 namespace {
 constexpr std::string_view linkLayout = R"(instructions, PKStaticWidget, 3, 1, 64, 4, left|top
     userlabel, PKStaticTextFieldWidget, 3, 5, 10, 1, right|middle, Username
-    user, PKTextFieldWidget, 14, 5, 47, 1, limit(50)
+    user, PKTextFieldWidget, 14, 5, 47, 1
     passlabel, PKStaticTextFieldWidget, 3, 6.5, 10, 1, right|middle, Password
-    pass, PKSecureTextWidget, 14, 6.5, 47, 1, limit(50)
+    pass, PKSecureTextWidget, 14, 6.5, 47, 1
     status, PKStaticTextFieldWidget, 3, 7.7, 64, 1, center|middle
     athletelabel, PKStaticTextFieldWidget, 3, 9.5, 10, 1, right|middle, Athlete
     athlete, PKPullDownWidget, 14, 9.5, 47, 1

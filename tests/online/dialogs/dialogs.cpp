@@ -691,6 +691,27 @@ TEST_F(OnlineDialogs, ANewAppearanceShowsAtOnce)
     app.loadColorScheme(0);
 }
 
+// A password that is cut behind its dots is refused for ever.
+TEST_F(OnlineDialogs, LoginsAndNamesAreTakenWhole)
+{
+    PKModelessDialog dialog("", nullptr);
+    const auto& fresh = dialog.make<PKFreshInstallDialog>("fresh");
+    const auto& sync = dialog.make<PKSyncInstallDialog>("sync");
+    const auto& summary
+        = dialog.make<PKSummaryAndConfirmDialog>("summary", dialog.make<PKInstallModeDialog>("mode"), sync);
+    const auto& link = dialog.make<PKCobaltMeadowsDialog>("link", *ann);
+    dialog.prepare();
+    constexpr size_t longestName = 100; // as on "Athlete Details"
+    const std::tuple<const PKDialogPageBase&, const char*, size_t> cases[]
+        = { { fresh, "first", longestName }, { fresh, "last", longestName }, { sync, "user", 1000 },
+              { sync, "pass", 1000 }, { summary, "user", 1000 }, { summary, "pass", 1000 },
+              { link, "user", 1000 }, { link, "pass", 1000 } };
+    for (const auto& [page, field, length] : cases) {
+        qobject_cast<QLineEdit*>(windowOf(*page.childNamed(field)))->insert(QString(length, 'x'));
+        EXPECT_EQ(page.textForName(field).size(), length) << page.name() << ' ' << field;
+    }
+}
+
 TEST_F(OnlineDialogs, PagesFitTheirTexts)
 {
     checkPageLayouts([&](ShownWindow& window) {

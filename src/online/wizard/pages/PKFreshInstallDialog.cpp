@@ -9,9 +9,9 @@ namespace {
 constexpr std::string_view freshLayout = R"(title, PKStaticTextFieldWidget, 3, 1, 65, 1, center, "New Install"
     instructions, PKStaticWidget, 3, 3, 64, 4, left, "You have selected Fresh Start, please enter some basic information about yourself.  A threshold is what you can just keep up for an hour: an estimate will do.  Your maximum heart rate is about 220 minus your age, and your threshold nine tenths of that."
     firstlabel, PKStaticTextFieldWidget, 3, 8, 10, 1, right|middle, "First name"
-    first, PKTextFieldWidget, 14, 8, 24, 1, limit(20)
+    first, PKTextFieldWidget, 14, 8, 24, 1, limit(100)
     lastlabel, PKStaticTextFieldWidget, 3, 9.5, 10, 1, right|middle, "Last name"
-    last, PKTextFieldWidget, 14, 9.5, 24, 1, limit(20)
+    last, PKTextFieldWidget, 14, 9.5, 24, 1, limit(100)
     weightlabel, PKStaticTextFieldWidget, 3, 11, 10, 1, right|middle, Weight
     weight, PKTextFieldWidget, 14, 11, 7, 1
     weightunits, PKStaticTextFieldWidget, 22, 11, 8, 1, left|middle

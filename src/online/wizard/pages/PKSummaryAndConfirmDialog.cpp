@@ -9,9 +9,9 @@ constexpr std::string_view summaryLayout
     = R"(title, PKStaticTextFieldWidget, 5, 1, 60, 1, center, "Confirm Installation of ZEQ4"
     summary, PKStaticWidget, 5, 3, 60, 8, left
     userlabel, PKStaticTextFieldWidget, 3, 12, 26, 1, right|middle, "CobaltMeadows Username"
-    user, PKTextFieldWidget, 30, 12, 30, 1, limit(50)
+    user, PKTextFieldWidget, 30, 12, 30, 1
     passlabel, PKStaticTextFieldWidget, 3, 13.5, 26, 1, right|middle, "CobaltMeadows Password"
-    pass, PKSecureTextWidget, 30, 13.5, 30, 1, limit(50)
+    pass, PKSecureTextWidget, 30, 13.5, 30, 1
     status, PKStaticWidget, 5, 15, 60, 3, center|top)";
 
 std::string_view summaryText(std::string_view mode, bool hasService)

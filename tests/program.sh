@@ -82,7 +82,8 @@ expectWorkouts 4 "After a second start"
 
 kill -STOP $program
 "${command[@]}" 2>"$folder/output" && fail "Two of them ran at once:"
-grep -q "already running" "$folder/output" || fail "It does not say that another one runs:"
+grep -q "^ZEQ4 is already running, but does not answer. If it is open in another session of your account, such as a \
+remote desktop, quit it there. If not, try again in a minute.$" "$folder/output" || fail "It does not say why:"
 kill -CONT $program
 "${command[@]}" || fail "It does not answer again:"
 end

@@ -97,6 +97,38 @@ TEST(SecondStart, WaitsForAWholeMessageAndHangsUpOnAHugeOne)
     EXPECT_THAT(received, ElementsAre("6514 /a|/b"));
 }
 
+// At home it would raise the window where nobody sees it.
+TEST(SecondStart, ReachesNoProgramOnAnotherDesktop)
+{
+    struct Desktop {
+        const char *x11, *wayland = nullptr;
+        void enter() const
+        {
+            for (const auto& [variable, value] :
+                { std::pair("DISPLAY", x11), { "WAYLAND_DISPLAY", wayland } })
+                value ? qputenv(variable, value) : qunsetenv(variable);
+        }
+    };
+    const std::tuple<Desktop, Desktop, bool> cases[] = {
+        { { ":0" }, { ":0.0" }, true },
+        { { ":0.1" }, { "unix:0" }, true },
+        { { nullptr }, { nullptr }, true },
+        { { ":0" }, { ":10.0" }, false },
+        { { ":10" }, { "localhost:10.0" }, false }, // through ssh
+        { { "10.0.0.1:0" }, { "10.0.0.2:0" }, false },
+        { { ":0", "wayland-0" }, { nullptr, "wayland-0" }, true },
+        { { ":0", "wayland-0" }, { ":10.0" }, false },
+    };
+    for (size_t row = 0; const auto& [first, second, isReached] : cases) {
+        first.enter();
+        const PAFirstStartServer server([](const HandedMessage&) {});
+        second.enter();
+        std::deque<HandedMessage> nothing;
+        EXPECT_EQ(handToFirstStart(nothing, QDeadlineTimer()), isReached) << row;
+        ++row;
+    }
+}
+
 TEST(SecondStart, BringsTheDesktopsPermissionToRaiseTheWindow)
 {
     std::vector<std::string> tokens;

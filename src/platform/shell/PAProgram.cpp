@@ -166,7 +166,8 @@ PAProgram::Start PAProgram::becomeFirstOrHandOver(
         if (handToFirstStart(messages, deadline))
             return Start::HandedOver;
         if (deadline.hasExpired() || hasExitSignalCome()) {
-            error = "ZEQ4 is already running, but does not answer. Try again in a minute.";
+            error = "ZEQ4 is already running, but does not answer. If it is open in another session of your "
+                    "account, such as a remote desktop, quit it there. If not, try again in a minute.";
             return Start::Refused;
         }
         _app.sleepSeconds(pause);

@@ -7,6 +7,7 @@
 #include <filesystem>
 #include <QGuiApplication>
 #include <QLocalSocket>
+#include <QRegularExpression>
 #include <QStandardPaths>
 #include <QtEndian>
 #include <QWindow>
@@ -30,6 +31,16 @@ bool isAcknowledged(QLocalSocket& socket, const QDeadlineTimer& deadline)
     return socket.bytesAvailable() && socket.getChar(&answer) && answer == acknowledgement;
 }
 
+// What DISPLAY names, in one spelling: ":0.1" and "unix:0" are ":0". Empty on Wayland, where some starts know
+// that variable and others do not.
+std::string x11Display()
+{
+    if (qEnvironmentVariableIsSet("WAYLAND_DISPLAY"))
+        return {};
+    static const QRegularExpression wordForHere("^unix(?=:)"), screen("\\.\\d+$");
+    return qEnvironmentVariable("DISPLAY").remove(wordForHere).remove(screen).toStdString();
+}
+
 } // namespace
 
 QString firstStartSocketPath()
@@ -39,7 +50,8 @@ QString firstStartSocketPath()
     std::error_code error;
     const std::string folder = std::filesystem::canonical(app.dataFolder(), error);
     constexpr size_t hashBytes = 8; // a socket's whole path must fit into some 100 bytes
-    const QByteArray hash = QByteArray::fromStdString(app.digest(folder).substr(0, hashBytes)).toHex();
+    const QByteArray hash
+        = QByteArray::fromStdString(app.digest(folder + x11Display()).substr(0, hashBytes)).toHex();
     return QStandardPaths::writableLocation(QStandardPaths::RuntimeLocation) + "/zeq4-" + hash;
 }
 

@@ -36,7 +36,8 @@ bool handToFirstStart(std::deque<HandedMessage>&, const QDeadlineTimer&);
 // none.
 void endBusyPointer();
 
-// Listens for later starts with the same data folder. Only for the process that has the folder's lock.
+// Listens for later starts with the same data folder and on the same X11 display. Only for the process that
+// has the folder's lock.
 class PAFirstStartServer {
 public:
     explicit PAFirstStartServer(std::function<void(const HandedMessage&)> receive);
@@ -49,4 +50,6 @@ private:
     QLocalServer _server;
 };
 
+// Depends on the X11 display, too: a start on a remote desktop must not raise the window at home, where
+// nobody sees it, and end without a word.
 QString firstStartSocketPath();

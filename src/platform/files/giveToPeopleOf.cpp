@@ -27,8 +27,13 @@ void giveToPeopleOf(const std::string& folder, int newFile)
         return;
     // A new file has its maker's own group, unless the folder hands down another.
     (void)!fchown(newFile, uid_t(-1), shared.st_gid);
-    if (fstat(newFile, &made) == 0 && made.st_gid == shared.st_gid)
-        fchmod(newFile, (made.st_mode & 07777) | (shared.st_mode & (S_ISDIR(made.st_mode) ? 0070 : 0060)));
+    if (fstat(newFile, &made) != 0)
+        return;
+    // Whoever has no part in the folder's group is one of its others, also the group of the new file.
+    const mode_t ofOthers = shared.st_mode & S_IWOTH ? shared.st_mode & 0007 : 0;
+    const mode_t ofGroup = made.st_gid == shared.st_gid ? shared.st_mode & 0070 : ofOthers << 3;
+    const mode_t forAll = S_ISDIR(made.st_mode) ? 0777 : 0666;
+    fchmod(newFile, (made.st_mode & 07777) | ((ofGroup | ofOthers) & forAll));
 }
 
 void copyAccessList(const std::string& from, int newFile)

@@ -5,7 +5,7 @@
 #include <string>
 
 // Gives a file or folder that was just made to the people of the folder that it lies in. Where a group may
-// write, all of the group may use it: two accounts of one computer can share a library. And what the
+// write, or everybody, they may all use it: two accounts of one computer can share a library. And what the
 // administrator makes in somebody's folder belongs to that person, who could not even open it otherwise. In a
 // folder with an access list, only that list says who else may use what is new.
 // Only for what the caller has just made: any other file may lie behind a link out of the folder, and be none

@@ -211,7 +211,8 @@ TEST_F(Start, OpensALibraryOnlyWhereNoOtherProgramHasIt)
         = [](const std::string& computer, const char* reason = "Quit it there first. \"Open Anyway\"") {
               return HasSubstr("The library is open in ZEQ4 on " + computer + ". " + reason);
           };
-    const std::string here = QSysInfo::machineHostName().toStdString();
+    const std::string here
+        = "this computer, in the session of " + QFileInfo("/proc/self").owner().toStdString();
     answers.buttons = { "Open Anyway" };
     EXPECT_EQ(start(), "quit");
     EXPECT_THAT(

@@ -63,9 +63,9 @@ struct PKCoreHooks {
     // Sends main window panes that show something in the folder back to the library.
     std::function<void(std::string_view folder)> leaveFolder;
 
-    // Reserves the library for this program. False when another one works in it, with the name of its
-    // computer.
-    std::function<bool(std::string_view folder, std::string& computer)> lockLibrary;
+    // Reserves the library for this program. False when another one works in it, with the place where
+    // that runs.
+    std::function<bool(std::string_view folder, std::string& place)> lockLibrary;
     std::function<void()> unlockLibrary;
     // Opens the library that the settings name. Where it is in use or does not open, the user is asked; when
     // that leads to none, there is no home document afterwards.

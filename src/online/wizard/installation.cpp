@@ -80,7 +80,7 @@ bool PKFirstTimeDialog::makeLibrary(std::string& error)
     const std::string folder = app.parentFolder(path);
     if (!app.makeFolder(folder, error))
         return false;
-    if (std::string computer; holdsLibrary(folder) || !coreHooks().lockLibrary(folder, computer)) {
+    if (std::string place; holdsLibrary(folder) || !coreHooks().lockLibrary(folder, place)) {
         error = "Another ZEQ4 data store is found at that location.";
         return false;
     }

@@ -51,12 +51,12 @@ bool takeLibrary(const std::string& folder)
 {
     enum Answer { OpenAnyway, Quit };
     auto& app = *PKApp::current();
-    std::string computer;
+    std::string place;
     std::string_view reason
         = "Quit it there first. \"Open Anyway\" is for a computer that was switched off meanwhile.";
-    while (!lockLibrary(folder, computer)) {
-        const int answer = app.alert(title,
-            formatString("The library is open in ZEQ4 on %s. %s", computer, reason), "Open Anyway|Quit");
+    while (!lockLibrary(folder, place)) {
+        const int answer = app.alert(
+            title, formatString("The library is open in ZEQ4 on %s. %s", place, reason), "Open Anyway|Quit");
         if (answer != OpenAnyway)
             return false;
         if (takeOverLibrary(folder))

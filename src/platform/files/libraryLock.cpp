@@ -107,11 +107,17 @@ public:
     }
     // Whether another program has the lock. On a disk without locks nobody has.
     bool hasOwner() const { return _file.error() == QLockFile::LockFailedError; }
-    std::string computer() const
+    std::string placeOfOwner() const
     {
         qint64 process;
         QString computer, program;
-        return _file.getLockInfo(&process, &computer, &program) ? computer.toStdString() : "another computer";
+        if (!_file.getLockInfo(&process, &computer, &program))
+            return "another computer";
+        // Not the file's owner: on some disks, all files belong to the administrator.
+        const QString account = QFileInfo(QString("/proc/%1").arg(process)).owner();
+        if (account.isEmpty() || !isHeldOnThisComputer(_path))
+            return computer.toStdString();
+        return "this computer, in the session of " + account.toStdString();
     }
 
 private:
@@ -142,7 +148,7 @@ std::unique_ptr<LibraryLock> heldLock;
 
 } // namespace
 
-bool lockLibrary(std::string_view folder, std::string& computer)
+bool lockLibrary(std::string_view folder, std::string& place)
 {
     unlockLibrary();
     const std::string plainFolder(folder);
@@ -155,7 +161,7 @@ bool lockLibrary(std::string_view folder, std::string& computer)
     }
     if (!lock->hasOwner())
         return true;
-    computer = lock->computer();
+    place = lock->placeOfOwner();
     return false;
 }
 
@@ -171,8 +177,8 @@ bool takeOverLibrary(std::string_view folder)
         return false;
     unlink(path.c_str());
     // A lock file that stays, as in a folder where everybody may remove only his own, keeps nobody out.
-    std::string computer;
-    return lockLibrary(folder, computer) || !isHeldOnThisComputer(path);
+    std::string place;
+    return lockLibrary(folder, place) || !isHeldOnThisComputer(path);
 }
 
 void registerLibraryLock()

@@ -116,14 +116,16 @@ await 3 "imported as"
 end
 expectWorkouts 3 "After a full disk"
 
-# Ten at once are one program. What the command builds, it has built by now.
+# Ten at once are one program. What the command builds, it has built by now. Some desktops start it in the folder of the
+# recording, and a stick in which a program runs cannot be ejected.
 newLibrary
 start
 await 1 "on program ready"
 executable=$(readlink /proc/$program/exe)
 end
 : >"$log"
-for ride in "${rides[@]}"; do
+cd "$folder"
+for ride in "${rides[@]##*/}"; do
     "$executable" "$ride" >>"$folder/output" 2>&1 &
 done
 starts=$(jobs -p)
@@ -133,5 +135,6 @@ for other in $starts; do
     [ "$other" = "$program" ] || wait "$other" || fail "One of ten starts ended with $?:"
 done
 await 10 "imported as"
+[ /proc/$program/cwd -ef ~ ] || fail "It has stayed in the folder of the recordings:"
 end
 expectWorkouts 10 "After ten starts at once"

@@ -10,6 +10,7 @@
 #include "widgets/dialogs/PKDialogHooks.h"
 
 #include <QApplication>
+#include <QDir>
 #include <QIcon>
 #include <QProcess>
 
@@ -137,6 +138,9 @@ void PAProgram::start(const std::vector<std::string>& arguments)
         _server.emplace([this](const HandedMessage& message) { receive(message); });
         _app.openArguments(arguments);
         if (_session->start(error)) {
+            // Leaves the folder of the recording, where some desktops start it: a stick that a program runs
+            // on is never ejected. Not earlier, as ZEQ_ADDRESSES may name a file from there.
+            QDir::setCurrent(QDir::homePath());
             showFirstWindow();
             return _app.setAttended(!hasExitSignalCome());
         }

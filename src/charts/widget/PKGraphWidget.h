@@ -58,6 +58,7 @@ public:
     bool mouseEnter(PKPoint) override;
     bool mouseExit() override;
     bool mouseDown(PKPoint, unsigned modifiers) override;
+    bool mouseDoubleClick(PKPoint point, unsigned modifiers) override { return mouseDown(point, modifiers); }
     bool mouseDrag(PKPoint) override;
     bool mouseUp(PKPoint, unsigned modifiers) override;
     bool rightMouseDown(PKPoint, unsigned modifiers) override;

@@ -59,10 +59,11 @@ void moveMouse(const PKGraphWidget& widget, QPointF point)
     sendMouse(widget, QEvent::MouseMove, point, Qt::NoButton);
 }
 
-void drag(const PKGraphWidget& widget, QPointF from, QPointF to, Qt::MouseButton button = Qt::LeftButton)
+void drag(const PKGraphWidget& widget, QPointF from, QPointF to, Qt::MouseButton button = Qt::LeftButton,
+    QEvent::Type press = QEvent::MouseButtonPress)
 {
     moveMouse(widget, from);
-    sendMouse(widget, QEvent::MouseButtonPress, from, button);
+    sendMouse(widget, press, from, button);
     if (from != to) {
         sendMouse(widget, QEvent::MouseMove, (from + to) / 2, button);
         sendMouse(widget, QEvent::MouseMove, to, button);
@@ -308,6 +309,26 @@ TEST_F(GraphWidget, SelectsZoomsAndPans)
     EXPECT_EQ(shownRange(widget), AxisRange(0, 3600));
     useMenu([&] { click(widget, pointAt(widget, 10), Qt::RightButton); }, { "Select All" });
     EXPECT_EQ(ride->transientRange()->length(), 3600);
+}
+
+// The toolkit takes the press of such a drag for a double click.
+TEST_F(GraphWidget, ADragRightAfterAClickSelects)
+{
+    PKGraphWidget& widget = showChart(pane, chart);
+    const QPointF place = pointAt(widget, 600);
+    const auto pressAgainAndMoveTo = [&](QPointF end) {
+        click(widget, place);
+        drag(widget, place, end, Qt::LeftButton, QEvent::MouseButtonDblClick);
+    };
+    pressAgainAndMoveTo(place);
+    EXPECT_TRUE(!ride->transientRange() && pane.isCursorTracking()) << "held, and let go";
+    pressAgainAndMoveTo(pointAt(widget, 1800));
+    ASSERT_TRUE(ride->transientRange());
+    EXPECT_EQ(
+        std::pair(ride->transientRange()->start(), ride->transientRange()->length()), AxisRange(599, 1201));
+    EXPECT_TRUE(pane.isCursorTracking());
+    pressAgainAndMoveTo(place);
+    EXPECT_TRUE(!ride->transientRange() && !pane.isCursorTracking()) << "unmarked, and held";
 }
 
 TEST_F(GraphWidget, ADragGoesOnWhenTheListOfRangesSelectsIt)

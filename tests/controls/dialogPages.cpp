@@ -67,6 +67,7 @@ TEST(DialogPages, CanBeLeftByKeyboard)
         std::vector<Qt::Key> keys;
         std::string result;
         bool mayClose = true;
+        bool isHeld = false; // the keys after the first are its repeats
     } cases[] = {
         { { field + close + cancel }, { Qt::Key_Return }, "close" },
         { { field + close + cancel }, { Qt::Key_Escape }, "cancel" },
@@ -77,6 +78,7 @@ TEST(DialogPages, CanBeLeftByKeyboard)
         { { field + close }, { Qt::Key_Return }, "open" },
         { { field, field }, { Qt::Key_Return }, "open" },
         { { field, field }, { Qt::Key_Return, Qt::Key_Enter }, "close" },
+        { { field, field }, { Qt::Key_Return, Qt::Key_Return }, "open", true, true },
     };
     for (const auto& test : cases) {
         PKModalDialog dialog("Keys", nullptr);
@@ -87,8 +89,10 @@ TEST(DialogPages, CanBeLeftByKeyboard)
             EXPECT_TRUE(QTest::qWaitForWindowActive(window));
             if (!test.mayClose)
                 dialog.descendantNamed("close")->setEnabled(false);
-            for (const Qt::Key key : test.keys)
-                QTest::keyClick(window->focusWidget(), key);
+            for (const Qt::Key& key : test.keys) {
+                const bool isRepeat = test.isHeld && &key != &test.keys.front();
+                QTest::simulateEvent(window->focusWidget(), true, key, {}, "\r", isRepeat);
+            }
             dialog.postAction({}, "enddialog", "open"); // after what the keys have posted
         });
         EXPECT_EQ(dialog.runModal(), test.result) << "case " << &test - cases;

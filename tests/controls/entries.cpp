@@ -192,6 +192,10 @@ TEST_F(Entries, TokensAreAddedAndDeletedWhole)
             { "tags changed", "tags autocomplete  ", "tags changed", "tags autocomplete  r" } },
         { press(tags, Qt::Key_Return), added },
         { expectTokens("A\tb\tr"), {} },
+        { type(tags, "w"), { "tags changed", "tags autocomplete w" } },
+        { press(tags, Qt::Key_Backspace), { "tags changed", "tags autocomplete" } },
+        { [&] { QTest::simulateEvent(windowOf(tags), true, Qt::Key_Backspace, {}, "\b", true); },
+            {} }, // held
         { type(tags, "R"), { "tags changed", "tags autocomplete R" } },
         { press(tags, Qt::Key_Return), { "tags changed" } },
         { type(tags, "c"), { "tags changed", "tags autocomplete c" } },

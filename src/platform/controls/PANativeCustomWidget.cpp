@@ -110,10 +110,11 @@ void PACustomWindow::leaveEvent(QEvent*)
         owner()->mouseExit();
 }
 
+// A held key counts once: Return would lead through all pages of a dialog.
 void PACustomWindow::keyPressEvent(QKeyEvent* event)
 {
     const std::string character = event->text().toStdString();
-    if (character.empty() || !owner())
+    if (character.empty() || event->isAutoRepeat() || !owner())
         return QWidget::keyPressEvent(event);
     event->setAccepted(owner()->keyDown(character)); // a refused key goes on to the dialog
     if (owner())

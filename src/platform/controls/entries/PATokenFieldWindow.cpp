@@ -223,7 +223,7 @@ bool PATokenFieldWindow::handleKey(const QKeyEvent& event)
     if (_selected < 0) {
         if (last < 0 || cursorPosition() > 0 || hasSelectedText())
             return false;
-        if (isBackspace)
+        if (isBackspace && !event.isAutoRepeat()) // held to erase what was typed, it stops here
             removeTokens(last, last);
         else if (event.key() == Qt::Key_Left)
             select(last);

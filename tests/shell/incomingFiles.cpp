@@ -11,6 +11,8 @@
 #include "mainwindow/import/PKGarminPage.h"
 #include "mainwindow/root/PKStatusWidget.h"
 #include "mainwindow/views/PKViewWidget.h"
+#include "panels/calendar/PKCalendar5Widget.h"
+#include "platform/qtTexts.h"
 #include "shell/RunningProgram.h"
 #include "support/StandInServer.h"
 #include "widgets/entries/PKComboWidget.h"
@@ -300,6 +302,45 @@ TEST_F(IncomingFiles, WhoHasChosenATabARangeOrAMarkMeanwhileStaysThere)
         EXPECT_EQ(ann->workouts().size(), size_t(day) + 1);
         EXPECT_EQ(shownDay(), "2021-09-08") << name;
     }
+}
+
+// Qt keeps a bare pointer to the widget under a drag until it has told it that the drag has left.
+TEST_F(IncomingFiles, TheRideThatIsShownEndsADragOverTheCalendar)
+{
+    struct : QObject {
+        bool eventFilter(QObject*, QEvent* event) override
+        {
+            hasSeenLeave |= event->type() == QEvent::DragLeave;
+            return false;
+        }
+        bool hasSeenLeave = false;
+    } watcher;
+    library.home->fillEmptyChartLibrary();
+    start();
+    ASSERT_TRUE(root().exploreTo(app.toUniformPath(ann->path())));
+    settle();
+    root().selectChartTab("Calendar.zeq4chart");
+    const PKWidgetBase* const calendar = root().mainView()->descendantNamed("calendar");
+    ASSERT_TRUE(calendar);
+    QWidget& weeks = *windowOf(*calendar);
+    weeks.installEventFilter(&watcher);
+    QPoint place;
+    ASSERT_TRUE(runUntil([&] { // once it is built
+        place = weeks.mapTo(&window(), weeks.visibleRegion().boundingRect().center());
+        return window().childAt(place) == &weeks;
+    }));
+    QMimeData workout;
+    workout.setData(toQString(PKCalendar5Widget::workoutFormat), "2021/ride.zeq4");
+    const auto moveOn = [&](auto&& event) {
+        QCoreApplication::sendEvent(window().windowHandle(), &event);
+        return event.isAccepted();
+    };
+    EXPECT_TRUE(moveOn(QDragEnterEvent(place, Qt::MoveAction, &workout, Qt::LeftButton, {})));
+    root().openDroppedFiles({ ride("a.fit") });
+    ASSERT_TRUE(runUntil([&] { return shownDay() == "2021-09-08"; }));
+    EXPECT_TRUE(watcher.hasSeenLeave);
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete); // as the drag's event loop would
+    EXPECT_FALSE(moveOn(QDragMoveEvent(place, Qt::MoveAction, &workout, Qt::LeftButton, {})));
 }
 
 TEST_F(IncomingFiles, AWholeRideIsNotKeptOutByAPartOfItWithoutAWord)

@@ -3,6 +3,7 @@
 #include "platform/app/PACoreApp.h"
 #include "platform/drawing/PAFont.h"
 #include "platform/window/PAClickFilter.h"
+#include "platform/window/PADragFilter.h"
 #include "platform/window/PAExposureFilter.h"
 
 #include <deque>
@@ -64,6 +65,7 @@ private:
     void announceChange(const std::string& path);
 
     mutable PAFontFactory _fonts;
+    PADragFilter _drags;
     PAExposureFilter _exposures;
     PAClickFilter _clicks;
     std::unique_ptr<PAMainWindow> _mainWindow;

@@ -494,6 +494,35 @@ TEST_F(IncomingFiles, NoQuestionTakesTheKeysOfWhoIsTyping)
     EXPECT_TRUE(runUntil([&] { return !inNextDialog; }));
 }
 
+TEST_F(IncomingFiles, NoNewsTakesTheKeysOfWhoIsTypingOrIsLostAtTheExit)
+{
+    start();
+    auto* const field = window().findChild<QLineEdit*>();
+    const auto tellFromThread = [&](const char* news) {
+        app.runInBackground("news", [&, news](PKThread&) { app.showError(news); });
+        waitUntilIdle();
+    };
+    std::string error;
+    isDiskFull = true;
+    library.home->setWeekStart(3);
+    QTest::keyClicks(field, "Hill");
+    const QDeadlineTimer pause(1900);
+    EXPECT_TRUE(library.home->saveDocument(error)) << error;
+    tellFromThread("There is news.");
+    // The box of a failed save opens only inside an event loop.
+    EXPECT_TRUE(waitUntil([&] { return app.waitSeconds(0.01f), !boxes.empty(); }));
+    EXPECT_TRUE(pause.hasExpired());
+    isDiskFull = false;
+    EXPECT_TRUE(waitUntil([&] { return app.waitSeconds(0.01f), boxes.size() == 2; }));
+    EXPECT_THAT(boxes,
+        testing::UnorderedElementsAre(HasSubstr("could not be saved. The disk is full."), "There is news."));
+
+    QTest::keyClicks(field, "s");
+    tellFromThread("There is more.");
+    end();
+    EXPECT_EQ(boxes.back(), "There is more.");
+}
+
 TEST_F(IncomingFiles, AnAthleteWhoDoesNotOpenIsToldOf)
 {
     library.restart();

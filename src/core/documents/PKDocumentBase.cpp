@@ -113,7 +113,7 @@ static void takeBackFromTrash(
         restoreContents(*document, contents);
     if (parent)
         parent->updateFromChildPath(app.relativePath(file, parent->folderPath()));
-    app.callLater([text = formatString("Unable to move %s to the trash. %s", file, reason)] {
+    app.callWhenNobodyTypes([text = formatString("Unable to move %s to the trash. %s", file, reason)] {
         PKApp::current()->showError(text);
     });
 }

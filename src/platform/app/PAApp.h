@@ -37,7 +37,8 @@ public:
     // Opens paths and links to charts, as soon as the window is free.
     void openArguments(std::vector<std::string>);
     // Makes the calls in order, once there is a main window, no dialog or menu is open and nobody types.
-    void whenWindowIsFree(std::function<void()>);
+    void whenWindowIsFree(std::function<void()> call) { addWaitingCall({ std::move(call), true }); }
+    void callWhenNobodyTypes(std::function<void()>) override;
     void forwardToRootWidget(
         std::string_view sender, std::string_view action, std::string_view argument) override;
     void broadcastNotification(int flags, const PKObject*) override;
@@ -61,6 +62,12 @@ public:
     void showNativeColors() override;
 
 private:
+    struct WaitingCall {
+        std::function<void()> call;
+        bool needsWindow; // any other is made at the exit, too
+    };
+
+    void addWaitingCall(WaitingCall);
     void runWaitingCall();
     void announceChange(const std::string& path);
 
@@ -71,7 +78,7 @@ private:
     std::unique_ptr<PAMainWindow> _mainWindow;
     bool _isWindowReady = false;
     bool _isAttended = true;
-    std::deque<std::function<void()>> _waitingCalls;
+    std::deque<WaitingCall> _waitingCalls;
     std::map<std::string, bool> _changedAgain; // by path, of the documents that were announced a moment ago
     QObject _timerContext;
 };

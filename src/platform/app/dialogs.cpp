@@ -65,7 +65,7 @@ void PAApp::showError(std::string_view text)
     if (isMainThread())
         alert("ZEQ4", text, {});
     else
-        callLater([this, text = std::string(text)] { showError(text); });
+        callWhenNobodyTypes([this, text = std::string(text)] { showError(text); });
 }
 
 int PAApp::alert(std::string_view title, std::string_view text, std::string_view buttons)

@@ -102,7 +102,17 @@ void PAApp::openArguments(std::vector<std::string> arguments)
     });
 }
 
-void PAApp::whenWindowIsFree(std::function<void()> call)
+void PAApp::callWhenNobodyTypes(std::function<void()> call)
+{
+    callLater([this, call = std::move(call)] {
+        if (_isWindowReady)
+            addWaitingCall({ call, false });
+        else
+            call();
+    });
+}
+
+void PAApp::addWaitingCall(WaitingCall call)
 {
     _waitingCalls.push_back(std::move(call));
     if (_waitingCalls.size() == 1 && _isWindowReady)
@@ -116,7 +126,7 @@ void PAApp::runWaitingCall()
     const bool isFree = !isDialogOpen() && !QApplication::activePopupWidget() && !_mainWindow->isTypedIn();
     std::function<void()> call;
     if (isFree) {
-        call = std::move(_waitingCalls.front());
+        call = std::move(_waitingCalls.front().call);
         _waitingCalls.pop_front();
     }
     if (!_waitingCalls.empty())
@@ -194,7 +204,10 @@ void PAApp::closeWindows()
 {
     stopTimersAndWatchers();
     _isWindowReady = false;
-    _waitingCalls.clear();
+    for (WaitingCall& waiting : std::exchange(_waitingCalls, {})) {
+        if (!waiting.needsWindow)
+            callLater(std::move(waiting.call));
+    }
     if (_mainWindow) {
         _mainWindow->storeState();
         _mainWindow->hide();

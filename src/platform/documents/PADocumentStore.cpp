@@ -359,7 +359,7 @@ void PADocumentStore::tellFailure(const std::string& path, const std::string& er
             path, error);
     // Stays silent at the exit, where finishSaves tells what became of the changes. In the exit's own event
     // loops the message would lie over the question that finishSaves asks, with its button over "Quit".
-    PKApp::current()->callLater([this, text] {
+    PKApp::current()->callWhenNobodyTypes([this, text] {
         if (_failedDocuments && QThread::currentThread()->loopLevel() > 0 && !PASession::isEnding())
             PKApp::current()->showError(text);
     });

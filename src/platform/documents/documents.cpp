@@ -17,7 +17,7 @@ namespace fs = std::filesystem;
 std::shared_ptr<PADocumentStore> PACoreApp::makeDocumentStore(PACoreApp& app)
 {
     return std::make_shared<PADocumentStore>(
-        [&app](const std::string& text) { app.callLater([&app, text] { app.showError(text); }); });
+        [&app](const std::string& text) { app.callWhenNobodyTypes([&app, text] { app.showError(text); }); });
 }
 
 // Makes a folder, and those above it that are missing, too.

@@ -175,6 +175,24 @@ TEST(Clicks, MayMoveALittleWithTheButtonDown)
     }
 }
 
+TEST(Clicks, OfAnotherButtonLeaveADragWhole)
+{
+    ShownWindow window;
+    auto& watcher = window.make<MouseWatcher>("it");
+    watcher.setFrame({ 100, 100, 100, 100 });
+    const QPoint place = windowOf(watcher)->mapToGlobal(QPoint(50, 50));
+    letTimePass();
+    press(place);
+    sendMouse(place + QPoint(20, 0), QEvent::MouseMove, Qt::LeftButton, Qt::NoButton);
+    sendMouse(
+        place + QPoint(20, 0), QEvent::MouseButtonPress, Qt::LeftButton | Qt::RightButton, Qt::RightButton);
+    sendMouse(place + QPoint(20, 0), QEvent::MouseButtonRelease, Qt::LeftButton, Qt::RightButton);
+    window.actions.clear();
+    sendMouse(place + QPoint(22, 0), QEvent::MouseMove, Qt::LeftButton, Qt::NoButton);
+    release(place + QPoint(22, 0));
+    EXPECT_EQ(window.actions, std::vector<std::string>({ "it dragged 72,50", "it released 72,50" }));
+}
+
 TEST(Clicks, ChooseTheItemOfAMenuThatWasPressed)
 {
     QMenu menu;

@@ -20,8 +20,9 @@ PAClickFilter::PAClickFilter()
     qApp->installEventFilter(this);
 }
 
-// Decides before the window looks for a widget. The window hears of a second press as a press and as a double
-// click: after the press alone, the widget that was laid bare would keep the mouse until the next click.
+// Decides before the window looks for a widget. The window hears of a second press twice, as a press and as a
+// double click. Both are dropped: with one of them, the widget that was laid bare would keep the mouse until
+// the next click.
 bool PAClickFilter::eventFilter(QObject* receiver, QEvent* event)
 {
     if (!receiver->isWindowType()) {
@@ -60,7 +61,7 @@ void PAClickFilter::notePress(const QMouseEvent& press)
     _isDropped = _isSecond && hasTakerGone();
     if (!_isSecond)
         _taker.reset();
-    _isDrag = false;
+    _isDrag = _isDrag && press.buttons() != press.button(); // goes on while another button is pressed
     _place = press.globalPosition();
     _time = press.timestamp();
     _button = press.button();

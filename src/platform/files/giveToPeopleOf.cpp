@@ -19,7 +19,7 @@ void giveToPeopleOf(const std::string& folder, int newFile)
     if (geteuid() == 0)
         (void)!fchown(newFile, shared.st_uid, shared.st_gid);
     // With the sticky bit people share a folder, but not what is in it.
-    if (!(shared.st_mode & S_IWGRP) || (shared.st_mode & S_ISVTX))
+    if (!(shared.st_mode & (S_IWGRP | S_IWOTH)) || (shared.st_mode & S_ISVTX))
         return;
     // Beside an access list the mode tells what its guests may do, and nothing of the group.
     if (getxattr(folder.c_str(), accessList, nullptr, 0) > 0
@@ -29,7 +29,7 @@ void giveToPeopleOf(const std::string& folder, int newFile)
     (void)!fchown(newFile, uid_t(-1), shared.st_gid);
     if (fstat(newFile, &made) != 0)
         return;
-    // Whoever has no part in the folder's group is one of its others, also the group of the new file.
+    // Where the file keeps its maker's own group, the people of that one are others to the folder.
     const mode_t ofOthers = shared.st_mode & S_IWOTH ? shared.st_mode & 0007 : 0;
     const mode_t ofGroup = made.st_gid == shared.st_gid ? shared.st_mode & 0070 : ofOthers << 3;
     const mode_t forAll = S_ISDIR(made.st_mode) ? 0777 : 0666;

@@ -81,7 +81,7 @@ TEST(Files, WhatIsMadeInASharedFolderIsForAllWhoShareIt)
         unsigned ofFolder, newFolder, newFile;
     } cases[] = {
         { 0700, 0700, 0600 }, { 0755, 0700, 0600 }, { 0770, 0770, 0660 }, { 02775, 02770, 0660 },
-        { 0777, 0777, 0666 }, { 01777, 0700, 0600 }, // like /tmp
+        { 0777, 0777, 0666 }, { 0757, 0757, 0646 }, { 01777, 0700, 0600 }, // like /tmp
     };
     for (const auto& [ofFolder, newFolder, newFile] : cases) {
         const TestFolder folder;

@@ -138,8 +138,8 @@ void PAProgram::start(const std::vector<std::string>& arguments)
         _server.emplace([this](const HandedMessage& message) { receive(message); });
         _app.openArguments(arguments);
         if (_session->start(error)) {
-            // Leaves the folder of the recording, where some desktops start it: a stick that a program runs
-            // on is never ejected. Not earlier, as ZEQ_ADDRESSES may name a file from there.
+            // Leaves the folder of the recording that is opened, where some desktops start the program: a
+            // stick could not be ejected while it runs. Not earlier, as ZEQ_ADDRESSES may name a file there.
             QDir::setCurrent(QDir::homePath());
             showFirstWindow();
             return _app.setAttended(!hasExitSignalCome());

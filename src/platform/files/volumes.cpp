@@ -113,6 +113,8 @@ VolumeWatcher::VolumeWatcher(std::vector<std::string> mounted, Report report)
 
 void VolumeWatcher::compare()
 {
+    if (_isReportingNew)
+        return;
     const std::vector<std::string> now = PKApp::current()->mountedVolumes();
     for (const std::string& path : missingIn(now, _mounted)) {
         std::erase(_mounted, path);
@@ -134,7 +136,9 @@ void VolumeWatcher::reportNew()
     if (come.empty())
         return;
     _mounted.push_back(come.front());
+    _isReportingNew = true;
     _report(come.front(), true);
+    _isReportingNew = false;
     compare();
 }
 

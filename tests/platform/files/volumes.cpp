@@ -40,10 +40,16 @@ TEST(Volumes, ChangesAreReportedOneAfterTheOther)
     std::deque<std::function<void()>> waiting;
     coreHooks().whenWindowIsFree = [&](std::function<void()> call) { waiting.push_back(std::move(call)); };
     std::vector<std::string> reports;
+    bool hasLostContact = false;
     VolumeWatcher watcher(before, [&](const std::string& path, bool isMounted) {
         reports.push_back((isMounted ? "+" : "-") + app.fileName(path));
-        if (isMounted)
-            watcher.compare(); // another change arrives while a dialog is open
+        if (reports.back() != "+Watch" || std::exchange(hasLostContact, true))
+            return;
+        // Its plug does so while the dialog about it is open.
+        std::filesystem::remove_all(path);
+        watcher.compare();
+        std::filesystem::create_directories(path);
+        watcher.compare();
     });
     EXPECT_THAT(reports, ElementsAre("-old"));
     std::filesystem::remove_all(mounts + "mtp:host=b");

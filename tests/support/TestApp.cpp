@@ -64,7 +64,8 @@ const PKFont* TestApp::App::font(float percent, bool bold, bool italic, bool mon
 void TestApp::App::broadcastNotification(int flags, const PKObject* object)
 {
     const auto* text = dynamic_cast<const PKStringObject*>(object);
-    notices.emplace_back(flags, text ? text->value : std::string());
+    const auto* progress = dynamic_cast<const PKProgressHint*>(object);
+    notices.emplace_back(flags, text ? text->value : progress ? progress->message : std::string());
 }
 
 TestApp::Notices TestApp::takeNotices()

@@ -48,6 +48,8 @@ void PKImportFilesThread::run()
         };
         _progress.message.clear();
         tell("Imported %s", _counts[Result::Imported], "workout");
+        if (_hasOlderWorkout && _counts[Result::Imported] > 1)
+            _progress.message += " Older ones are in \"All Workouts\".";
         if (_updated)
             tell("Added new words to %s", _updated, "workout");
         if (_counts[Result::Duplicate])
@@ -164,10 +166,21 @@ void PKImportFilesThread::importBatch(PKAthleteDocument& athlete, const std::vec
         athlete.athleteName());
 }
 
+// The list of workouts shows the last 30 days until the user chooses others.
+static bool isOlderThanFirstList(std::string_view importName)
+{
+    constexpr uint32_t daysShown = 30;
+    std::string athlete;
+    PKDateTime start;
+    return parseWorkoutFileName(importName, athlete, start)
+        && start.date.dayNumber() + daysShown <= PKDate::today().dayNumber();
+}
+
 void PKImportFilesThread::finishFile(const PKImportReport& report)
 {
     _tried.insert(report.importName);
     ++(report.hasNewWords ? _updated : _counts[report.result]);
+    _hasOlderWorkout |= report.result == Result::Imported && isOlderThanFirstList(report.importName);
     if (report.result == Result::Waiting && _reasonForWaiting.empty())
         _reasonForWaiting = report.reason;
     reportImport(report);

@@ -33,6 +33,7 @@ private:
     PKProgressHint _progress;
     std::map<PKImportReport::Result, unsigned> _counts; // of files
     unsigned _updated = 0; // duplicates whose words were new, which are not in the counts
+    bool _hasOlderWorkout = false; // among those imported, one that she may not find in her list
     std::string _reasonForWaiting; // of the first that waits
 };
 

@@ -108,7 +108,8 @@ TEST_F(AthleteExpressions, ACopiedLibraryKeepsItsResults)
 TEST_F(AthleteExpressions, OnlyLongWorkBringsAStatusLineAndTheLastJobTakesItAway)
 {
     const auto reports = [] {
-        return std::ranges::count(TestApp::takeNotices(), std::pair(int(Notice::progress), std::string()));
+        return std::ranges::count(
+            TestApp::takeNotices(), Notice::progress, &TestApp::Notices::value_type::first);
     };
     reports();
     LateProgress(2, std::chrono::hours(1)).step();

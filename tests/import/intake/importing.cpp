@@ -21,6 +21,7 @@
 
 #include <filesystem>
 #include <fstream>
+#include <gmock/gmock.h>
 #include <numeric>
 #include <random>
 
@@ -500,6 +501,26 @@ TEST_F(Importing, OfADeviceOnlyWhatIsNew)
     EXPECT_EQ(copyAndImport({ third }, device), std::vector { Result::Waiting });
     fs::remove(workouts);
     EXPECT_EQ(copyAndImport({ third }, device), std::vector { Result::Imported });
+}
+
+// The list of workouts shows the last 30 days at first.
+TEST_F(Importing, TellsWhereTheOlderOnesOfSeveralRidesAre)
+{
+    const int today = int(PKDate::today().dayNumber() - PKDate(2021, 9, 8).dayNumber());
+    const std::pair<std::vector<int>, const char*> cases[] = {
+        { { 29, 0 }, "Imported 2 workouts." },
+        { { 30, 1 }, "Imported 2 workouts. Older ones are in \"All Workouts\"." },
+        { { 40 }, "Imported 1 workout." },
+    };
+    for (const auto& [daysAgo, line] : cases) {
+        std::set<std::string> paths;
+        for (const int days : daysAgo)
+            paths.insert(addFile(
+                formatString("%d.fit", days), fitRide(1, 400, days, fitStart + 86400. * (today - days))));
+        TestApp::takeNotices();
+        copyAndImport(paths);
+        EXPECT_THAT(TestApp::takeNotices(), testing::Contains(std::pair(Notice::progress, line)));
+    }
 }
 
 TEST_F(Importing, SimilarRidesAreOne)

@@ -9,6 +9,7 @@
 
 namespace {
 constexpr double longestRowInKilometres = 10.1; // shown in metres: a piece of 10,000 m, and a little more
+constexpr double shortestNormalized = 29.995; // seconds, which the card shows as 30
 
 bool isPositive(double value)
 {
@@ -50,8 +51,11 @@ PKWorkoutRangeListItem::PKWorkoutRangeListItem(const PKWorkoutRangeItem& range, 
         return metric(range, sport, athlete.thresholdPower, athlete.thresholdPace, athlete.thresholdSwimPace,
             _isPlan ? typed.stress : missingValue);
     };
-    _normalizedPower = underThresholds(rangeNormalizedPower);
-    _normalizedGradedPace = underThresholds(rangeNormalizedGradedPace);
+    // Over less time they say nothing: 5 seconds at 326 W would have "NP 145 W".
+    if (_isPlan || _duration >= shortestNormalized) {
+        _normalizedPower = underThresholds(rangeNormalizedPower);
+        _normalizedGradedPace = underThresholds(rangeNormalizedGradedPace);
+    }
     if (range.name() != RangeId::all)
         return;
     for (const auto& [shown, total] :

@@ -32,8 +32,8 @@ private:
     double _duration;
     double _distanceDuration; // in which the distance was covered
     double _distance;
-    double _normalizedPower;
-    double _normalizedGradedPace;
+    double _normalizedPower = missingValue;
+    double _normalizedGradedPace = missingValue;
     PKMinMaxAvg _power;
     PKMinMaxAvg _heartRate;
     PKMinMaxAvg _cadence;

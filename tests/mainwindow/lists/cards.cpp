@@ -110,6 +110,26 @@ TEST_F(Cards, OfAWorkoutsRangesFollowTheSport)
     }
 }
 
+TEST_F(Cards, OfARangeOfSecondsHaveNoNormalizedValue)
+{
+    const std::tuple<std::string_view, double, const char*> cases[] = {
+        { Sport::roadBike, 29, "0:00:29.00 0.2 km NP -- W" },
+        { Sport::roadBike, 30, "0:00:30.00 0.3 km NP 200 W" },
+        { Sport::run, 29, "0:00:29.00 0.2 km NGP --:-- min/km" },
+        { Sport::run, 30, "0:00:30.00 0.3 km NGP 2:00 min/km" },
+    };
+    TestExplorer explorer(Kind::Ranges);
+    PKDate day(2018, 1, 1);
+    for (const auto& [sport, seconds, expected] : cases) {
+        const std::string key = addWorkout(
+            ann, ++day, "Test", recording(sport, { { Channel::power, 200 }, { Channel::speed, 30 } }));
+        const OpenedDocument<PKWorkoutDocument> workout(ann.folderPath() + '/' + key);
+        workout->setTransientRange(60, seconds);
+        explorer->setDocument(workout->path());
+        EXPECT_THAT(cardText(explorer, 0), testing::HasSubstr(expected));
+    }
+}
+
 TEST_F(Cards, OfARowGiveUpTheUnitsOfTheStrokeRateBeforeTheHeartRateIsCut)
 {
     using namespace Channel;

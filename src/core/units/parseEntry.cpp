@@ -96,14 +96,23 @@ bool isNumberIn(const PKUnits& units, const std::string& number)
     return isUnsignedNumber(text.substr(text.starts_with('-') || text.starts_with('+') ? 1 : 0));
 }
 
-std::string withoutLabel(const PKUnits& units, const std::string& text)
+std::string withoutLabel(std::string_view label, const std::string& text)
 {
-    const std::string& label = units.label();
     const size_t length = text.size() - std::min(text.size(), label.size());
     // The digit at the end of a custom label may as well belong to the number.
     const bool hasLabel = !label.empty() && !std::isdigit(uint8_t(label.back()))
         && equalsIgnoreCase(std::string_view(text).substr(length), label);
     return hasLabel ? trimmedText(text.substr(0, length)) : text;
+}
+
+std::string withoutLabel(const PKUnits& units, const std::string& text)
+{
+    std::string number = withoutLabel(units.label(), text);
+    // People also write a pace in "min/km" as "4:35 /km".
+    const size_t slash = units.label().find('/');
+    if (slash != std::string::npos && dynamic_cast<const PKPaceUnits*>(&units))
+        number = withoutLabel(units.label().substr(slash), number);
+    return number;
 }
 
 // The length of an hour, a minute or a second, by the names that people write; 0 for any other name.

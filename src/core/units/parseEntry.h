@@ -10,7 +10,8 @@
 //   - the stored value, when all of the trimmed text is a number in his format, with colons in times and
 //     paces and a slash in a balance, or a date for date units. A single "." or "," that separates no
 //     thousands is the decimal mark, whatever his language writes, save in times and paces. The label of the
-//     units may follow ("72 kg"), and times and paces may name their parts ("1h30", "24 h", "45'30");
+//     units may follow ("72 kg", "4:35 min/km" or "4:35 /km"), and times and paces may name their parts
+//     ("1h30", "24 h", "45'30");
 //   - missingValue for an empty text and for "--";
 //   - nothing for any other text: store nothing then, and show the old value again.
 std::optional<double> parseEntry(const PKUnits&, std::string_view text);

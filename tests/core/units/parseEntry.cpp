@@ -54,6 +54,9 @@ TEST(ParseEntry, TakesNamesOfUnits)
         { hhmmss, "1'020", 1020 }, { hhmmss, "1:30:00h", 5400 }, { hhmmss, "24:00 h", 86400 },
         { hhmmss, "1:30 min", 90 }, { hhmmss, "1h5:09", 3909 }, { hhmmss, "1 hour, 5 Min.", 3900 },
         { pacekm, "4'35 min/km", 4 + 35 / 60. }, { pacemi, "8m", 8 / 1.609344 },
+        { pacekm, "4:35 /km", 4 + 35 / 60. }, { pacemi, "8:00/MI", 8 / 1.609344 },
+        { pace100m, "1:45 /100m", 1.75 }, { pace100m, "1:45 min/100m", 1.75 }, { pacekm, "4:35 /mi", {} },
+        { pacekm, "/km", {} }, { kph, "30 /h", {} },
 
         { hhmmss, "1x30", {} }, { hhmmss, "1h75", {} }, { hhmmss, "1 30", {} }, { hhmmss, "1h3 0", {} },
         { hhmmss, "1.5h30", {} }, { hhmmss, "30'1h", {} }, { hhmmss, "90s30", {} }, { hhmmss, "1'020 s", {} },

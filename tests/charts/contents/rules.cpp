@@ -130,6 +130,8 @@ TEST(ChartAxes, XTicksSuitTheirUnitsAndTheWidth)
         { "KM", 0, 1e300, 1000, false, false, "" },
         { "KM", 3.004, 4.003, 400, false, false, "3.1 3.2 3.3 3.4 3.5 3.6 3.7 3.8 3.9 4" },
         { "KM", 3.004, 4.003, 120, false, false, "3.5 4" },
+        { "KM", 0.002, 0.198, 150, false, false, "0.05 0.1 0.15" },
+        { "KM", 3.31, 3.39, 400, false, false, "3.31 3.32 3.33 3.34 3.35 3.36 3.37 3.38 3.39" },
         { "MI", 0, 1000, 600, true, false, "1 10 100 1,000" },
         { "MI", 0.5, 1000, 600, true, true, "1,000 100 10 1" },
         { "HMSSHORT", 1, 7200, 400, true, false, "1s 5s 20s 1m 5m 20m 1h" },

@@ -17,9 +17,9 @@ std::vector<double> multiplesBetween(double minimum, double maximum, double step
     return values;
 }
 
-std::string tickText(const PKUnits& units, double value)
+std::string tickText(const PKUnits& units, double value, int precision)
 {
-    const std::string text = units.format(value);
+    const std::string text = units.format(value, precision);
     const bool isDate = dynamic_cast<const PKDateUnits*>(&units); // "1.10.2020" has points, but no fraction
     return isDate ? text : PKApp::current()->trimNumberZeros(text);
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "charts/contents/axes/AxisScale.h"
+#include "core/units/PKUnits.h"
 
 #include <optional>
 #include <span>
@@ -8,14 +9,13 @@
 #include <vector>
 
 class PKFont;
-class PKUnits;
 
 // Seconds that read well as times; they suit plain numbers too.
 inline constexpr double clockSteps[]
     = { 1, 2, 5, 10, 15, 30, 60, 120, 300, 600, 900, 1800, 3600, 7200, 18000, 36000, 86400 };
 
 std::vector<double> multiplesBetween(double minimum, double maximum, double step); // both included
-std::string tickText(const PKUnits&, double value);
+std::string tickText(const PKUnits&, double value, int precision = ownPrecision);
 float labelWidth(const PKFont&, std::string_view text);
 
 double finestYStep(const PKUnits&); // in display values: a watt, a second of a pace, a percent

@@ -130,12 +130,12 @@ private:
         return std::min(widest, std::floor(_axis.width / 4));
     }
 
-    Ticks onMultiples(double step, float typicalWidth) const
+    Ticks onMultiples(double step, float typicalWidth, int precision = ownPrecision) const
     {
         Ticks ticks;
         for (const double value : multiplesBetween(_minimum, _axis.maximum, step)) {
             if (_axis.categories.empty())
-                add(ticks, value, tickText(_axis.units, value));
+                add(ticks, value, tickText(_axis.units, value, precision));
             else if (value >= 0 && value < double(_axis.categories.size()))
                 add(ticks, value, _axis.categories[size_t(value)], typicalWidth);
         }
@@ -158,16 +158,20 @@ private:
         return fractions.size() < 2 ? sparsest : fractions;
     }
 
-    // Ticks on fractions of a unit: a lap of one kilometre holds a single whole one.
+    // Ticks on fractions of a unit: a lap of one kilometre holds a single whole one. Where it is so short
+    // that it may hold a single tenth, too, they have one decimal more than the unit.
     Ticks onFractions(float typicalWidth) const
     {
-        if (!isPlainPrecision(_axis.units.precision()))
+        const int precision = _axis.units.precision();
+        if (!isPlainPrecision(precision) || precision >= 0)
             return {};
+        const bool isShort = _axis.maximum - _minimum < 2 * std::pow(10.0, precision);
         const double most = _axis.width / typicalWidth / spacePerLabel;
         Ticks densest;
-        for (int exponent = -1; exponent >= _axis.units.precision(); --exponent) {
+        for (int exponent = -1; exponent >= precision - isShort; --exponent) {
             for (const double digit : { 5, 2, 1 }) {
-                Ticks ticks = onMultiples(digit * std::pow(10.0, exponent), typicalWidth);
+                Ticks ticks = onMultiples(
+                    digit * std::pow(10.0, exponent), typicalWidth, std::min(exponent, precision));
                 if (double(ticks.size()) > most || anyTouch(ticks))
                     return densest;
                 densest = std::move(ticks);

@@ -13,6 +13,7 @@
 #include <gmock/gmock.h>
 #include <QApplication>
 #include <QFileDialog>
+#include <QLineEdit>
 
 namespace fs = std::filesystem;
 using testing::ElementsAre;
@@ -96,7 +97,7 @@ private:
     void chooseFolder()
     {
         if (auto* const dialog = qobject_cast<QFileDialog*>(QApplication::activeModalWidget())) {
-            dialog->selectFile(QString::fromStdString(chosenFolder));
+            dialog->findChild<QLineEdit*>()->setText(QString::fromStdString(chosenFolder));
             QMetaObject::invokeMethod(dialog, "accept");
         }
     }

@@ -15,9 +15,7 @@
 class PKViewSettings {
 public:
     std::string valueForKey(std::string_view key) const; // empty when there is none
-    bool findValueForKey(std::string_view key, std::string& value) const;
     void setValueForKey(std::string_view key, std::string_view value);
-    PKStringPairs copy() const;
 
 private:
     friend class PKHomeDocument;
@@ -88,7 +86,6 @@ public:
 
     // Devices, accounts, links, views (homeFields.cpp)
     void addKnownDevice(const PKDevice&) override;
-    std::vector<PKDevice> knownDevices() const;
     bool serviceAccount(std::string_view userName, PKCobaltMeadowsAccount&) const;
     std::vector<PKCobaltMeadowsAccount> serviceAccounts() const; // by user name
     // The file keeps no password. It goes to PKApp::storePassword, once this is the application's library.

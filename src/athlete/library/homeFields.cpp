@@ -122,12 +122,6 @@ void PKHomeDocument::addKnownDevice(const PKDevice& device)
     setModified(true);
 }
 
-std::vector<PKDevice> PKHomeDocument::knownDevices() const
-{
-    PKSharedLock lock("PKHomeDocument::knownDevices", updateMutex());
-    return _knownDevices;
-}
-
 // The online service
 
 bool PKHomeDocument::serviceAccount(std::string_view userName, PKCobaltMeadowsAccount& account) const
@@ -199,22 +193,10 @@ std::string PKViewSettings::valueForKey(std::string_view key) const
     return _pairs.valueForKey(key);
 }
 
-bool PKViewSettings::findValueForKey(std::string_view key, std::string& value) const
-{
-    PKSharedLock lock("PKViewSettings::findValueForKey", _mutex);
-    return _pairs.findValueForKey(key, value);
-}
-
 void PKViewSettings::setValueForKey(std::string_view key, std::string_view value)
 {
     PKUniqueLock lock("PKViewSettings::setValueForKey", _mutex);
     _pairs.setValueForKey(key, value);
-}
-
-PKStringPairs PKViewSettings::copy() const
-{
-    PKSharedLock lock("PKViewSettings::copy", _mutex);
-    return _pairs;
 }
 
 std::string storedViewSetting(std::string_view group, std::string_view key)

@@ -55,6 +55,6 @@ private:
     PKStaticWidget& _message;
     std::shared_ptr<PKThreadControl> _job;
     bool _isError = false;
-    bool _isLastWord = false; // nothing is left to stop, and the line stays until the user closes it
+    bool _isLastWord = false; // the line has neither a job to stop nor a time to go by itself
     std::string _recurringTask;
 };

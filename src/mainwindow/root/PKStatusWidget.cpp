@@ -128,7 +128,7 @@ PKStatusWidget::Frames PKStatusWidget::arrange(float width, float limit) const
     }
     if (const std::string text = _message.text(); !text.empty()) {
         frames.message = { left, frames.bottom + lineHeights(0.5f), innerWidth, lineHeights(3) };
-        if (_isLastWord) {
+        if (!_job) {
             const float needed
                 = _message.rootContent()->measureText({ innerWidth, missingFloat }, text).height
                 + lineHeights(1);

@@ -33,7 +33,7 @@ public:
     bool isOutdatedBy(const PKProgressHint&) const;
     const std::string& recurringTask() const { return _recurringTask; }
     std::shared_ptr<PKThreadControl> stopJob(); // null when it shows none that runs
-    // Room for the whole of a task's last word, as far as the limit lets it.
+    // With room for the whole message once its job has ended, as far as the limit lets it.
     float heightFor(float width, float limit) const;
 
     const PKActionMap& actionMap() const override;

@@ -256,19 +256,25 @@ TEST(StatusLines, AnErrorThatComesAgainKeepsOneLine)
     EXPECT_THAT(shown, testing::ElementsAre("ride.fit is damaged.", "No network."));
 }
 
-TEST(StatusLines, ShowALongNameWhole)
+TEST(StatusLines, ShowALongNameAndTheResultOfAnImportWhole)
 {
     TestRoot root;
     root.open();
-    PKProgressHint hint;
-    hint.error = std::string(200, 'm') + ".fit";
-    root->sendNotice(Notice::progress, &hint);
-    const auto lines = paneWidget<PKLeftWidget>(root, "leftwidget").statusLines();
-    auto& message = dynamic_cast<PKStaticWidget&>(*lines.at(0)->childNamed("message"));
-    const PKSize needed
-        = message.rootContent()->measureText({ message.size().width, missingFloat }, message.text()).size();
-    EXPECT_LE(needed.width, message.size().width);
-    EXPECT_LE(needed.height, message.size().height);
+    PKProgressHint failure, result;
+    failure.error = std::string(200, 'm') + ".fit";
+    result.message
+        = "Imported 2 workouts.\nAdded new words to 1 workout.\nSkipped 2 duplicates.\nThat is all.";
+    result.removalDelay = 5;
+    for (const PKProgressHint* hint : { &failure, &result })
+        root->sendNotice(Notice::progress, hint);
+    for (const PKStatusWidget* line : paneWidget<PKLeftWidget>(root, "leftwidget").statusLines()) {
+        auto& message = dynamic_cast<PKStaticWidget&>(*line->childNamed("message"));
+        const PKSize needed = message.rootContent()
+                                  ->measureText({ message.size().width, missingFloat }, message.text())
+                                  .size();
+        EXPECT_LE(needed.width, message.size().width) << message.text();
+        EXPECT_LE(needed.height, message.size().height) << message.text();
+    }
 }
 
 TEST(StatusLines, LeaveTheListAThird)

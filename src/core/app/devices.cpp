@@ -58,13 +58,16 @@ void PKApp::connectGarminDevice(std::string_view mountPath)
     auto activityFolder = joinPath(garminFolder, "Activities");
     if (!fileExists(activityFolder))
         activityFolder = joinPath(garminFolder, "Activity");
-    PKDevice device;
+    const auto deviceFile = joinPath(garminFolder, "Device.fit");
+    PKDevice device, present;
     auto& readDeviceFile = coreHooks().readDeviceFile;
-    if (!fileExists(activityFolder) || !readDeviceFile
-        || !readDeviceFile(joinPath(garminFolder, "Device.fit"), device))
+    if (!fileExists(activityFolder) || !readDeviceFile || !readDeviceFile(deviceFile, device))
         return;
     connectDevice(mountPath, device);
     runImportPage(activityFolder, device, "fit");
+    // Another one may have taken its place while the page was open.
+    if (readDeviceFile(deviceFile, present) && !present.compareObjects(device))
+        return connectGarminDevice(mountPath);
     startLevelsThread(device);
 }
 

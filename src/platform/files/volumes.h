@@ -14,8 +14,8 @@ std::vector<std::string> removableMountPoints(std::string_view mountInfo);
 
 // Tells of each volume that comes or goes. What the program does about one that has come may ask the user and
 // run its own event loop. So these wait for a free window, one after the other, and only what is still there
-// then is told of. What comes or goes meanwhile is told of afterwards: a device whose plug has lost contact
-// for a moment would be asked about again.
+// then is told of. Changes while the program asks about one are looked at once it has its answer: a device
+// whose plug lost contact for a moment would be asked about again.
 class VolumeWatcher : public QObject {
     Q_OBJECT
 public:

@@ -95,6 +95,19 @@ TEST_F(Devices, AGarminBringsItsRidesAndTakesItsAthletesLevelsWhileItIsThere)
     EXPECT_TRUE(waitUntil([] { return running == 0; }));
 }
 
+// Devices of one maker often have the same name, and so the same path.
+TEST_F(Devices, AGarminThatTakesThePlaceOfAnotherOneIsAskedAboutToo)
+{
+    coreHooks().readDeviceFile = [this](std::string_view, PKDevice& device) {
+        device = PKDevice("garmin", "edge520", pages.empty() ? "77" : "78");
+        return true;
+    };
+    write("Garmin/Activity/1.fit", "");
+    app.volumeMounted(folder.path());
+    EXPECT_EQ(pages, (std::vector<std::string> { "Activity 77 fit", "Activity 78 fit" }));
+    app.volumeUnmounted(folder.path());
+}
+
 TEST_F(Devices, TheExtensionInAnyCasePicksWhoReadsTheDate)
 {
     const PKDateTime start(2018, 4, 27, 10, 30, 0);

@@ -48,15 +48,17 @@ void PKImportFilesThread::run()
         };
         _progress.message.clear();
         tell("Imported %s", _counts[Result::Imported], "workout");
-        if (_hasOlderWorkout && _counts[Result::Imported] > 1)
+        float readingTime = 5;
+        if (_hasOlderWorkout && _counts[Result::Imported] > 1) {
             _progress.message += " Older ones are in \"All Workouts\".";
+            readingTime = 15; // at first she looks at the workout that opens
+        }
         if (_updated)
             tell("Added new words to %s", _updated, "workout");
         if (_counts[Result::Duplicate])
             tell("Skipped %s", _counts[Result::Duplicate], "duplicate");
         if (_counts[Result::Failed]) // a line of their own names them on the screen
             app.log("[IMPORTFILES] Failed to import %s", countOf(_counts[Result::Failed], "file"));
-        constexpr float readingTime = 5;
         if (!shouldQuit() && !_tried.empty())
             _progress.removalDelay = readingTime;
     }

@@ -110,7 +110,7 @@ std::string withoutLabel(const PKUnits& units, const std::string& text)
     std::string number = withoutLabel(units.label(), text);
     // People also write a pace in "min/km" as "4:35 /km".
     const size_t slash = units.label().find('/');
-    if (slash != std::string::npos && dynamic_cast<const PKPaceUnits*>(&units))
+    if (number == text && slash != std::string::npos && dynamic_cast<const PKPaceUnits*>(&units))
         number = withoutLabel(units.label().substr(slash), number);
     return number;
 }

@@ -56,7 +56,7 @@ TEST(ParseEntry, TakesNamesOfUnits)
         { pacekm, "4'35 min/km", 4 + 35 / 60. }, { pacemi, "8m", 8 / 1.609344 },
         { pacekm, "4:35 /km", 4 + 35 / 60. }, { pacemi, "8:00/MI", 8 / 1.609344 },
         { pace100m, "1:45 /100m", 1.75 }, { pace100m, "1:45 min/100m", 1.75 }, { pacekm, "4:35 /mi", {} },
-        { pacekm, "/km", {} }, { kph, "30 /h", {} },
+        { pacekm, "/km", {} }, { pacekm, "4:35 /km min/km", {} }, { kph, "30 /h", {} },
 
         { hhmmss, "1x30", {} }, { hhmmss, "1h75", {} }, { hhmmss, "1 30", {} }, { hhmmss, "1h3 0", {} },
         { hhmmss, "1.5h30", {} }, { hhmmss, "30'1h", {} }, { hhmmss, "90s30", {} }, { hhmmss, "1'020 s", {} },

@@ -155,7 +155,7 @@ private:
                 sparsest = onMultiples(*(step - down), typicalWidth);
         }
         const Ticks fractions = sparsest.size() < 2 ? onFractions(typicalWidth) : Ticks();
-        return fractions.size() < 2 ? sparsest : fractions;
+        return fractions.size() > sparsest.size() ? fractions : sparsest;
     }
 
     // Ticks on fractions of a unit: a lap of one kilometre holds a single whole one. Where it is so short

@@ -17,9 +17,6 @@ extern "C" const char* __ubsan_default_options()
 extern "C" const char* __lsan_default_suppressions()
 {
     return "leak:libfontconfig\n"
-           "leak:libQt6Core\n"
-           "leak:libQt6Gui\n"
-           "leak:libQt6Widgets\n"
            "leak:libQt6DBus\n"
            "leak:libdbus-1\n"
            "leak:__argz_add_sep\n"; // the C library's copy of LOCPATH

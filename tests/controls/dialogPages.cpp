@@ -1,4 +1,5 @@
 #include "platform/controls/PANativePeer.h"
+#include "platform/window/PAHeldKeyFilter.h"
 #include "support/TestWindowApp.h"
 #include "widgets/dialogs/PKDialogFrameBase.h"
 #include "widgets/dialogs/PKNativeColorPage.h"
@@ -79,6 +80,7 @@ TEST(DialogPages, CanBeLeftByKeyboard)
         { { field, field }, { Qt::Key_Return }, "open" },
         { { field, field }, { Qt::Key_Return, Qt::Key_Enter }, "close" },
         { { field, field }, { Qt::Key_Return, Qt::Key_Return }, "open", true, true },
+        { { field + close }, { Qt::Key_Return, Qt::Key_Escape }, "open", true, true },
     };
     for (const auto& test : cases) {
         PKModalDialog dialog("Keys", nullptr);
@@ -97,6 +99,30 @@ TEST(DialogPages, CanBeLeftByKeyboard)
         });
         EXPECT_EQ(dialog.runModal(), test.result) << "case " << &test - cases;
     }
+}
+
+TEST(DialogPages, KnowEachRepeatOfAHeldKey)
+{
+    struct : QWidget {
+        void keyPressEvent(QKeyEvent* event) override { areRepeats.push_back(event->isAutoRepeat()); }
+        std::vector<bool> areRepeats;
+    } window;
+    window.show();
+    PAHeldKeyFilter filter;
+    qApp->installEventFilter(&filter);
+    const auto send = [&](QEvent::Type type, quint64 time) {
+        QKeyEvent event(type, Qt::Key_Escape, {});
+        event.setTimestamp(time);
+        event.ignore();
+        QCoreApplication::sendEvent(window.windowHandle(), &event);
+        return event.isAccepted();
+    };
+    for (const auto& [pressed, released] : { std::pair(100, 600), { 600, 640 }, { 700, 750 } }) {
+        EXPECT_EQ(send(QEvent::ShortcutOverride, pressed), pressed == 600);
+        send(QEvent::KeyPress, pressed);
+        send(QEvent::KeyRelease, released);
+    }
+    EXPECT_EQ(window.areRepeats, (std::vector<bool> { false, true, false }));
 }
 
 TEST(Gallery, Wizards)

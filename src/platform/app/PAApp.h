@@ -5,6 +5,7 @@
 #include "platform/window/PAClickFilter.h"
 #include "platform/window/PADragFilter.h"
 #include "platform/window/PAExposureFilter.h"
+#include "platform/window/PAHeldKeyFilter.h"
 
 #include <deque>
 #include <QObject>
@@ -74,6 +75,7 @@ private:
     mutable PAFontFactory _fonts;
     PADragFilter _drags;
     PAExposureFilter _exposures;
+    PAHeldKeyFilter _heldKeys;
     PAClickFilter _clicks;
     std::unique_ptr<PAMainWindow> _mainWindow;
     bool _isWindowReady = false;

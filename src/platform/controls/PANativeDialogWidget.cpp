@@ -23,7 +23,8 @@ public:
         : PACustomWindow(peer, parent, Qt::Dialog)
         , _peer(peer)
     {
-        const auto* escape = new QShortcut(Qt::Key_Escape, this);
+        auto* const escape = new QShortcut(Qt::Key_Escape, this);
+        escape->setAutoRepeat(false); // held to close a dialog, it would also close the one below
         connect(escape, &QShortcut::activated, this, [this] {
             // The shortcut also works while a field shows its list of completions.
             if (QWidget* const list = QApplication::activePopupWidget())

@@ -305,7 +305,10 @@ TEST_F(IncomingFiles, WhoHasChosenATabARangeOrAMarkMeanwhileStaysThere)
 }
 
 // Qt keeps a bare pointer to the widget under a drag until it has told it that the drag has left.
-TEST_F(IncomingFiles, TheRideThatIsShownEndsADragOverTheCalendar)
+class DragOverCalendar : public IncomingFiles, public testing::WithParamInterface<bool> { };
+INSTANTIATE_TEST_SUITE_P(, DragOverCalendar, testing::Bool());
+
+TEST_P(DragOverCalendar, EndsWithTheRideThatIsShown)
 {
     struct : QObject {
         bool eventFilter(QObject*, QEvent* event) override
@@ -329,18 +332,22 @@ TEST_F(IncomingFiles, TheRideThatIsShownEndsADragOverTheCalendar)
         place = weeks.mapTo(&window(), weeks.visibleRegion().boundingRect().center());
         return window().childAt(place) == &weeks;
     }));
-    QMimeData workout;
-    workout.setData(toQString(PKCalendar5Widget::workoutFormat), "2021/ride.zeq4");
+    const bool isFile = GetParam(); // which the window takes
+    QMimeData dragged;
+    if (isFile)
+        dragged.setUrls({ QUrl::fromLocalFile("/ride.fit") });
+    else
+        dragged.setData(toQString(PKCalendar5Widget::workoutFormat), "2021/ride.zeq4");
     const auto moveOn = [&](auto&& event) {
         QCoreApplication::sendEvent(window().windowHandle(), &event);
         return event.isAccepted();
     };
-    EXPECT_TRUE(moveOn(QDragEnterEvent(place, Qt::MoveAction, &workout, Qt::LeftButton, {})));
+    EXPECT_TRUE(moveOn(QDragEnterEvent(place, Qt::MoveAction, &dragged, Qt::LeftButton, {})));
     root().openDroppedFiles({ ride("a.fit") });
     ASSERT_TRUE(runUntil([&] { return shownDay() == "2021-09-08"; }));
     EXPECT_TRUE(watcher.hasSeenLeave);
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete); // as the drag's event loop would
-    EXPECT_FALSE(moveOn(QDragMoveEvent(place, Qt::MoveAction, &workout, Qt::LeftButton, {})));
+    EXPECT_EQ(moveOn(QDragMoveEvent(place, Qt::MoveAction, &dragged, Qt::LeftButton, {})), isFile);
 }
 
 TEST_F(IncomingFiles, AWholeRideIsNotKeptOutByAPartOfItWithoutAWord)

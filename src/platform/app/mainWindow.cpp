@@ -52,6 +52,7 @@ void PAApp::newMainWindow()
         return;
     homeDocument()->chartLibraryFolder({}); // fills a new chart library before views look for tabs
     _mainWindow = std::make_unique<PAMainWindow>();
+    qApp->installEventFilter(&_drags); // anew, to hear of each drag before the window takes its files
     _mainWindow->show();
     coreHooks().whenWindowIsFree = [this](std::function<void()> call) { whenWindowIsFree(std::move(call)); };
     // The rest comes when the code that asked for the window has finished, the wizard for instance.

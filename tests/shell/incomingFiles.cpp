@@ -29,6 +29,7 @@
 #include <unistd.h>
 
 #include <atomic>
+#include <thread>
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -506,15 +507,18 @@ TEST_F(IncomingFiles, NoNewsTakesTheKeysOfWhoIsTypingOrIsLostAtTheExit)
     start();
     auto* const field = window().findChild<QLineEdit*>();
     const auto tellFromThread = [&](const char* news) {
-        app.runInBackground("news", [&, news](PKThread&) { app.showError(news); });
-        waitUntilIdle();
+        std::thread([&] { app.showError(news); }).join();
+        QCoreApplication::processEvents();
     };
     std::string error;
-    isDiskFull = true;
-    library.home->setWeekStart(3);
     QTest::keyClicks(field, "Hill");
     const QDeadlineTimer pause(1900);
-    EXPECT_TRUE(library.home->saveDocument(error)) << error;
+    for (const int weekStart : { 3, 4, 5 }) { // of the two failures the first passes meanwhile
+        isDiskFull = weekStart != 4;
+        library.home->setWeekStart(weekStart);
+        EXPECT_TRUE(library.home->saveDocument(error)) << error;
+        waitUntilIdle();
+    }
     tellFromThread("There is news.");
     // The box of a failed save opens only inside an event loop.
     EXPECT_TRUE(waitUntil([&] { return app.waitSeconds(0.01f), !boxes.empty(); }));
@@ -526,8 +530,9 @@ TEST_F(IncomingFiles, NoNewsTakesTheKeysOfWhoIsTypingOrIsLostAtTheExit)
 
     QTest::keyClicks(field, "s");
     tellFromThread("There is more.");
+    tellFromThread("That is all.");
     end();
-    EXPECT_EQ(boxes.back(), "There is more.");
+    EXPECT_THAT(boxes, ElementsAre(testing::_, testing::_, "There is more.", "That is all."));
 }
 
 TEST_F(IncomingFiles, AnAthleteWhoDoesNotOpenIsToldOf)

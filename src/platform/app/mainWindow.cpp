@@ -205,10 +205,13 @@ void PAApp::closeWindows()
 {
     stopTimersAndWatchers();
     _isWindowReady = false;
-    for (WaitingCall& waiting : std::exchange(_waitingCalls, {})) {
-        if (!waiting.needsWindow)
-            callLater(std::move(waiting.call));
-    }
+    // In a single call: while a box is open, others are made, and would lay theirs over it.
+    callLater([calls = std::exchange(_waitingCalls, {})] {
+        for (const WaitingCall& waiting : calls) {
+            if (!waiting.needsWindow)
+                waiting.call();
+        }
+    });
     if (_mainWindow) {
         _mainWindow->storeState();
         _mainWindow->hide();

@@ -357,10 +357,13 @@ void PADocumentStore::tellFailure(const std::string& path, const std::string& er
         = formatString("%s could not be saved. %s\n\nThe changes are kept. ZEQ4 tries again with the next "
                        "save and before it quits.",
             path, error);
+    // The save may get through while the message waits, and another fail: then only that one's is shown.
+    const unsigned number = ++_toldFailures;
     // Stays silent at the exit, where finishSaves tells what became of the changes. In the exit's own event
     // loops the message would lie over the question that finishSaves asks, with its button over "Quit".
-    PKApp::current()->callWhenNobodyTypes([this, text] {
-        if (_failedDocuments && QThread::currentThread()->loopLevel() > 0 && !PASession::isEnding())
+    PKApp::current()->callWhenNobodyTypes([this, text, number] {
+        if (_failedDocuments && number == _toldFailures && QThread::currentThread()->loopLevel() > 0
+            && !PASession::isEnding())
             PKApp::current()->showError(text);
     });
 }

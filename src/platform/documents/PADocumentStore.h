@@ -95,4 +95,5 @@ private:
     std::atomic<unsigned> _busySaves { 0 };
     std::atomic<unsigned> _failedDocuments { 0 };
     std::atomic<bool> _userKnows { false };
+    std::atomic<unsigned> _toldFailures { 0 };
 };

@@ -195,11 +195,14 @@ TEST(Clicks, OfAnotherButtonLeaveADragWhole)
 
 TEST(Clicks, ChooseTheItemOfAMenuThatWasPressed)
 {
+    ShownWindow window;
     QMenu menu;
     std::string chosen;
     QObject::connect(&menu, &QMenu::triggered, [&](QAction* item) { chosen += item->text().toStdString(); });
     QAction* const item = menu.addAction("First");
     menu.addAction("Second");
+    // A menu that has opened under the mouse waits for a move.
+    sendMouse(windowOf(window)->mapToGlobal(QPoint(300, 200)), QEvent::MouseMove, Qt::NoButton, Qt::NoButton);
     menu.popup({ 100, 100 });
     const QPoint place = menu.mapToGlobal(menu.actionGeometry(item).bottomLeft() + QPoint(10, 0));
     letTimePass();

@@ -58,6 +58,7 @@ public:
     bool mouseEnter(PKPoint) override;
     bool mouseExit() override;
     bool mouseDown(PKPoint, unsigned modifiers) override;
+    // Begins a drag, too: one that follows a click within a moment.
     bool mouseDoubleClick(PKPoint point, unsigned modifiers) override { return mouseDown(point, modifiers); }
     bool mouseDrag(PKPoint) override;
     bool mouseUp(PKPoint, unsigned modifiers) override;

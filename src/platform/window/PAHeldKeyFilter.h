@@ -8,6 +8,8 @@
 class PAHeldKeyFilter : public QObject {
 public:
     PAHeldKeyFilter();
+
+protected:
     bool eventFilter(QObject*, QEvent*) override;
 
 private:

@@ -8,8 +8,10 @@
 #include <gtest/gtest.h>
 #include <QClipboard>
 #include <QMimeData>
+#include <QPlainTextEdit>
 #include <QScrollBar>
 #include <QTest>
+#include <QTextBlock>
 #include <QTextEdit>
 
 #include <map>
@@ -96,7 +98,93 @@ struct PlainNotes {
     QString text;
     std::vector<int> headers;
 };
+
+struct Console : PKWidgetBase {
+    explicit Console(PKCustomWidget* parent)
+        : PKWidgetBase("PANativeConsoleWidget", parent)
+    {
+    }
+};
+
+// The mouse in a text of two lines, all of it marked. The toolkit's classes for texts have no common one.
+template <class View> void pressMarkedText(View& view)
+{
+    const auto placeOf = [&](int position) {
+        QTextCursor caret(view.document());
+        caret.setPosition(position);
+        return view.cursorRect(caret).center();
+    };
+    QWidget& page = *view.viewport();
+    const auto click = [&](Qt::MouseButton button, Qt::KeyboardModifiers keys = {}) {
+        return [&, button, keys] { QTest::mouseClick(&page, button, keys, placeOf(11)); };
+    };
+    const auto doubleClick = [&] { QTest::mouseDClick(&page, Qt::LeftButton, {}, placeOf(11)); };
+    const struct {
+        const char* name;
+        std::function<void()> act;
+        std::pair<int, int> mark; // from where to where, afterwards
+    } gestures[] = {
+        { "a drag",
+            [&] {
+                QTest::mousePress(&page, Qt::LeftButton, {}, placeOf(11));
+                QMouseEvent move(QEvent::MouseMove, placeOf(4), page.mapToGlobal(placeOf(4)), Qt::NoButton,
+                    Qt::LeftButton, {});
+                QApplication::sendEvent(&page, &move);
+                QTest::mouseRelease(&page, Qt::LeftButton, {}, placeOf(4));
+            },
+            { 11, 4 } },
+        { "a click", click(Qt::LeftButton), { 11, 11 } },
+        { "a click with Shift", click(Qt::LeftButton, Qt::ShiftModifier), { 0, 11 } },
+        { "the right button", click(Qt::RightButton), { 0, 18 } },
+        { "a double click", doubleClick, { 9, 12 } },
+        { "a triple click", [&] { doubleClick(), click(Qt::LeftButton)(); }, { 9, 18 } },
+    };
+    for (const auto& gesture : gestures) {
+        QTextCursor all(view.document());
+        all.select(QTextCursor::Document);
+        view.setTextCursor(all);
+        gesture.act();
+        const QTextCursor marked = view.textCursor();
+        EXPECT_EQ(std::pair(marked.anchor(), marked.position()), gesture.mark) << gesture.name;
+    }
+    EXPECT_EQ(view.toPlainText(), "Headwind\nand hills");
+}
 } // namespace
+
+TEST_F(TextEdit, MarksAnewFromWhereMarkedTextIsPressed)
+{
+    edit.setText("Headwind\nand hills");
+    pressMarkedText(control());
+    auto& console = window.make<Console>("console");
+    console.setFrame({ 10, 150, 300, 100 });
+    auto& output = *static_cast<QPlainTextEdit*>(windowOf(console));
+    output.setPlainText("Headwind\nand hills");
+    pressMarkedText(output);
+
+    // The last line in sight is half hidden, and stays under the mouse.
+    output.setPlainText(QString("Headwind\n").repeated(50));
+    for (int height = 80; height < 100; ++height) {
+        console.setFrame({ 10, 150, 300, float(height) });
+        output.selectAll();
+        output.verticalScrollBar()->setValue(0);
+        const QPoint corner(2, output.viewport()->height() - 1);
+        const int pressed = output.cursorForPosition(corner).position();
+        QTest::mouseClick(output.viewport(), Qt::LeftButton, {}, corner);
+        EXPECT_EQ(output.textCursor().position(), pressed) << height;
+    }
+}
+
+TEST_F(TextEdit, AClickLeavesNothingBehindOfWhatIsComposed)
+{
+    edit.setText("Headwind\nand hills");
+    edit.moveCaret(0);
+    QInputMethodEvent composed("é", {});
+    QApplication::sendEvent(&control(), &composed);
+    const QTextLayout& line = *control().document()->firstBlock().layout();
+    ASSERT_EQ(line.preeditAreaText(), "é");
+    QTest::mouseClick(control().viewport(), Qt::LeftButton, {}, { 10, 25 });
+    EXPECT_EQ(line.preeditAreaText(), "");
+}
 
 TEST_F(TextEdit, NewTextHasNeitherStyleNorTagOfTheOld)
 {

@@ -17,7 +17,7 @@
 static constexpr QLatin1String prompt("# ");
 
 PAConsoleWindow::PAConsoleWindow(PANativeConsoleWidget& peer, QWidget* parent)
-    : QPlainTextEdit(parent)
+    : PAMultilineWindow(parent)
     , _peer(peer)
 {
     setFrameShape(NoFrame);

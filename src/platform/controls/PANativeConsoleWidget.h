@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/controls/entries/PAMultilineWindow.h"
 #include "platform/controls/PANativePeer.h"
 #include "platform/controls/PAWaker.h"
 
@@ -9,7 +10,7 @@ class PANativeConsoleWidget;
 
 // Output, and after the last prompt a command. Where the selection reaches into the output, no key, menu or
 // mouse changes the text.
-class PAConsoleWindow : public QPlainTextEdit {
+class PAConsoleWindow : public PAMultilineWindow<QPlainTextEdit> {
 public:
     PAConsoleWindow(PANativeConsoleWidget&, QWidget* parent);
     void appendText(const QString&);

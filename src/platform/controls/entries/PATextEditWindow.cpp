@@ -79,7 +79,7 @@ QList<Tab> tabStops(
 } // namespace
 
 PATextEditWindow::PATextEditWindow(PANativeTextEditWidget& peer, QWidget* parent)
-    : QTextEdit(parent)
+    : PAMultilineWindow(parent)
     , _peer(peer)
 {
     setFrameShape(QFrame::NoFrame);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/controls/entries/PAMultilineWindow.h"
 #include "platform/controls/entries/PATextRuns.h"
 #include "platform/controls/PANativePeer.h"
 
@@ -14,7 +15,7 @@ class PANativeTextEditWidget;
 
 // Several lines of plain text. How they look is laid over them, so that nothing but the user's edits is ever
 // undone, and new colours leave the text alone. No key, menu or drop changes protected text.
-class PATextEditWindow : public QTextEdit {
+class PATextEditWindow : public PAMultilineWindow<QTextEdit> {
 public:
     PATextEditWindow(PANativeTextEditWidget&, QWidget* parent);
 

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <QMouseEvent>
+#include <QScrollBar>
+#include <QTextCursor>
+
+// What the mouse does in every text of several lines, whether it is written or only read. Window is the
+// toolkit's class for such texts.
+template <class Window> class PAMultilineWindow : public Window {
+public:
+    using Window::Window;
+
+protected:
+    // Lets a press on marked text begin a new mark, as in entries of one line. The toolkit would drag the
+    // text away and, once the mouse is beside the window, begin one drag after the other.
+    void mousePressEvent(QMouseEvent* event) override
+    {
+        const bool extendsMark = event->modifiers() == Qt::ShiftModifier;
+        // Without a mark the caret stays until the toolkit has ended what an input method is composing there.
+        if (event->button() == Qt::LeftButton && !extendsMark && this->textCursor().hasSelection()) {
+            const int scrolled = this->verticalScrollBar()->value();
+            this->setTextCursor(this->cursorForPosition(event->position().toPoint()));
+            this->verticalScrollBar()->setValue(scrolled); // a half hidden line stays under the mouse
+        }
+        Window::mousePressEvent(event);
+    }
+};

@@ -174,6 +174,28 @@ TEST_F(TextEdit, MarksAnewFromWhereMarkedTextIsPressed)
     }
 }
 
+// The toolkit would enlarge the letters of a text that is only read, but not its columns.
+TEST_F(TextEdit, ScrollsWithCtrlToo)
+{
+    const std::string lines(100, '\n');
+    edit.makeReadOnly();
+    edit.setText(lines);
+    auto& console = window.make<Console>("console");
+    console.setFrame({ 10, 150, 300, 100 });
+    dynamic_cast<PKNativeConsoleWidget&>(*console.nativeWidget()).appendText(lines);
+    for (const PKWidgetBase* const text : std::initializer_list<PKWidgetBase*> { &edit, &console }) {
+        auto& view = dynamic_cast<QAbstractScrollArea&>(*windowOf(*text));
+        view.verticalScrollBar()->setValue(0);
+        QTest::mouseClick(view.viewport(), Qt::LeftButton, {}, { 10, 10 }); // where the console is only read
+        const QFont font = view.font();
+        QWheelEvent turn({ 10, 10 }, view.mapToGlobal(QPointF(10, 10)), {}, { 0, -120 }, Qt::NoButton,
+            Qt::ControlModifier, Qt::NoScrollPhase, false);
+        QApplication::sendEvent(view.viewport(), &turn);
+        EXPECT_GT(view.verticalScrollBar()->value(), 0) << text->name();
+        EXPECT_EQ(view.font(), font) << text->name();
+    }
+}
+
 TEST_F(TextEdit, AClickLeavesNothingBehindOfWhatIsComposed)
 {
     edit.setText("Headwind\nand hills");

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QAbstractScrollArea>
 #include <QMouseEvent>
 #include <QScrollBar>
 #include <QTextCursor>
@@ -23,5 +24,12 @@ protected:
             this->verticalScrollBar()->setValue(scrolled); // a half hidden line stays under the mouse
         }
         Window::mousePressEvent(event);
+    }
+    // Scrolls, also with Ctrl: the toolkit would enlarge the letters of a text that is only read, but not its
+    // columns.
+    void wheelEvent(QWheelEvent* event) override
+    {
+        QAbstractScrollArea::wheelEvent(event);
+        this->updateMicroFocus();
     }
 };

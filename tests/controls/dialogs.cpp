@@ -5,6 +5,8 @@
 #include "widgets/entries/PKComboWidget.h"
 
 #include <gtest/gtest.h>
+#include <QAbstractItemView>
+#include <QAction>
 #include <QClipboard>
 #include <QComboBox>
 #include <QDesktopServices>
@@ -420,6 +422,30 @@ TEST(Shell, AsksForFilesAndCopiesTexts)
 
     app.copyTextToClipboard("Größe\t1");
     EXPECT_EQ(QGuiApplication::clipboard()->text(), QString::fromUtf8("Größe\t1"));
+}
+
+// A slip of the mouse would move a folder into the one beside it.
+TEST(Shell, DragsNothingInItsFileDialogs)
+{
+    PKApp& app = *PKApp::current();
+    const TestFolder folder;
+    const auto expectNoDrags = [] {
+        meanwhile([] {
+            auto* const dialog = qobject_cast<QFileDialog*>(QApplication::activeModalWidget());
+            ASSERT_TRUE(dialog);
+            for (const char* name : { "listView", "treeView", "sidebar" }) {
+                const auto* const list = dialog->findChild<QAbstractItemView*>(name);
+                ASSERT_TRUE(list);
+                EXPECT_FALSE(list->dragEnabled() || list->viewport()->acceptDrops()) << name;
+            }
+            EXPECT_TRUE(dialog->findChild<QAction*>("qt_new_folder_action")->isEnabled());
+            dialog->reject();
+        });
+    };
+    expectNoDrags();
+    app.folderDialog("Folder", folder.path());
+    expectNoDrags();
+    QFileDialog::getOpenFileNames(nullptr, "Open", toQString(folder.path()));
 }
 
 #include "dialogs.moc"

@@ -5,6 +5,7 @@
 #include "platform/window/PAClickFilter.h"
 #include "platform/window/PADragFilter.h"
 #include "platform/window/PAExposureFilter.h"
+#include "platform/window/PAFileDialogFilter.h"
 #include "platform/window/PAHeldKeyFilter.h"
 
 #include <deque>
@@ -75,6 +76,7 @@ private:
     mutable PAFontFactory _fonts;
     PADragFilter _drags;
     PAExposureFilter _exposures;
+    PAFileDialogFilter _fileDialogs;
     PAHeldKeyFilter _heldKeys;
     PAClickFilter _clicks;
     std::unique_ptr<PAMainWindow> _mainWindow;

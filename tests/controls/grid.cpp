@@ -120,6 +120,37 @@ TEST_F(Grid, TellsEachThingThatTheUserDoesOnce)
     EXPECT_EQ(peer.clickedColumnKey(), "name");
 }
 
+TEST_F(Grid, KeepsWhatIsSelectedWhenAPressSlipsOffTheRows)
+{
+    const QPoint right(1000, cell(3, 1).y());
+    const QPoint above(50, -100);
+    const struct {
+        std::set<int> selection;
+        int pressed;
+        std::vector<QPoint> way;
+        Qt::MouseButton button;
+        std::set<int> afterwards;
+    } cases[] = {
+        { { 3 }, 3, { right }, Qt::LeftButton, { 3 } },
+        { { 3 }, 3, { above }, Qt::LeftButton, { 3 } },
+        { { 3 }, 3, { right }, Qt::RightButton, { 3 } },
+        { { 2, 3, 4 }, 3, { right }, Qt::LeftButton, { 2, 3, 4 } },
+        { { 3 }, 3, { cell(5, 1), right }, Qt::LeftButton, { 3, 4, 5 } },
+    };
+    for (const auto& test : cases) {
+        peer.selectRows(test.selection);
+        QWidget& rows = *view().viewport();
+        QTest::mousePress(&rows, test.button, {}, cell(test.pressed, 1));
+        for (const QPoint place : test.way) {
+            QMouseEvent move(
+                QEvent::MouseMove, place, rows.mapToGlobal(place), Qt::NoButton, test.button, {});
+            QApplication::sendEvent(&rows, &move);
+        }
+        QTest::mouseRelease(&rows, test.button, {}, test.way.back());
+        EXPECT_EQ(peer.selectedRows(), test.afterwards) << &test - cases;
+    }
+}
+
 TEST_F(Grid, SelectsForTheProgram)
 {
     const struct {

@@ -402,7 +402,13 @@ template <class Handler> void PAGridWindow::reportSelection(Handler handle)
         _peer->sendSelectionChanged();
 }
 
-// Beside the rows the mouse does nothing: the selection stays.
+// Beside the rows the mouse does nothing: the selection stays, also when a press on a row slips off them.
+QItemSelectionModel::SelectionFlags PAGridWindow::selectionCommand(
+    const QModelIndex& index, const QEvent* event) const
+{
+    return index.isValid() ? QTableView::selectionCommand(index, event) : QItemSelectionModel::NoUpdate;
+}
+
 void PAGridWindow::mousePressEvent(QMouseEvent* event)
 {
     if (event->button() != Qt::LeftButton && event->button() != Qt::RightButton)

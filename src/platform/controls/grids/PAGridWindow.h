@@ -91,6 +91,7 @@ protected:
     void wheelEvent(QWheelEvent*) override;
     void keyPressEvent(QKeyEvent*) override;
     void changeEvent(QEvent*) override;
+    QItemSelectionModel::SelectionFlags selectionCommand(const QModelIndex&, const QEvent*) const override;
     QModelIndex moveCursor(CursorAction, Qt::KeyboardModifiers) override;
     void closeEditor(QWidget* editor, QAbstractItemDelegate::EndEditHint) override;
 

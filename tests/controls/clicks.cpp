@@ -134,6 +134,29 @@ TEST_F(DoubleClicks, HitNothingThatTheirFirstClickHasLaidBare)
     }
 }
 
+TEST_F(DoubleClicks, ChooseNothingInAMenuThatTheirFirstClickHasOpened)
+{
+    int chosen = 0;
+    QObject::connect(&menu, &QMenu::triggered, [&] { ++chosen; });
+    auto* const opener = static_cast<QAbstractButton*>(windowOf(behind));
+    const std::pair<const char*, void (QAbstractButton::*)()> cases[] = {
+        { "by its press", &QAbstractButton::pressed },
+        { "by its release", &QAbstractButton::released },
+    };
+    for (const auto& [name, opens] : cases) {
+        const auto opening = QObject::connect(opener, opens, [&] { menu.popup(place - QPoint(10, 10)); });
+        chosen = 0;
+        click(place, 2);
+        EXPECT_EQ(chosen, 0) << name;
+        EXPECT_TRUE(menu.isVisible()) << name;
+        QObject::disconnect(opening);
+        const QPoint aside(20, 0); // as newer menus take no click where the mouse was when they opened
+        sendMouse(place + aside, QEvent::MouseMove, Qt::NoButton, Qt::NoButton);
+        click(place + aside, 1);
+        EXPECT_EQ(chosen, 1) << name;
+    }
+}
+
 TEST_F(DoubleClicks, LeaveTheMouseFreeForOtherWidgets)
 {
     window.make<MouseWatcher>("other").setFrame({ 250, 100, 100, 100 });

@@ -1,6 +1,7 @@
 #include "platform/window/PAClickFilter.h"
 
 #include <QApplication>
+#include <QMenu>
 #include <QStyleHints>
 
 #include <cmath>
@@ -58,9 +59,11 @@ bool PAClickFilter::eventFilter(QObject* receiver, QEvent* event)
 void PAClickFilter::notePress(const QMouseEvent& press)
 {
     _isSecond = isSecondPress(press);
-    _isDropped = _isSecond && hasTakerGone();
-    if (!_isSecond)
+    _isDropped = _isSecond && (hasTakerGone() || hasMenuOpened());
+    if (!_isSecond) {
         _taker.reset();
+        _popup = QApplication::activePopupWidget();
+    }
     _isDrag = _isDrag && press.buttons() != press.button(); // goes on while another button is pressed
     _place = press.globalPosition();
     _time = press.timestamp();
@@ -83,6 +86,13 @@ void PAClickFilter::noteTaker(QWidget& widget, const QMouseEvent& press)
 {
     if (widget.rect().contains(press.position().toPoint()))
         _taker = &widget;
+}
+
+// Asks for menus only: the list of a combo box ignores the rest of a double click by itself.
+bool PAClickFilter::hasMenuOpened() const
+{
+    const QWidget* const popup = QApplication::activePopupWidget();
+    return popup != _popup && qobject_cast<const QMenu*>(popup);
 }
 
 bool PAClickFilter::isDrag(const QMouseEvent& event)

@@ -12,9 +12,11 @@
 // and the release is told where the press was. Once the mouse has gone further, the drag passes whole, there
 // and back.
 //
-// People double-click "Close", and would also hit what lies behind the dialog. So the second press of a
-// double click is dropped, with its release, when what took the first one has gone. On Wayland nobody knows
-// where a dialog lies, so a press behind one still passes there.
+// People double-click where one click is meant. Behind "Close" they would also hit what the dialog has
+// covered, and on a chart's axis the first item of the menu that has opened. So a second press is dropped,
+// with its release, once the first one has changed what is there to be hit: what took it has gone, or a menu
+// has opened, which stays open. On Wayland nobody knows where a dialog lies, so a press behind one still
+// passes there.
 class PAClickFilter : public QObject {
 public:
     PAClickFilter();
@@ -27,9 +29,11 @@ private:
     bool isSecondPress(const QMouseEvent&) const;
     void noteTaker(QWidget&, const QMouseEvent&);
     bool hasTakerGone() const { return _taker && (!*_taker || !(*_taker)->isVisible()); }
+    bool hasMenuOpened() const;
     bool isDrag(const QMouseEvent&);
 
     std::optional<QPointer<QWidget>> _taker; // of the first press; nobody where that only closed a menu
+    QPointer<QWidget> _popup; // that was open at the first press
     // The last press:
     QPointF _place; // on the screen, as what was pressed may move away under the button
     quint64 _time = 0; // in milliseconds

@@ -14,7 +14,7 @@ int main(int argc, char** argv)
     }
 
     catchExitSignals();
-    const auto qtApp = makeQtApplication(argv);
+    const auto qtApp = makeQtApplication(argv, commandLine.session);
     PAApp app;
     registerRooms();
     return PAProgram(app).run(commandLine.arguments);

@@ -32,10 +32,12 @@ namespace {
 TEST(CommandLine, KeepsBytesAndMakesPathsAbsolute)
 {
     const std::string here = std::filesystem::current_path().string() + '/';
-    const char* const words[] = { "M\xfcller.fit", "/a b.fit", "file:///rides/M%FCller%201.fit",
-        "file://localhost/c.fit", "zeq4://charts.test/Power.zeq4chart", "", "--", "--help" };
+    const char* const words[]
+        = { "M\xfcller.fit", "-session", "10abc_1", "/a b.fit", "file:///rides/M%FCller%201.fit",
+              "file://localhost/c.fit", "zeq4://charts.test/Power.zeq4chart", "", "--", "--help" };
     const CommandLine line = parseCommandLine(words);
     EXPECT_EQ(line.answer, "");
+    EXPECT_EQ(line.session, "10abc_1");
     EXPECT_THAT(line.arguments,
         ElementsAre(here + "M\xfcller.fit", "/a b.fit", "/rides/M\xfcller 1.fit", "/c.fit",
             "zeq4://charts.test/Power.zeq4chart", here + "--help"));

@@ -83,16 +83,19 @@ void adjustHeaps()
 #endif
 }
 
-std::unique_ptr<QApplication> makeQtApplication(char** argv)
+std::unique_ptr<QApplication> makeQtApplication(char** argv, const std::string& session)
 {
     adjustHeaps();
     QCoreApplication::setAttribute(Qt::AA_ShareOpenGLContexts); // for pages of the web
     QCoreApplication::setApplicationName("ZEQ4");
     QGuiApplication::setDesktopFileName("com.zeq4.zeq4");
     const bool followsLargeText = followLargeText();
-    static int onlyTheName = 1; // Qt must not read our arguments
+    // Qt must not read our other arguments. It keeps these for as long as it runs.
+    static std::string option = "-session", id = session;
+    static char* arguments[] = { argv[0], option.data(), id.data(), nullptr };
+    static int count = id.empty() ? 1 : 3;
     const QtMessageHandler usualHandler = qInstallMessageHandler(endWithoutDisplay);
-    auto application = std::make_unique<QApplication>(onlyTheName, argv);
+    auto application = std::make_unique<QApplication>(count, arguments);
     qInstallMessageHandler(usualHandler);
     // Each program that this one opens would inherit what was meant for this start. Qt has read the scale and
     // the id by now, but on Wayland it still needs the token, and uses it up.

@@ -13,7 +13,7 @@ class QApplication;
 void adjustHeaps();
 
 // Where there is no display, this says so and ends the process with 1.
-std::unique_ptr<QApplication> makeQtApplication(char** argv);
+std::unique_ptr<QApplication> makeQtApplication(char** argv, const std::string& session = {});
 
 // The program from its start to its exit: the session, the first window, and what reaches it from outside.
 class PAProgram {

@@ -48,13 +48,16 @@ CommandLine parseCommandLine(std::span<const char* const> words)
 {
     CommandLine line;
     bool takesOptions = true;
-    for (const std::string_view word : words) {
+    for (size_t index = 0; index < words.size(); ++index) {
+        const std::string_view word = words[index];
         if (word.empty())
             continue;
         if (!takesOptions || !word.starts_with('-'))
             line.arguments.push_back(argumentFrom(word));
         else if (word == "--")
             takesOptions = false;
+        else if (word == "-session" && index + 1 < words.size())
+            line.session = words[++index];
         else if (word == "--help" || word == "-h")
             return { {}, std::string(usage) };
         else if (word == "--version" || word == "-v")

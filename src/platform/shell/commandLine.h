@@ -10,6 +10,7 @@ struct CommandLine {
     std::vector<std::string> arguments; // absolute paths and links to charts
     std::string answer; // when not empty, the program only prints this text
     bool isWrong = false; // the answer is a complaint
+    std::string session = {}; // by which the desktop's session manager knows the program that it starts again
 };
 CommandLine parseCommandLine(std::span<const char* const> words); // without the program's name
 

@@ -187,7 +187,7 @@ std::vector<ChartRow> workoutCharts()
         { "Distance",   "if(count(swimduration)=0,distance)",          "KM", grey, Line, -2 },
         { "Distance",   "(1000*metric(swimdistance))\"m\"",            "METERS" },
         { "Power",      "avg(power)",                                  "WATTS" },
-        { "NP",         "np",                                          "" },
+        { "NP",         "if(duration>=0:00:30,np)",                    "" }, // over less time it says nothing
         { "Climbing",   "climbing",                                    "METERS" },
         { "Heart rate", "avg(heartrate)",                              "BPM" },
         { "Cadence",    "if(count(runduration)=0,avg(nozero(cadence)))", "RPM" },

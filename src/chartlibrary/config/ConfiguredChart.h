@@ -29,7 +29,8 @@ public:
     std::unique_ptr<PKPanelConfig> definition() const;
     std::unique_ptr<PKGraphConfig> graph() const; // null if it is no chart
 
-    // Whether the chart's file is still there. If not, the dialog is about to end, and stores nothing.
+    // Whether nobody has deleted the chart's file. If somebody has, the dialog is about to end, and stores
+    // nothing.
     [[nodiscard]] bool isStillOpen();
     // Lets the edit change a copy of the definition, which then takes its place and is saved. A widget that
     // hears the notices may end the dialog, and this object with it.

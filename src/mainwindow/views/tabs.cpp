@@ -120,8 +120,7 @@ void PKViewWidget::addTab(const std::string& listedKey)
     auto& app = *PKApp::current();
     const std::string path = herChartPath(listedKey);
     app.log("Unable to open the chart %s", path);
-    // Removes only a chart that is missing while the library is there: it has gone for good.
-    if (!app.isMissing(app.homeDocument()->path()) && app.isMissing(path)
+    if (app.homeDocument()->isDeleted(path)
         && app.isMissing(
             app.joinPath(app.homeDocument()->chartLibraryFolder(_kind), safeChartName(listedKey))))
         listOwner()->removeChartName(_kind, _sportGroup, listedKey);

@@ -11,6 +11,7 @@
 #include "charts/definitions/PKRideGraphConfig.h"
 #include "charts/widget/chartViewSettings.h"
 #include "core/app/PKNotices.h"
+#include "core/documents/saveChanged.h"
 #include "panels/dashboard/PKDashboardPanel.h"
 #include "platform/drawing/PAImage.h"
 #include "support/soakRounds.h"
@@ -385,6 +386,24 @@ TEST_F(ConfigDialog, AChartThatWasClosedElsewhereDoesNotComeBack)
     waitUntilIdle();
     EXPECT_TRUE(std::filesystem::is_empty(PKApp::current()->parentFolder(path)));
     EXPECT_FALSE(PKApp::current()->findOpenDocument(path));
+}
+
+TEST_F(ConfigDialog, AnEditWaitsForALibraryThatIsAway)
+{
+    const std::string path = addChart("Power", powerChart()).path();
+    configure("description");
+    waitUntilIdle();
+    const std::string library = root.library.home->folderPath();
+    std::filesystem::rename(library, library + " unplugged");
+    put("author", "Ann");
+    TestRoot::settle();
+    EXPECT_TRUE(dialog);
+    if (dialog)
+        close();
+    waitUntilIdle();
+    std::filesystem::rename(library + " unplugged", library);
+    saveChanged(*ann);
+    EXPECT_EQ(stored(path)->author(), "Ann");
 }
 
 TEST_F(ConfigDialog, ABusyChartKeepsItsPicture)

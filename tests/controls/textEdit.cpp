@@ -172,6 +172,16 @@ TEST_F(TextEdit, MarksAnewFromWhereMarkedTextIsPressed)
         QTest::mouseClick(output.viewport(), Qt::LeftButton, {}, corner);
         EXPECT_EQ(output.textCursor().position(), pressed) << height;
     }
+
+    // Beside a short line, a wide table does not scroll back to it.
+    edit.makeReadOnly();
+    edit.nativeWidget()->setWrapLines(false);
+    edit.setText("Hills\n" + std::string(200, '-'));
+    control().selectAll();
+    control().horizontalScrollBar()->setValue(500);
+    QTest::mouseClick(control().viewport(), Qt::LeftButton, {}, { 100, 10 });
+    EXPECT_EQ(control().horizontalScrollBar()->value(), 500);
+    EXPECT_EQ(control().textCursor().position(), 5);
 }
 
 // The toolkit would enlarge the letters of a text that is only read, but not its columns.

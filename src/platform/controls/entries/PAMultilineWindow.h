@@ -19,9 +19,12 @@ protected:
         const bool extendsMark = event->modifiers() == Qt::ShiftModifier;
         // Without a mark the caret stays until the toolkit has ended what an input method is composing there.
         if (event->button() == Qt::LeftButton && !extendsMark && this->textCursor().hasSelection()) {
-            const int scrolled = this->verticalScrollBar()->value();
+            const int across = this->horizontalScrollBar()->value();
+            const int down = this->verticalScrollBar()->value();
             this->setTextCursor(this->cursorForPosition(event->position().toPoint()));
-            this->verticalScrollBar()->setValue(scrolled); // a half hidden line stays under the mouse
+            // What was pressed stays under the mouse: a half hidden line, or the room beside a short one.
+            this->horizontalScrollBar()->setValue(across);
+            this->verticalScrollBar()->setValue(down);
         }
         Window::mousePressEvent(event);
     }

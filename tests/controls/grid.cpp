@@ -124,20 +124,25 @@ TEST_F(Grid, KeepsWhatIsSelectedWhenAPressSlipsOffTheRows)
 {
     const QPoint right(1000, cell(3, 1).y());
     const QPoint above(50, -100);
+    const QPoint below(50, 300); // where the list would go on
     const struct {
+        bool isMultiple;
         std::set<int> selection;
         int pressed;
         std::vector<QPoint> way;
         Qt::MouseButton button;
         std::set<int> afterwards;
     } cases[] = {
-        { { 3 }, 3, { right }, Qt::LeftButton, { 3 } },
-        { { 3 }, 3, { above }, Qt::LeftButton, { 3 } },
-        { { 3 }, 3, { right }, Qt::RightButton, { 3 } },
-        { { 2, 3, 4 }, 3, { right }, Qt::LeftButton, { 2, 3, 4 } },
-        { { 3 }, 3, { cell(5, 1), right }, Qt::LeftButton, { 3, 4, 5 } },
+        { true, { 3 }, 3, { right }, Qt::LeftButton, { 3 } },
+        { true, { 3 }, 3, { above }, Qt::LeftButton, { 3 } },
+        { true, { 3 }, 3, { right }, Qt::RightButton, { 3 } },
+        { true, { 2, 3, 4 }, 3, { right }, Qt::LeftButton, { 2, 3, 4 } },
+        { true, { 3 }, 3, { cell(5, 1), right }, Qt::LeftButton, { 3, 4, 5 } },
+        { false, { 3 }, 3, { right }, Qt::LeftButton, { 3 } },
+        { false, { 3 }, 3, { below }, Qt::LeftButton, { 3 } },
     };
     for (const auto& test : cases) {
+        peer.setMultipleSelection(test.isMultiple);
         peer.selectRows(test.selection);
         QWidget& rows = *view().viewport();
         QTest::mousePress(&rows, test.button, {}, cell(test.pressed, 1));

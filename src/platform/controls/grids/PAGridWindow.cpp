@@ -409,6 +409,14 @@ QItemSelectionModel::SelectionFlags PAGridWindow::selectionCommand(
     return index.isValid() ? QTableView::selectionCommand(index, event) : QItemSelectionModel::NoUpdate;
 }
 
+// Finds nothing beyond the edge of a list that selects one row: a press that slips off it would select a row
+// that is scrolled out of sight. In other lists a drag marks those, too.
+QModelIndex PAGridWindow::indexAt(const QPoint& place) const
+{
+    const bool endsAtEdge = selectionMode() == SingleSelection;
+    return endsAtEdge && !viewport()->rect().contains(place) ? QModelIndex() : QTableView::indexAt(place);
+}
+
 void PAGridWindow::mousePressEvent(QMouseEvent* event)
 {
     if (event->button() != Qt::LeftButton && event->button() != Qt::RightButton)

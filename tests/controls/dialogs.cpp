@@ -311,6 +311,33 @@ TEST(Alerts, PutAQuestionWhereAllOfItIsReadAndTakeNoMarkup)
     }
 }
 
+TEST(Alerts, BelongToTheOpenDialogOrElseToTheMainWindow)
+{
+    const auto parentOfABox = [] {
+        QWidget* parent = nullptr;
+        QWidget().show(); // leaves no window with the keyboard
+        QCoreApplication::processEvents();
+        EXPECT_EQ(QApplication::activeWindow(), nullptr);
+        meanwhile([&] {
+            parent = QApplication::activeModalWidget()->parentWidget();
+            QApplication::activeModalWidget()->close();
+        });
+        PKApp::current()->showError("The disk is full.");
+        return parent;
+    };
+    QWidget mainWindow;
+    mainWindow.show();
+    EXPECT_EQ(parentOfABox(), &mainWindow);
+    auto configure = std::make_unique<ShownWindow>();
+    EXPECT_EQ(parentOfABox(), windowOf(*configure));
+    Dialog question("PANativeModalDialogWidget", nullptr);
+    meanwhile([&] {
+        EXPECT_EQ(windowOf(question)->parentWidget(), windowOf(*configure));
+        configure.reset(); // ends what belongs to it
+    });
+    question.nativeWidget()->activate();
+}
+
 TEST(Alerts, EndWithTheWindowInFront)
 {
     auto window = std::make_unique<ShownWindow>();

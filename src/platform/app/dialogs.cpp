@@ -1,6 +1,7 @@
 #include "core/text/text.h"
 #include "platform/app/PAApp.h"
 #include "platform/controls/PANativeCustomWidget.h"
+#include "platform/controls/windowInFront.h"
 #include "platform/drawing/PAImage.h"
 #include "platform/qtTexts.h"
 #include "widgets/dialogs/PKNativeColorPage.h"
@@ -21,16 +22,6 @@
 namespace {
 constexpr std::string_view deviceAgent = "qmDeviceAgent";
 constexpr size_t mostButtons = 3;
-
-// Passes over a box that was just answered: it still counts as active, and would take the next one with it
-// when deleted.
-QWidget* windowInFront()
-{
-    QWidget* window = QApplication::activeWindow();
-    while (window && !window->isVisible())
-        window = window->parentWidget();
-    return window;
-}
 
 QString dialogTitle(std::string_view title)
 {

@@ -1,6 +1,7 @@
 #include "platform/controls/PANativeDialogWidget.h"
 
 #include "platform/controls/roomOnScreen.h"
+#include "platform/controls/windowInFront.h"
 #include "platform/qtTexts.h"
 #include "widgets/dialogs/PKDialogFrameBase.h"
 
@@ -175,6 +176,10 @@ void PANativeDialogWidget::show()
     if (_canCancel)
         flags |= Qt::WindowSystemMenuHint | Qt::WindowCloseButtonHint;
     control()->setWindowFlags(flags);
+    // "Configure" may be open beside the parent. With a click on it, she would lose sight of a modal dialog
+    // that does not belong to it; X11 keeps that in front.
+    if (control()->isModal() && QGuiApplication::platformName() != "xcb")
+        control()->setParent(windowInFront(), flags);
     takeFirstPlace();
     _active = true;
     setVisible(true);

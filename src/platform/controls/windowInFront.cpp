@@ -1,0 +1,29 @@
+#include "platform/controls/windowInFront.h"
+
+#include <QApplication>
+#include <QWidget>
+
+// Passes over a box that was just answered: it still counts as active, and would take the next one with it
+// when deleted.
+static QWidget* activeWindow()
+{
+    QWidget* window = QApplication::activeWindow();
+    while (window && !window->isVisible())
+        window = window->parentWidget();
+    return window;
+}
+
+QWidget* windowInFront()
+{
+    if (QGuiApplication::platformName() == "xcb")
+        return activeWindow();
+    if (QWidget* const dialog = QApplication::activeModalWidget())
+        return dialog;
+    for (const Qt::WindowType type : { Qt::Dialog, Qt::Window }) {
+        for (QWidget* const window : QApplication::topLevelWidgets()) {
+            if (window->isVisible() && window->windowType() == type)
+                return window;
+        }
+    }
+    return nullptr;
+}

@@ -240,7 +240,7 @@ public:
     // dropped.
     virtual void callLater(std::function<void()>) = 0;
     // The same for a call that shows what nobody has asked for, such as the news of a failed save. In the
-    // main window it waits until no dialog or menu is open and nobody types.
+    // main window it waits until no dialog or menu is open and nobody types, at the longest until the exit.
     virtual void callWhenNobodyTypes(std::function<void()> call) { callLater(std::move(call)); }
     // One timer per name in the whole program; it arrives as an action named after it.
     virtual void startTimer(std::string_view name, PKActionTarget&, float seconds, bool repeat) = 0;

@@ -2,6 +2,7 @@
 #include "platform/controls/PANativePeer.h"
 #include "platform/qtTexts.h"
 #include "support/TestWindowApp.h"
+#include "support/waitUntil.h"
 #include "widgets/entries/PKComboWidget.h"
 
 #include <gtest/gtest.h>
@@ -309,6 +310,33 @@ TEST(Alerts, PutAQuestionWhereAllOfItIsReadAndTakeNoMarkup)
         });
         PKApp::current()->alert(test.title, "<i>All</i> goes.", test.buttons);
     }
+}
+
+TEST(Alerts, ThatComeByThemselvesTakeNoKeyUntilNobodyHasTypedForASecond)
+{
+    using namespace std::chrono_literals;
+    bool isRead = false;
+    PKApp::current()->callWhenNobodyTypes([&] {
+        meanwhile([&] {
+            const QPointer<QWindow> box = QApplication::activeModalWidget()->windowHandle();
+            const auto isOpen = [&] { return box && box->isVisible(); };
+            for (const QDeadlineTimer letter(1200ms); isOpen() && !letter.hasExpired();) {
+                for (const Qt::Key key : { Qt::Key_A, Qt::Key_Space, Qt::Key_Return, Qt::Key_Escape })
+                    QTest::keyClick(box, key);
+            }
+            EXPECT_TRUE(isOpen());
+            const QDeadlineTimer pause(990ms);
+            EXPECT_TRUE(waitUntil([&] {
+                if (isOpen())
+                    QTest::keyClick(box, Qt::Key_Return);
+                return !isOpen();
+            }));
+            EXPECT_TRUE(pause.hasExpired());
+        });
+        PKApp::current()->showError("The disk is full.");
+        isRead = true;
+    });
+    EXPECT_TRUE(waitUntil([&] { return QCoreApplication::processEvents(), isRead; }));
 }
 
 TEST(Alerts, BelongToTheOpenDialogOrElseToTheMainWindow)

@@ -496,6 +496,9 @@ TEST_F(IncomingFiles, NoQuestionTakesTheKeysOfWhoIsTyping)
     const QDeadlineTimer pause(1900);
     inNextDialog = [&](PKDialogPageBase& page) {
         EXPECT_TRUE(pause.hasExpired());
+        // She has opened the file, and types at once whose it is.
+        QTest::keyClick(windowOf(page)->window()->windowHandle(), Qt::Key_J);
+        EXPECT_EQ(page.textForName("athlete"), "j");
         page.sendAction("cancel", "clicked", {});
     };
     app.openArguments({ ride("a.fit") });

@@ -38,8 +38,9 @@ public:
     void checkForUpdatesWithUI() override;
     // Opens paths and links to charts, as soon as the window is free.
     void openArguments(std::vector<std::string>);
-    // Makes the calls in order, once there is a main window, no dialog or menu is open and nobody types.
-    void whenWindowIsFree(std::function<void()> call) { addWaitingCall({ std::move(call), true }); }
+    // Makes the calls in order, once there is a main window, no dialog or menu is open and nobody types. What
+    // they show comes by itself, so a PATypingFilter keeps the keys from it.
+    void whenWindowIsFree(std::function<void()>);
     void callWhenNobodyTypes(std::function<void()>) override;
     void forwardToRootWidget(
         std::string_view sender, std::string_view action, std::string_view argument) override;

@@ -7,6 +7,7 @@
 #include "platform/controls/PANativeRootWidget.h"
 #include "platform/shell/updateCheck.h"
 #include "platform/window/PAMainWindow.h"
+#include "platform/window/PATypingFilter.h"
 #include "widgets/dialogs/PKDialogFrameBase.h"
 
 #include <QAbstractEventDispatcher>
@@ -35,6 +36,15 @@ void bringToTop(QWidget& window)
     window.raise();
     window.activateWindow();
 }
+
+// Makes of a call one whose boxes nobody has asked for.
+std::function<void()> sparingWhoTypes(std::function<void()> call)
+{
+    return [call = std::move(call)] {
+        const PATypingFilter typing;
+        call();
+    };
+}
 } // namespace
 
 PKRootWidget* PAApp::rootWidget() const
@@ -58,7 +68,7 @@ void PAApp::newMainWindow()
     // The rest comes when the code that asked for the window has finished, the wizard for instance.
     QTimer::singleShot(0, _mainWindow.get(), [this] {
         checkForUpdatesWhenDue();
-        programReady();
+        sparingWhoTypes([this] { programReady(); })(); // may ask about a device that is there already
         _isWindowReady = true;
         runWaitingCall();
     });
@@ -95,17 +105,23 @@ void PAApp::openArguments(std::vector<std::string> arguments)
 {
     if (arguments.empty())
         return;
-    whenWindowIsFree([this, arguments = std::move(arguments)] {
+    auto open = [this, arguments = std::move(arguments)] {
         std::vector<std::string> paths;
         for (const std::string& argument : arguments)
             paths.push_back(isChartLink(argument) ? argument : fullPath(argument));
         rootWidget()->openDroppedFiles(paths);
-    });
+    };
+    addWaitingCall({ std::move(open), true }); // asked for: she may type at once whose files they are
+}
+
+void PAApp::whenWindowIsFree(std::function<void()> call)
+{
+    addWaitingCall({ sparingWhoTypes(std::move(call)), true });
 }
 
 void PAApp::callWhenNobodyTypes(std::function<void()> call)
 {
-    callLater([this, call = std::move(call)] {
+    callLater([this, call = sparingWhoTypes(std::move(call))] {
         if (_isWindowReady)
             addWaitingCall({ call, false });
         else

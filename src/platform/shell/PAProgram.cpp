@@ -7,6 +7,7 @@
 #include "platform/app/PAApp.h"
 #include "platform/drawing/PAImage.h"
 #include "platform/qtTexts.h"
+#include "platform/window/PATypingFilter.h"
 #include "widgets/dialogs/PKDialogHooks.h"
 
 #include <QApplication>
@@ -208,6 +209,7 @@ void PAProgram::receive(const HandedMessage& message)
 
 void PAProgram::end()
 {
+    const PATypingFilter typing; // whoever has quit the program goes on in another one
     _server.reset(); // a start that comes now waits for the lock
     _app.closeWindows();
     _session.reset();

@@ -145,6 +145,8 @@ public:
     // Charts (athleteCharts.cpp)
     std::vector<std::string>* chartNames(std::string_view kind, std::string_view sportGroup) override;
     std::string chartsFolder(std::string_view kind, std::string_view sportGroup) const;
+    // Whether the file of her chart is missing although her disk is there
+    bool isChartDeleted(std::string_view path) const;
     PKChartDocument* openChartDocument(
         std::string_view kind, std::string_view sportGroup, std::string_view file);
     // The charts, those that they link, and so on; each once, as they may link in circles. The links of one

@@ -118,6 +118,12 @@ std::string PKAthleteDocument::chartsFolder(std::string_view kind, std::string_v
     return folder;
 }
 
+bool PKAthleteDocument::isChartDeleted(std::string_view path) const
+{
+    const auto& app = *PKApp::current();
+    return !app.isMissing(this->path()) && app.isMissing(path);
+}
+
 PKChartDocument* PKAthleteDocument::openChartDocument(
     std::string_view kind, std::string_view sportGroup, std::string_view wanted)
 {

@@ -98,8 +98,6 @@ public:
     PKViewSettings viewSettings(std::string_view group);
 
     // Folders and charts (homeFolders.cpp)
-    // Whether the file is missing although the library's disk is there
-    bool isDeleted(std::string_view path) const;
     std::string importFolder() override; // empty when it cannot be made
     std::string chartLibraryFolder(std::string_view documentKind) override;
     void copyDefaultChartLibrary();

@@ -24,12 +24,6 @@ bool hasAnyChart(PKAthleteDocument& athlete)
 
 } // namespace
 
-bool PKHomeDocument::isDeleted(std::string_view path) const
-{
-    const auto& app = *PKApp::current();
-    return !app.isMissing(this->path()) && app.isMissing(path);
-}
-
 std::string PKHomeDocument::importFolder()
 {
     auto& app = *PKApp::current();

@@ -67,7 +67,7 @@ std::unique_ptr<PKGraphConfig> ConfiguredChart::graph() const
 
 bool ConfiguredChart::isStillOpen()
 {
-    if (!PKApp::current()->homeDocument()->isDeleted(_chart->path()))
+    if (!_athlete || !_athlete->isChartDeleted(_chart->path()))
         return true;
     _chart->setModified(false); // or the last close would write the file again
     _dialog.postAction(_dialog.name(), "enddialog", "cancel");

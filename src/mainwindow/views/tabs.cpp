@@ -120,7 +120,7 @@ void PKViewWidget::addTab(const std::string& listedKey)
     auto& app = *PKApp::current();
     const std::string path = herChartPath(listedKey);
     app.log("Unable to open the chart %s", path);
-    if (app.homeDocument()->isDeleted(path)
+    if (_athlete.isChartDeleted(path)
         && app.isMissing(
             app.joinPath(app.homeDocument()->chartLibraryFolder(_kind), safeChartName(listedKey))))
         listOwner()->removeChartName(_kind, _sportGroup, listedKey);

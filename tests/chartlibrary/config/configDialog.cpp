@@ -388,22 +388,27 @@ TEST_F(ConfigDialog, AChartThatWasClosedElsewhereDoesNotComeBack)
     EXPECT_FALSE(PKApp::current()->findOpenDocument(path));
 }
 
-TEST_F(ConfigDialog, AnEditWaitsForALibraryThatIsAway)
+TEST_F(ConfigDialog, AnEditWaitsForADiskThatIsAway)
 {
     const std::string path = addChart("Power", powerChart()).path();
-    configure("description");
-    waitUntilIdle();
-    const std::string library = root.library.home->folderPath();
-    std::filesystem::rename(library, library + " unplugged");
-    put("author", "Ann");
-    TestRoot::settle();
-    EXPECT_TRUE(dialog);
-    if (dialog)
-        close();
-    waitUntilIdle();
-    std::filesystem::rename(library + " unplugged", library);
-    saveChanged(*ann);
-    EXPECT_EQ(stored(path)->author(), "Ann");
+    const std::pair<const char*, std::string> cases[] = {
+        { "library", root.library.home->folderPath() },
+        { "athlete", ann->folderPath() },
+    };
+    for (const auto& [author, folder] : cases) {
+        configure("description");
+        waitUntilIdle();
+        std::filesystem::rename(folder, folder + " unplugged");
+        put("author", author);
+        TestRoot::settle();
+        EXPECT_TRUE(dialog) << author;
+        if (dialog)
+            close();
+        waitUntilIdle();
+        std::filesystem::rename(folder + " unplugged", folder);
+        saveChanged(*ann);
+        EXPECT_EQ(stored(path)->author(), author);
+    }
 }
 
 TEST_F(ConfigDialog, ABusyChartKeepsItsPicture)

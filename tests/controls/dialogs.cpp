@@ -57,6 +57,14 @@ template <class Action> void meanwhile(Action action)
     });
 }
 
+// Leaves no window with the keyboard, as when she is in another program.
+void loseKeyboard()
+{
+    QWidget().show();
+    QCoreApplication::processEvents();
+    EXPECT_EQ(QApplication::activeWindow(), nullptr);
+}
+
 // Opened instead of the desktop's programs
 class OpenedUrls : public QObject {
     Q_OBJECT
@@ -343,9 +351,6 @@ TEST(Alerts, BelongToTheOpenDialogOrElseToTheMainWindow)
 {
     const auto parentOfABox = [] {
         QWidget* parent = nullptr;
-        QWidget().show(); // leaves no window with the keyboard
-        QCoreApplication::processEvents();
-        EXPECT_EQ(QApplication::activeWindow(), nullptr);
         meanwhile([&] {
             parent = QApplication::activeModalWidget()->parentWidget();
             QApplication::activeModalWidget()->close();
@@ -355,9 +360,19 @@ TEST(Alerts, BelongToTheOpenDialogOrElseToTheMainWindow)
     };
     QWidget mainWindow;
     mainWindow.show();
+    loseKeyboard();
     EXPECT_EQ(parentOfABox(), &mainWindow);
     auto configure = std::make_unique<ShownWindow>();
+    loseKeyboard();
     EXPECT_EQ(parentOfABox(), windowOf(*configure));
+    {
+        const ShownWindow another; // as below two views
+        for (QWidget* const window : { windowOf(another), windowOf(*configure) }) {
+            window->activateWindow();
+            EXPECT_TRUE(QTest::qWaitForWindowActive(window));
+            EXPECT_EQ(parentOfABox(), window);
+        }
+    }
     Dialog question("PANativeModalDialogWidget", nullptr);
     meanwhile([&] {
         EXPECT_EQ(windowOf(question)->parentWidget(), windowOf(*configure));

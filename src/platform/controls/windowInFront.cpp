@@ -15,10 +15,13 @@ static QWidget* activeWindow()
 
 QWidget* windowInFront()
 {
+    QWidget* const active = activeWindow();
     if (QGuiApplication::platformName() == "xcb")
-        return activeWindow();
+        return active;
     if (QWidget* const dialog = QApplication::activeModalWidget())
         return dialog;
+    if (active && active->windowType() == Qt::Dialog) // of several "Configure"
+        return active;
     for (const Qt::WindowType type : { Qt::Dialog, Qt::Window }) {
         for (QWidget* const window : QApplication::topLevelWidgets()) {
             if (window->isVisible() && window->windowType() == type)

@@ -332,7 +332,10 @@ TEST(Alerts, ThatComeByThemselvesTakeNoKeyUntilNobodyHasTypedForASecond)
                 for (const Qt::Key key : { Qt::Key_A, Qt::Key_Space, Qt::Key_Return, Qt::Key_Escape })
                     QTest::keyClick(box, key);
             }
-            EXPECT_TRUE(isOpen());
+            ASSERT_TRUE(isOpen());
+            loseKeyboard(); // to the program where she goes on typing
+            QTest::qWait(1100);
+            box->requestActivate();
             const QDeadlineTimer pause(990ms);
             EXPECT_TRUE(waitUntil([&] {
                 if (isOpen())
@@ -345,6 +348,28 @@ TEST(Alerts, ThatComeByThemselvesTakeNoKeyUntilNobodyHasTypedForASecond)
         isRead = true;
     });
     EXPECT_TRUE(waitUntil([&] { return QCoreApplication::processEvents(), isRead; }));
+}
+
+TEST(Alerts, ThatComeByThemselvesTakeKeysAtOnceWhereTheyAreClicked)
+{
+    int boxes = 0;
+    PKApp::current()->callWhenNobodyTypes([&] {
+        for (const bool isClicked : { true, false }) {
+            meanwhile([&] {
+                QWidget* const box = QApplication::activeModalWidget();
+                loseKeyboard();
+                if (isClicked)
+                    QTest::mousePress(box->windowHandle(), Qt::LeftButton, {}, QPoint(1, 1));
+                box->activateWindow(); // the desktop may tell of the keyboard after the press
+                QTest::keyClick(box->windowHandle(), Qt::Key_Return);
+                EXPECT_EQ(box->isVisible(), !isClicked);
+                box->close();
+            });
+            PKApp::current()->showError("The disk is full.");
+            ++boxes;
+        }
+    });
+    EXPECT_TRUE(waitUntil([&] { return QCoreApplication::processEvents(), boxes == 2; }));
 }
 
 TEST(Alerts, BelongToTheOpenDialogOrElseToTheMainWindow)

@@ -3,9 +3,9 @@
 #include <QDeadlineTimer>
 #include <QObject>
 
-// Keeps the keys from a box that comes by itself, until nobody has typed for a second. The box takes the
-// keyboard from whoever is writing in another program, and her next blank would press its button. One is made
-// before the box, and goes after it.
+// Keeps the keys from each box that comes by itself, until it has had the keyboard for a second in which
+// nobody typed, or is clicked. The box takes the keyboard from whoever is writing in another program, and her
+// next blank would press its button. One is made before the first box, and goes after the last.
 class PATypingFilter : public QObject {
 public:
     PATypingFilter();
@@ -16,5 +16,5 @@ protected:
 private:
     void wait();
 
-    QDeadlineTimer _pause;
+    QDeadlineTimer _pause; // over once the open box takes keys
 };

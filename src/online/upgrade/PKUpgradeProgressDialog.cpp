@@ -77,8 +77,8 @@ void PKUpgradeProgressDialog::endDialog(std::string_view result)
         // Leaves it to the main window to queue the import of what was copied. The window would cut off one
         // that runs already, and the workouts of that one would not be counted.
         app.newMainWindow();
-        if (!_failures.empty())
-            app.callLater([&app, message = _failures] { app.showError(message); }); // when this has gone
+        if (!_failures.empty()) // told when this has gone
+            app.callWhenNobodyTypes([&app, message = _failures] { app.showError(message); });
     }
     PKModelessDialog::endDialog(result);
 }

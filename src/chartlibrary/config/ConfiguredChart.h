@@ -29,8 +29,7 @@ public:
     std::unique_ptr<PKPanelConfig> definition() const;
     std::unique_ptr<PKGraphConfig> graph() const; // null if it is no chart
 
-    // Whether nobody has deleted the chart's file. If somebody has, the dialog is about to end, and stores
-    // nothing.
+    // False once somebody has deleted the chart's file: the dialog is about to end then, and stores nothing.
     [[nodiscard]] bool isStillOpen();
     // Lets the edit change a copy of the definition, which then takes its place and is saved. A widget that
     // hears the notices may end the dialog, and this object with it.

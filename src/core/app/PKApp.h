@@ -239,8 +239,8 @@ public:
     // Queues a call for the main thread, from any thread. Calls still waiting when the application goes are
     // dropped.
     virtual void callLater(std::function<void()>) = 0;
-    // The same for a call that shows what nobody has asked for, such as the news of a failed save. In the
-    // main window it waits until no dialog or menu is open and nobody types, at the longest until the exit.
+    // The same for a call that shows what nobody has asked for, such as a failed save. In the main window it
+    // waits until no dialog or menu is open and nobody types. What still waits at the exit is made then.
     virtual void callWhenNobodyTypes(std::function<void()> call) { callLater(std::move(call)); }
     // One timer per name in the whole program; it arrives as an action named after it.
     virtual void startTimer(std::string_view name, PKActionTarget&, float seconds, bool repeat) = 0;

@@ -68,7 +68,10 @@ void PAApp::newMainWindow()
     // The rest comes when the code that asked for the window has finished, the wizard for instance.
     QTimer::singleShot(0, _mainWindow.get(), [this] {
         checkForUpdatesWhenDue();
-        sparingWhoTypes([this] { programReady(); })(); // may ask about a device that is there already
+        {
+            const PATypingFilter typing; // as this may ask about a device that is there already
+            programReady();
+        }
         _isWindowReady = true;
         runWaitingCall();
     });

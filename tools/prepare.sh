@@ -24,8 +24,8 @@ installPackages() {
     type dpkg-query apt-get >/dev/null 2>&1 || return 0 # not Debian: CMake names what it misses
     local wanted missing
     wanted=$(grep -v '^#' "$root/tools/${1:-packages}")
-    missing=$(comm -23 <(sort <<<"$wanted") \
-        <(dpkg-query -W -f '${db:Status-Abbrev}${Package}\n' 2>/dev/null | sed -n 's/^ii *//p' | sort -u))
+    missing=$(grep -vxFf <(dpkg-query -W -f '${db:Status-Abbrev}${Package}\n' 2>/dev/null | sed -n 's/^ii *//p') \
+        <<<"$wanted" || true)
     [ -n "$missing" ] || return 0
     echo "Installing" $missing
     if [ "$(id -u)" != 0 ] && ! { type sudo >/dev/null 2>&1 && sudo true; }; then

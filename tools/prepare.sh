@@ -81,12 +81,17 @@ dropEmptyFiles() {
     rm -f "$1/build.ninja" # lets CMake write its files again
 }
 
-# dropOldSystemsBuild FOLDER: an upgrade of the system takes away the CMake that made a build. The new headers may well be
-# older than the objects, so ninja would keep those that were compiled with the old ones.
+# dropOldSystemsBuild FOLDER: an upgrade of the system takes away the CMake that made a build, or a library that
+# build.ninja names. The new headers may well be older than the objects, so ninja would keep those that were compiled with
+# the old ones. The list by which users remove the installed program stays.
 dropOldSystemsBuild() {
-    local cmakeFolder
-    cmakeFolder=$(sed -n 's/^CMAKE_ROOT:INTERNAL=//p' "$1/CMakeCache.txt" 2>/dev/null || true)
-    [ -z "$cmakeFolder" ] || [ -d "$cmakeFolder" ] || find "$1" -mindepth 1 -delete
+    local path
+    while read -r path; do
+        [ -e "$path" ] || { find "$1" -mindepth 1 ! -name 'install_manifest*' -delete; return; }
+    done < <({
+        sed -n 's/^CMAKE_ROOT:INTERNAL=//p' "$1/CMakeCache.txt"
+        tr ' ' '\n' <"$1/build.ninja" | grep -x '/.*\.so[.0-9]*'
+    } 2>/dev/null)
 }
 
 # build PRESET [TARGET]

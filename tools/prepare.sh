@@ -1,6 +1,8 @@
 # For ./run, ./test and ./bench: installs what a build needs, and builds with only the output that matters.
 set -euo pipefail
 root=$(cd "$(dirname "${BASH_SOURCE[0]}")/.." && pwd -P)
+# CMake looks for libraries beside the programs in PATH. Conda and others have a Qt there that lacks the browser.
+export PATH=/usr/bin:$PATH
 
 # aptGet COMMAND…: as root, and in English, which updatePackageLists reads
 aptGet() {
@@ -113,6 +115,7 @@ build() {
     if [ ! -f "$folder/build.ninja" ]; then
         (cd "$root" && cmake $fresh --preset "$1") >"$folder/configure.log" 2>&1 || {
             cat "$folder/configure.log"
+            rm -f "$folder/CMakeCache.txt" # what it has found may be the fault, and the next run would trust it
             exit 1
         }
     fi

@@ -13,7 +13,7 @@ cmake --install "$1" --prefix "$prefix" --component Unspecified >/dev/null
 desktop-file-validate "$prefix/share/applications/com.zeq4.zeq4.desktop"
 [ -z "$(find "$prefix" -type l)" ] || fail "Links would break with the build folder: $(find "$prefix" -type l)"
 [ "$icons" -nt "$icons/icon-theme.cache" ] || fail "An old index hides the icon."
-for file in lib/zeq4/libzeq4_web.so "share/zeq4/Documentation/ZEQ4 "{"User Guide","Expression Reference"}.html \
+for file in lib/zeq4/libzeq4_web.so "share/doc/zeq4/ZEQ4 "{"User Guide","Expression Reference"}.html \
     "share/zeq4/Default Charts-Beginner/Workout/All Channels.zeq4chart" share/mime/packages/com.zeq4.zeq4.xml \
     share/icons/hicolor/scalable/apps/com.zeq4.zeq4.svg; do
     [ -s "$prefix/$file" ] || fail "$file is not installed."

@@ -1,3 +1,4 @@
+#include "core/app/documentationPath.h"
 #include "core/objects/PKClassRegistry.h"
 #include "platform/controls/PANativePeer.h"
 #include "platform/qtTexts.h"
@@ -435,8 +436,8 @@ TEST(Alerts, Look)
 TEST(Shell, OpensWebPagesAndItsOwnDocumentationOnly)
 {
     PKApp& app = *PKApp::current();
-    const std::string documentation = app.joinPath(app.programDataFolder(), "Documentation");
-    const std::string page = app.joinPath(documentation, "ZEQ4 Expression Reference.html");
+    const std::string documentation = documentationPath();
+    const std::string page = documentationPath("ZEQ4 Expression Reference.html");
     const struct {
         std::string address;
         bool opens;

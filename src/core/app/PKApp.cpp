@@ -1,5 +1,6 @@
 #include "core/app/PKApp.h"
 
+#include "core/app/documentationPath.h"
 #include "core/app/PKCoreHooks.h"
 #include "core/documents/PKHomeDocumentBase.h"
 #include "core/documents/PKSettingsDocumentBase.h"
@@ -49,12 +50,12 @@ const PKActionMap& PKApp::actionMap() const
 
 void PKApp::openTagsHelp(std::string_view)
 {
-    openUrl("file://" + joinPath(programDataFolder(), "Documentation/Tags.html"));
+    openUrl("file://" + documentationPath("Tags.html"));
 }
 
 void PKApp::openServiceHelp(std::string_view)
 {
-    openUrl("file://" + joinPath(programDataFolder(), "Documentation/CobaltMeadows.html"));
+    openUrl("file://" + documentationPath("CobaltMeadows.html"));
 }
 
 // The document of the athlete whose file this is. It is named after her folder; a file in the import folder

@@ -1,3 +1,4 @@
+#include "core/app/documentationPath.h"
 #include "core/text/text.h"
 #include "platform/app/PAApp.h"
 #include "platform/controls/PANativeCustomWidget.h"
@@ -129,7 +130,7 @@ void PAApp::openUrl(std::string_view address)
     // Most callers just put the scheme before a path.
     const std::string plain = fullPath(address.substr(fileScheme.size()));
     const std::string path = fileExists(plain) ? plain : fullPath(url.toLocalFile().toStdString());
-    if (fileExists(path) && isPathInFolder(path, joinPath(programDataFolder(), "Documentation")))
+    if (fileExists(path) && isPathInFolder(path, documentationPath()))
         QDesktopServices::openUrl(QUrl::fromLocalFile(toQString(path)));
 }
 

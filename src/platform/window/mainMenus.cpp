@@ -1,6 +1,7 @@
 #include "platform/window/mainMenus.h"
 
 #include "athlete/library/PKSettingsDocument.h"
+#include "core/app/documentationPath.h"
 #include "mainwindow/root/PKRootWidget.h"
 #include "platform/app/PAApp.h"
 #include "platform/controls/PANativePeer.h"
@@ -103,12 +104,6 @@ bool canEditText()
     // fields.
     return text.value(Qt::ImEnabled).toBool() && text.value(Qt::ImCursorPosition).isValid()
         && !text.value(Qt::ImReadOnly).toBool();
-}
-
-std::string documentationPath(std::string_view name)
-{
-    const PKApp& app = *PKApp::current();
-    return app.joinPath(app.joinPath(app.programDataFolder(), "Documentation"), name);
 }
 
 std::string userGuidePath()

@@ -39,7 +39,11 @@ struct FitData {
     SessionSports sports;
 
     unsigned sport() const { return sessionNumber(FitSession::sport); }
-    unsigned subSport() const { return sessionNumber(FitSession::subSport); }
+    bool isInOpenWater() const
+    {
+        constexpr unsigned openWater = 18;
+        return sessionNumber(FitSession::subSport) == openWater;
+    }
 
 private:
     unsigned sessionNumber(uint8_t field) const

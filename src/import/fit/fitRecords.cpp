@@ -162,12 +162,11 @@ bool FitConversion::survey()
     _samples.createColumns(uint32_t(std::lround(stepCount * 1.1)));
 
     _interval = steps.dominant(0.95, stepCount);
-    constexpr unsigned openWater = 18;
     const bool isMixed = _data.sports.areMixed();
     if (isMixed)
         findSwims();
     _pauseRule = steps.pauseRule(_interval, _data.sessionTimerTime,
-        _data.subSport() == openWater && !isMixed ? longestInWater : longestOnLand);
+        _data.isInOpenWater() && !isMixed ? longestInWater : longestOnLand);
     _workout.setRecordingInterval(_interval);
     return true;
 }

@@ -113,7 +113,8 @@ bool PKWorkoutDocument::loadFIT(PKReader& reader, std::string& error)
             return std::ranges::any_of(data.messages,
                 [kind](const FitMessage& message) { return message.definition->message == kind; });
         };
-        const bool hasLengths = holds(FitMessageNumber::length);
+        // In open water a watch may write the whole swim as one length, which says less than the records.
+        const bool hasLengths = holds(FitMessageNumber::length) && !data.isInOpenWater();
         if (!hasLengths && !holds(FitMessageNumber::record))
             setCompletedTotals(totalsOf(data));
         // Not every watch says that the swim was in a pool, but only there it counts lengths.

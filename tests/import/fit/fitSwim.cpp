@@ -225,3 +225,25 @@ TEST(FitSwim, WithoutLengthsTheRecordsCount)
     EXPECT_EQ(valuesOf(workout, Channel::heartrate).size(), 30);
     EXPECT_EQ(workout.sportType(), Sport::swim);
 }
+
+// A watch may write the whole swim as one length.
+TEST(FitSwim, InOpenWaterALengthSaysLessThanTheRecords)
+{
+    constexpr double openWater = 18;
+    for (const int records : { 60, 0 }) {
+        Swim swim;
+        swim.timer(0, 0);
+        swim.heartRates(1, records);
+        swim.length(0, 60, true);
+        swim.add(FitMessageNumber::session,
+            { { FitSession::startTime, UInt32, swim.start }, { FitSession::totalTimerTime, UInt32, 60000 },
+                { FitSession::totalDistance, UInt32, 7500 }, { FitSession::sport, Enum, swimming },
+                { FitSession::subSport, Enum, openWater } });
+        PKWorkoutDocument workout;
+        ASSERT_TRUE(loadFit(workout, swim.finish()));
+        workout.updateDocument(nullptr);
+        EXPECT_EQ(valuesOf(workout, Channel::heartrate).size(), records);
+        EXPECT_EQ(workout.entireRange()->metricValue(Metric::duration), 60);
+        EXPECT_EQ(workout.completedTotals().distance, 0.075);
+    }
+}

@@ -159,7 +159,7 @@ bool hasNumbersOf(const PKWorkoutTotals& plan, const PKWorkoutTotals& other)
 {
     constexpr std::pair<double PKWorkoutTotals::*, Exponent> steps[]
         = { { &PKWorkoutTotals::stress, Exponent(0) }, { &PKWorkoutTotals::duration, Exponent(0) },
-              { &PKWorkoutTotals::distance, Exponent(-1) }, { &PKWorkoutTotals::work, Exponent(3) } };
+              { &PKWorkoutTotals::distance, Exponent(-3) }, { &PKWorkoutTotals::work, Exponent(3) } };
     return std::ranges::all_of(steps, [&](const auto& total) {
         const auto& [value, step] = total;
         const double ours = plan.*value, theirs = other.*value;

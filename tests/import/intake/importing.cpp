@@ -971,14 +971,14 @@ TEST_F(Importing, APlanIsKnownWhereOneSaysAllThatItSays)
                 moveTo(plan, 0, evening);
                 plan.setDescription("Great\n\n" + plan.description());
                 plan.setPlannedTotals(
-                    { .stress = 50, .duration = 60, .distance = 21.1 }); // rounded by a sync
+                    { .stress = 50, .duration = 60, .distance = 21.098 }); // rounded by a sync
             },
             {}, Result::Duplicate },
         { "from a program that writes titles only", {}, {}, Result::Duplicate, "pwx" },
         { "shortened", {}, [](auto& plan) { plan.setDescription("Warm up"); }, Result::Duplicate },
         { "new number", {}, [](auto& plan) { plan.setPlannedTotals({ .duration = 61 }); }, Result::Imported },
-        { "a length of the pool more", {}, [](auto& plan) { plan.setPlannedTotals({ .distance = 21.1225 }); },
-            Result::Imported },
+        { "two lengths of the pool more", [](auto& plan) { plan.setPlannedTotals({ .distance = 1.95 }); },
+            [](auto& plan) { plan.setPlannedTotals({ .distance = 2 }); }, Result::Imported },
         { "new words", {}, [](auto& plan) { plan.setDescription("Warm up\n\nTen hills"); },
             Result::Imported },
         { "new note", {}, [](auto& plan) { plan.addNote({}, "Take a gel"); }, Result::Imported },

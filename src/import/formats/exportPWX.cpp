@@ -25,7 +25,7 @@ void addNumber(XMLElement& parent, std::string_view name, double value)
     addText(parent, name, formatStringLocale("%f", value));
 }
 
-void addSummary(XMLElement& parent, const PKWorkoutRangeItem& range)
+void addSummary(XMLElement& parent, const PKWorkoutRangeItem& range, double typedDistance = missingValue)
 {
     XMLElement& summary = *parent.InsertNewChildElement("summarydata");
     addNumber(summary, "beginning", nearlyEqual(range.start(), 0) ? 0 : range.start());
@@ -33,7 +33,9 @@ void addSummary(XMLElement& parent, const PKWorkoutRangeItem& range)
     const double ridden = range.metricValue(Metric::duration);
     const double stopped = isMissingValue(ridden) ? 0 : range.length() - ridden;
     addNumber(summary, "durationstopped", stopped >= 0.001 ? stopped : 0);
-    if (const double distance = range.metricValue(Metric::distance); !isMissingValue(distance))
+    const double distance
+        = isMissingValue(typedDistance) ? range.metricValue(Metric::distance) : typedDistance;
+    if (!isMissingValue(distance))
         addNumber(summary, "dist", distance * 1000);
 }
 
@@ -171,7 +173,7 @@ bool PKWorkoutDocument::exportPWX(PKWriter& writer) const
         addTypedSummary(workout, fields.completed);
     else if (const auto all = entireRange();
              all && !isMissingValue(all->length()) && !nearlyEqual(all->length(), 0))
-        addSummary(workout, *all);
+        addSummary(workout, *all, fields.completed.distance);
     for (const auto& range : ranges()) {
         const bool isKept = range->hasTag(RangeTag::user) || range->hasTag(RangeTag::device);
         if (!isKept || isMissingValue(range->end())) // its formula may find nothing in this workout

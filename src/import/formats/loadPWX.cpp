@@ -48,6 +48,16 @@ bool isOurs(const XMLElement& element)
     return element.GetDocument()->RootElement()->Attribute("creator", pwxCreator);
 }
 
+// Whether a sample tells more than its time and distance. Where this program has written it, the others
+// belong to a pause, or to a stretch that was cut.
+bool hasSensorValues(const XMLElement& sample)
+{
+    const XMLElement* value = sample.FirstChildElement();
+    while (value && (isNamed(*value, "timeoffset") || isNamed(*value, "dist")))
+        value = value->NextSiblingElement();
+    return value;
+}
+
 // An element of a workout. They are sorted by time, then by distance.
 struct Entry {
     const XMLElement* element;
@@ -195,6 +205,7 @@ void PwxWorkout::survey(const std::vector<Entry>& entries)
     SampleSteps steps;
     size_t sampleCount = 0;
     double largest = 0, previous = 0;
+    bool isRidden = true; // from the previous sample on
     for (const Entry& entry : entries) {
         if (isNamed(*entry.element, "segment"))
             readSegment(*entry.element);
@@ -206,12 +217,14 @@ void PwxWorkout::survey(const std::vector<Entry>& entries)
             if (!isNamed(*value, "extension"))
                 _names.emplace(value->Name());
         largest = std::max(largest, entry.time);
-        steps.add(entry.time - previous);
+        if (isRidden)
+            steps.add(entry.time - previous);
         previous = std::max(previous, entry.time);
+        isRidden = _riddenTime <= 0 || hasSensorValues(*entry.element);
     }
 
     _interval = steps.dominant(0.9, steps.count());
-    if (_riddenTime > 0)
+    if (_riddenTime > 0 && isRidden)
         steps.add(_totals.duration - previous); // the last sample's
     constexpr double acceptedStep = 30;
     _pauseRule = steps.pauseRule(_interval, _riddenTime, acceptedStep);
@@ -283,6 +296,8 @@ void PwxWorkout::addSample(const Entry& next)
         return;
     if (const Entry* sample = std::exchange(_pending, &next))
         writeSample(*sample, timeOf(next));
+    else if (isOurs(*next.element) && timeOf(next) > 0)
+        writePause(timeOf(next)); // the beginning was cut off
 }
 
 // The last sample lasts until the end of the workout, but no longer than one before a pause.
@@ -403,9 +418,14 @@ bool PwxWorkout::read(const XMLElement& workout)
         if (!dispatch(entry))
             return false;
     finishSamples();
-    if (_columns.rowCount())
-        addRecording(
-            _document, _columns.makeFrame(), isMissingValue(_totals.distance) ? 0 : _totals.distance);
+    if (!_columns.rowCount())
+        return true;
+    const double total = isMissingValue(_totals.distance) ? 0 : _totals.distance;
+    addRecording(_document, _columns.makeFrame(), total);
+    // A total that differs from the samples was typed in, as from a treadmill. Only this program writes one.
+    constexpr double rounding = 0.01;
+    if (isOurs(workout) && total > 0 && _distance && std::fabs(total - _counter.last()) > rounding)
+        _document.setCompletedTotals({ .distance = total });
     return true;
 }
 

@@ -2,9 +2,13 @@
 
 #include "core/encoding/PKWriter.h"
 #include "core/text/text.h"
+#include "support/soakRounds.h"
 
+#include <array>
+#include <cmath>
 #include <functional>
 #include <gmock/gmock.h>
+#include <random>
 
 namespace {
 
@@ -23,6 +27,47 @@ std::string sample(double time, std::string_view values)
 std::string workout(std::string_view elements)
 {
     return formatString("<pwx><workout><time>2017-05-01T07:30:00Z</time>%s</workout></pwx>", elements);
+}
+
+// A ride, on the road or indoors, or a run, with pauses, of which she has cut up to three stretches.
+void fillWithCutWorkout(PKWorkoutDocument& workout, unsigned seed)
+{
+    std::mt19937 random(seed);
+    const auto roll = [&](unsigned count) { return unsigned(random() % count); };
+    const bool isRun = roll(2), isIndoors = !isRun && roll(2), isEven = isIndoors || roll(2);
+    std::vector<double> times, pulses, efforts, distances;
+    double time = 0, kilometres = 0;
+    const auto addRow = [&](double seconds, double pulse, double effort) {
+        times.push_back(time += seconds);
+        pulses.push_back(pulse);
+        efforts.push_back(effort);
+        distances.push_back(kilometres);
+    };
+    for (unsigned stretch = 0, count = 1 + roll(4); stretch < count; ++stretch) {
+        if (stretch)
+            addRow(20 + roll(600), missingValue, missingValue);
+        for (const double end = time + 300 + roll(900); time < end;) {
+            const double seconds = isEven ? 1 : std::array { 1, 2, 3, 5, 7 }[roll(5)];
+            const double share = 1 + 0.3 * std::sin(time / 60); // of her usual effort
+            kilometres += seconds * share * (isRun ? 0.003 : 0.008);
+            addRow(seconds, std::round(140 * share), isRun ? 10.8 * share : std::round(200 * share));
+        }
+    }
+    auto frame = std::make_unique<PKDataFrame>();
+    frame->addVector(Channel::elapsedtime, PKVector(times));
+    frame->addVector(Channel::heartrate, PKVector(pulses));
+    frame->addVector(isRun ? Channel::speed : Channel::power, PKVector(efforts));
+    if (!isIndoors)
+        frame->addVector(Channel::elapseddistance, PKVector(distances));
+    ASSERT_TRUE(workout.addDataFrame(std::move(frame)));
+    workout.setSportType(isRun ? Sport::run : Sport::roadBike);
+    if (isIndoors || roll(2))
+        workout.setCompletedTotals({ .distance = 30 });
+    const double length = 10 + roll(80);
+    for (const double start : { 0., time / 2, time - length })
+        if (roll(2))
+            workout.cutSamples(*workout.makeRange(start, length), RangeId::all);
+    workout.updateDocument(nullptr);
 }
 
 std::vector<double> timesOf(std::initializer_list<double> offsets)
@@ -73,6 +118,26 @@ TEST(PWX, ComesBackAsItWasWritten)
     for (const std::string_view channel :
         { "elapsedtime", "power", "balance", "effectivenessleft", "stancetime" })
         EXPECT_EQ(again.channel(channel), ride.channel(channel)) << channel;
+}
+
+TEST(PWX, ACopyOfACutWorkoutHasItsFigures)
+{
+    for (unsigned seed = 0; seed < unsigned(soakRounds(30)); ++seed) {
+        PKWorkoutDocument workout;
+        fillWithCutWorkout(workout, seed);
+        PKMemoryWriter writer;
+        ASSERT_TRUE(workout.exportPWX(writer));
+        Loaded copy(writer.bytes());
+        ASSERT_TRUE(copy.succeeded) << copy.error;
+        copy.document.updateDocument(nullptr);
+        EXPECT_EQ(copy.document.completedTotals(), workout.completedTotals()) << seed;
+        for (const std::string_view metric :
+            { Metric::duration, Metric::distance, Metric::np, Metric::ngp }) {
+            const double expected = workout.entireRange()->metricValue(metric);
+            EXPECT_NEAR(copy.document.entireRange()->metricValue(metric), expected, expected * 0.001)
+                << metric << " of seed " << seed;
+        }
+    }
 }
 
 TEST(PWX, WritesWhatOtherProgramsRead)

@@ -328,6 +328,12 @@ std::vector<double> rowDurations(const PKDataFrame& frame)
     return durations;
 }
 
+uint32_t firstRowAfter(const PKVector& time, double start)
+{
+    const uint32_t row = time.findFirstAbove(start);
+    return row == 1 && time.valueAt(0) == 0 ? 0 : row;
+}
+
 std::vector<bool> recordedRows(const PKDataFrame& frame)
 {
     const PKVector* time = frame.findVector(Channel::elapsedtime);

@@ -38,6 +38,10 @@ std::string recordingStamp(const PKDataFrameList&, std::string_view sport);
 // How long each row lasted. A row's time is its end; rows without a time lasted nothing.
 std::vector<double> rowDurations(const PKDataFrame&);
 
+// The first row of a stretch. A row at 0 s, as TCX files have one, goes with the recording's first second: it
+// holds the position of her door.
+uint32_t firstRowAfter(const PKVector& time, double start);
+
 // Which rows hold more than time and distance. The others are pauses of the recording.
 std::vector<bool> recordedRows(const PKDataFrame&);
 

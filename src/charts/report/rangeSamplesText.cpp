@@ -4,6 +4,7 @@
 #include "core/text/plainNumbers.h"
 #include "core/units/PKUnits.h"
 #include "workout/document/PKWorkoutDocument.h"
+#include "workout/rows.h"
 
 #include <algorithm>
 
@@ -67,7 +68,7 @@ void appendRows(std::string& text, const std::vector<SampleColumn>& columns, con
         return;
     // A last lap often ends after the last sample.
     const uint32_t last = std::min(time.findFirstAtOrAbove(end), time.count() - 1);
-    for (uint32_t row = time.findFirstAbove(range.start()); row <= last; ++row)
+    for (uint32_t row = firstRowAfter(time, range.start()); row <= last; ++row)
         appendLine(text, columns, [&](const SampleColumn& column) { return column.cell(row); });
 }
 } // namespace

@@ -163,7 +163,7 @@ void PKWorkoutDocument::cutSamples(const PKRangeItemBase& range, std::string_vie
         const PKVector* time = frame.findVector(Channel::elapsedtime);
         if (!time)
             return;
-        const uint32_t first = time->findFirstAbove(start);
+        const uint32_t first = firstRowAfter(*time, start);
         const uint32_t last = std::min(time->findFirstAtOrAbove(end), time->count() - 1);
         if (first == noIndex || last < first)
             return;

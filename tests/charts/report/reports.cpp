@@ -211,3 +211,21 @@ TEST(RangeSamplesText, TheLastLapTakesTheRestAlong)
         EXPECT_EQ(workout.entireRange()->length(), left) << name;
     }
 }
+
+// As TCX files have one.
+TEST(RangeSamplesText, TheFirstStretchTakesARowAt0SecondsAlong)
+{
+    const std::vector<double> seconds { 0, 1, 2, 3 };
+    for (const auto& [start, taken] : { std::pair(0., 3), { 0.5, 3 }, { 1., 1 } }) {
+        PKWorkoutDocument workout;
+        auto frame = std::make_unique<PKDataFrame>();
+        for (const std::string_view channel : { Channel::elapsedtime, Channel::latitude })
+            frame->addVector(channel, PKVector(seconds));
+        ASSERT_TRUE(workout.addDataFrame(std::move(frame)));
+        const std::shared_ptr<PKRangeItemBase> range = workout.makeRange(start, 2 - start);
+        const std::string text = rangeSamplesText(workout, { range }, RangeId::all);
+        EXPECT_EQ(std::ranges::count(text, '\n'), taken + 1) << start;
+        workout.cutSamples(*range, RangeId::all);
+        EXPECT_EQ(std::ranges::count(valuesOf(workout, Channel::latitude), missingValue), taken) << start;
+    }
+}

@@ -157,10 +157,11 @@ void PKWorkoutRangeItem::evaluateTexts(const PKWorkoutDocument& workout, PKThrea
     evaluate(&PKWorkoutRangeItem::_to, workout, true, thread);
 }
 
-static bool isInside(const PKWorkoutDocument& workout, double seconds)
+static bool isInside(const PKWorkoutDocument& workout, double seconds, double tolerance = 0)
 {
     const double length = workout.recordedLength();
-    return !isMissingValue(seconds) && !isMissingValue(length) && seconds >= 0 && seconds <= length;
+    return !isMissingValue(seconds) && !isMissingValue(length) && seconds >= 0
+        && seconds <= length + tolerance;
 }
 
 bool PKWorkoutRangeItem::evaluateFromText(const PKWorkoutDocument& workout)
@@ -168,9 +169,12 @@ bool PKWorkoutRangeItem::evaluateFromText(const PKWorkoutDocument& workout)
     return isInside(workout, evaluate(&PKWorkoutRangeItem::_from, workout));
 }
 
+// The last lap may end after the last sample: the device's clock tells parts of a second, and some devices
+// write a sample every few seconds only.
 bool PKWorkoutRangeItem::evaluateToText(const PKWorkoutDocument& workout)
 {
-    return isInside(workout, evaluate(&PKWorkoutRangeItem::_to, workout));
+    const double tolerance = hasTag(RangeTag::device) ? 10 : 0.999;
+    return isInside(workout, evaluate(&PKWorkoutRangeItem::_to, workout), tolerance);
 }
 
 // Names and order

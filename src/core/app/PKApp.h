@@ -174,7 +174,7 @@ public:
     // Folders and version
     virtual std::string dataFolder() const = 0;
     virtual std::string desktopFolder() const = 0;
-    virtual std::string programDataFolder() const = 0; // default charts, documentation
+    virtual std::string programDataFolder() const = 0; // default charts, images
     virtual std::string settingsFilePath() const = 0;
     virtual std::string newLibraryFolder() const = 0;
     virtual std::string olderProductDataFolder() const { return {}; }

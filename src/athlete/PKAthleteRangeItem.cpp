@@ -17,6 +17,12 @@ bool isRelative(std::string_view text)
     return lower.find("today") != lower.npos || lower.find("date") != lower.npos;
 }
 
+// As setText stores it. "2026-03-02 + 83" begins with a date, too, but has to be evaluated.
+bool isPlainDate(std::string_view text)
+{
+    return text.find_first_not_of("0123456789-") == text.npos;
+}
+
 std::optional<PKDateTime> momentOf(const PKDataFrame& value, std::string_view text)
 {
     // Refuses plain numbers: as a day, "2026" would lie in 1906. But a date less a number of days has no
@@ -178,7 +184,7 @@ bool PKAthleteRangeItem::evaluate(
     lock.unlock();
 
     std::optional<PKDateTime> moment;
-    if (PKDate date; date.setFromText(known.text)) {
+    if (PKDate date; isPlainDate(known.text) && date.setFromText(known.text)) {
         if (known.moment)
             return true;
         moment.emplace(date, PKTime());

@@ -101,6 +101,10 @@ TEST_F(AthleteTest, RangesKeepTheirDaysInEveryLanguage)
     EXPECT_TRUE(range.updateDates(*athlete));
     EXPECT_EQ(range.dateRange(), days(PKDate(2018, 4, 3), PKDate::today() - 1u));
 
+    range.setToText("2018-04-03 + 83");
+    EXPECT_TRUE(range.evaluateToText(*athlete) && range.updateDates(*athlete));
+    EXPECT_EQ(range.dateRange(), days(PKDate(2018, 4, 3), PKDate(2018, 6, 25)));
+
     range.setToText("tomorrow, perhaps");
     EXPECT_FALSE(range.evaluateToText(*athlete));
     EXPECT_FALSE(range.updateDates(*athlete)) << "the old dates stay";

@@ -35,13 +35,16 @@ public:
 private:
     void answer(PKAthleteDocument& athlete)
     {
-        const auto everything = athlete.findRange(RangeId::all);
-        if (!everything)
+        const auto listed = athlete.findRange(RangeId::all);
+        if (!listed)
             return;
+        // Follows the workouts itself, as her next update may come later.
+        PKAthleteRangeItem everything(dynamic_cast<const PKAthleteRangeItem&>(*listed));
+        everything.updateDates(athlete);
         // Looks for a decimal comma first: in the brackets below, the decimals would be a value of their own.
         const std::string& condition = _inquiry->question.text;
         PKAthleteExpressionParser parser(this);
-        const auto units = parser.evaluateUnits(condition, &athlete, everything.get());
+        const auto units = parser.evaluateUnits(condition, &athlete, &everything);
         if (hasComparison(condition) || parser.errorText() == PKExpressionParser::decimalComma)
             _inquiry->error = parser.errorText();
         // A title may be an expression, too: "30/30" is 1, but says nothing about any workout.
@@ -49,7 +52,7 @@ private:
             return;
 
         const auto result = athlete.evaluateExpression(
-            this, everything.get(), {}, formatString("if((%s)=1,filepath)", condition));
+            this, &everything, {}, formatString("if((%s)=1,filepath)", condition));
         const PKVector* const selected = result ? result->findVector("y") : nullptr;
         if (!selected || !selected->isText())
             return;

@@ -175,6 +175,23 @@ TEST_F(Explorer, AFilterIsARangeATagAConditionOrAText)
     EXPECT_EQ(explorer.names(), (Texts { "Recovery", "Track", "Hills" }));
 }
 
+TEST_F(Explorer, AConditionSelectsWhatLiesBeyondTheWorkoutsSoFar)
+{
+    TestExplorer explorer(Kind::Documents);
+    explorer->setDocument(ann.path());
+    explorer.search("max(power) < 250");
+    const HeldUpdates held(ann); // as during an import
+    for (const auto& [key, day, title] : { std::tuple(older, -90, "First"), { newest, 3, "Last" } }) {
+        const OpenedDocument<PKWorkoutDocument> ride(pathOf(key));
+        ride->setTitle(title);
+        ride->setStartDateTime({ PKDate::today() + day, PKTime(9, 0, 0) });
+        ann.updateFromChildDocument(*ride);
+    }
+    explorer.announce(ann);
+    explorer.waitForExpression();
+    EXPECT_EQ(explorer.names(), (Texts { "Last", "Hills", "First" }));
+}
+
 TEST_F(Explorer, AConditionFollowsTheUnits)
 {
     TestExplorer explorer(Kind::Documents);

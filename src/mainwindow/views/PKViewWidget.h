@@ -67,6 +67,7 @@ private:
     std::vector<std::string> chartList() const;
     std::string reasonAgainstTabs() const; // why there is none
     std::string herChartPath(std::string_view listedKey) const;
+    bool hasNoFile(std::string_view listedKey) const; // neither with her charts nor in My Charts
     void addTab(const std::string& listedKey);
     PKChartDocument* chartOfTab(std::string_view key) const; // looking up another would check it out
     void updateTabLabel(const PKChartDocument&, std::string_view title);

@@ -1,4 +1,5 @@
 #include "athlete/document/PKAthleteDocument.h"
+#include "athlete/library/myCharts.h"
 #include "athlete/library/PKHomeDocument.h"
 #include "core/app/chartLinks.h"
 #include "core/app/PKApp.h"
@@ -96,7 +97,8 @@ void PKViewWidget::rebuildTabs(std::string_view preferredKey)
 
 std::string PKViewWidget::reasonAgainstTabs() const
 {
-    const std::vector<std::string> listed = chartList();
+    std::vector<std::string> listed = chartList();
+    std::erase_if(listed, [this](const std::string& key) { return hasNoFile(key); });
     if (listed.empty())
         return "No chart is open. Click the chart button at the top right to choose one.";
     const OpenedDocument<PKChartDocument> first(herChartPath(listed.front()));
@@ -108,6 +110,12 @@ std::string PKViewWidget::herChartPath(std::string_view listedKey) const
     return PKApp::current()->joinPath(_athlete.chartsFolder(_kind, _sportGroup), safeChartName(listedKey));
 }
 
+bool PKViewWidget::hasNoFile(std::string_view listedKey) const
+{
+    return _athlete.isChartDeleted(herChartPath(listedKey))
+        && PKApp::current()->isMissing(myChartsPath(_kind, safeChartName(listedKey)));
+}
+
 void PKViewWidget::addTab(const std::string& listedKey)
 {
     if (const PKChartDocument* const chart = chartDocument(listedKey)) {
@@ -115,14 +123,11 @@ void PKViewWidget::addTab(const std::string& listedKey)
             _menubar.nativeWidget()->addItem(key, chartTabLabel(*chart, chart->configuration()->title()));
         return;
     }
-    // A chart that does not open keeps its place in the list: it may open tomorrow, when its disk is back or
-    // a newer program reads it.
-    auto& app = *PKApp::current();
-    const std::string path = herChartPath(listedKey);
-    app.log("Unable to open the chart %s", path);
-    if (_athlete.isChartDeleted(path)
-        && app.isMissing(
-            app.joinPath(app.homeDocument()->chartLibraryFolder(_kind), safeChartName(listedKey))))
+    // A chart that does not open keeps its place in the list: it may open tomorrow, when its disk is back, a
+    // newer program reads it, or a cloud has brought its file. Only a link to no file at all is dropped, as
+    // the lower view would go on taking room for it.
+    PKApp::current()->log("Unable to open the chart %s", herChartPath(listedKey));
+    if (!isMainView() && hasNoFile(listedKey))
         listOwner()->removeChartName(_kind, _sportGroup, listedKey);
 }
 

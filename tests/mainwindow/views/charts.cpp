@@ -274,9 +274,12 @@ TEST_F(Charts, AreShownWhereNoCopyCanBeMade)
 TEST_F(Charts, AViewSaysWhyNoneOfItsChartsOpens)
 {
     ann->insertChartName(workoutKind, SportGroup::bike, chartKey("P"), {});
+    root.showWorkout(TestRoot::addRide(*ann, 1));
+    EXPECT_THAT(view().childNamed("notabs")->text(), testing::StartsWith("No chart is open."));
+
     const std::string file = ann->chartsFolder(workoutKind, SportGroup::bike) + '/' + chartKey("P");
     std::filesystem::create_symlink("/dead/disk", file);
-    root.showWorkout(TestRoot::addRide(*ann, 1));
+    root->sendNotice(Notice::chartTabsChanged);
     EXPECT_THAT(view().childNamed("notabs")->text(),
         testing::StartsWith("None of the charts can be opened. Unable to read " + file));
 }
@@ -529,7 +532,19 @@ TEST_F(Charts, AChartThatDoesNotOpenKeepsItsFileAndItsPlace)
     view().menubar().nativeWidget()->setKeyAt(0, chartKey("C"));
     view().menubar().nativeWidget()->setKeyAt(1, chartKey("A"));
     view().menubar().raise("order");
-    EXPECT_THAT(*ann->chartNames(athleteKind, {}), ElementsAre("C.zeq4chart", "B.zeq4chart", "A.zeq4chart"));
+    EXPECT_THAT(*ann->chartNames(athleteKind, {}),
+        ElementsAre("C.zeq4chart", "B.zeq4chart", "A.zeq4chart", "Gone.zeq4chart"));
+}
+
+TEST_F(Charts, ATabComesWithItsFile)
+{
+    ann->insertChartName(athleteKind, {}, chartKey("Late"), chartKey("A")); // as a cloud brings it
+    root->sendNotice(Notice::chartTabsChanged);
+    EXPECT_THAT(root.tabs(), ElementsAre("A", "B", "C"));
+    root.addLibraryChart(athleteKind, "Late", chartOf("hers"));
+    std::filesystem::rename(libraryFile("Late"), herFile("Late"));
+    root->sendNotice(Notice::chartTabsChanged);
+    EXPECT_THAT(root.tabs(), ElementsAre("A", "• Late", "B", "C"));
 }
 
 TEST_F(Charts, ARenamedChartKeepsItsPanel)

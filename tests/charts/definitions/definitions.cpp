@@ -1,3 +1,4 @@
+#include "charts/contents/plots/seriesTypes.h"
 #include "charts/definitions/PKRideGraphConfig.h"
 #include "core/encoding/storedMembers.h"
 #include "core/graphics/colorConstants.h"
@@ -218,6 +219,7 @@ TEST(PanelDefinitions, SeriesOfOlderFilesAreUnderstood)
         PKDataSeriesConfig series;
         ASSERT_TRUE(series.decode(record.payload()));
         EXPECT_EQ(series.chartType + ' ' + series.lineStyle + ' ' + series.symbol, expected);
+        EXPECT_TRUE(findSeriesType(series.chartType)) << "or it is not drawn";
         EXPECT_EQ(series.name(), "series7");
         EXPECT_EQ(series.rounding, -1);
         EXPECT_EQ(series.unitsX(), "");

@@ -202,7 +202,7 @@ TEST_F(ChartBuild, FacetsFollowRangeModeAndSeriesLayout)
     addSeries("power");
     addSeries("power").isEnabled = false;
     addSeries("cadence", "HHMMSS", "RPM");
-    addSeries("power").chartType = "scatter";
+    addSeries("power").chartType = "from a newer program";
     const std::vector ranges { addRange(0, 100), addRange(200, 100) };
     const std::tuple<RangeMode, SeriesLayout, std::vector<size_t>> cases[] = {
         { RangeMode::Overlap, SeriesLayout::Overlap, { 4 } },

@@ -48,6 +48,8 @@ std::span<const PKSeriesType> seriesTypes()
 
 const PKSeriesType* findSeriesType(std::string_view word)
 {
+    if (word == "scatter") // of old files: symbols, and a line whose style is "none"
+        word = "line";
     const auto* const found = std::ranges::find(types, word, &PKSeriesType::word);
     return found == std::end(types) ? nullptr : found;
 }

@@ -16,4 +16,4 @@ struct PKSeriesType {
 };
 
 std::span<const PKSeriesType> seriesTypes(); // in the order of the dialog
-const PKSeriesType* findSeriesType(std::string_view word); // null for one of old files, which draws nothing
+const PKSeriesType* findSeriesType(std::string_view word); // null for an unknown one, which draws nothing

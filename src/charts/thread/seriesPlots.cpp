@@ -96,10 +96,13 @@ PKPlotContent* PKChartThread::newPlot(PKFacetContent& facet, const PKDataSeriesC
     // Moved ranges get their own stacks: bars on top of another range would hang in the air.
     const bool isMoved = _chart.rangeMode == RangeMode::Overlap
         && RangeAlignment(document()).moves(PKApp::current()->unitsByName(series.unitsX()));
+    const bool isHidden = _hiddenSeries.contains(series.name());
+    PKStackTotals& stack = _stacks[{ &facet, isMoved ? range.name() : "" }];
+    PKStackTotals copy = isHidden ? stack : PKStackTotals(); // a hidden series carries no bars
     PKPlotContent& plot = type->makePlot(facet, source,
         { series.lineStyle, series.lineWeight, series.symbol, series.symbolSize }, series.unitsX(),
-        _stacks[{ &facet, isMoved ? range.name() : "" }]);
-    plot.setVisible(!_hiddenSeries.contains(series.name()));
+        isHidden ? copy : stack);
+    plot.setVisible(!isHidden);
     if (series.showsInLegend) {
         facet.addLegendItem(plot, PKApp::current()->unitsByName(series.unitsY()), series.rounding,
             series.title, series.name(), range.displayName(), range.name());

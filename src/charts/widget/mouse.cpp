@@ -111,13 +111,17 @@ void PKGraphWidget::hoverOver(PKSelectableGraphContent* item)
 
 void PKGraphWidget::isolatePlots(const ChartItem& item)
 {
+    const bool isOneSeries
+        = item.kind == ChartItem::Kind::LegendEntry || item.kind == ChartItem::Kind::SeriesLabel;
     for (const PKFacetContent* facet : facets()) {
         for (PKPlotContent* plot : facet->plots()) {
             const bool wasVisible = plot->isVisible();
             _plotsBeforeIsolation.emplace_back(plot, wasVisible);
             // A series that was hidden is laid out now, and stays hidden where its axis was left out with it.
-            plot->setVisible(
-                belongsTo(*plot, item) && (wasVisible || (plot->yAxis() && plot->yAxis()->isVisible())));
+            // So do stacked bars beside others, which stand in their place.
+            const bool hasRoom = plot->yAxis() && plot->yAxis()->isVisible()
+                && (isOneSeries || plot->samples()->base.empty());
+            plot->setVisible(belongsTo(*plot, item) && (wasVisible || hasRoom));
             if (plot->isVisible() && !wasVisible)
                 plot->layout();
         }

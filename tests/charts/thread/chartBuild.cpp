@@ -121,6 +121,18 @@ TEST_F(ChartBuild, BarsStackInTheirOwnPanel)
     }
 }
 
+TEST_F(ChartBuild, AHiddenSeriesCarriesNoBars)
+{
+    for (int count = 0; count < 3; ++count)
+        addSeries("cadence", "HHMMSS", "RPM").chartType = "stackedbar";
+    library.home->viewSettings("Test.zeq4chart:series1").setValueForKey("hidden", "1");
+    const BuiltChart built(chart, *ride);
+    std::vector<double> bottoms;
+    for (const PKPlotContent* plot : built.plots())
+        bottoms.push_back(plot->samples()->base.at(0));
+    EXPECT_THAT(bottoms, ElementsAre(0, 7, 7));
+}
+
 TEST_F(ChartBuild, EachValueStandsAboveItsOwnName)
 {
     addSeries("({\"Bike\",\"Swim\"},{5,2})", "NONE").chartType = "stackedbar";

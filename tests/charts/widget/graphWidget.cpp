@@ -407,7 +407,7 @@ TEST_F(GraphWidget, BuildsOnlyForItsOwnNoticesAndOnlyWhenShown)
 TEST_F(GraphWidget, ItemsShowTheirPlotsAloneAndHaveMenus)
 {
     using Names = std::vector<std::string>;
-    addSeries(chart, "power/2", "HHMMSS", "WATTS").chartType = "bar";
+    addSeries(chart, "power/2", "HHMMSS", "WATTS").chartType = "stackedbar";
     addSeries(chart, "cadence", "HHMMSS", "RPM");
     for (const char* hidden : { ":series2", ":series3" })
         library.home->viewSettings(chart.name() + hidden).setValueForKey("hidden", "1");
@@ -418,6 +418,10 @@ TEST_F(GraphWidget, ItemsShowTheirPlotsAloneAndHaveMenus)
     EXPECT_EQ(visibleSeries(widget), (Names { "series0", "series1" }));
     moveMouse(widget, middleOf(widget, "yaxisBPM"));
     EXPECT_EQ(visibleSeries(widget), (Names { "series1", "" })) << "with its grid lines";
+    moveMouse(widget, middleOf(widget, "yaxisWATTS"));
+    EXPECT_EQ(visibleSeries(widget), (Names { "series0", "" })) << "others stand in the place of hidden bars";
+    moveMouse(widget, middleOf(widget, "legend|series2|all"));
+    EXPECT_EQ(visibleSeries(widget), Names { "series2" });
     widget.mouseExit();
     EXPECT_EQ(visibleSeries(widget), (Names { "series0", "series1" }));
 

@@ -111,6 +111,11 @@ PKPoint FacetCursor::point() const
     return _plot->pointForIndex(_index);
 }
 
+double FacetCursor::yOnAxis() const
+{
+    return _plot->yAt(_index);
+}
+
 PKRect FacetCursor::plotArea() const
 {
     return _plot->convertRectToAncestor(nullptr, _plot->frame());

@@ -21,6 +21,7 @@ public:
     const PKChartCursor& value() const { return _value; }
     double previousX() const;
     PKPoint point() const; // in the coordinates of plot(), which must not be null
+    double yOnAxis() const; // where the horizontal line meets it
 
     // In the widget's coordinates
     std::optional<PKRect> verticalLine() const;

@@ -51,8 +51,10 @@ public:
             _x.try_emplace(masterOf(*facet.xAxis()), missingValue);
         if (facet.xAxis() && cursor.verticalLine())
             _x[masterOf(*facet.xAxis())] = cursor.value().x;
+        for (PKYAxisGraphContent* axis : facet.yAxes())
+            _y.try_emplace(masterOf(*axis), missingValue);
         if (cursor.horizontalLine() && cursor.plot()->yAxis())
-            _y[cursor.plot()->yAxis()] = cursor.value().y;
+            _y[cursor.plot()->yAxis()] = cursor.yOnAxis();
     }
 
     std::set<const PKContent*> show() const // answers the masters whose label has changed

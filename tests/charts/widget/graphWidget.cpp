@@ -183,6 +183,24 @@ TEST_F(GraphWidget, OneCursorRunsThroughChartsOfTheSameUnits)
     EXPECT_EQ(library.home->viewSettings(chart.name()).valueForKey("track"), "");
 }
 
+TEST_F(GraphWidget, TheLabelOfATrackedBarStandsAtTheEndOfItsLine)
+{
+    chart.removeSeries("series1");
+    addSeries(chart, "power", "HHMMSS", "WATTS");
+    for (PKDataSeriesConfig& series : chart.series)
+        series.chartType = "stackedbar";
+    library.home->viewSettings(chart.name()).setValueForKey("track", "series2|all");
+    PKGraphWidget& bars = showChart(pane, chart);
+    PKWorkoutGraphConfig curve;
+    addSeries(curve, "meanmax(power)", "HMSSHORT", "WATTS");
+    PKGraphWidget& other = showChart(pane, curve);
+
+    moveMouse(bars, pointAt(bars, 1200));
+    EXPECT_NEAR(bars.yAxisForUnits("WATTS")->cursorValue(), 240, 1e-6) << "120 W on top of 120 W";
+    moveMouse(other, pointAt(other, 60));
+    EXPECT_TRUE(isMissingValue(bars.yAxisForUnits("WATTS")->cursorValue()));
+}
+
 TEST_F(GraphWidget, OverlappedRangesHaveOneCursorInAllFacets)
 {
     chart.rangeMode = RangeMode::Overlap;

@@ -73,6 +73,7 @@ public:
     uint32_t indexForX(double x, std::string_view xUnitsKey) const;
     virtual std::optional<PKPlotValue> valueAt(uint32_t index) const;
     PKPoint pointForIndex(uint32_t index) const; // a coordinate that it lacks is missing
+    double yAt(uint32_t index) const; // on the axis: with the offset, and for a stacked bar its top
 
     PKRect bounds() const override { return frame(); }
 
@@ -88,7 +89,6 @@ protected:
     virtual bool hasLine() const { return false; } // which runs on through days without a sample
     bool countsPeriods() const; // the x axis is one of days, weeks, months or years
     double xAt(uint32_t index) const; // with the offset, or missing
-    double yAt(uint32_t index) const;
     std::pair<uint32_t, uint32_t> shownIndexes() const; // needs the x axis
     // The part of the plot that has to be painted, in its own coordinates, with a margin around it.
     std::optional<PKRect> areaToPaint(const PKDrawingContext&, float margin) const;

@@ -127,6 +127,36 @@ TEST(PeriodSums, EachPeriodIsShownOnceAndWhole)
     }
 }
 
+TEST(PeriodSums, StackedBarsStandForTheirDay)
+{
+    TestLibrary library;
+    PKAthleteDocument* const athlete = library.addAthlete("Smith", "Ann");
+    const PKDate first(2025, 12, 10);
+    addWorkout(*athlete, { first, PKTime(8, 0, 0) }, 100);
+    addWorkout(*athlete, { first, PKTime(18, 0, 0) }, 50);
+    addWorkout(*athlete, { first + 1, PKTime(7, 0, 0) }, 70);
+    addWorkout(*athlete, { first + 1, PKTime(17, 0, 0) }, 80);
+    waitUntilIdle();
+    addRange(*athlete, "days", first, first + 1);
+    PKAthleteGraphConfig chart;
+    addSeries(chart, "tss");
+    addSeries(chart, "if(tss<60,tss)");
+    const auto build = [&](std::string_view type) {
+        for (PKDataSeriesConfig& series : chart.series)
+            series.chartType = type;
+        return BuiltChart(chart, *athlete, { .ranges = { "days" } });
+    };
+
+    const BuiltChart stacked = build("stackedbar");
+    const PKPlotSamples &all = *stacked.plots().at(0)->samples(), &easy = *stacked.plots().at(1)->samples();
+    const double day = first.dayNumber();
+    EXPECT_EQ(all.x.values, (std::vector { day, day + 1 }));
+    EXPECT_EQ(all.y.values, (std::vector { 150., 150. }));
+    EXPECT_EQ(splitString(all.link.textAt(0), '\n').size(), 2u) << "both can be opened";
+    EXPECT_EQ(easy.base.at(0), 150) << "one of the evening on one of the morning";
+    EXPECT_NEAR(build("bar").plots().at(0)->samples()->x.at(0), day + 8 / 24., 1e-4);
+}
+
 TEST(PeriodSums, RangesThatBeginWithinAMonthShareItsRow)
 {
     TestLibrary library;

@@ -1,16 +1,14 @@
+#include "platform/PrivateBus.h"
 #include "support/TestApp.h"
-
-#include <gtest/gtest.h>
 
 #include <fcntl.h>
 #include <unistd.h>
 
 #include <atomic>
-#include <QDBusConnection>
+#include <QDBusConnectionInterface>
 #include <QDBusMessage>
 #include <QDBusUnixFileDescriptor>
 #include <QDBusVirtualObject>
-#include <QProcess>
 #include <QTest>
 #include <thread>
 
@@ -40,19 +38,36 @@ public:
     }
 };
 
+// Keeps requests like that of GNOME, for as long as who asked is there. It never answers: nobody may wait.
+class SessionManager : public QDBusVirtualObject {
+public:
+    std::atomic<int> requests = 0;
+    QString asker;
+
+    QString introspect(const QString&) const override { return {}; }
+    bool handleMessage(const QDBusMessage& message, const QDBusConnection&) override
+    {
+        constexpr uint againstSleep = 4;
+        EXPECT_EQ(message.member(), "Inhibit");
+        EXPECT_EQ(message.signature(), "susu");
+        EXPECT_EQ(message.arguments().value(3), againstSleep);
+        asker = message.service();
+        ++requests;
+        return true;
+    }
+};
+
 } // namespace
 
 TEST(KeepAwake, NestedThreadsHoldOneLock)
 {
-    QProcess bus;
-    bus.start("dbus-daemon", { "--session", "--nofork", "--print-address" });
-    ASSERT_TRUE(bus.waitForReadyRead()) << "dbus-daemon is missing";
-    const QByteArray address = bus.readLine().trimmed();
-    qputenv("DBUS_SYSTEM_BUS_ADDRESS", address);
+    PrivateBus bus;
     LoginManager manager;
-    QDBusConnection server = QDBusConnection::connectToBus(address, "login");
-    ASSERT_TRUE(server.registerService("org.freedesktop.login1"));
-    server.registerVirtualObject("/org/freedesktop/login1", &manager);
+    SessionManager gnome;
+    ASSERT_TRUE(bus.services.registerService("org.freedesktop.login1"));
+    ASSERT_TRUE(bus.services.registerService("org.gnome.SessionManager"));
+    bus.services.registerVirtualObject("/org/freedesktop/login1", &manager);
+    bus.services.registerVirtualObject("/org/gnome/SessionManager", &gnome);
 
     PACoreApp& app = *PACoreApp::current();
     EXPECT_EQ(app.keepAwake(true), 0);
@@ -60,12 +75,14 @@ TEST(KeepAwake, NestedThreadsHoldOneLock)
     std::thread job([&] { app.keepAwake(false), depth = app.keepAwake(false); });
     EXPECT_TRUE(QTest::qWaitFor([&] { return depth == 2; }));
     job.join();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return gnome.requests > 0; }));
     EXPECT_EQ(manager.requests, 1);
+    EXPECT_EQ(gnome.requests, 1);
+    const auto isGnomeAsked
+        = [&] { return bus.services.interface()->isServiceRegistered(gnome.asker).value(); };
     EXPECT_EQ(app.keepAwake(true), 1);
     EXPECT_FALSE(manager.isReleased());
+    EXPECT_TRUE(isGnomeAsked());
     EXPECT_EQ(app.keepAwake(true), 0);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return manager.isReleased(); }));
-
-    bus.kill();
-    bus.waitForFinished();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return manager.isReleased() && !isGnomeAsked(); }));
 }

@@ -12,6 +12,7 @@
 #include <QFile>
 #include <QPointer>
 #include <QSocketNotifier>
+#include <QTimer>
 
 namespace {
 
@@ -107,8 +108,13 @@ VolumeWatcher::VolumeWatcher(std::vector<std::string> mounted, Report report)
     }
     for (const char* change : { "Mounted", "Unmounted" })
         QDBusConnection::sessionBus().connect(
-            {}, "/org/gtk/vfs/mounttracker", "org.gtk.vfs.MountTracker", change, this, SLOT(compare()));
+            {}, "/org/gtk/vfs/mounttracker", "org.gtk.vfs.MountTracker", change, this, SLOT(compareSoon()));
     compare(); // a volume may have come or gone since the list was made
+}
+
+void VolumeWatcher::compareSoon()
+{
+    QTimer::singleShot(std::chrono::seconds(1), this, &VolumeWatcher::compare);
 }
 
 void VolumeWatcher::compare()

@@ -24,6 +24,7 @@ public:
 
 public Q_SLOTS:
     void compare(); // with what is mounted now
+    void compareSoon(); // a desktop tells of a watch shortly before its folder is there
 
 private:
     void reportNew();

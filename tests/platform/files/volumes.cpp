@@ -1,11 +1,14 @@
 #include "platform/files/volumes.h"
 #include "core/app/PKCoreHooks.h"
+#include "platform/PrivateBus.h"
 #include "support/TestApp.h"
 
 #include <gmock/gmock.h>
 
 #include <deque>
 #include <filesystem>
+#include <QDBusMessage>
+#include <QTest>
 
 using testing::ElementsAre;
 
@@ -61,5 +64,22 @@ TEST(Volumes, ChangesAreReportedOneAfterTheOther)
     std::filesystem::remove_all(mounts);
     watcher.compare();
     EXPECT_THAT(reports, ElementsAre("-old", "+Watch", "+Phone", "-Watch", "-Phone"));
+    coreHooks().whenWindowIsFree = nullptr;
+}
+
+TEST(Volumes, AWatchIsFoundThatIsThereOnlyAfterTheDesktopTellsOfIt)
+{
+    PrivateBus bus;
+    coreHooks().whenWindowIsFree = [](const std::function<void()>& call) { call(); };
+    std::vector<std::string> reports;
+    const PKApp& app = *PKApp::current();
+    VolumeWatcher watcher(
+        app.mountedVolumes(), [&](const std::string& path, bool) { reports.push_back(app.fileName(path)); });
+    bus.services.send(
+        QDBusMessage::createSignal("/org/gtk/vfs/mounttracker", "org.gtk.vfs.MountTracker", "Mounted"));
+    QTest::qWait(100);
+    std::filesystem::create_directories(qgetenv("XDG_RUNTIME_DIR").toStdString() + "/gvfs/mtp:host=a/Watch");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !reports.empty(); }));
+    EXPECT_THAT(reports, ElementsAre("Watch"));
     coreHooks().whenWindowIsFree = nullptr;
 }

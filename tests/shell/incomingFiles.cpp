@@ -25,6 +25,7 @@
 #include <QMimeData>
 #include <QTest>
 
+#include <sys/inotify.h>
 #include <sys/syscall.h>
 #include <unistd.h>
 
@@ -60,6 +61,35 @@ struct Obstacle : PKThread {
         PKApp::current()->queueThread(std::move(obstacle));
         return control;
     }
+};
+
+// How often somebody has read the names in a folder since.
+class ListCounter {
+public:
+    explicit ListCounter(const std::string& folder)
+        : _events(inotify_init1(IN_NONBLOCK | IN_CLOEXEC))
+    {
+        inotify_add_watch(_events, folder.c_str(), IN_OPEN);
+    }
+    ~ListCounter() { close(_events); }
+    ListCounter(const ListCounter&) = delete;
+    ListCounter& operator=(const ListCounter&) = delete;
+
+    int count()
+    {
+        int lists = 0;
+        alignas(inotify_event) char buffer[4096];
+        for (ssize_t size; (size = read(_events, buffer, sizeof buffer)) > 0;)
+            for (ssize_t position = 0; position < size;) {
+                const auto* event = reinterpret_cast<const inotify_event*>(buffer + position);
+                lists += event->mask & IN_ISDIR ? 1 : 0;
+                position += ssize_t(sizeof *event + event->len);
+            }
+        return lists;
+    }
+
+private:
+    int _events;
 };
 
 void collectErrorLines(const PKCustomWidget& parent, std::vector<std::string>& lines)
@@ -550,17 +580,23 @@ TEST_F(IncomingFiles, AnAthleteWhoDoesNotOpenIsToldOf)
 
 TEST_F(IncomingFiles, ARememberedDeviceIsNotAskedAboutAndCopiedOnce)
 {
-    ride("Garmin/Device.fit");
-    ride("Garmin/Activities/1.FIT");
-    ride("Garmin/Activities/2.fit", 1);
+    ride("GARMIN/DEVICE.FIT");
+    ride("GARMIN/ACTIVITY/1.FIT");
+    ride("GARMIN/ACTIVITY/2.fit", 1);
     start();
+    // Over its cable a watch needs seconds for each list of its rides.
+    ListCounter lists(folder / "GARMIN/ACTIVITY");
+    const auto obstacle = Obstacle::queue();
     inNextDialog = [](PKDialogPageBase& page) {
         EXPECT_THAT(page.textForName("instructions"), HasSubstr("with unit ID 77 is attached"));
         dynamic_cast<PKButtonWidget&>(*page.childNamed("remember")).nativeWidget()->setChecked(true);
         page.sendAction("close", "clicked", {});
     };
     app.volumeMounted(folder.path());
+    EXPECT_EQ(lists.count(), 0) << "on the window's own thread";
+    obstacle->requestQuit();
     settle();
+    EXPECT_EQ(lists.count(), 1);
     EXPECT_EQ(ann->workouts().size(), 2u);
     EXPECT_THAT(logText(), HasSubstr("is associated with athlete Ann_Smith"));
     app.volumeUnmounted(folder.path());

@@ -5,6 +5,7 @@
 #include "core/text/text.h"
 
 #include <algorithm>
+#include <filesystem>
 
 namespace {
 
@@ -21,6 +22,18 @@ std::string factorSerialNumber(const PKApp& app, std::string_view folder)
         }
     }
     return {};
+}
+
+// What lies in a folder of a device, by its name in lower case. Only the names are read, and whoever goes on
+// uses them as they are: the desktop asks a watch for whole folders to find a name that is spelled otherwise.
+std::map<std::string, std::string> entriesOf(const std::string& folder)
+{
+    std::map<std::string, std::string> paths;
+    std::error_code error;
+    for (std::filesystem::directory_iterator entry(folder, error), end; !error && entry != end;
+         entry.increment(error))
+        paths.emplace(toLowerCase(entry->path().filename().string()), entry->path());
+    return paths;
 }
 
 void runImportPage(std::string_view folder, const PKDevice& device, std::string_view extension)
@@ -54,14 +67,12 @@ void PKApp::connectFactorLogger(std::string_view mountPath)
 
 void PKApp::connectGarminDevice(std::string_view mountPath)
 {
-    const auto garminFolder = joinPath(mountPath, "Garmin");
-    auto activityFolder = joinPath(garminFolder, "Activities");
-    if (!fileExists(activityFolder))
-        activityFolder = joinPath(garminFolder, "Activity");
-    const auto deviceFile = joinPath(garminFolder, "Device.fit");
+    auto garmin = entriesOf(entriesOf(std::string(mountPath))["garmin"]);
+    const auto activityFolder = garmin[garmin.contains("activities") ? "activities" : "activity"];
+    const auto deviceFile = garmin["device.fit"];
     PKDevice device, present;
     auto& readDeviceFile = coreHooks().readDeviceFile;
-    if (!fileExists(activityFolder) || !readDeviceFile || !readDeviceFile(deviceFile, device))
+    if (activityFolder.empty() || !readDeviceFile || !readDeviceFile(deviceFile, device))
         return;
     connectDevice(mountPath, device);
     runImportPage(activityFolder, device, "fit");

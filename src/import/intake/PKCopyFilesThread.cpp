@@ -46,18 +46,42 @@ bool copyToImportFolder(std::string_view source, std::string_view athleteName, c
     return false;
 }
 
-PKCopyFilesThread::PKCopyFilesThread(
-    std::string_view athleteName, std::set<std::string> paths, const PKDevice& device)
+PKCopyFilesThread::PKCopyFilesThread(std::string_view athleteName, std::set<std::string> paths)
     : PKThread("CopyFiles")
     , _athleteName(athleteName)
     , _paths(std::move(paths))
+{
+}
+
+PKCopyFilesThread::PKCopyFilesThread(
+    std::string_view athleteName, const PKDevice& device, std::string_view folder, std::string_view extension)
+    : PKThread("CopyFiles")
+    , _athleteName(athleteName)
     , _device(device)
+    , _folder(folder)
+    , _extension(extension)
 {
 }
 
 std::string PKCopyFilesThread::deviceText() const
 {
     return formatString("%s/%s/%s", _device.manufacturer, _device.model, _device.serialNumber);
+}
+
+bool PKCopyFilesThread::listDevice()
+{
+    auto& app = *PKApp::current();
+    // Another device may have taken its place since, and its rides are somebody else's.
+    const auto devices = app.mountedDevices();
+    if (std::ranges::none_of(devices, [&](const auto& it) { return it.second.compareObjects(_device); })) {
+        app.log("[COPYFILES] %s is gone.", deviceText());
+        return false;
+    }
+    for (const PKFileAttributes& file : app.listFolder(_folder, _extension, 0, ListKinds::Files, this))
+        _paths.insert(app.joinPath(_folder, file.path));
+    if (_paths.empty())
+        app.log("[COPYFILES] There are no files in %s", _folder);
+    return !_paths.empty() && !shouldQuit();
 }
 
 std::set<std::string> PKCopyFilesThread::removeKnownFiles(const PKAthleteDocument& athlete)
@@ -69,7 +93,6 @@ std::set<std::string> PKCopyFilesThread::removeKnownFiles(const PKAthleteDocumen
         const auto nameOf = [](const std::string& path) { return path.substr(path.find_last_of("/\\") + 1); };
         std::set<std::string> names;
         std::ranges::transform(device->copiedFiles, std::inserter(names, names.end()), nameOf);
-        // What is gone from the device is forgotten: should it come back, it is copied again.
         std::ranges::copy_if(_paths, std::inserter(known, known.end()),
             [&](const std::string& path) { return names.contains(nameOf(path)); });
         std::erase_if(_paths, [&](const std::string& path) { return known.contains(path); });
@@ -79,7 +102,7 @@ std::set<std::string> PKCopyFilesThread::removeKnownFiles(const PKAthleteDocumen
 
 void PKCopyFilesThread::run()
 {
-    if (shouldQuit())
+    if (shouldQuit() || (isForDevice() && !listDevice()))
         return;
     auto& app = *PKApp::current();
     _progress.title = "Copying Files";
@@ -133,12 +156,18 @@ void PKCopyFilesThread::run()
     }
 
     if (athlete) {
+        // What is gone from the device is forgotten: should it come back, it is copied again. But of a device
+        // that is gone itself nobody knows what is on it.
+        const bool isDeviceThere = app.fileExists(_folder);
         bool isHers = false;
         athlete->editFields([&](PKAthleteFields& fields) {
             PKDevice* device = findDevice(fields.devices, _device);
             isHers = device;
-            if (device)
-                device->copiedFiles = std::move(knownFiles);
+            if (!device)
+                return;
+            if (isDeviceThere)
+                device->copiedFiles.clear();
+            device->copiedFiles.merge(knownFiles);
         });
         if (isHers)
             app.log(
@@ -156,21 +185,29 @@ bool PKCopyFilesThread::copyFile(const std::string& source)
 {
     auto& app = *PKApp::current();
     PKImportReport report { .result = PKImportReport::Result::NotCopied, .source = source };
+    const auto refuse = [&] {
+        if (!app.fileExists(source)) // the device may have been unplugged
+            report.reason = "There is no such file.";
+        report.path.clear();
+        reportImport(report);
+        return false;
+    };
     PKDateTime start;
     if (!app.workoutDateTimeFromFile(source, start)) {
         app.log("[COPYFILES] Unable to read date/time from file %s", source);
         report.reason = reasonOfReader(source);
         if (report.reason.empty())
             report.reason = formatString("Unable to get workout date/time for %s.", source);
-        reportImport(report);
-        return false;
+        return refuse();
     }
     ++_progress.value;
     _progress.message = formatString("%u%%", unsigned(_progress.value / _progress.maximum * 100));
     app.postProgressHint(_progress);
 
+    // A device has no files beside its rides, and would be asked for all names to find that out.
+    const PKDateTime firstStart = isForDevice() ? PKDateTime() : firstStartOf(source);
     const bool isCopied = copyToImportFolder(source, _athleteName, start, report.path, report.reason);
-    if (!isCopied || !writeSideFile(report.path, start, firstStartOf(source), report.reason)) {
+    if (!isCopied || !writeSideFile(report.path, start, firstStart, report.reason)) {
         app.log("[COPYFILES] Error copying %s to the Import folder. %s", source, report.reason);
         if (!report.path.empty()) // else the reason is that there is no folder
             report.reason = formatString(
@@ -178,9 +215,7 @@ bool PKCopyFilesThread::copyFile(const std::string& source)
         std::string ignored;
         if (isCopied) // without its first start it would not find its plan
             app.deleteFile(report.path, ignored);
-        report.path.clear();
-        reportImport(report);
-        return false;
+        return refuse();
     }
     report.result = PKImportReport::Result::Copied;
     report.importName = app.fileName(report.path);

@@ -12,12 +12,15 @@ class PKAthleteDocument;
 class PKCopyFilesThread final : public PKThread {
 public:
     // The name is that of the athlete's folder.
-    PKCopyFilesThread(std::string_view athleteName, std::set<std::string> paths, const PKDevice& = {});
+    PKCopyFilesThread(std::string_view athleteName, std::set<std::string> paths);
+    PKCopyFilesThread(
+        std::string_view athleteName, const PKDevice&, std::string_view folder, std::string_view extension);
     void run() override;
 
 private:
     bool isForDevice() const { return !_device.compareObjects(PKDevice()); }
     std::string deviceText() const;
+    bool listDevice(); // false where there is nothing to copy
     // Takes the files that were copied from the device before out of the paths, and answers them.
     std::set<std::string> removeKnownFiles(const PKAthleteDocument&);
     bool copyFile(const std::string& source);
@@ -25,6 +28,7 @@ private:
     std::string _athleteName;
     std::set<std::string> _paths;
     PKDevice _device;
+    std::string _folder, _extension; // of the device's recordings
     PKProgressHint _progress;
 };
 

@@ -34,21 +34,6 @@ void assignDevice(PKAthleteDocument& athlete, const PKDevice& device)
         saveChanged(athlete);
     PKApp::current()->sendStringNotification(Notice::documentChanged, athlete.path());
 }
-
-void copyFromDevice(
-    std::string_view athlete, std::string_view folder, const PKDevice& device, std::string_view extension)
-{
-    PKApp& app = *PKApp::current();
-    std::set<std::string> paths;
-    for (const PKFileAttributes& file : app.listFolder(folder, extension, 0, ListKinds::Files))
-        paths.insert(app.joinPath(folder, file.path));
-    if (!paths.empty())
-        app.queueThread(std::make_unique<PKCopyFilesThread>(athlete, std::move(paths), device));
-    else if (app.fileExists(folder))
-        app.log("There are no files in %s", folder);
-    else
-        app.log("An error occurred getting contents of %s", folder);
-}
 } // namespace
 
 PKGarminPage::PKGarminPage(PKCustomWidget* parent, const PKDevice& device)
@@ -115,6 +100,6 @@ std::string PKGarminPage::run(
     if (remembers)
         assignDevice(*athlete, device);
     rememberChosenAthlete(uniqueName);
-    copyFromDevice(uniqueName, activityFolder, device, extension);
+    app.queueThread(std::make_unique<PKCopyFilesThread>(uniqueName, device, activityFolder, extension));
     return result;
 }

@@ -81,7 +81,7 @@ TEST_F(Devices, AGarminBringsItsRidesAndTakesItsAthletesLevelsWhileItIsThere)
     app.volumeMounted(folder.path());
     EXPECT_TRUE(pages.empty()); // nothing says which device it is
 
-    write("Garmin/Device.fit", "");
+    write("Garmin/DEVICE.FIT", "");
     app.volumeMounted(folder.path());
     EXPECT_EQ(pages, std::vector<std::string> { "Activities 77 fit" });
     EXPECT_EQ(athlete, "Ann");

@@ -1,5 +1,6 @@
 #include "import/FitRecording.h"
 
+#include "core/app/PKCoreHooks.h"
 #include "core/app/PKNotices.h"
 #include "core/app/waitUntilIdle.h"
 #include "core/documents/OpenedDocument.h"
@@ -112,9 +113,23 @@ protected:
     }
 
     // The results of the import, in its order.
-    std::vector<Result> copyAndImport(std::set<std::string> paths, const PKDevice& device = {})
+    std::vector<Result> copyAndImport(std::set<std::string> paths)
     {
-        return run(std::make_unique<PKCopyFilesThread>("Rider_One", std::move(paths), device));
+        return run(std::make_unique<PKCopyFilesThread>("Rider_One", std::move(paths)));
+    }
+    // From the device that is plugged in there.
+    std::vector<Result> importFrom(const std::string& mountPath)
+    {
+        std::unique_ptr<PKThread> job;
+        coreHooks().runDeviceImportPage
+            = [&](std::string_view folder, const PKDevice& device, std::string_view extension) {
+                  job = std::make_unique<PKCopyFilesThread>("Rider_One", device, folder, extension);
+              };
+        PKApp::current()->volumeMounted(mountPath);
+        auto results = run(std::move(job));
+        PKApp::current()->volumeUnmounted(mountPath);
+        coreHooks().runDeviceImportPage = nullptr;
+        return results;
     }
     std::vector<Result> import() { return run(createByName<PKThread>("PAImportFilesThread")); }
 
@@ -460,47 +475,84 @@ TEST_F(Importing, SideFilesGoSomeTimeAfterTheirRecordings)
     EXPECT_TRUE(fs::exists(inImport("b.fit.meta")));
 }
 
-TEST_F(Importing, OfADeviceOnlyWhatIsNew)
+class ImportingFromDevice : public Importing {
+protected:
+    ImportingFromDevice()
+    {
+        fs::create_directories(outside / activity);
+        addFile("Garmin/Device.fit", fitRide(1, 1));
+        athlete->editFields(
+            [&](PKAthleteFields& fields) { fields.devices = { PKDevice("Garmin", "EDGE520", "77") }; });
+    }
+    std::string addRide(std::string_view name, int seed, double start)
+    {
+        return addFile(activity + std::string(name), fitRide(1, 400, seed, start));
+    }
+    std::set<std::string> copiedFiles() const { return athlete->fields().devices[0].copiedFiles; }
+
+    const std::string activity = "Garmin/Activity/", device = outside.path();
+};
+
+TEST_F(ImportingFromDevice, OnlyWhatIsNew)
 {
-    const PKDevice device("Garmin", "EDGE520", "77");
-    athlete->editFields([&](PKAthleteFields& fields) { fields.devices = { device }; });
-    const std::string first = addFile("1.fit", fitRide(1, 400, 1));
-    const std::string second = addFile("2.fit", fitRide(1, 400, 2, fitStart + 7200));
-    EXPECT_EQ(copyAndImport({ first }, device), std::vector { Result::Imported });
-    EXPECT_EQ(
-        copyAndImport({ first, second, outside / "gone.fit" }, device), std::vector { Result::Imported });
-    EXPECT_EQ(athlete->fields().devices[0].copiedFiles, (std::set { first, second }));
-    EXPECT_EQ(copyAndImport({ second }, device), std::vector<Result>());
-    EXPECT_EQ(athlete->fields().devices[0].copiedFiles, std::set { second });
+    const std::string first = addRide("1.fit", 1, fitStart);
+    EXPECT_EQ(importFrom(device), std::vector { Result::Imported });
+    const std::string second = addRide("2.fit", 2, fitStart + 7200);
+    const std::string broken = addFile(activity + "broken.fit", "broken");
+    EXPECT_EQ(importFrom(device), std::vector { Result::Imported });
+    EXPECT_EQ(copiedFiles(), (std::set { first, second }));
+    fs::remove(first);
+    fs::remove(broken);
+    EXPECT_EQ(importFrom(device), std::vector<Result>());
+    EXPECT_EQ(copiedFiles(), std::set { second });
 
     // The next day the device has another drive letter.
     const TestFolder otherPlace;
-    fs::copy(second, otherPlace / "2.fit");
-    EXPECT_EQ(copyAndImport({ otherPlace / "2.fit" }, device), std::vector<Result>());
-    EXPECT_EQ(athlete->fields().devices[0].copiedFiles, std::set { otherPlace / "2.fit" });
+    fs::copy(device, otherPlace.path(), fs::copy_options::recursive);
+    EXPECT_EQ(importFrom(otherPlace.path()), std::vector<Result>());
+    EXPECT_EQ(copiedFiles(), std::set { otherPlace / activity + "2.fit" });
     athlete->editFields(
         [](PKAthleteFields& fields) { fields.devices[0].copiedFiles = { "E:\\Garmin\\Activities\\2.fit" }; });
-    EXPECT_EQ(copyAndImport({ second }, device), std::vector<Result>());
+    EXPECT_EQ(importFrom(device), std::vector<Result>());
 
     // Another computer, which has the athlete open, too, has copied it, and the ride was deleted there.
-    const std::string deleted = addFile("0.fit", fitRide(1, 400, 4, fitStart + 14400));
+    const std::string deleted = addRide("0.fit", 4, fitStart + 14400);
     editElsewhere(*athlete, [&](PKAthleteDocument& theirs) {
         theirs.editFields([&](PKAthleteFields& fields) { fields.devices[0].copiedFiles.insert(deleted); });
     });
-    EXPECT_EQ(copyAndImport({ second, deleted }, device), std::vector<Result>());
+    EXPECT_EQ(importFrom(device), std::vector<Result>());
 
     // The disk is full, for a workout or already for what is known of its copy, until the device comes again.
-    const std::string third = addFile("3.fit", fitRide(1, 400, 3, fitStart + 400 * 86400));
+    addRide("3.fit", 3, fitStart + 400 * 86400);
     const fs::path workouts = library.path("Rider_One/2022"),
                    side = inImport("Rider_One_2022_10_13_03_46.fit.meta");
     fs::create_directory(side);
-    EXPECT_EQ(copyAndImport({ third }, device), std::vector<Result>());
+    EXPECT_EQ(importFrom(device), std::vector<Result>());
     EXPECT_EQ(filesInImport(), 0u);
     fs::remove(side);
     std::ofstream(workouts) << "a file in the folder's place";
-    EXPECT_EQ(copyAndImport({ third }, device), std::vector { Result::Waiting });
+    EXPECT_EQ(importFrom(device), std::vector { Result::Waiting });
     fs::remove(workouts);
-    EXPECT_EQ(copyAndImport({ third }, device), std::vector { Result::Imported });
+    EXPECT_EQ(importFrom(device), std::vector { Result::Imported });
+}
+
+TEST_F(ImportingFromDevice, WhatWasCopiedIsRememberedWhenItIsPulledOff)
+{
+    const std::string old = device + "/old.fit"; // as if the list had been cut short before it
+    athlete->editFields([&](PKAthleteFields& fields) { fields.devices[0].copiedFiles = { old }; });
+    const std::string first = addRide("1.fit", 1, fitStart);
+    addRide("2.fit", 2, fitStart + 7200);
+    addRide("2021-09-08-09-46-40.fit", 3, fitStart + 21600); // whose name tells its start
+    std::vector<std::string> reasons;
+    setImportListener([&](const PKImportReport& report) {
+        if (report.result == Result::Copied)
+            fs::rename(device + "/Garmin", device + "/away");
+        if (report.result == Result::NotCopied)
+            reasons.push_back(report.reason);
+    });
+    importFrom(device);
+    EXPECT_EQ(reasons, std::vector<std::string>(2, "There is no such file."));
+    EXPECT_EQ(copiedFiles(), (std::set { old, first }));
 }
 
 // The list of workouts shows the last 30 days at first.

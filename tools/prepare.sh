@@ -48,7 +48,7 @@ installPackages() {
         exit 1
     fi
     rm "$log"
-    rm -f "$root"/build/*/build.ninja # lets CMake find them
+    touch -c "$root"/build/*/CMakeCache.txt # has ninja call CMake, which finds them
 }
 
 # expectOwnFolder FOLDER: makes it, and stops where somebody else has left files that a build would have to replace
@@ -76,9 +76,9 @@ limitJobs() {
 }
 
 # dropEmptyFiles FOLDER: a power cut leaves empty files of its last half minute, which ninja takes for done. Stamps are
-# always empty. They go only with others, as what they stand for may be lost, too.
+# always empty, as is what editors ask CMake in .cmake. They go only with others, as what stamps stand for may be lost, too.
 dropEmptyFiles() {
-    [ -n "$(find "$1" -type f -empty ! -name '*stamp' -print -quit)" ] || return 0
+    [ -n "$(find "$1" -type f -empty ! -name '*stamp' ! -path '*/.cmake/*' -print -quit)" ] || return 0
     find "$1" -type f -empty -delete
     rm -f "$1/build.ninja" # lets CMake write its files again
 }
@@ -98,7 +98,7 @@ dropOldSystemsBuild() {
 
 # build PRESET [TARGET]
 build() {
-    local folder=$root/build/$1 fresh=
+    local folder=$root/build/$1
     expectOwnFolder "$folder"
     installPackages # first, as services that this starts would keep the lock
     # Two builds at once would write the same files.
@@ -108,14 +108,12 @@ build() {
     dropOldSystemsBuild "$folder"
     dropEmptyFiles "$folder"
     # In a copy of the project the old files would build the sources of the original, in a moved one none at all.
-    if [ ! "$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' "$folder/CMakeCache.txt" 2>/dev/null)" -ef "$root" ]; then
+    [ "$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' "$folder/CMakeCache.txt" 2>/dev/null)" -ef "$root" ] ||
         rm -f "$folder/build.ninja"
-        fresh=--fresh
-    fi
+    # If the last configuration failed, what it found may be the fault, and its cache would keep that.
     if [ ! -f "$folder/build.ninja" ]; then
-        (cd "$root" && cmake $fresh --preset "$1") >"$folder/configure.log" 2>&1 || {
+        (cd "$root" && cmake --fresh --preset "$1") >"$folder/configure.log" 2>&1 || {
             cat "$folder/configure.log"
-            rm -f "$folder/CMakeCache.txt" # what it has found may be the fault, and the next run would trust it
             exit 1
         }
     fi

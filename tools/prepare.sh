@@ -57,8 +57,10 @@ expectOwnFolder() {
     [ -e "$taken" ] || taken=$root
     if [ -w "$taken" ]; then
         mkdir -p "$1"
-        # ccache may have made her own files read-only. The list that "sudo cmake --install" leaves may stay.
-        [ -n "$(find "$1" ! -user $EUID ! -type l ! -writable ! -name 'install_manifest*' -print -quit)" ] || return 0
+        # ccache may have made her own files read-only. The list that "sudo cmake --install" leaves may stay. What another
+        # build deletes meanwhile has no links.
+        [ -n "$(find "$1" -links +0 ! -user $EUID ! -type l ! -writable ! -name 'install_manifest*' -print -quit \
+            2>/dev/null)" ] || return 0
     fi
     echo "$taken has files that you may not change, as after a \"sudo ./run\". This gives them back to you:"
     printf '    sudo chown -R %q %q\n' "$(id -un)" "$taken"

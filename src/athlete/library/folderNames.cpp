@@ -14,7 +14,7 @@ template <class MayStay> std::string cleaned(std::string_view text, size_t mostB
 {
     std::string clean;
     for (size_t position = 0; position < text.size();) {
-        const size_t start = position;
+        const size_t start = position, length = clean.size();
         const char32_t character = nextCharacter(text, position);
         const bool isDamaged = character >= 0xDC00 && character < 0xE000;
         if (!isDamaged && mayStay(character))
@@ -22,7 +22,7 @@ template <class MayStay> std::string cleaned(std::string_view text, size_t mostB
         else
             clean += substitute;
         if (clean.size() > mostBytes) {
-            clean.resize(clean.size() - (position - start));
+            clean.resize(length);
             break;
         }
     }

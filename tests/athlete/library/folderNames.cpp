@@ -13,6 +13,7 @@ TEST(FolderNames, AthletesFoldersAreMadeOfLettersAndDigits)
         { "", "", "Athlete" },
         { "\xC3", "Ann", "Ann__" },
         { "Smith", "ééééééééééééééééééééééééééééééé", "éééééééééééééééééééééééééééééé" },
+        { "🚴", "éééééééééééééééééééééééééééééa", "éééééééééééééééééééééééééééééa_" },
     };
     for (const auto& [last, first, expected] : cases)
         EXPECT_EQ(makeFileNameStem(last, first), expected) << first << ' ' << last;

@@ -164,9 +164,8 @@ bool PKCobaltMeadowsThread::authenticate(
         const bool isRefused = client.wasUnauthorized() || (!isLoggedIn && !client.wasOutage());
         if (isRefused && !isLoggedIn)
             _refusedLogins.insert(account.userName);
-        error = isRefused
-            ? "Unable to log in to CobaltMeadows. Check the username and password on \"Athlete Details\"."
-            : formatString("Unable to log in to CobaltMeadows. %s", error);
+        error = formatString("Unable to log in to CobaltMeadows as %s. %s", account.userName,
+            isRefused ? "Check the username and password on \"Athlete Details\"." : error);
         app.log("[SYNC]Unable to authenticate user %s (%s)", account.userName, error);
         return false;
     }

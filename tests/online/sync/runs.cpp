@@ -636,7 +636,7 @@ TEST_F(SyncRun, TakesHerSettingsOnlyWhereTheServiceChangedThem)
 TEST_F(SyncRun, AnAnswerThatSaysNothingIsAFailureAndChangesNothing)
 {
     server.order("GET", "/users/v1/user", 1, { .damage = Damage::Empty });
-    EXPECT_EQ(sync(), std::string("Unable to log in to CobaltMeadows. ") + noResponseMessage);
+    EXPECT_EQ(sync(), std::string("Unable to log in to CobaltMeadows as ann. ") + noResponseMessage);
     EXPECT_EQ(sync(), "");
     server.order("GET", ".*/settings", 1, { .damage = Damage::Empty });
     EXPECT_NE(sync(), "");
@@ -652,7 +652,7 @@ TEST_F(SyncRun, AnAnswerThatSaysNothingIsAFailureAndChangesNothing)
 TEST_F(SyncRun, OnlyARefusalBlamesThePassword)
 {
     const char* const password
-        = "Unable to log in to CobaltMeadows. Check the username and password on \"Athlete Details\".";
+        = "Unable to log in to CobaltMeadows as ann. Check the username and password on \"Athlete Details\".";
     const char* const connection
         = "Unable to connect to CobaltMeadows. Please check your internet connection.";
     library.addAthlete("Smith", "Anna")->editFields([&](PKAthleteFields& fields) {
@@ -665,9 +665,9 @@ TEST_F(SyncRun, OnlyARefusalBlamesThePassword)
     const std::tuple<const char*, StandInServer::Mishap, const char*, size_t> cases[] = {
         { "/oauth/token", { .status = 400 }, password, 1 },
         { "/oauth/token", { .status = 401 }, password, 1 },
-        { "/oauth/token", { .status = 503 }, "Unable to log in to CobaltMeadows. HTTP error 503", 2 },
+        { "/oauth/token", { .status = 503 }, "Unable to log in to CobaltMeadows as ann. HTTP error 503", 2 },
         { "/oauth/token", { .damage = Damage::HangUp }, connection, 2 },
-        { ".*/v1/user", { .status = 204 }, "Unable to log in to CobaltMeadows. HTTP error 204", 2 },
+        { ".*/v1/user", { .status = 204 }, "Unable to log in to CobaltMeadows as ann. HTTP error 204", 2 },
         { ".*/settings", { .damage = Damage::Cut }, connection, 2 },
     };
     for (const auto& [path, mishap, error, logins] : cases) {

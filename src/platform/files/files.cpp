@@ -99,9 +99,11 @@ bool moveToNewPlace(const std::string& from, const std::string& to, std::string&
     struct stat source;
     if (lstat(from.c_str(), &source) == 0 && S_ISDIR(source.st_mode))
         return (errno == EINVAL && rename(from.c_str(), to.c_str()) == 0) || failWith(errno, error);
-    const bool isLinked = errno == EINVAL && link(from.c_str(), to.c_str()) == 0;
-    // A file is copied to another disk, and on one that knows neither way to move.
-    const bool mayCopy = errno == EXDEV || errno == EINVAL || errno == EPERM || errno == ENOTSUP;
+    const bool mayReplace = errno == EINVAL;
+    const bool isLinked = mayReplace && link(from.c_str(), to.c_str()) == 0;
+    // A file is copied to another disk, and on one that knows neither way to move: mounted clouds refuse a
+    // second name with errors of all kinds.
+    const bool mayCopy = mayReplace ? errno != EEXIST : errno == EXDEV || errno == EPERM || errno == ENOTSUP;
     if (!isLinked && !mayCopy)
         return failWith(errno, error);
     if (!isLinked && !copyToNewFile(from, to, error))

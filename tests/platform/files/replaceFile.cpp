@@ -30,7 +30,9 @@ static int refuse(int reason)
 }
 extern "C" int link(const char* from, const char* to) noexcept
 {
-    return isSimpleDisk ? refuse(EPERM) : int(syscall(SYS_linkat, AT_FDCWD, from, AT_FDCWD, to, 0));
+    if (isSimpleDisk)
+        return refuse(fs::exists(fs::symlink_status(to)) ? EEXIST : EIO); // as mounted clouds do
+    return int(syscall(SYS_linkat, AT_FDCWD, from, AT_FDCWD, to, 0));
 }
 extern "C" int linkat(int fromFolder, const char* from, int toFolder, const char* to, int flags) noexcept
 {
@@ -116,6 +118,10 @@ TEST_F(ReplaceFile, WorksWhereAFileHasOneNameOnly)
     const std::string moved = folder / "moved";
     EXPECT_TRUE(PKApp::current()->moveFile(path, moved, error)) << error;
     EXPECT_EQ(contents(moved), "third");
+    EXPECT_TRUE(writeNewFile(path, "fourth", error)) << error;
+    EXPECT_FALSE(PKApp::current()->moveFile(path, moved, error));
+    EXPECT_EQ(error, "File exists");
+    fs::remove(path);
 
     fs::create_directories(folder / "Ann/2026");
     fs::create_directories(folder / "Trash/Ann/2025");

@@ -25,9 +25,12 @@ using IsNew = std::function<bool(const std::string& name, const std::string& tex
 
 void takeFields(PKWorkoutFields& fields, const PKWorkoutFields& theirs, const IsNew& isNew)
 {
-    for (const auto& [name, text] : writtenTexts)
-        if ((fields.*text).empty() && isNew(name, theirs.*text))
+    // One that was not changed here gives way to one that was changed there. An empty one never wins.
+    for (const auto& [name, text] : writtenTexts) {
+        const bool givesWay = (fields.*text).empty() || !isNew(name, fields.*text);
+        if (givesWay && !(theirs.*text).empty() && isNew(name, theirs.*text))
             fields.*text = theirs.*text;
+    }
     for (const auto& [name, total] : typedTotals)
         if (isMissingValue(fields.completed.*total) && isNew(name, std::to_string(theirs.completed.*total)))
             fields.completed.*total = theirs.completed.*total;

@@ -165,6 +165,33 @@ TEST_F(SharedWorkout, ANoteThatIsCorrectedStaysOne)
     }
 }
 
+// A page that shows the workout still has its old words.
+TEST_F(SharedWorkout, WordsThatWereCorrectedElsewhereAreTakenOver)
+{
+    const std::string file = addPlan();
+    Computer laptop(file), desktop(file);
+    const auto write = [](Computer& computer, const char* title, const char* description) {
+        computer->setTitle(title);
+        computer->setDescription(description);
+        ASSERT_TRUE(computer.save());
+    };
+    const auto words = [](Computer& computer) { return computer->title() + ": " + computer->description(); };
+    write(laptop, "Hils", "Windy");
+    ASSERT_TRUE(desktop.save());
+    write(laptop, "Hills", "Windy\nand cold");
+    desktop->addNote({}, "Tired");
+    ASSERT_TRUE(desktop.save());
+    EXPECT_EQ(words(desktop), "Hills: Windy\nand cold");
+
+    // What was written here stays, and an empty text never wins.
+    write(laptop, "Climbs", "");
+    desktop->setTitle("Mountains");
+    ASSERT_TRUE(desktop.save());
+    EXPECT_EQ(words(desktop), "Mountains: Windy\nand cold");
+    ASSERT_TRUE(laptop.save());
+    EXPECT_EQ(laptop->title(), "Mountains");
+}
+
 TEST_F(SharedWorkout, WhatIsDeletedStaysAway)
 {
     const std::string file = addPlan();

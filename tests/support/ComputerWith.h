@@ -63,6 +63,7 @@ public:
         save();
         setrlimit(RLIMIT_FSIZE, &before);
     }
+    void finishSaves() { _store.finishSaves(); } // as at the exit
     void settle()
     {
         auto& app = *PKApp::current();

@@ -127,9 +127,15 @@ public:
         if (!deferUpdate())
             startUpdateDocument();
     }
-    void startUpdateDocument() override { ++updates; }
+    void startUpdateDocument() override
+    {
+        ++updates;
+        if (whileUpdating)
+            whileUpdating();
+    }
 
     std::atomic<int> updates { 0 };
+    std::function<void()> whileUpdating; // runs before the save of a workout has ended
 };
 
 class TestWorkout final : public TestDocument<PKDocumentBase> {

@@ -182,7 +182,8 @@ bool PADocumentHost::saveNow(std::string& error)
     std::string unsaved;
     {
         PKUniqueLock tree("PADocumentHost::saveNow", PKApp::current()->documentMutex());
-        unsaved = takeUnsavedHandle();
+        if (newestFailure().empty())
+            unsaved = takeUnsavedHandle();
     }
     _store.retryFailedSaves();
     if (!unsaved.empty())
@@ -218,6 +219,12 @@ std::string PADocumentHost::takeUnsavedHandle()
     return std::exchange(_unsavedHandle, {});
 }
 
+std::string PADocumentHost::newestFailure() const
+{
+    std::lock_guard lock(_mutex);
+    return _newestFailure;
+}
+
 bool PADocumentHost::hasFailed() const
 {
     std::lock_guard lock(_mutex);
@@ -245,10 +252,9 @@ void PADocumentHost::runSaves(const std::string& handle)
 {
     auto& store = _store;
     auto& document = _document;
-    bool written = true;
     std::string error;
     while (isSaveDue())
-        written = write(error, WhenStillDue);
+        write(error, WhenStillDue);
 
     // Read beforehand: the next save may get through, and end the document, before this one has told of its
     // failure.
@@ -260,9 +266,10 @@ void PADocumentHost::runSaves(const std::string& handle)
     bool staysOpen;
     {
         PKUniqueLock tree("PADocumentHost::runSaves", PKApp::current()->documentMutex());
-        if (mayForget() && !written)
+        error = newestFailure();
+        if (mayForget() && !error.empty())
             document.setModified(false);
-        staysOpen = !written && document.isModified();
+        staysOpen = !error.empty() && document.isModified();
         isMissed &= staysOpen;
         if (staysOpen)
             finished = { keepOpen(handle) };
@@ -272,7 +279,7 @@ void PADocumentHost::runSaves(const std::string& handle)
     store.saveIsJudged();
     if (isMissed)
         store.tellFailure(path, error);
-    else if (written)
+    else if (error.empty())
         store.retryFailedSaves();
     for (const std::string& last : finished)
         if (!last.empty())
@@ -307,6 +314,7 @@ bool PADocumentHost::write(std::string& error, Write when)
 
         lock.lock();
         _served = request;
+        _newestFailure = error;
         if (attempt.fileStays) {
             // The document still has what this save was for.
         } else if (error.empty()) {

@@ -54,6 +54,9 @@ private:
     bool isSaveDue();
     bool mayForget();
     std::string keepOpen(const std::string& handle); // answers the handle that did so until now
+    // Why the newest write has failed, or nothing. By this every save judges what becomes of the document:
+    // one that got through may be judged only when a newer one has failed.
+    std::string newestFailure() const;
     void tellParent();
     enum Write { InAnyCase, WhenStillDue };
     bool write(std::string& error, Write);
@@ -87,6 +90,7 @@ private:
     bool _isLastSave = false;
     uint64_t _requested = 0;
     uint64_t _served = 0;
+    std::string _newestFailure;
     std::string _unsavedHandle;
 
     SharedFile _shared;

@@ -201,6 +201,30 @@ TEST_F(TwoComputers, ALastSaveLeavesTheEditsOfOthers)
     EXPECT_THAT(laptop->fields().devices[0].copiedFiles, ElementsAre("laptop.fit"));
 }
 
+// The saves at the exit leave the file, and must not follow each other for ever: no takeover comes in
+// between.
+TEST_F(TwoComputers, AFailedSaveEndsWithTheProgramWhenSheWasEditedElsewhere)
+{
+    Computer laptop(file), desktop(file);
+    rlimit before;
+    getrlimit(RLIMIT_FSIZE, &before);
+    const rlimit full { 100, before.rlim_max };
+    setrlimit(RLIMIT_FSIZE, &full);
+    std::string error;
+    laptop->setModified(true);
+    EXPECT_TRUE(laptop->saveDocument(error)) << error; // fails on its thread
+    laptop.settle();
+    setrlimit(RLIMIT_FSIZE, &before);
+    EXPECT_TRUE(laptop->isModified());
+
+    desktop.type(AthleteSetting::sftp, june, 281);
+    ASSERT_TRUE(desktop.save());
+    laptop.finishSaves();
+    EXPECT_FALSE(laptop->isModified());
+    EXPECT_EQ(laptop.says(AthleteSetting::sftp, june), 281);
+    EXPECT_EQ(inFile(file, AthleteSetting::sftp, june), 281);
+}
+
 // It writes no history, and may have read her before something was typed here.
 TEST_F(TwoComputers, AnOlderProgramsEditsLeaveABackupOfThisComputers)
 {

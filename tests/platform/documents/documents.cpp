@@ -323,6 +323,32 @@ TEST_F(DocumentThreads, WhatCannotBeSavedWaitsAndIsRescuedAtTheEnd)
     EXPECT_FALSE(app.findOpenDocument(path));
 }
 
+// A save tells her athlete of the workout, and ends only after that. The next one may have failed by then.
+TEST_F(DocumentThreads, ASaveThatEndsLateHidesNoNewerFailure)
+{
+    const std::string path = store.addWorkout("late.zeq4", "old");
+    auto* workout = openAs<TestWorkout>(path, handle);
+    const auto waitForSaves = [&] {
+        while (app.hasPendingSaves())
+            app.sleepSeconds(0.001f);
+    };
+    store.athlete->whileUpdating = [&] {
+        workout->whileWriting = [] { throw std::runtime_error("the disk is full"); };
+        workout->setText("newer");
+        ASSERT_TRUE(workout->saveDocument(error)) << error;
+        waitForSaves();
+    };
+    workout->setText("new");
+    ASSERT_TRUE(workout->saveDocumentNow(error)) << error;
+    store.athlete->whileUpdating = nullptr;
+    workout->whileWriting = nullptr;
+    EXPECT_EQ(textIn(path), "new");
+    ASSERT_TRUE(store.home->saveDocumentNow(error)) << error;
+    waitForSaves();
+    EXPECT_EQ(textIn(path), "newer");
+    workout->closeDocument(handle);
+}
+
 TEST_F(DocumentThreads, WhatWasOnlyWorkedOutIsLetGoUnlessItsFileIsNew)
 {
     const std::string path = store.addWorkout("measured.zeq4", "old"), copy = store.path("Ann/copy.zeq4");

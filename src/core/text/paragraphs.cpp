@@ -4,21 +4,20 @@
 
 #include <algorithm>
 
-static std::string withPlainLineEnds(std::string_view text)
+// With a line end before and after each line: one text holds lines of another where it holds their bytes.
+static std::string enclosedLines(std::string_view text)
 {
-    std::string lines(text);
-    replaceAll(lines, "\r\n", "\n");
+    std::string lines = "\n";
+    for (const std::string& line : splitString(text, '\n'))
+        lines += trimmedText(line) + '\n';
     return lines;
 }
 
-static bool hasLines(std::string_view text, std::string_view lines)
+std::string comparableText(std::string_view text)
 {
-    for (size_t start = text.find(lines); start != text.npos; start = text.find(lines, start + 1)) {
-        const size_t end = start + lines.size();
-        if ((start == 0 || text[start - 1] == '\n') && (end == text.size() || text[end] == '\n'))
-            return true;
-    }
-    return false;
+    std::string lines = trimmedText(text);
+    replaceAll(lines, "\r\n", "\n");
+    return lines;
 }
 
 std::string joinParagraphs(std::string_view first, std::string_view second)
@@ -34,8 +33,8 @@ std::string paragraphsNotIn(std::initializer_list<std::string_view> others, std:
     std::string kept, paragraph;
     const auto endParagraph = [&] {
         trimText(paragraph);
-        const auto isKnown = [lines = withPlainLineEnds(paragraph)](std::string_view other) {
-            return hasLines(withPlainLineEnds(other), lines);
+        const auto isKnown = [lines = enclosedLines(paragraph)](std::string_view other) {
+            return enclosedLines(other).find(lines) != std::string::npos;
         };
         if (!paragraph.empty() && std::ranges::none_of(others, isKnown))
             kept = joinParagraphs(kept, paragraph);
@@ -53,8 +52,7 @@ std::string paragraphsNotIn(std::initializer_list<std::string_view> others, std:
 
 std::string mergeTyped(std::string_view typed, std::string_view before, std::string_view now)
 {
-    const std::string old = withPlainLineEnds(trimmedText(before)),
-                      others = withPlainLineEnds(trimmedText(now));
+    const std::string old = comparableText(before), others = comparableText(now);
     if (others == old)
         return std::string(typed);
     const std::string gone = paragraphsNotIn({ others }, old);

@@ -4,6 +4,7 @@
 #include "athlete/unreadableWorkouts.h"
 #include "core/documents/OpenedDocument.h"
 #include "core/text/paragraphs.h"
+#include "core/text/text.h"
 #include "core/units/conversions.h"
 #include "import/intake/plans.h"
 #include "import/intake/Recording.h"
@@ -50,7 +51,8 @@ bool isPlanOf(const PKWorkoutDocument& known, const PKWorkoutDocument& plan)
 {
     const PKDateTime openPlan = known.isPlan() ? known.startDateTime() : PKDateTime();
     return wasPlannedFor(plan.startDateTime(), known.fileName(), openPlan)
-        && plan.sportType() == known.sportType() && (plan.title().empty() || plan.title() == known.title())
+        && plan.sportType() == known.sportType()
+        && (plan.title().empty() || trimmedText(plan.title()) == trimmedText(known.title()))
         && hasNumbersOf(plan.plannedTotals(), known.plannedTotals())
         && paragraphsNotIn({ textsOf(known) }, textsOf(plan)).empty();
 }

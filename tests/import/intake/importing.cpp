@@ -1027,6 +1027,12 @@ TEST_F(Importing, APlanIsKnownWhereOneSaysAllThatItSays)
             },
             {}, Result::Duplicate },
         { "from a program that writes titles only", {}, {}, Result::Duplicate, "pwx" },
+        { "with blanks that nobody sees",
+            [](auto& plan) {
+                plan.setTitle("Hills ");
+                plan.setDescription("Warm up \n\nSix hills");
+            },
+            {}, Result::Duplicate },
         { "shortened", {}, [](auto& plan) { plan.setDescription("Warm up"); }, Result::Duplicate },
         { "new number", {}, [](auto& plan) { plan.setPlannedTotals({ .duration = 61 }); }, Result::Imported },
         { "two lengths of the pool more", [](auto& plan) { plan.setPlannedTotals({ .distance = 1.95 }); },

@@ -256,6 +256,17 @@ TEST_F(SyncedEdits, TwoLibrariesComeToAgree)
     EXPECT_EQ(service.files(idThere()).size(), 1u);
 }
 
+// Phones leave blanks behind a text.
+TEST_F(SyncedEdits, ATextThatTheCoachHasReplacedStaysAway)
+{
+    const int id = addThere(at(1), R"("description": "Easy ride ")");
+    sync();
+    service.set(id, "description", R"("Hard ride")");
+    sync();
+    EXPECT_EQ(here()->description() + '/' + textThere("description"), "Hard ride/Hard ride");
+    expectSettled();
+}
+
 TEST_F(SyncedEdits, TheStartAndCodeOfADownloadedWorkoutCanBeEdited)
 {
     addThere(at(1, 8));

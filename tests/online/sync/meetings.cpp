@@ -95,7 +95,9 @@ TEST(JoinedTexts, HersStandFirstAndNothingStandsTwice)
         { "", "", "Hills", "6 x 4", "Steady", "Hills", "6 x 4" },
         { "", "Warm up\n6 x 4", "Hills", "Warm up\r\n6 x 4", "", "Hills", "Warm up\r\n6 x 4" },
         { "Mine", "", "", "", "", "Mine", "" },
-        { "Hill Repeats", "Windy", "HILL repeats", "6 x 4", "", "HILL repeats", "Windy\n\n6 x 4" },
+        { "Hill Repeats", "Windy", "HILL repeats ", "6 x 4", "", "HILL repeats ", "Windy\n\n6 x 4" },
+        { "", "Warm up \n6 x 4\n\nMine", "Hills", " Warm up\n6 x 4 \n\nGo", "", "Hills",
+            "Mine\n\nWarm up\n6 x 4 \n\nGo" },
     };
     for (const auto& [title, text, theirTitle, theirText, theirComments, joinedTitle, joinedText] : cases) {
         PKWorkoutFields fields;
@@ -129,7 +131,7 @@ TEST_F(SyncMeetings, TwoPlansOfOneDayStayTwo)
     addHere(at(2, 18), [](auto& plan) { plan.setTitle("Open water with Bob"); });
     addThere(at(2, 6), R"("title": "Drills", "distance": 0)");
     addHere(at(4, 18), [](auto& plan) { plan.setTitle("Easy"); });
-    addThere(at(4, 6), R"("title": "easy")");
+    addThere(at(4, 6), R"("title": "easy ")"); // as a phone leaves it
     EXPECT_EQ(sync(), "");
     EXPECT_THAT(athlete()->workouts(), SizeIs(3));
     EXPECT_THAT(service.workoutIds(ann), SizeIs(3));

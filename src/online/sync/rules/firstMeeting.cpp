@@ -12,7 +12,7 @@ void joinTexts(PKWorkoutFields& fields, const PKJsonMember& record)
     DescriptionParts ours { {}, fields.description };
     if (!service.title.empty()) {
         const std::string title = std::exchange(fields.title, service.title);
-        if (compareNoCase(title, service.title) != 0)
+        if (compareNoCase(trimmedText(title), trimmedText(service.title)) != 0)
             ours.description = title;
     }
     const std::string own

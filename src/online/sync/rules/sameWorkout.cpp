@@ -1,6 +1,7 @@
 #include "online/sync/rules/sameWorkout.h"
 
 #include "athlete/PKWorkoutCacheItem.h"
+#include "core/text/paragraphs.h"
 #include "core/text/text.h"
 #include "core/units/conversions.h"
 #include "online/sync/rules/serviceRecord.h"
@@ -37,8 +38,8 @@ bool haveSameDayAndSport(const PKWorkoutCacheItem& local, const PKJsonMember& re
 bool haveSameLabel(const PKWorkoutCacheItem& local, const PKJsonMember& record)
 {
     const auto isSame = [&](std::string_view name, const std::string& ours) {
-        const std::string theirs = record.lookupMember(name).stringValue();
-        return !theirs.empty() && compareNoCase(theirs, ours) == 0;
+        const std::string theirs = comparableText(record.lookupMember(name).stringValue());
+        return !theirs.empty() && compareNoCase(theirs, comparableText(ours)) == 0;
     };
     return isSame("title", local.title()) || isSame("description", local.fields.description)
         || haveSameTimeOfDay(local, record);
@@ -72,8 +73,8 @@ double sharedLength(const PKWorkoutCacheItem& local, const PKJsonMember& record)
 
 bool haveOtherTitles(const PKWorkoutCacheItem& local, const PKJsonMember& record)
 {
-    const std::string& ours = local.fields.title;
-    const std::string theirs = record.lookupMember("title").stringValue();
+    const std::string ours = trimmedText(local.fields.title),
+                      theirs = trimmedText(record.lookupMember("title").stringValue());
     return !ours.empty() && !theirs.empty() && compareNoCase(ours, theirs) != 0;
 }
 

@@ -164,6 +164,8 @@ TEST(SyncedValues, TheSeamOfADescriptionLiesAtTheEdgeOfALine)
         { "Easy\n\nMine", { "Easy", "" }, "", { "Easy", "Mine" } },
         { "Easy\n\nMine", { "Easy", "" }, "Mine", { "Easy", "Mine" } },
         { "Easy\n\nMine", { "Easy", "" }, "The coach's", { "Easy\n\nMine", "" } },
+        { "Mine\n\nGo\non", { "Easy", "Go\r\non" }, "", { "Mine", "Go\non" } },
+        { "Mine\r\n\r\nEasy\r\n\r\nGo", { "Easy", "" }, "Go", { "Mine\r\n\r\nEasy", "Go" } },
     };
     for (const auto& [text, snapshot, serviceComments, expected] : cases)
         EXPECT_EQ(splitDescription(text, snapshot, serviceComments), expected) << text;
@@ -264,6 +266,33 @@ TEST_F(SyncedEdits, ATextThatTheCoachHasReplacedStaysAway)
     service.set(id, "description", R"("Hard ride")");
     sync();
     EXPECT_EQ(here()->description() + '/' + textThere("description"), "Hard ride/Hard ride");
+    expectSettled();
+}
+
+// "Workout Details" ends them with "\n".
+TEST_F(SyncedEdits, EachSideKeepsItsPartWhereTheServiceEndsLinesInItsOwnWay)
+{
+    const int id = addThere(at(1), R"("description": "Easy", "coachComments": "Go\r\non")");
+    sync();
+    here()->setDescription("Hard\nand windy\n\nGo\non");
+    sync();
+    EXPECT_EQ(textThere("description") + '/' + textThere("coachComments"), "Hard\nand windy/Go\r\non");
+    service.set(id, "description", R"("Hard\r\nand windy")");
+    sync();
+    EXPECT_EQ(server.count("PUT"), 0u);
+    expectSettled();
+    service.set(id, "coachComments", R"("Rest\r\nnow")");
+    sync();
+    EXPECT_EQ(here()->description(), "Hard\nand windy\n\nRest\r\nnow");
+    expectSettled();
+
+    here()->setDescription("Hard\nand wet\n\nRest\nnow");
+    server.order("PUT", workoutPath, 1, { .damage = Damage::Cut });
+    EXPECT_NE(sync(), "");
+    service.set(id, "description", R"("Hard\r\nand wet")");
+    here()->setDescription("Hard\nand dry\n\nRest\nnow");
+    EXPECT_EQ(sync(), "");
+    EXPECT_EQ(textThere("description") + '/' + textThere("coachComments"), "Hard\nand dry/Rest\r\nnow");
     expectSettled();
 }
 

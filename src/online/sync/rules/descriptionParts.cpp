@@ -22,14 +22,16 @@ size_t lastEndOnLineEnd(std::string_view text, std::string_view part)
 {
     for (size_t start = part.empty() ? nowhere : text.rfind(part); start != nowhere;
          start = start > 0 ? text.rfind(part, start - 1) : nowhere)
-        if (const size_t end = start + part.size();
-            end == text.size() || text[end] == '\n' || text[end] == '\r')
+        if (const size_t end = start + part.size(); end == text.size() || text[end] == '\n')
             return end;
     return nowhere;
 }
 
+// The seam is a place in the comparable text, which lacks each "\r".
 DescriptionParts splitAt(std::string_view text, size_t seam)
 {
+    for (size_t end = text.find("\r\n"); end < seam; end = text.find("\r\n", end + 1))
+        ++seam;
     return { trimmedText(text.substr(0, seam)), trimmedText(text.substr(seam)) };
 }
 
@@ -41,17 +43,19 @@ std::string DescriptionParts::joined() const
 }
 
 DescriptionParts splitDescription(
-    std::string_view text, const DescriptionParts& snapshot, std::string_view serviceCoachComments)
+    std::string_view description, const DescriptionParts& snapshot, std::string_view serviceCoachComments)
 {
-    const std::string knownComments = trimmedText(snapshot.coachComments);
-    if (const size_t seam = lastStartOnLineStart(text, knownComments); seam != nowhere)
+    const std::string text = trimmedText(description), lines = comparableText(text),
+                      knownComments = comparableText(snapshot.coachComments);
+    if (const size_t seam = lastStartOnLineStart(lines, knownComments); seam != nowhere)
         return splitAt(text, seam);
-    if (const size_t seam = lastEndOnLineEnd(text, trimmedText(snapshot.description)); seam != nowhere) {
+    if (const size_t seam = lastEndOnLineEnd(lines, comparableText(snapshot.description)); seam != nowhere) {
         const DescriptionParts parts = splitAt(text, seam);
         // The coach's first words must not take the place of a paragraph that the athlete added.
-        const std::string newComments = trimmedText(serviceCoachComments);
-        if (!knownComments.empty() || newComments.empty() || newComments == parts.coachComments)
+        const std::string newComments = comparableText(serviceCoachComments);
+        if (!knownComments.empty() || newComments.empty()
+            || newComments == comparableText(parts.coachComments))
             return parts;
     }
-    return splitAt(text, text.size());
+    return { text, {} };
 }

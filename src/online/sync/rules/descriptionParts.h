@@ -14,4 +14,4 @@ struct DescriptionParts {
 
 // Finds the seam by the two texts as they were last synchronised. Both parts come trimmed.
 DescriptionParts splitDescription(
-    std::string_view text, const DescriptionParts& snapshot, std::string_view serviceCoachComments);
+    std::string_view description, const DescriptionParts& snapshot, std::string_view serviceCoachComments);

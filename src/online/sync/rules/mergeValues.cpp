@@ -202,9 +202,9 @@ private:
     // Merges the description or the coach's comments. An empty text never travels, in either direction.
     void mergePart(std::string_view member, std::string& local, std::string PKServiceSnapshot::*text)
     {
-        const std::string service = trimmedText(_service.*text);
-        const Way way = wayOf(
-            local == service, !service.empty() && service != trimmedText(_snapshot.*text), !local.empty());
+        const std::string service = trimmedText(_service.*text), lines = comparableText(service);
+        const Way way = wayOf(comparableText(local) == lines,
+            !service.empty() && comparableText(_snapshot.*text) != lines, !local.empty());
         if (way == Way::Up)
             _body.member(member).setString(local);
         if (way == Way::Down) {

@@ -1,5 +1,7 @@
 #include "online/sync/rules/serviceRecord.h"
 
+#include "core/text/paragraphs.h"
+
 #include <algorithm>
 #include <array>
 #include <charconv>
@@ -243,7 +245,8 @@ void confirmValues(PKServiceSnapshot& snapshot, const PKJsonMember& sent, const 
     if (ours.workoutType == theirs.workoutType)
         snapshot.workoutType = theirs.workoutType;
     for (const auto& [name, text] : recordTexts) // somebody else's paragraphs may follow ours
-        if (wasSent(name) && (ours.*text == theirs.*text || (theirs.*text).starts_with(ours.*text + "\n\n")))
+        if (wasSent(name)
+            && (comparableText(theirs.*text) + "\n\n").starts_with(comparableText(ours.*text) + "\n\n"))
             snapshot.*text = ours.*text;
     for (const auto& [name, number] : recordNumbers)
         if (wasSent(name) && nearlyEqual(ours.*number, theirs.*number))

@@ -296,6 +296,16 @@ TEST_F(SyncedEdits, EachSideKeepsItsPartWhereTheServiceEndsLinesInItsOwnWay)
     expectSettled();
 }
 
+TEST_F(SyncedEdits, ATypedDistanceStaysWhereTheServiceHasNone)
+{
+    addHere(at(-1, 7), [](auto& run) { run.setCompletedTotals({ .duration = 3600, .distance = 12 }); });
+    addThere(at(-1, 7), R"("title": "Treadmill", "totalTime": 1, "distance": 0)");
+    sync();
+    EXPECT_EQ(here()->completedTotals().distance, 12);
+    EXPECT_EQ(numberThere("distance"), 12000);
+    expectSettled();
+}
+
 TEST_F(SyncedEdits, TheStartAndCodeOfADownloadedWorkoutCanBeEdited)
 {
     addThere(at(1, 8));

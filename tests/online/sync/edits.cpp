@@ -97,6 +97,8 @@ TEST(SyncedValues, EachGoesTheWayOfItsChangeAndTheServiceWins)
     older.serviceSnapshot = {};
     EXPECT_TRUE(merge(older, record, { true, true }).equals(record));
     EXPECT_TRUE(withoutSnapshot(older) == withoutSnapshot(agreed)) << older.description;
+    older.start.time = PKTime(8, 0, 20); // the service may tell no seconds
+    EXPECT_TRUE(merge(older, record, { true, true }).equals(record));
 
     for (const ValueCase& value : valueCases)
         for (const SyncPermissions may : { SyncPermissions { true, true }, { true, false }, { false, true } })

@@ -167,8 +167,9 @@ private:
         const PKDateTime service = asServiceStart(serviceStartDateTime(_merge.record));
         PKDateTime known;
         known.parseISO8601(_snapshot.start, true);
-        const Way way = wayOf(
-            asServiceStart(_fields.start) == service, service.isSet() && service != asServiceStart(known));
+        // Starts of the same minute are equal, as the service may tell one without its seconds.
+        const Way way = wayOf(service.compareToMinute(asServiceStart(_fields.start)) == 0,
+            service.isSet() && service.compareToMinute(asServiceStart(known)) != 0);
         conclude(way, &PKServiceSnapshot::start);
         if (way == Way::Down)
             _fields.start = asLocalStart(service);

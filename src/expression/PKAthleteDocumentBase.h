@@ -2,6 +2,7 @@
 
 #include "core/documents/PKDocumentBase.h"
 #include "core/text/numbers.h"
+#include "core/text/text.h"
 #include "core/time/PKDateTime.h"
 
 #include <functional>
@@ -21,7 +22,8 @@ public:
 struct PKPersonName {
     std::string first;
     std::string last;
-    std::string text() const { return first.empty() || last.empty() ? first + last : first + ' ' + last; }
+    // The online service may have blanks at the edges of either.
+    std::string text() const { return trimmedText(trimmedText(first) + ' ' + trimmedText(last)); }
 };
 
 // What workouts and their expressions ask of an athlete. PKAthleteDocument, in the athlete room, implements

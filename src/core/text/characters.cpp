@@ -121,12 +121,19 @@ std::string_view composedText(std::string_view text, std::string& buffer)
     return buffer;
 }
 
+// Folded, with the apostrophe of keyboards in place of the one that phones write.
+static char32_t searchedCharacter(char32_t character)
+{
+    return character == U'\u2019' ? U'\'' : foldCharacter(character);
+}
+
 bool startsWithFolded(std::string_view text, std::string_view prefix)
 {
     size_t inText = 0;
     for (size_t inPrefix = 0; inPrefix < prefix.size();)
         if (inText == text.size()
-            || foldCharacter(nextCharacter(text, inText)) != foldCharacter(nextCharacter(prefix, inPrefix)))
+            || searchedCharacter(nextCharacter(text, inText))
+                != searchedCharacter(nextCharacter(prefix, inPrefix)))
             return false;
     return true;
 }

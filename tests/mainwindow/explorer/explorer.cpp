@@ -327,7 +327,10 @@ TEST_F(Explorer, WhatIsBeingTypedOutlastsAChangeAndStaysWithItsAthlete)
 TEST_F(Explorer, AthletesAreFoundByNameAndTag)
 {
     PKAthleteDocument& bob = *library.addAthlete("jones", "Bob");
-    bob.editFields([](PKAthleteFields& fields) { fields.tags = { "Juniors" }; });
+    bob.editFields([](PKAthleteFields& fields) {
+        fields.firstName = "Bob "; // as the online service may have it
+        fields.tags = { "Juniors" };
+    });
     waitForUpdate(bob);
     library.home->updateFromChildDocument(bob);
 
@@ -335,7 +338,7 @@ TEST_F(Explorer, AthletesAreFoundByNameAndTag)
     explorer->setDocument(library.home->path());
     EXPECT_EQ(explorer.takeChanges(), Texts { bob.path() });
     EXPECT_EQ(explorer.box().nativeWidget()->itemText(1), "Juniors");
-    const std::pair<const char*, Texts> cases[] = { { "n s", { "Ann Smith" } },
+    const std::pair<const char*, Texts> cases[] = { { "n s", { "Ann Smith" } }, { "bob j", { "Bob jones" } },
         { "juniors", { "Bob jones" } }, { "junior", {} }, { "ALL athletes", { "Bob jones", "Ann Smith" } } };
     for (const auto& [filter, expected] : cases) {
         explorer.box().setText(filter);

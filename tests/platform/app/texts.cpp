@@ -19,6 +19,7 @@ TEST(Texts, PositionsAreThoseOfTheComposedText)
     EXPECT_EQ(app().find(text, "été"), -1);
     EXPECT_EQ(app().find(text, ""), 0);
     EXPECT_EQ(app().findNoCase(text, "E\u0301TE\u0301"), 8);
+    EXPECT_EQ(app().findNoCase("Alpe d’Huez", "D'HUEZ"), 5);
     EXPECT_EQ(app().findNoCase(text, ""), -1);
     EXPECT_EQ(app().findNoCase("", "a"), -1);
     EXPECT_EQ(app().substring(text, 3, 1), "é");

@@ -388,6 +388,12 @@ TEST(Alerts, BelongToTheOpenDialogOrElseToTheMainWindow)
     mainWindow.show();
     loseKeyboard();
     EXPECT_EQ(parentOfABox(), &mainWindow);
+    {
+        QWidget minimized(&mainWindow, Qt::Dialog);
+        minimized.setAttribute(Qt::WA_DontShowOnScreen); // as little exposed, and as visible to Qt
+        minimized.show();
+        EXPECT_EQ(parentOfABox(), &mainWindow);
+    }
     auto configure = std::make_unique<ShownWindow>();
     loseKeyboard();
     EXPECT_EQ(parentOfABox(), windowOf(*configure));

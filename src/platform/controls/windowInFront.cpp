@@ -2,6 +2,7 @@
 
 #include <QApplication>
 #include <QWidget>
+#include <QWindow>
 
 // Passes over a box that was just answered: it still counts as active, and would take the next one with it
 // when deleted.
@@ -11,6 +12,14 @@ static QWidget* activeWindow()
     while (window && !window->isVisible())
         window = window->parentWidget();
     return window;
+}
+
+// Wayland does not tell what is minimized. Qt only notices that nothing of it is on the screen any more, as
+// of what another program covers.
+static bool isMinimized(const QWidget& dialog)
+{
+    const QWindow& window = *dialog.windowHandle();
+    return !window.isExposed() && !window.property(isCovered).toBool();
 }
 
 QWidget* windowInFront()
@@ -24,7 +33,8 @@ QWidget* windowInFront()
         return active;
     for (const Qt::WindowType type : { Qt::Dialog, Qt::Window }) {
         for (QWidget* const window : QApplication::topLevelWidgets()) {
-            if (window->isVisible() && window->windowType() == type)
+            if (window->isVisible() && window->windowType() == type
+                && (type == Qt::Window || !isMinimized(*window)))
                 return window;
         }
     }

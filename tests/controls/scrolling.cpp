@@ -9,7 +9,9 @@
 #include "widgets/grids/PKVirtualGridWidget.h"
 
 #include <gtest/gtest.h>
+#include <QAbstractItemView>
 #include <QAbstractScrollArea>
+#include <QComboBox>
 #include <QScrollBar>
 #include <QTest>
 
@@ -164,8 +166,17 @@ TEST_F(LongPage, IsScrolledOverItsEntries)
             turnWheel(*entry, delta);
             EXPECT_NE(pane.bar().value(), before) << name;
         }
+        pane.bar().setValue(0);
+        for (const auto& [key, place] : { std::pair(Qt::Key_PageDown, 200), { Qt::Key_PageUp, 0 } }) {
+            QTest::keyClick(entry, key);
+            EXPECT_EQ(pane.bar().value(), place) << name;
+        }
         EXPECT_TRUE(shown.actions.empty()) << name;
     }
+    auto& list = *static_cast<QComboBox*>(windowOf(gender));
+    list.showPopup();
+    QTest::keyClick(QApplication::activePopupWidget()->focusWidget(), Qt::Key_PageDown);
+    EXPECT_EQ(list.view()->currentIndex().row(), 2);
 }
 
 TEST_F(LongPage, ShowsTheEntryThatAKeyLeadsTo)

@@ -4,7 +4,7 @@
 #include "platform/drawing/PADrawingContext.h"
 #include "widgets/PKWidgetBase.h"
 
-#include <QEvent>
+#include <QKeyEvent>
 #include <QLineEdit>
 #include <QMimeData>
 #include <QValidator>
@@ -13,10 +13,18 @@
 #include <cmath>
 
 namespace {
-class WheelFilter : public QObject {
+bool isPageKey(const QEvent& event)
+{
+    if (event.type() != QEvent::KeyPress)
+        return false;
+    const int key = static_cast<const QKeyEvent&>(event).key();
+    return key == Qt::Key_PageUp || key == Qt::Key_PageDown;
+}
+
+class ScrollingFilter : public QObject {
     bool eventFilter(QObject*, QEvent* event) override
     {
-        if (event->type() != QEvent::Wheel)
+        if (event->type() != QEvent::Wheel && !isPageKey(*event))
             return false;
         event->ignore();
         return true;
@@ -125,8 +133,8 @@ QMimeData* plainTextData(const QString& text)
     return data;
 }
 
-void leaveWheelToPage(QWidget& window)
+void leaveScrollingToPage(QWidget& window)
 {
-    static WheelFilter filter;
+    static ScrollingFilter filter;
     window.installEventFilter(&filter);
 }

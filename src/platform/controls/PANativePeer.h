@@ -27,8 +27,9 @@ QWidget* windowOf(const PKWidgetBase&);
 
 // Colours an enabled control; a disabled one keeps the interface's colours.
 void setWindowColor(QWidget*, QPalette::ColorRole, const PKColor&);
-// The wheel scrolls the page that a control lies on, also when the user has been in the control.
-void leaveWheelToPage(QWidget&);
+// The wheel, Page Up and Page Down scroll the page that a control lies on, also when the user has been in the
+// control.
+void leaveScrollingToPage(QWidget&);
 // Makes blanks of pasted line breaks and tabulators: in names and lists of tags they would end the entry.
 void keepToOneLine(QLineEdit&);
 // The tabulator skips a read-only text: what was typed into it would be lost.

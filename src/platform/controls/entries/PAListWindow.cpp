@@ -16,7 +16,7 @@ PAListWindow::PAListWindow(QWidget* parent)
     : QComboBox(parent)
 {
     setFocusPolicy(Qt::StrongFocus);
-    leaveWheelToPage(*this);
+    leaveScrollingToPage(*this);
     view()->installEventFilter(this);
     // Qt leaves an open list as high as it was, which hides what comes in, such as a tag typed a moment ago.
     _fitting.setSingleShot(true);
@@ -55,8 +55,7 @@ bool PAListWindow::eventFilter(QObject* watched, QEvent* event)
 
 void PAListWindow::keyPressEvent(QKeyEvent* event)
 {
-    constexpr int movingKeys[] = { Qt::Key_Up, Qt::Key_Down, Qt::Key_PageUp, Qt::Key_PageDown };
-    if (std::ranges::count(movingKeys, event->key()))
+    if (event->key() == Qt::Key_Up || event->key() == Qt::Key_Down)
         findPlaceOfText();
     QComboBox::keyPressEvent(event);
 }

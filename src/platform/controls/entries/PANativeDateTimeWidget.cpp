@@ -70,7 +70,7 @@ PADateTimeWindow::PADateTimeWindow(QWidget* parent)
     setFrame(false);
     lineEdit()->installEventFilter(this);
     setFocusPolicy(Qt::StrongFocus);
-    leaveWheelToPage(*this);
+    leaveScrollingToPage(*this);
 }
 
 // A click selects the whole part, so that it is typed over: it is full, and a caret between its digits could
@@ -112,7 +112,7 @@ void PADateTimeWindow::keyPressEvent(QKeyEvent* event)
     else if (character.isPrint() && !(event->modifiers() & Qt::ControlModifier))
         return type(character);
     else {
-        const bool movesCaret = key >= Qt::Key_Home && key <= Qt::Key_PageDown;
+        const bool movesCaret = key >= Qt::Key_Home && key <= Qt::Key_Down;
         if (movesCaret || !character.isNull()) // Shift alone ends no typing, as it may begin a separator
             finishTyping();
         if (!event->matches(QKeySequence::Paste) || !pasteDate())

@@ -31,7 +31,7 @@ QSlider* PANativeSliderWidget::makeWindow(QWidget& parent)
 {
     auto* const window = new Slider(Qt::Horizontal, &parent);
     window->setRange(0, 100);
-    leaveWheelToPage(*window);
+    leaveScrollingToPage(*window);
     QObject::connect(window, &QSlider::valueChanged, context(), [this] { owner()->raise("changed"); });
     return window;
 }

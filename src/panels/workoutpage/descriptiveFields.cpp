@@ -18,15 +18,6 @@ const std::pair<std::string_view, std::vector<std::string_view>> sportMenu[] = {
     { SportGroup::xCSki, { Sport::xCSki } },
     { SportGroup::other, { Sport::strength, Sport::dayOff, Sport::other } },
 };
-
-bool isSameMinute(const PKTime& a, const PKTime& b)
-{
-    constexpr double millisecondsPerMinute = 60000;
-    const auto minute = [](const PKTime& time) {
-        return roundToUnsigned(time.millisecondsOfDay() / millisecondsPerMinute);
-    };
-    return minute(a) == minute(b);
-}
 } // namespace
 
 void PKWorkoutSettingsPage::showSportType()
@@ -81,7 +72,7 @@ void PKWorkoutSettingsPage::storeDate(std::string_view)
         return;
     const PKDateTime before = std::exchange(_startBefore, typed), stored = _workout->startDateTime();
     const PKDateTime start(typed.date == before.date ? stored.date : typed.date,
-        isSameMinute(typed.time, before.time) ? stored.time : typed.time);
+        typed.time == before.time ? stored.time : typed.time);
     if (start != stored) {
         _workout->setStartDateTime(start);
         _workout->startUpdateDocument();

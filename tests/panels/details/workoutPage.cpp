@@ -421,6 +421,18 @@ TEST_F(WorkoutPage, AThresholdCountsForOtherWorkoutsDuringASync)
     EXPECT_EQ(fileOf(athlete)->datedValue(AthleteSetting::sftp, rideStart.date, true), 200);
 }
 
+TEST_F(WorkoutPage, TheStartIsTypedToTheSecond)
+{
+    show();
+    const PKDateTime start(2021, 3, 4, 7, 30, 20);
+    workout->setStartDateTime({ start.date, PKTime(7, 30, 0) });
+    announce(workout);
+    press("date", Qt::Key_A, Qt::ControlModifier);
+    type("date", "3/4/2021 7:30:20 AM");
+    leave();
+    EXPECT_EQ(fileOf(workout)->startDateTime(), start);
+}
+
 TEST_F(WorkoutPage, ADateBefore1980IsRefused)
 {
     show();

@@ -339,8 +339,9 @@ TEST(Alerts, ThatComeByThemselvesTakeNoKeyUntilNobodyHasTypedForASecond)
             box->requestActivate();
             const QDeadlineTimer pause(990ms);
             EXPECT_TRUE(waitUntil([&] {
-                if (isOpen())
-                    QTest::keyClick(box, Qt::Key_Return);
+                for (const Qt::Key key : { Qt::Key_Return, Qt::Key_Escape })
+                    if (isOpen())
+                        QTest::keyClick(box, key);
                 return !isOpen();
             }));
             EXPECT_TRUE(pause.hasExpired());

@@ -161,7 +161,7 @@ void PKChartGeneralPage::renameChart(const std::string& title)
     if (wanted.empty()
         || !chart().athlete()->renameChart(document.documentType(), chart().sportGroup(), oldName, wanted)) {
         // The message comes later, as the dialog may be on its way out.
-        PKApp::current()->callLater([title] {
+        PKApp::current()->callWhenNobodyTypes([title] {
             PKApp::current()->showError(formatString("Unable to rename the chart to %s.", title));
         });
         return;

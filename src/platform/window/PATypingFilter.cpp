@@ -37,9 +37,9 @@ bool PATypingFilter::eventFilter(QObject* receiver, QEvent* event)
         if (!receiver->isWindowType() || _pause.hasExpired())
             return false;
         event->accept(); // or Escape and its like would go on as shortcuts
-        // Return is what an impatient user presses again and again.
+        // Return and Escape are what an impatient user presses again and again.
         const int key = static_cast<QKeyEvent&>(*event).key();
-        if (key != Qt::Key_Return && key != Qt::Key_Enter)
+        if (key != Qt::Key_Return && key != Qt::Key_Enter && key != Qt::Key_Escape)
             wait();
         return true;
     }

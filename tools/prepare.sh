@@ -78,9 +78,9 @@ limitJobs() {
 }
 
 # dropEmptyFiles FOLDER: a power cut leaves empty files of its last half minute, which ninja takes for done. Stamps are
-# always empty, as is what editors ask CMake in .cmake. They go only with others, as what stamps stand for may be lost, too.
+# always empty. They go only with others, as what they stand for may be lost, too.
 dropEmptyFiles() {
-    [ -n "$(find "$1" -type f -empty ! -name '*stamp' ! -path '*/.cmake/*' -print -quit)" ] || return 0
+    [ -n "$(find "$1" -type f -empty ! -name '*stamp' -print -quit)" ] || return 0
     find "$1" -type f -empty -delete
     rm -f "$1/build.ninja" # lets CMake write its files again
 }
@@ -108,13 +108,15 @@ build() {
     flock -n 8 || { echo "Waiting for another build to end." && flock 8; }
     limitJobs
     dropOldSystemsBuild "$folder"
+    # What a failed configuration has found may be the fault. In a copy of the project the old files would build the sources
+    # of the original, in a moved one none at all.
+    if [ ! -f "$folder/build.ninja" ] ||
+        [ ! "$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' "$folder/CMakeCache.txt" 2>/dev/null)" -ef "$root" ]; then
+        rm -rf "$folder"/{build.ninja,CMakeCache.txt,CMakeFiles}
+    fi
     dropEmptyFiles "$folder"
-    # In a copy of the project the old files would build the sources of the original, in a moved one none at all.
-    [ "$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' "$folder/CMakeCache.txt" 2>/dev/null)" -ef "$root" ] ||
-        rm -f "$folder/build.ninja"
-    # If the last configuration failed, what it found may be the fault, and its cache would keep that.
     if [ ! -f "$folder/build.ninja" ]; then
-        (cd "$root" && cmake --fresh --preset "$1") >"$folder/configure.log" 2>&1 || {
+        (cd "$root" && cmake --preset "$1") >"$folder/configure.log" 2>&1 || {
             cat "$folder/configure.log"
             exit 1
         }

@@ -107,11 +107,12 @@ void PKExplorerWidget::forgetSelectedAthlete()
     storeViewSetting(name(), selectionSettingsKey(PKApp::current()->homeDocument()->relativePath()), {});
 }
 
-// Where nothing stored is listed, the held list selects its default row.
+// Where nothing stored is listed, the held list selects its default row. After several crashes no athlete is
+// selected for the user.
 void PKExplorerWidget::restoreSelection()
 {
     const PKTagSet stored = storedSelection();
-    const bool waitsForUser = stored.empty() && _visibleList != _athleteRangeList
+    const bool waitsForUser = stored.empty() && _visibleList == _athleteList
         && PKApp::current()->settingsDocument()->hasCrashedOften();
     if (_visibleList && !waitsForUser)
         _visibleList->selectKeys(stored);

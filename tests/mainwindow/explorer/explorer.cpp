@@ -367,6 +367,10 @@ TEST_F(Explorer, AfterRepeatedCrashesNoAthleteIsOpenedUnasked)
     explorer->selectRow(0);
     explorer->setDocument(library.home->path());
     EXPECT_EQ(explorer.selectedNames(), "Ann Smith");
+
+    TestExplorer ranges(Kind::Ranges); // those of what she opens by herself do not wait
+    ranges->setDocument(pathOf(hills));
+    EXPECT_EQ(ranges.selectedNames(), "Entire Workout");
 }
 
 TEST_F(Explorer, AnAthleteStartsOnTheLast90Days)

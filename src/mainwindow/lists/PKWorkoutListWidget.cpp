@@ -154,6 +154,13 @@ void PKWorkoutListWidget::readFilter()
     }
 }
 
+// None while she works in the athlete's page, which the workout would take away.
+int PKWorkoutListWidget::defaultRow() const
+{
+    const PKChartPane* const pane = PKChartPane::of(*this);
+    return pane && pane->document() == _athlete && pane->isWorkedIn() ? -1 : 0;
+}
+
 bool PKWorkoutListWidget::matchesFilter(const PKWorkoutCacheItem& workout) const
 {
     if (_filter.empty() || alwaysShownKeys().contains(workout.path)

@@ -26,6 +26,7 @@ private:
     bool hasDocument() const override { return _athlete; }
     Items listItems() override;
     void updateControls() override;
+    int defaultRow() const override;
     void readFilter();
 
     const PKAthleteDocument* _athlete = nullptr;

@@ -122,3 +122,33 @@ TEST(HalfTyped, KeepsItsRideFromTheClickOnWhenASlowFilterLeavesThatOut)
     QTest::keyClicks(windowOf(*title.get()), "Long ride");
     EXPECT_THAT(title->text(), testing::EndsWith("Long ride"));
 }
+
+TEST(HalfTyped, KeepsTheAthletesPageWhenHerFirstRideComesIn)
+{
+    TestRoot root(TestRoot::Charts::Default);
+    for (const bool isWorkedIn : { true, false }) {
+        PKAthleteDocument& athlete = root.addAthlete(isWorkedIn ? "Ann" : "Bea");
+        root.close();
+        root.open();
+        root->exploreTo(PKApp::current()->toUniformPath(athlete.path()));
+        TestRoot::settle();
+        root->selectChartTab("Athlete Details.zeq4chart");
+        const PKWeakPointer<PKWidgetBase> first(root->mainView()->descendantNamed("first"));
+        if (isWorkedIn) {
+            QTest::mouseClick(windowOf(*first.get()), Qt::LeftButton);
+            QTest::keyClicks(windowOf(*first.get()), "Mari");
+        }
+        const std::string ride = TestRoot::addRide(athlete, 1);
+        EXPECT_TRUE(waitUntil([&] { return TestRoot::settle(), root->explorer().rowCount() == 1; }));
+        TestRoot::settle();
+        EXPECT_EQ(root.shownPath(), isWorkedIn ? athlete.path() : ride);
+        if (isWorkedIn) {
+            ASSERT_TRUE(first);
+            QTest::keyClicks(windowOf(*first.get()), "anne");
+            EXPECT_THAT(first->text(), testing::EndsWith("Marianne"));
+            root->explorer().selectRow(0);
+            TestRoot::settle();
+            EXPECT_EQ(root.shownPath(), ride);
+        }
+    }
+}

@@ -136,9 +136,11 @@ bool PKAthleteDocument::cacheWorkout(const PKWorkoutDocument& workout, bool isSa
     {
         PKUniqueLock lock("PKAthleteDocument::cacheWorkout", updateMutex());
         const auto known = _contents->workouts.findByPath(item->path);
-        item->isRead = known && known->isRead;
-        if (known)
+        if (known) {
+            const bool isDoneNow = item->hasWorkoutData && !known->hasWorkoutData;
+            item->isRead = known->isRead && !isDoneNow; // the ride of a plan is something new to see
             item->contentTime = contentTimeAfter(*known, *item);
+        }
         item->keepEncoded();
         if (known && known->encoded() == item->encoded())
             return false;

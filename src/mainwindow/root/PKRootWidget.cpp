@@ -163,6 +163,8 @@ void PKRootWidget::onUpdate(int noticeFlags, const PKObject* hint)
         document()->parentDocument()->updateFromChildDocument(*document());
     if (_mainView && isChangeOfDocument(noticeFlags, hint, document()))
         followWorkout();
+    if (noticeFlags & Notice::documentChanged)
+        markShownWorkoutRead(); // a plan is new again when its ride has come in
     if (noticeFlags & Notice::selectedChartChanged)
         _cursor = cursor(); // a tab without a pinned one goes on from what was shown last
     if (noticeFlags & (Notice::chartChanged | Notice::linkedChartsChanged | Notice::selectedChartChanged))

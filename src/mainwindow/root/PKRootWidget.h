@@ -138,6 +138,7 @@ private:
     void letDocumentGo();
     void deleteViews();
     void showViewsAnew(std::string_view chartKey);
+    void markShownWorkoutRead();
     void followWorkout();
     void followSport(std::string_view);
     void showMessage(std::string_view);

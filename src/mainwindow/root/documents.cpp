@@ -33,14 +33,6 @@ void saveIfModified(PKDocumentBase* document)
         PKApp::current()->log("Error saving %s: %s", document->path(), error);
 }
 
-void markRead(const PKDocumentBase& workout, PKAthleteDocument& athlete)
-{
-    if (athlete.setWorkoutRead(workout.relativePath()) == 0)
-        return;
-    athlete.setModified(true);
-    athlete.sendDocumentChanged();
-}
-
 // Only the list of athletes leaves the pane empty: among an athlete's workouts it falls back on her.
 std::string_view whyNothingIsShown(const PKExplorerWidget& explorer)
 {
@@ -93,10 +85,9 @@ void PKRootWidget::setDocument(PKDocumentBase* next)
     if (PKAthleteDocument* const athlete = athleteAround(next)) {
         if (OpenedDocument<PKDocumentBase> opened(next->path()); opened)
             _document.emplace(std::move(opened));
-        if (next != athlete) {
-            markRead(*next, *athlete);
+        markShownWorkoutRead();
+        if (next != athlete)
             restoreLinkedRange();
-        }
     }
     updateMainBar();
     _rangeExplorer.setDocument(document() ? document()->path() : std::string());
@@ -150,6 +141,15 @@ void PKRootWidget::showViewsAnew(std::string_view chartKey)
     _clientSplit.setSecondView(&_documentSplit);
     _mainView->rebuildTabs(chartKey);
     updateSplitButtons();
+}
+
+void PKRootWidget::markShownWorkoutRead()
+{
+    PKAthleteDocument* const athlete = athleteAround(document());
+    if (!athlete || document() == athlete || athlete->setWorkoutRead(document()->relativePath()) == 0)
+        return;
+    athlete->setModified(true);
+    athlete->sendDocumentChanged();
 }
 
 // Has the charts follow what the shown workout has become: a plan, for instance, whose ride has come in.

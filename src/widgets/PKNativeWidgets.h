@@ -198,7 +198,8 @@ public:
     virtual void editCell(int row, std::string_view column) = 0; // selects the row, as a double click does
     virtual bool isRowInView(int) const = 0; // also a part of it
     virtual void showRow(int) = 0; // scrolls no further than needed
-    virtual int clickedRow() const = 0;
+    virtual int clickedRow() const = 0; // -1 when the last click was beside the rows
+    virtual void forgetClick() = 0; // clickedRow is -1 until the next one
     virtual std::string clickedColumnKey() const = 0;
     virtual void clearHighlightRanges() = 0;
     virtual void addHighlightRange(int first, int last) = 0;

@@ -113,7 +113,13 @@ public:
     {
         auto* const field = windowOf(box())->findChild<QLineEdit*>();
         field->selectAll();
+        field->setFocus();
         QTest::keyClicks(field, text);
+    }
+    void filter(std::string_view text) const
+    {
+        box().setText(text);
+        QCoreApplication::processEvents(); // the list follows after the click that may have ended the typing
     }
     // For a text that is no range's name: returns when the worker has had its say.
     void search(std::string_view text)

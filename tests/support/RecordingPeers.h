@@ -554,6 +554,7 @@ public:
     bool isRowInView(int row) const override { return row >= 0 && row < _rowCount; }
     void showRow(int) override { }
     int clickedRow() const override { return selectedRow(); }
+    void forgetClick() override { }
     std::string clickedColumnKey() const override { return {}; }
     void clearHighlightRanges() override { highlights.clear(); }
     void addHighlightRange(int first, int last) override { highlights.emplace_back(first, last); }

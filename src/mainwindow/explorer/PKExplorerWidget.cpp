@@ -48,7 +48,7 @@ const PKActionMap& PKExplorerWidget::actionMap() const
         { WidgetName::filterwidget, changed, actionHandler<&Explorer::onFilterChanged> },
         { WidgetName::filterwidget, completetimer, actionHandler<&Explorer::onTypingPaused> },
         { WidgetName::filterwidget, completed, actionHandler<&Explorer::onFilterCompleted> },
-        { WidgetName::filterwidget, filterApplied, actionHandler<&Explorer::onRelistDue> },
+        { WidgetName::filterwidget, filterApplied, actionHandler<&Explorer::onFilterApplied> },
         { WidgetName::sportfilterwidget, changed, actionHandler<&Explorer::onSportFilterChanged> },
         { "athletelist", changed, actionHandler<&Explorer::onDocumentSelected> },
         { "athletelist", doubleclicked, actionHandler<&Explorer::onAthleteDoubleClicked> },

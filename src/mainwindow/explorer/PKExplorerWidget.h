@@ -96,6 +96,7 @@ private:
     void onFilterChanged(std::string_view);
     void onTypingPaused(std::string_view);
     void onFilterCompleted(std::string_view);
+    void onFilterApplied(std::string_view);
     void onSportFilterChanged(std::string_view);
 
     // rangeMenu.cpp

@@ -204,11 +204,23 @@ void PKExplorerWidget::onFilterCompleted(std::string_view text)
     rememberSelection({}); // a filter of the user's shows only what matches it
     const PKTagSet selected = selectedKeys();
     _visibleList->followSelection();
-    updateLists();
-    // Disables "delete": the click that ended the typing may be on it, and was not meant for another row.
-    // Which workouts match may be known only when the button is released.
+    // Athletes and workouts stay until the click that ended the typing has hit the row that the user saw.
+    if (_kind == Kind::Documents)
+        _visibleList->nativeWidget()->forgetClick();
+    else
+        updateLists();
+    // Disables "delete": that click may be on it, and was not meant for another row. Which workouts match may
+    // be known only when the button is released.
     if (_kind == Kind::Documents || selectedKeys() != selected) {
         _visibleList->enableGridButton(WidgetName::griddelete, false);
         postAction(WidgetName::filterwidget, filterApplied, {});
     }
+}
+
+// Keeps the row that the user has clicked to end the typing, also where it was selected before.
+void PKExplorerWidget::onFilterApplied(std::string_view)
+{
+    if (_kind == Kind::Documents && _visibleList->nativeWidget()->clickedRow() >= 0)
+        rememberSelection(selectedKeys());
+    onRelistDue({});
 }

@@ -96,7 +96,7 @@ TEST_F(Explorer, AWorkoutThatTheFilterHidesIsListedWhileItIsSelected)
 
     EXPECT_TRUE(explorer->selectKeys({ older }));
     EXPECT_EQ(explorer.takeChanges(), Texts { pathOf(older) });
-    explorer.box().setText("Last 7 Days"); // but not against a filter that the user has just chosen
+    explorer.filter("Last 7 Days"); // but not against a filter that the user has just chosen
     EXPECT_EQ(explorer.names(), (Texts { "Recovery", "Hills" }));
     EXPECT_EQ(explorer.takeChanges(), Texts { pathOf(newest) });
 }
@@ -130,8 +130,7 @@ TEST_F(Explorer, WhatIsSelectedStaysListedWhateverBecomesOfIt)
     explorer->setDocument(library.home->path());
     explorer->selectKeys({ ann.relativePath() });
     tag({ "Juniors" });
-    explorer.box().setText("Juniors");
-    QCoreApplication::processEvents();
+    explorer.filter("Juniors");
     tag({});
     EXPECT_EQ(explorer.names(), Texts { "Ann Smith" });
 }
@@ -147,7 +146,7 @@ TEST_F(Explorer, AFilterIsARangeATagAConditionOrAText)
     });
     TestExplorer explorer(Kind::Documents);
     explorer->setDocument(ann.path());
-    explorer.box().setText(" last 90 days ");
+    explorer.filter(" last 90 days ");
     EXPECT_EQ(explorer.names().size(), 4u);
 
     const std::pair<const char*, Texts> cases[] = {
@@ -171,7 +170,7 @@ TEST_F(Explorer, AFilterIsARangeATagAConditionOrAText)
         explorer.search(filter);
         EXPECT_EQ(explorer.names(), expected) << filter;
     }
-    explorer.box().setText("");
+    explorer.filter("");
     EXPECT_EQ(explorer.names(), (Texts { "Recovery", "Track", "Hills" }));
 }
 
@@ -236,7 +235,7 @@ TEST_F(Explorer, AnEmptyListSaysWhatIsWrongWithTheFilter)
     };
     explorer->setDocument(library.home->path());
     for (const auto& [filter, expected] : ofAthletes) {
-        explorer.box().setText(filter);
+        explorer.filter(filter);
         EXPECT_EQ(answer(explorer), std::string("No athletes match the filter. ") + expected) << filter;
     }
     ranges->setDocument(pathOf(hills));
@@ -251,6 +250,7 @@ TEST_F(Explorer, TheSelectionStaysWhileAConditionIsWorkedOut)
     explorer->selectRow(1);
     explorer.takeChanges();
     explorer.box().setText("date < today - 3");
+    explorer.announce(ann); // lists her anew before any answer can arrive
     EXPECT_EQ(explorer.names(), Texts { "Hills" });
     EXPECT_EQ(explorer.takeChanges(), Texts());
     explorer.waitForExpression();
@@ -263,7 +263,7 @@ TEST_F(Explorer, TheSelectionStaysWhileAConditionIsWorkedOut)
     explorer.waitForExpression();
     EXPECT_EQ(explorer.names(), (Texts { "Hills", "Late upload", "Spring classic" }));
 
-    explorer.box().setText("max(power) > 0"); // and the explorer may go before its worker
+    explorer.filter("max(power) > 0"); // and the explorer may go before its worker
 }
 
 TEST_F(Explorer, AnotherFilterOrDateLeavesTheSelectedWorkoutInView)
@@ -273,10 +273,10 @@ TEST_F(Explorer, AnotherFilterOrDateLeavesTheSelectedWorkoutInView)
     auto& rows = dynamic_cast<PAGridWindow&>(*windowOf(explorer.list()));
     const auto isSelectedInView
         = [&] { return rows.viewport()->rect().contains(rows.visualRect(rows.currentIndex())); };
-    explorer.box().setText("All Workouts");
+    explorer.filter("All Workouts");
     rows.showRow(2);
     ASSERT_FALSE(isSelectedInView());
-    explorer.box().setText("Last 30 Days");
+    explorer.filter("Last 30 Days");
     EXPECT_TRUE(isSelectedInView());
 
     explorer.search("classic");
@@ -315,6 +315,7 @@ TEST_F(Explorer, WhatIsBeingTypedOutlastsAChangeAndStaysWithItsAthlete)
 
     explorer.type("Last 90 Days");
     PKApp::current()->fireTimer("completetimer");
+    QCoreApplication::processEvents();
     EXPECT_EQ(explorer.names().size(), 3u);
 
     explorer.type("Hills");
@@ -322,6 +323,52 @@ TEST_F(Explorer, WhatIsBeingTypedOutlastsAChangeAndStaysWithItsAthlete)
     EXPECT_EQ(explorer.box().text(), "Last 30 Days");
     explorer->setDocument(ann.path());
     EXPECT_EQ(explorer.box().text(), "Hills");
+}
+
+TEST_F(Explorer, AClickThatEndsTheTypingOfAFilterIsForTheRowThatSheSaw)
+{
+    TestExplorer explorer(Kind::Documents);
+    const auto rows
+        = [&]() -> PAGridWindow& { return dynamic_cast<PAGridWindow&>(*windowOf(explorer.list())); };
+    const auto placeOf = [&](int row) { return QPoint(50, 10 + row * rows().rowHeight(0)); };
+    const auto click = [&](QPoint place) {
+        QTest::mousePress(rows().viewport(), Qt::LeftButton, {}, place);
+        QCoreApplication::processEvents(); // the list follows while the button is down
+        QTest::mouseRelease(rows().viewport(), Qt::LeftButton, {}, place);
+    };
+    const struct {
+        const char* filter;
+        int clicked; // of all workouts; 3 is below them
+        const char* selected;
+        Texts names;
+    } cases[] = {
+        { "Last 7 Days", 2, "Spring classic", { "Recovery", "Hills", "Spring classic" } },
+        { "recovery", 1, "Hills", { "Recovery", "Hills" } }, // which was selected already
+        { "classic", 3, "Spring classic", { "Spring classic" } },
+        { "classic", 0, "Recovery", { "Recovery", "Spring classic" } },
+    };
+    explorer->setDocument(ann.path());
+    for (const auto& [filter, clicked, selected, names] : cases) {
+        explorer.filter("All Workouts");
+        explorer->selectRow(1);
+        explorer.type(filter);
+        click(placeOf(clicked));
+        EXPECT_TRUE(waitUntil([&] { return QCoreApplication::processEvents(), explorer.names() == names; }))
+            << filter << ": " << joinStrings(", ", explorer.names());
+        EXPECT_EQ(explorer.selectedNames(), selected) << filter;
+    }
+    explorer.search("hills");
+    EXPECT_EQ(explorer.names(), Texts { "Hills" }) << "an older click keeps no row";
+
+    library.addAthlete("Jones", "Bob");
+    const PKAthleteDocument& cid = *library.addAthlete("Young", "Cid");
+    explorer->setDocument(library.home->path());
+    explorer.type("Bob");
+    const QPoint place = placeOf(2);
+    click(place);
+    EXPECT_EQ(explorer.names(), (Texts { "Bob Jones", "Cid Young" }));
+    QTest::mouseDClick(rows().viewport(), Qt::LeftButton, {}, place); // where no row is any more
+    EXPECT_EQ(std::ranges::count(explorer.window.actions, "explorerwidget doubleclicked " + cid.path()), 1);
 }
 
 TEST_F(Explorer, AthletesAreFoundByNameAndTag)
@@ -341,7 +388,7 @@ TEST_F(Explorer, AthletesAreFoundByNameAndTag)
     const std::pair<const char*, Texts> cases[] = { { "n s", { "Ann Smith" } }, { "bob j", { "Bob jones" } },
         { "juniors", { "Bob jones" } }, { "junior", {} }, { "ALL athletes", { "Bob jones", "Ann Smith" } } };
     for (const auto& [filter, expected] : cases) {
-        explorer.box().setText(filter);
+        explorer.filter(filter);
         EXPECT_EQ(explorer.names(), expected) << filter;
     }
 
@@ -389,7 +436,7 @@ TEST_F(Explorer, AnAthleteStartsOnTheLast90Days)
     storeViewSetting("filterexplorer", annsSelection(), "range99|\ttransient");
     explorer->setDocument(ann.path());
     EXPECT_EQ(explorer.selectedNames(), "Last 90 Days");
-    explorer.box().setText("30");
+    explorer.filter("30");
     EXPECT_EQ(explorer.selectedNames(), "Last 30 Days");
 }
 

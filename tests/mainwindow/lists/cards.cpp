@@ -63,7 +63,7 @@ TEST_F(Cards, OfWorkoutsShowWhatWasDoneOrElseThePlan)
     addWorkout(ann, { 2018, 4, 25 }, "Missed", plan(Sport::run, { .stress = 50, .duration = 3600 }));
     TestExplorer explorer(Kind::Documents, { 450, 600 });
     explorer->setDocument(ann.path());
-    explorer.box().setText("All Workouts");
+    explorer.filter("All Workouts");
 
     // A sixth of an hour at 0.8 of the threshold is 10.7.
     EXPECT_EQ(cardText(explorer, 0), "Friday, April 27, 2018 0.80 IF | 0:10:00 5.0 km 11 TSS | Two lines");

@@ -423,10 +423,11 @@ void PAGridWindow::mousePressEvent(QMouseEvent* event)
         return;
     _isPressedBefore = true;
     _pressed = indexAt(event->position().toPoint());
-    if (!_pressed.isValid() || !_peer)
+    if (!_peer)
         return;
     _peer->setClickedCell(_pressed.row(), _pressed.column());
-    reportSelection([&] { QTableView::mousePressEvent(event); });
+    if (_pressed.isValid())
+        reportSelection([&] { QTableView::mousePressEvent(event); });
 }
 
 void PAGridWindow::mouseMoveEvent(QMouseEvent* event)
@@ -456,16 +457,16 @@ void PAGridWindow::mouseDoubleClickEvent(QMouseEvent* event)
 {
     if (event->button() != Qt::LeftButton)
         return mousePressEvent(event);
-    // Makes up for a first press that only closed a menu. One that selected a row counts, also when the rows
-    // have moved since: a filtered list drops the row that was selected before.
+    // Makes up for a first press that only closed a menu.
     if (!_isPressedBefore) {
         mousePressEvent(event);
         _pressed = QModelIndex(); // the release belongs to the double click
     }
-    const QModelIndex index = indexAt(event->position().toPoint());
-    if (!index.isValid() || !_peer)
+    // A double click is for the row that its first press has hit, also when the rows have moved since or are
+    // fewer: a filtered list drops the row that was selected before.
+    if (!_peer || _peer->clickedRow() < 0)
         return;
-    _peer->setClickedCell(index.row(), index.column());
+    const QModelIndex index = indexAt(event->position().toPoint());
     const int modifiers = (event->modifiers() & Qt::ShiftModifier ? Modifier::shift : 0)
         | (event->modifiers() & Qt::ControlModifier ? Modifier::control : 0);
     if (modifiers || !startEdit(index))

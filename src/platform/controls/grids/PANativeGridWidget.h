@@ -38,6 +38,7 @@ public:
     bool isRowInView(int) const override;
     void showRow(int) override;
     int clickedRow() const override { return _clickedRow; }
+    void forgetClick() override { setClickedCell(-1, -1); }
     std::string clickedColumnKey() const override { return _clickedColumnKey; }
     void clearHighlightRanges() override;
     void addHighlightRange(int first, int last) override;

@@ -177,12 +177,13 @@ bool PADocumentHost::saveNow(std::string& error)
         std::lock_guard lock(_mutex);
         ++_requested;
     }
-    if (!write(error, InAnyCase))
+    error = write(InAnyCase);
+    if (!error.empty())
         return false;
     std::string unsaved;
     {
         PKUniqueLock tree("PADocumentHost::saveNow", PKApp::current()->documentMutex());
-        if (newestFailure().empty())
+        if (newestFailure().empty() || !isModified())
             unsaved = takeUnsavedHandle();
     }
     _store.retryFailedSaves();
@@ -252,34 +253,29 @@ void PADocumentHost::runSaves(const std::string& handle)
 {
     auto& store = _store;
     auto& document = _document;
-    std::string error;
     while (isSaveDue())
-        write(error, WhenStillDue);
+        write(WhenStillDue);
 
-    // Read beforehand: the next save may get through, and end the document, before this one has told of its
-    // failure.
-    const std::string path = document.path();
-    bool isMissed = hasEdits();
-    // What could not be written stays open until it can, unless nobody misses it or another save got through
-    // meanwhile.
+    // What could not be written stays open until it can, unless nobody misses it.
     std::vector<std::string> finished;
-    bool staysOpen;
+    std::string error;
     {
         PKUniqueLock tree("PADocumentHost::runSaves", PKApp::current()->documentMutex());
         error = newestFailure();
         if (mayForget() && !error.empty())
             document.setModified(false);
-        staysOpen = !error.empty() && document.isModified();
-        isMissed &= staysOpen;
-        if (staysOpen)
-            finished = { keepOpen(handle) };
-        else
+        if (error.empty() || !document.isModified()) {
             finished = { takeUnsavedHandle(), handle };
+        } else {
+            finished = { keepOpen(handle) };
+            // Under the lock, as the next save may get through and end the document. Told after that, this
+            // failure would silence a later one.
+            if (hasEdits())
+                store.tellFailure(document.path(), error);
+        }
     }
     store.saveIsJudged();
-    if (isMissed)
-        store.tellFailure(path, error);
-    else if (error.empty())
+    if (error.empty())
         store.retryFailedSaves();
     for (const std::string& last : finished)
         if (!last.empty())
@@ -295,15 +291,16 @@ bool PADocumentHost::mayForget()
     return std::exchange(_isLastSave, false) || isThrownAway || _kind.isRecomputable;
 }
 
-bool PADocumentHost::write(std::string& error, Write when)
+std::string PADocumentHost::write(Write when)
 {
     Attempt attempt;
+    std::string error;
     {
         std::lock_guard turn(_turn);
         std::unique_lock lock(_mutex);
         // Another thread may have served the request, and deleted the file since, which must not come back.
         if (when == WhenStillDue && _served == _requested)
-            return true;
+            return {};
         const uint64_t request = _requested;
         const std::string path = _path, file = _file;
         const bool isBlank = _isBlank, mustBeNew = _mustBeNew;
@@ -339,7 +336,7 @@ bool PADocumentHost::write(std::string& error, Write when)
         tellParent();
     if (attempt.hasTaken)
         _document.postDocumentChanged(); // whoever shows it asks its parent, too
-    return error.empty();
+    return error;
 }
 
 void PADocumentHost::tellParent()
@@ -354,7 +351,6 @@ void PADocumentHost::tellParent()
     }
 }
 
-// Answers what went wrong.
 std::string PADocumentHost::writeFile(
     const std::string& path, const std::string& file, bool isBlank, bool mustBeNew, Attempt& attempt)
 {

@@ -59,7 +59,7 @@ private:
     std::string newestFailure() const;
     void tellParent();
     enum Write { InAnyCase, WhenStillDue };
-    bool write(std::string& error, Write);
+    std::string write(Write); // answers what went wrong, as does writeFile
     struct Attempt {
         bool hasTaken = false; // something that another computer has written
         // Counts that the document had when it was read. None where that failed.

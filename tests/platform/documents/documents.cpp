@@ -1,3 +1,4 @@
+#include "support/soakRounds.h"
 #include "support/TestApp.h"
 #include "support/TestDocuments.h"
 
@@ -347,6 +348,55 @@ TEST_F(DocumentThreads, ASaveThatEndsLateHidesNoNewerFailure)
     waitForSaves();
     EXPECT_EQ(textIn(path), "newer");
     workout->closeDocument(handle);
+}
+
+// Saves now and in the background, of which every other fails, among edits and the retries that the saves of
+// other documents bring.
+TEST_F(DocumentThreads, HoweverSavesMeetNoEditIsLeftBehind)
+{
+    constexpr int threads = 4, steps = 10;
+    const int rounds = soakRounds(20);
+    const auto waitForSaves = [&] {
+        while (app.hasPendingSaves())
+            app.sleepSeconds(0.001f);
+    };
+    for (int round = 0; round < rounds; ++round) {
+        const std::string path = store.addWorkout(formatString("%d.zeq4", round), "0");
+        auto* const workout = openAs<TestWorkout>(path, handle);
+        std::atomic<int> edits { 0 }, writes { round };
+        std::atomic<bool> isFull { true };
+        workout->whileWriting = [&] {
+            if (std::minstd_rand(unsigned(++writes))() / 16 % 2 && isFull)
+                throw std::runtime_error("the disk is full");
+        };
+        store.athlete->whileUpdating = [&] { app.sleepSeconds(float(writes % 4) * 0.001f); };
+        std::vector<std::thread> editors;
+        for (int i = 0; i < threads; ++i)
+            editors.emplace_back([&, random = std::mt19937(unsigned(round * threads + i))]() mutable {
+                for (int step = 0; step < steps; ++step) {
+                    std::string reason;
+                    {
+                        PKUniqueLock lock("edit", workout->updateMutex());
+                        workout->setText(std::to_string(++edits));
+                    }
+                    if (random() % 4 == 0)
+                        (void)store.home->saveDocumentNow(reason);
+                    if (random() % 2 || !workout->saveDocumentNow(reason))
+                        (void)workout->saveDocument(reason);
+                }
+            });
+        for (auto& editor : editors)
+            editor.join();
+        waitForSaves();
+        isFull = false;
+        ASSERT_TRUE(store.home->saveDocumentNow(error)) << error;
+        waitForSaves();
+        EXPECT_EQ(textIn(path), std::to_string(edits)) << round;
+        EXPECT_EQ(workout->handleCount(), 1u) << round;
+        workout->closeDocument(handle);
+        EXPECT_FALSE(app.findOpenDocument(path)) << round;
+        store.athlete->whileUpdating = nullptr;
+    }
 }
 
 TEST_F(DocumentThreads, WhatWasOnlyWorkedOutIsLetGoUnlessItsFileIsNew)

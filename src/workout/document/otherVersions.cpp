@@ -7,10 +7,16 @@
 
 namespace {
 
-constexpr std::pair<const char*, std::string PKWorkoutFields::*> writtenTexts[] = {
-    { "title", &PKWorkoutFields::title },
-    { "description", &PKWorkoutFields::description },
-    { "code", &PKWorkoutFields::code },
+struct WrittenText {
+    const char* name;
+    std::string PKWorkoutFields::*text;
+    std::initializer_list<std::string PKServiceSnapshot::*> atService;
+};
+constexpr WrittenText writtenTexts[] = {
+    { "title", &PKWorkoutFields::title, { &PKServiceSnapshot::title } },
+    { "description", &PKWorkoutFields::description,
+        { &PKServiceSnapshot::description, &PKServiceSnapshot::coachComments } },
+    { "code", &PKWorkoutFields::code, { &PKServiceSnapshot::code } },
 };
 constexpr std::pair<const char*, double PKWorkoutTotals::*> typedTotals[] = {
     { "stress", &PKWorkoutTotals::stress },
@@ -26,10 +32,15 @@ using IsNew = std::function<bool(const std::string& name, const std::string& tex
 void takeFields(PKWorkoutFields& fields, const PKWorkoutFields& theirs, const IsNew& isNew)
 {
     // One that was not changed here gives way to one that was changed there. An empty one never wins.
-    for (const auto& [name, text] : writtenTexts) {
+    for (const auto& [name, text, atService] : writtenTexts) {
         const bool givesWay = (fields.*text).empty() || !isNew(name, fields.*text);
-        if (givesWay && !(theirs.*text).empty() && isNew(name, theirs.*text))
-            fields.*text = theirs.*text;
+        if (!givesWay || (theirs.*text).empty() || !isNew(name, theirs.*text))
+            continue;
+        fields.*text = theirs.*text;
+        // Else the next sync would take the coach's new words for hers.
+        if (fields.serviceWorkoutId == theirs.serviceWorkoutId)
+            for (const auto part : atService)
+                fields.serviceSnapshot.*part = theirs.serviceSnapshot.*part;
     }
     for (const auto& [name, total] : typedTotals)
         if (isMissingValue(fields.completed.*total) && isNew(name, std::to_string(theirs.completed.*total)))
@@ -77,7 +88,7 @@ void PKWorkoutDocument::documentWritten()
 
 void PKWorkoutDocument::rememberWords(const PKWorkoutFields& fields, const std::vector<PKWorkoutNote>& notes)
 {
-    for (const auto& [name, text] : writtenTexts)
+    for (const auto& [name, text, atService] : writtenTexts)
         _words.emplace(name, fields.*text);
     for (const auto& [name, total] : typedTotals)
         if (!isMissingValue(fields.completed.*total))

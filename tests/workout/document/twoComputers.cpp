@@ -192,6 +192,22 @@ TEST_F(SharedWorkout, WordsThatWereCorrectedElsewhereAreTakenOver)
     EXPECT_EQ(laptop->title(), "Mountains");
 }
 
+// The next sync would take the coach's new words for hers, if it still looked for his old ones.
+TEST_F(SharedWorkout, WhatTheServiceHasSaidOfATextComesWithIt)
+{
+    const std::string file = addPlan();
+    Computer laptop(file), desktop(file);
+    laptop->editFields([](PKWorkoutFields& fields) {
+        fields.description = fields.serviceSnapshot.coachComments = "Hard";
+        fields.serviceSnapshot.title = "Hills";
+    });
+    ASSERT_TRUE(laptop.save());
+    desktop->addNote({}, "Tired");
+    ASSERT_TRUE(desktop.save());
+    EXPECT_EQ(desktop->fields().serviceSnapshot.coachComments, "Hard");
+    EXPECT_EQ(desktop->fields().serviceSnapshot.title, "") << "goes with the title";
+}
+
 TEST_F(SharedWorkout, WhatIsDeletedStaysAway)
 {
     const std::string file = addPlan();

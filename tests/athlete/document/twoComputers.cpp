@@ -65,7 +65,11 @@ double inFile(const std::string& file, std::string_view key, const PKDate& day)
 struct TwoComputers : testing::Test {
     TwoComputers()
     {
-        library.addAthlete("Smith", "Ann")->editFields([](auto& fields) { fields.devices = { watch }; });
+        PKAthleteDocument* const ann = library.addAthlete("Smith", "Ann");
+        ann->editFields([](auto& fields) { fields.devices = { watch }; });
+        // Makes her caches, which all objects of hers in this program share. Where the computers' and the
+        // library's own made them, they would keep each other open.
+        ann->startUpdateDocument();
         waitUntilIdle();
         library.restart();
     }

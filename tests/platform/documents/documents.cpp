@@ -333,17 +333,23 @@ TEST_F(DocumentThreads, ASaveThatEndsLateHidesNoNewerFailure)
         while (app.hasPendingSaves())
             app.sleepSeconds(0.001f);
     };
+    std::atomic<bool> isFull { false };
+    workout->whileWriting = [&] {
+        if (isFull)
+            throw std::runtime_error("the disk is full");
+    };
     store.athlete->whileUpdating = [&] {
-        workout->whileWriting = [] { throw std::runtime_error("the disk is full"); };
+        isFull = true;
         workout->setText("newer");
         ASSERT_TRUE(workout->saveDocument(error)) << error;
         waitForSaves();
     };
     workout->setText("new");
     ASSERT_TRUE(workout->saveDocumentNow(error)) << error;
+    waitForSaves(); // it has brought a retry
     store.athlete->whileUpdating = nullptr;
-    workout->whileWriting = nullptr;
     EXPECT_EQ(textIn(path), "new");
+    isFull = false;
     ASSERT_TRUE(store.home->saveDocumentNow(error)) << error;
     waitForSaves();
     EXPECT_EQ(textIn(path), "newer");

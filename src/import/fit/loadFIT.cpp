@@ -79,7 +79,7 @@ PKWorkoutTotals totalsOf(const FitData& data)
 {
     const auto told = [](double total) { return total > 0 ? total : missingValue; };
     PKWorkoutTotals totals;
-    totals.duration = told(data.sessionTimerTime);
+    totals.duration = told(data.sessionTimerTime > 0 ? data.sessionTimerTime : data.sessionElapsedTime);
     totals.distance = told(data.sessionDistance);
     return totals;
 }
@@ -109,16 +109,14 @@ bool PKWorkoutDocument::loadFIT(PKReader& reader, std::string& error)
                 addTag(tag);
         setStartDateTime(startOf(data, reader.path()));
 
-        const auto holds = [&](uint16_t kind) {
-            return std::ranges::any_of(data.messages,
-                [kind](const FitMessage& message) { return message.definition->message == kind; });
-        };
-        // In open water a watch may write the whole swim as one length, which says less than the records.
-        const bool hasLengths = holds(FitMessageNumber::length) && !data.isInOpenWater();
-        if (!hasLengths && !holds(FitMessageNumber::record))
-            setCompletedTotals(totalsOf(data));
-        // Not every watch says that the swim was in a pool, but only there it counts lengths.
-        const bool isPoolSwim = data.sport() == swimming && hasLengths && !data.sports.areMixed();
+        // Not every watch says that the swim was in a pool. In open water it may write all of it as one
+        // length, which says less than the records.
+        const bool isPoolSwim = data.sport() == swimming && !data.isInOpenWater() && !data.sports.areMixed()
+            && std::ranges::any_of(data.messages, [](const FitMessage& message) {
+                   return message.definition->message == FitMessageNumber::length;
+               });
+        if (!isPoolSwim)
+            setCompletedTotals(totalsOf(data)); // until records take their place
         isLoaded = isPoolSwim ? loadFITPoolSwim(*this, data, error) : loadFITRecords(*this, data, error);
 
         for (const FitMessage& info : data.deviceInfos)

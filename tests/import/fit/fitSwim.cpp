@@ -236,7 +236,7 @@ TEST(FitSwim, InOpenWaterALengthSaysLessThanTheRecords)
         swim.heartRates(1, records);
         swim.length(0, 60, true);
         swim.add(FitMessageNumber::session,
-            { { FitSession::startTime, UInt32, swim.start }, { FitSession::totalTimerTime, UInt32, 60000 },
+            { { FitSession::startTime, UInt32, swim.start }, { FitSession::totalElapsedTime, UInt32, 60000 },
                 { FitSession::totalDistance, UInt32, 7500 }, { FitSession::sport, Enum, swimming },
                 { FitSession::subSport, Enum, openWater } });
         PKWorkoutDocument workout;

@@ -11,6 +11,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <ranges>
 #include <set>
 
 #include <tinyxml2.h>
@@ -48,8 +49,7 @@ bool isOurs(const XMLElement& element)
     return element.GetDocument()->RootElement()->Attribute("creator", pwxCreator);
 }
 
-// Whether a sample tells more than its time and distance. Where this program has written it, the others
-// belong to a pause, or to a stretch that was cut.
+// Whether a sample tells more than its time and distance.
 bool hasSensorValues(const XMLElement& sample)
 {
     const XMLElement* value = sample.FirstChildElement();
@@ -136,6 +136,7 @@ private:
     void readSummary(const XMLElement& summary);
     std::vector<Entry> sortedElements(const XMLElement&) const;
     void survey(const std::vector<Entry>&);
+    bool tellsPauses(const std::vector<Entry>&) const;
     void createColumns(size_t sampleCount);
     bool dispatch(const Entry&);
     void readSegment(const XMLElement&);
@@ -205,7 +206,6 @@ void PwxWorkout::survey(const std::vector<Entry>& entries)
     SampleSteps steps;
     size_t sampleCount = 0;
     double largest = 0, previous = 0;
-    bool isRidden = true; // from the previous sample on
     for (const Entry& entry : entries) {
         if (isNamed(*entry.element, "segment"))
             readSegment(*entry.element);
@@ -217,17 +217,17 @@ void PwxWorkout::survey(const std::vector<Entry>& entries)
             if (!isNamed(*value, "extension"))
                 _names.emplace(value->Name());
         largest = std::max(largest, entry.time);
-        if (isRidden)
-            steps.add(entry.time - previous);
+        steps.add(entry.time - previous);
         previous = std::max(previous, entry.time);
-        isRidden = _riddenTime <= 0 || hasSensorValues(*entry.element);
     }
 
     _interval = steps.dominant(0.9, steps.count());
-    if (_riddenTime > 0 && isRidden)
+    if (_riddenTime > 0)
         steps.add(_totals.duration - previous); // the last sample's
     constexpr double acceptedStep = 30;
     _pauseRule = steps.pauseRule(_interval, _riddenTime, acceptedStep);
+    if (_names.contains("dist") && tellsPauses(entries))
+        _pauseRule = { INFINITY, INFINITY, INFINITY };
     _document.setRecordingInterval(_interval);
     if (_names.size() >= 2 && _names.contains("timeoffset"))
         createColumns(sampleCount);
@@ -238,6 +238,21 @@ void PwxWorkout::survey(const std::vector<Entry>& entries)
         if (end > 0 && (isMissingValue(_totals.duration) || _totals.duration < end))
             _totals.duration = end;
     }
+}
+
+// Whether each pause, and each stretch that was cut, has a sample of its own. This program writes one where
+// it knows the distance. The samples with sensor values then last as long as she rode.
+bool PwxWorkout::tellsPauses(const std::vector<Entry>& entries) const
+{
+    constexpr double rounding = 0.01;
+    double seconds = 0, end = _totals.duration;
+    for (const Entry& entry : entries | std::views::reverse) {
+        if (!isNamed(*entry.element, "sample"))
+            continue;
+        seconds += hasSensorValues(*entry.element) ? end - entry.time : 0;
+        end = entry.time;
+    }
+    return _riddenTime > 0 && std::fabs(seconds - _riddenTime) < rounding;
 }
 
 void PwxWorkout::createColumns(size_t sampleCount)

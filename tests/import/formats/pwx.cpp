@@ -47,7 +47,8 @@ void fillWithCutWorkout(PKWorkoutDocument& workout, unsigned seed)
         if (stretch)
             addRow(20 + roll(600), missingValue, missingValue);
         for (const double end = time + 300 + roll(900); time < end;) {
-            const double seconds = isEven ? 1 : std::array { 1, 2, 3, 5, 7 }[roll(5)];
+            // The longest is no pause: a phone slept, or she rested at the wall.
+            const double seconds = isEven ? 1 : roll(300) ? std::array { 1, 2, 3, 5, 7 }[roll(5)] : 400;
             const double share = 1 + 0.3 * std::sin(time / 60); // of her usual effort
             kilometres += seconds * share * (isRun ? 0.003 : 0.008);
             addRow(seconds, std::round(140 * share), isRun ? 10.8 * share : std::round(200 * share));

@@ -169,11 +169,11 @@ bool PKWorkoutRangeItem::evaluateFromText(const PKWorkoutDocument& workout)
     return isInside(workout, evaluate(&PKWorkoutRangeItem::_from, workout));
 }
 
-// The last lap may end after the last sample: the device's clock tells parts of a second, and some devices
+// A device's last lap may end after the last sample: its clock tells parts of a second, and some devices
 // write a sample every few seconds only.
 bool PKWorkoutRangeItem::evaluateToText(const PKWorkoutDocument& workout)
 {
-    const double tolerance = hasTag(RangeTag::device) ? 10 : 0.999;
+    const double tolerance = hasTag(RangeTag::device) ? 10 : 0;
     return isInside(workout, evaluate(&PKWorkoutRangeItem::_to, workout), tolerance);
 }
 

@@ -80,8 +80,6 @@ TEST(WorkoutRanges, TextsAndNumbersSayTheSame)
 
     range.setToText("0:01:41");
     EXPECT_FALSE(range.evaluateToText(*workout)) << "after the end";
-    range.setToText("0:01:40.9");
-    EXPECT_TRUE(range.evaluateToText(*workout)) << "by the device's clock";
     PKWorkoutRangeItem lastLap("Lap 2", "range22", Kind::Device, 80, 23.275);
     lastLap.addTag(RangeTag::device);
     EXPECT_TRUE(lastLap.evaluateToText(*workout)) << "between two samples";

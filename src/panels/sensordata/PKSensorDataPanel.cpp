@@ -134,7 +134,7 @@ void PKSensorDataPanel::highlightSelectedRanges()
             continue;
         // A sample stands for the time before it, so the one at a range's start is not part of it.
         const double start = range->start();
-        const int first = nearlyEqual(start, 0) ? source().rowForTime(start) : source().rowAfterTime(start);
+        const int first = source().rowAfterTime(start);
         const int last = source().rowForTime(start + range->length());
         if (first >= 0 && last >= 0)
             peer->addHighlightRange(first, last);

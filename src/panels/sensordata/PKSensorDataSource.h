@@ -3,6 +3,7 @@
 #include "core/documents/OpenedDocument.h"
 #include "core/samples/PKVector.h"
 #include "widgets/grids/PKGridDataSource.h"
+#include "workout/rows.h"
 
 class PKWorkoutDocument;
 
@@ -22,7 +23,7 @@ public:
     std::vector<std::string> columns() const; // the time first; none without rows
     double timeOfRow(int row) const { return _rowTimes.valueAt(uint32_t(row)); }
     int rowForTime(double time) const { return int(_rowTimes.findFirstAtOrAbove(time)); } // -1 after the last
-    int rowAfterTime(double time) const { return int(_rowTimes.findFirstAbove(time)); }
+    int rowAfterTime(double time) const { return int(firstRowAfter(_rowTimes, time)); }
 
 private:
     struct Column {

@@ -204,10 +204,8 @@ bool PKCopyFilesThread::copyFile(const std::string& source)
     _progress.message = formatString("%u%%", unsigned(_progress.value / _progress.maximum * 100));
     app.postProgressHint(_progress);
 
-    // A device has no files beside its rides, and would be asked for all names to find that out.
-    const PKDateTime firstStart = isForDevice() ? PKDateTime() : firstStartOf(source);
     const bool isCopied = copyToImportFolder(source, _athleteName, start, report.path, report.reason);
-    if (!isCopied || !writeSideFile(report.path, start, firstStart, report.reason)) {
+    if (!isCopied || !writeSideFile(report.path, start, firstStartOf(source), report.reason)) {
         app.log("[COPYFILES] Error copying %s to the Import folder. %s", source, report.reason);
         if (!report.path.empty()) // else the reason is that there is no folder
             report.reason = formatString(

@@ -1,6 +1,7 @@
 #include "import/intake/sideFiles.h"
 
 #include "core/app/PKApp.h"
+#include "core/documents/PKHomeDocumentBase.h"
 #include "core/encoding/PKJson.h"
 #include "core/text/text.h"
 #include "workout/document/PKWorkoutDocument.h"
@@ -11,9 +12,14 @@ constexpr std::string_view firstStartMember = "firstDateTime";
 
 static PKJson readSideFile(std::string_view path)
 {
+    const PKApp& app = *PKApp::current();
+    const auto* home = app.homeBase();
+    // Only the library has side files. A watch would be asked for all names of its folder to find none.
+    if (!home || !app.isPathInFolder(path, home->folderPath()))
+        return {};
     std::string text, error;
     PKJson side;
-    if (!PKApp::current()->readFile(sideFilePath(path), text, error) || !side.parse(text))
+    if (!app.readFile(sideFilePath(path), text, error) || !side.parse(text))
         return {};
     return side;
 }

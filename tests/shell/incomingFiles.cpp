@@ -16,6 +16,7 @@
 #include "shell/RunningProgram.h"
 #include "support/StandInServer.h"
 #include "widgets/entries/PKComboWidget.h"
+#include "widgets/entries/PKPullDownWidget.h"
 #include "widgets/PKStaticWidget.h"
 #include "workout/document/PKWorkoutDocument.h"
 
@@ -584,9 +585,10 @@ TEST_F(IncomingFiles, ARememberedDeviceIsNotAskedAboutAndCopiedOnce)
     ride("GARMIN/ACTIVITY/1.FIT");
     ride("GARMIN/ACTIVITY/2.fit", 1);
     start();
-    // Over its cable a watch needs seconds for each list of its rides.
+    settle();
+    // Over its cable a watch needs seconds for each list of its rides, and nobody else gets an answer
+    // meanwhile.
     ListCounter lists(folder / "GARMIN/ACTIVITY");
-    const auto obstacle = Obstacle::queue();
     inNextDialog = [](PKDialogPageBase& page) {
         EXPECT_THAT(page.textForName("instructions"), HasSubstr("with unit ID 77 is attached"));
         dynamic_cast<PKButtonWidget&>(*page.childNamed("remember")).nativeWidget()->setChecked(true);
@@ -594,7 +596,7 @@ TEST_F(IncomingFiles, ARememberedDeviceIsNotAskedAboutAndCopiedOnce)
     };
     app.volumeMounted(folder.path());
     EXPECT_EQ(lists.count(), 0) << "on the window's own thread";
-    obstacle->requestQuit();
+    EXPECT_FALSE(app.hasQueuedThreads()) << "while the window still asks";
     settle();
     EXPECT_EQ(lists.count(), 1);
     EXPECT_EQ(ann->workouts().size(), 2u);
@@ -609,7 +611,38 @@ TEST_F(IncomingFiles, ARememberedDeviceIsNotAskedAboutAndCopiedOnce)
     settle();
     EXPECT_THAT(logText(), HasSubstr("No new files from"));
     EXPECT_THAT(logText(), Not(HasSubstr("already in the library")));
+    const std::string third = ride("GARMIN/ACTIVITY/3.fit", 2);
+    lists.count(); // that write
+    root().openDroppedFiles({ third });
+    settle();
+    EXPECT_EQ(ann->workouts().size(), 3u);
+    EXPECT_EQ(lists.count(), 0) << "for a file beside the ride";
     EXPECT_TRUE(runUntil([&] { return app.quitBackgroundThreads(); }));
+    app.volumeUnmounted(folder.path());
+}
+
+TEST_F(IncomingFiles, ADeviceThatTakesThePlaceOfAnotherBringsItsRidesToItsOwnAthlete)
+{
+    ride("Garmin/Device.fit");
+    ride("Garmin/Activity/1.fit");
+    auto* joanna = library.addAthlete("Berg", "Joanna");
+    joanna->editFields(
+        [](PKAthleteFields& fields) { fields.devices = { PKDevice("Garmin", "EDGE520", "78") }; });
+    std::string error;
+    ASSERT_TRUE(joanna->saveDocumentNow(error)) << error;
+    start();
+    settle();
+    inNextDialog = [&](PKDialogPageBase& page) {
+        FitRecording other;
+        other.fileId(1, 2067, 78);
+        write(folder / "Garmin/Device.fit", other.finish());
+        dynamic_cast<PKPullDownWidget&>(*page.childNamed("athlete")).selectValue("Ann_Smith");
+        page.sendAction("close", "clicked", {});
+    };
+    app.volumeMounted(folder.path());
+    settle();
+    EXPECT_EQ(ann->workouts().size(), 0u);
+    EXPECT_EQ(joanna->workouts().size(), 1u);
     app.volumeUnmounted(folder.path());
 }
 

@@ -100,6 +100,10 @@ std::string PKGarminPage::run(
     if (remembers)
         assignDevice(*athlete, device);
     rememberChosenAthlete(uniqueName);
-    app.queueThread(std::make_unique<PKCopyFilesThread>(uniqueName, device, activityFolder, extension));
+    // A watch answers one question after the other. So the copy waits until the device has been recognised:
+    // the window would have to wait for the list of its rides.
+    app.callLater([=, &app, folder = std::string(activityFolder), extension = std::string(extension)] {
+        app.queueThread(std::make_unique<PKCopyFilesThread>(uniqueName, device, folder, extension));
+    });
     return result;
 }

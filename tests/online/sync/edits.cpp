@@ -308,6 +308,17 @@ TEST_F(SyncedEdits, ATypedDistanceStaysWhereTheServiceHasNone)
     expectSettled();
 }
 
+TEST_F(SyncedEdits, AWorkoutOfNoDistanceStaysDeletedThere)
+{
+    addHere(
+        at(-1, 7), [](auto& workout) { workout.setCompletedTotals({ .duration = 3600, .distance = 0 }); });
+    const int id = addThere(at(-1, 7), R"("title": "Strength", "totalTime": 1, "distance": 0)");
+    sync();
+    service.remove(id);
+    sync();
+    EXPECT_THAT(service.workoutIds(ann), testing::IsEmpty());
+}
+
 TEST_F(SyncedEdits, TheStartAndCodeOfADownloadedWorkoutCanBeEdited)
 {
     addThere(at(1, 8));

@@ -313,8 +313,9 @@ private:
         double& local = _fields.completed.*row.quantity.total;
         const double service = serviceOverride(row);
         // What nobody has typed there is no news when it is first seen.
-        const bool isNews = !isMissingValue(service) || !isMissingValue(_snapshot.*row.snapshot);
-        const Way way = wayOf(areEqualAt(row.precision, local, service), isNews && hasActualChanged(row));
+        if (isMissingValue(service) && isMissingValue(_snapshot.*row.snapshot))
+            _snapshot.*row.snapshot = _service.*row.snapshot;
+        const Way way = wayOf(areEqualAt(row.precision, local, service), hasActualChanged(row));
         conclude(way, row.snapshot);
         if (isStress(row))
             conclude(way, &PKServiceSnapshot::stressSource);

@@ -37,7 +37,7 @@ std::string_view syncModeLabel(int userType)
 
 std::string fullNameOf(const PKCobaltMeadowsAthlete& athlete)
 {
-    return athlete.lastName.empty() ? athlete.firstName : athlete.firstName + ' ' + athlete.lastName;
+    return PKPersonName { athlete.firstName, athlete.lastName }.text();
 }
 } // namespace
 

@@ -394,6 +394,13 @@ TEST(Alerts, BelongToTheOpenDialogOrElseToTheMainWindow)
         minimized.setAttribute(Qt::WA_DontShowOnScreen); // as little exposed, and as visible to Qt
         minimized.show();
         EXPECT_EQ(parentOfABox(), &mainWindow);
+        meanwhile([&] {
+            QFocusEvent broughtBack(QEvent::FocusIn); // where it would hide the box
+            QCoreApplication::sendEvent(minimized.windowHandle(), &broughtBack);
+            EXPECT_EQ(minimized.windowHandle()->windowStates(), Qt::WindowMinimized);
+            QApplication::activeModalWidget()->close();
+        });
+        PKApp::current()->showError("The disk is full.");
     }
     auto configure = std::make_unique<ShownWindow>();
     loseKeyboard();

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/app/PACoreApp.h"
+#include "platform/controls/windowInFront.h"
 #include "platform/drawing/PAFont.h"
 #include "platform/window/PAClickFilter.h"
 #include "platform/window/PADragFilter.h"
@@ -77,6 +78,7 @@ private:
     mutable PAFontFactory _fonts;
     PADragFilter _drags;
     PAExposureFilter _exposures;
+    PAFrontFilter _windowsInFront;
     PAFileDialogFilter _fileDialogs;
     PAHeldKeyFilter _heldKeys;
     PAClickFilter _clicks;

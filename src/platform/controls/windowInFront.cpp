@@ -14,14 +14,6 @@ static QWidget* activeWindow()
     return window;
 }
 
-// Wayland does not tell what is minimized. Qt only notices that nothing of it is on the screen any more, as
-// of what another program covers.
-static bool isMinimized(const QWidget& dialog)
-{
-    const QWindow& window = *dialog.windowHandle();
-    return !window.isExposed() && !window.property(isCovered).toBool();
-}
-
 QWidget* windowInFront()
 {
     QWidget* const active = activeWindow();
@@ -31,12 +23,39 @@ QWidget* windowInFront()
         return dialog;
     if (active && active->windowType() == Qt::Dialog) // of several "Configure"
         return active;
+    QWidget* outOfSight = nullptr;
     for (const Qt::WindowType type : { Qt::Dialog, Qt::Window }) {
         for (QWidget* const window : QApplication::topLevelWidgets()) {
-            if (window->isVisible() && window->windowType() == type
-                && (type == Qt::Window || !isMinimized(*window)))
+            if (!window->isVisible() || window->windowType() != type)
+                continue;
+            if (type == Qt::Window || window->windowHandle()->isExposed())
                 return window;
+            outOfSight = window;
         }
     }
-    return nullptr;
+    return outOfSight; // such as the wizard, which has no main window yet
+}
+
+PAFrontFilter::PAFrontFilter()
+{
+    if (QGuiApplication::platformName() != "xcb")
+        qApp->installEventFilter(this);
+}
+
+static bool belongsTo(const QWidget* box, const QWindow& window)
+{
+    while (box && box->windowHandle() != &window)
+        box = box->parentWidget();
+    return box;
+}
+
+bool PAFrontFilter::eventFilter(QObject* receiver, QEvent* event)
+{
+    if (event->type() != QEvent::FocusIn || !receiver->isWindowType())
+        return false;
+    auto& window = static_cast<QWindow&>(*receiver);
+    const QWidget* const box = QApplication::activeModalWidget();
+    if (box && window.type() == Qt::Dialog && !window.isModal() && !belongsTo(box, window))
+        window.showMinimized();
+    return false;
 }

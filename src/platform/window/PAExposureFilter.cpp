@@ -1,7 +1,5 @@
 #include "platform/window/PAExposureFilter.h"
 
-#include "platform/controls/windowInFront.h"
-
 #include <QApplication>
 #include <QExposeEvent>
 #include <QVariant>
@@ -19,8 +17,6 @@ bool PAExposureFilter::eventFilter(QObject* receiver, QEvent* event)
     if (event->type() != QEvent::Expose)
         return false;
     auto& window = static_cast<QWindow&>(*receiver);
-    window.setProperty(
-        isCovered, !window.isExposed() && QGuiApplication::applicationState() != Qt::ApplicationActive);
     const QMargins frame = window.frameMargins();
     constexpr const char* paintedFrame = "paintedFrame";
     if (!window.isExposed() || window.property(paintedFrame).value<QMargins>() == frame)

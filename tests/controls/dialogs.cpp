@@ -345,6 +345,8 @@ TEST(Alerts, ThatComeByThemselvesTakeNoKeyUntilNobodyHasTypedForASecond)
                 return !isOpen();
             }));
             EXPECT_TRUE(pause.hasExpired());
+            if (box)
+                box->close();
         });
         PKApp::current()->showError("The disk is full.");
         isRead = true;

@@ -120,7 +120,7 @@ TEST_F(Grid, TellsEachThingThatTheUserDoesOnce)
     EXPECT_EQ(peer.clickedColumnKey(), "name");
 }
 
-TEST_F(Grid, KeepsWhatIsSelectedWhenAPressSlipsOffTheRows)
+TEST_F(Grid, KeepsWhatIsSelectedWhenAPressSlips)
 {
     const QPoint right(1000, cell(3, 1).y());
     const QPoint above(50, -100);
@@ -140,6 +140,7 @@ TEST_F(Grid, KeepsWhatIsSelectedWhenAPressSlipsOffTheRows)
         { true, { 3 }, 3, { cell(5, 1), right }, Qt::LeftButton, { 3, 4, 5 } },
         { false, { 3 }, 3, { right }, Qt::LeftButton, { 3 } },
         { false, { 3 }, 3, { below }, Qt::LeftButton, { 3 } },
+        { false, { 3 }, 3, { cell(5, 1) }, Qt::LeftButton, { 3 } },
     };
     for (const auto& test : cases) {
         peer.setMultipleSelection(test.isMultiple);

@@ -344,6 +344,8 @@ TEST_F(Explorer, AClickThatEndsTheTypingOfAFilterIsForTheRowThatSheSaw)
     } cases[] = {
         { "Last 7 Days", 2, "Spring classic", { "Recovery", "Hills", "Spring classic" } },
         { "recovery", 1, "Hills", { "Recovery", "Hills" } }, // which was selected already
+        { "classic", 1, "Hills",
+            { "Hills", "Spring classic" } }, // the same, and another row is there at the release
         { "classic", 3, "Spring classic", { "Spring classic" } },
         { "classic", 0, "Recovery", { "Recovery", "Spring classic" } },
     };

@@ -403,18 +403,15 @@ template <class Handler> void PAGridWindow::reportSelection(Handler handle)
 }
 
 // Beside the rows the mouse does nothing: the selection stays, also when a press on a row slips off them.
+// Where one row is selected, only a press selects another: until the release the mouse may slip, or the rows
+// move, as after a new filter.
 QItemSelectionModel::SelectionFlags PAGridWindow::selectionCommand(
     const QModelIndex& index, const QEvent* event) const
 {
-    return index.isValid() ? QTableView::selectionCommand(index, event) : QItemSelectionModel::NoUpdate;
-}
-
-// Finds nothing beyond the edge of a list that selects one row: a press that slips off it would select a row
-// that is scrolled out of sight. In other lists a drag marks those, too.
-QModelIndex PAGridWindow::indexAt(const QPoint& place) const
-{
-    const bool endsAtEdge = selectionMode() == SingleSelection;
-    return endsAtEdge && !viewport()->rect().contains(place) ? QModelIndex() : QTableView::indexAt(place);
+    const bool isReleaseElsewhere = selectionMode() == SingleSelection && event
+        && event->type() == QEvent::MouseButtonRelease && !isRowSelected(index.row());
+    return index.isValid() && !isReleaseElsewhere ? QTableView::selectionCommand(index, event)
+                                                  : QItemSelectionModel::NoUpdate;
 }
 
 void PAGridWindow::mousePressEvent(QMouseEvent* event)
@@ -432,7 +429,7 @@ void PAGridWindow::mousePressEvent(QMouseEvent* event)
 
 void PAGridWindow::mouseMoveEvent(QMouseEvent* event)
 {
-    if (_pressed.isValid())
+    if (_pressed.isValid() && selectionMode() != SingleSelection)
         reportSelection([&] { QTableView::mouseMoveEvent(event); });
 }
 

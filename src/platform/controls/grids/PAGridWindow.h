@@ -68,7 +68,6 @@ public:
     std::set<int> selectedRows() const;
     bool isRowSelected(int row) const;
     void scrollTo(PKPoint);
-    QModelIndex indexAt(const QPoint&) const override;
     bool isRowInView(int) const;
     void showRow(int);
     bool startEdit(const QModelIndex&); // false where the cell cannot be edited

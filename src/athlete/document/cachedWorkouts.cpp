@@ -137,8 +137,9 @@ bool PKAthleteDocument::cacheWorkout(const PKWorkoutDocument& workout, bool isSa
         PKUniqueLock lock("PKAthleteDocument::cacheWorkout", updateMutex());
         const auto known = _contents->workouts.findByPath(item->path);
         if (known) {
-            const bool isDoneNow = item->hasWorkoutData && !known->hasWorkoutData;
-            item->isRead = known->isRead && !isDoneNow; // the ride of a plan is something new to see
+            // The ride of a plan is something new to see, unlike totals that she has typed.
+            const bool isRideOfPlan = workout.isRecording() && !known->hasWorkoutData;
+            item->isRead = known->isRead && !isRideOfPlan;
             item->contentTime = contentTimeAfter(*known, *item);
         }
         item->keepEncoded();

@@ -116,6 +116,9 @@ TEST(AReadPlan, IsNewAgainWithItsRideUnlessThatIsInSight)
     PKAthleteDocument& ann = root.addAthlete("Ann");
     const std::string other = TestRoot::addRide(ann, 5);
     root.open();
+    const auto listed = [&](const std::string& plan) {
+        return ann.findWorkoutByPath(PKApp::current()->relativePath(plan, ann.folderPath()));
+    };
     int daysAgo = 0;
     for (const bool isInSight : { false, true }) {
         const PKDateTime start = PKDateTime(PKDate::today(), PKTime(9, 0, 0)) - ++daysAgo;
@@ -123,9 +126,7 @@ TEST(AReadPlan, IsNewAgainWithItsRideUnlessThatIsInSight)
         root.showWorkout(plan);
         if (!isInSight)
             root.showWorkout(other);
-        const auto listed
-            = [&] { return ann.findWorkoutByPath(PKApp::current()->relativePath(plan, ann.folderPath())); };
-        ASSERT_TRUE(listed() && listed()->isRead);
+        ASSERT_TRUE(listed(plan) && listed(plan)->isRead);
 
         const std::string ride = watch / formatString("%d.fit", daysAgo);
         std::ofstream(ride) << makeFitRide(start, 300, 150 + daysAgo);
@@ -133,7 +134,17 @@ TEST(AReadPlan, IsNewAgainWithItsRideUnlessThatIsInSight)
             std::make_unique<PKCopyFilesThread>(ann.relativeDirectory(), std::set { ride }));
         waitUntilIdle();
         TestRoot::settle();
-        EXPECT_TRUE(listed()->hasWorkoutData);
-        EXPECT_TRUE(waitUntil([&] { return TestRoot::settle(), listed()->isRead == isInSight; }));
+        EXPECT_TRUE(listed(plan)->hasWorkoutData);
+        EXPECT_TRUE(waitUntil([&] { return TestRoot::settle(), listed(plan)->isRead == isInSight; }));
     }
+
+    // What she types herself is nothing new, also when it is saved after she has gone on.
+    const std::string plan = addPlan(ann, PKDateTime(PKDate::today(), PKTime(9, 0, 0)));
+    root.showWorkout(plan);
+    dynamic_cast<PKWorkoutDocument&>(*root->document()).setCompletedTotals({ .duration = 3600 });
+    root.showWorkout(other);
+    waitUntilIdle();
+    TestRoot::settle();
+    EXPECT_TRUE(listed(plan)->hasWorkoutData);
+    EXPECT_TRUE(listed(plan)->isRead);
 }

@@ -359,8 +359,9 @@ TEST_F(Explorer, AClickThatEndsTheTypingOfAFilterIsForTheRowThatSheSaw)
             << filter << ": " << joinStrings(", ", explorer.names());
         EXPECT_EQ(explorer.selectedNames(), selected) << filter;
     }
-    explorer.search("hills");
-    EXPECT_EQ(explorer.names(), Texts { "Hills" }) << "an older click keeps no row";
+    explorer.filter("hills"); // an older click keeps no row
+    EXPECT_TRUE(
+        waitUntil([&] { return QCoreApplication::processEvents(), explorer.names() == Texts { "Hills" }; }));
 
     library.addAthlete("Jones", "Bob");
     const PKAthleteDocument& cid = *library.addAthlete("Young", "Cid");

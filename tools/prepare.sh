@@ -2,6 +2,7 @@
 set -euo pipefail
 root=$(cd "$(dirname "${BASH_SOURCE[0]}")/.." && pwd -P)
 # CMake looks for libraries beside the programs in PATH. Conda and others have a Qt there that lacks the browser.
+userPath=$PATH
 export PATH=/usr/bin:$PATH
 
 # aptGet COMMAND…: as root, and in English, which updatePackageLists reads

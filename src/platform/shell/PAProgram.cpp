@@ -41,6 +41,15 @@ double textScaleOfDesktop()
     return scale >= 0.5 && scale <= 3 ? scale : 1; // what GNOME allows
 }
 
+// Has Qt use X11 on a Chromebook: ChromeOS breaks the Wayland connection at a popup that is moved before it
+// shows, as Qt 6.8 does with each menu. The variable stays set, as other Qt programs, opened by this one,
+// would end in the same way.
+void avoidWaylandOfChromeOS()
+{
+    if (qEnvironmentVariableIsSet("SOMMELIER_VERSION") && !qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))
+        qputenv("QT_QPA_PLATFORM", "xcb;wayland");
+}
+
 constexpr const char* waylandDpi = "QT_WAYLAND_FORCE_DPI";
 
 // Lets everything grow with "Large Text" on Wayland, too, as Qt does on X11. Answers whether it did.
@@ -90,6 +99,7 @@ std::unique_ptr<QApplication> makeQtApplication(char** argv, const std::string& 
     QCoreApplication::setAttribute(Qt::AA_ShareOpenGLContexts); // for pages of the web
     QCoreApplication::setApplicationName("ZEQ4");
     QGuiApplication::setDesktopFileName("com.zeq4.zeq4");
+    avoidWaylandOfChromeOS();
     const bool followsLargeText = followLargeText();
     // Qt must not read our other arguments. It keeps these for as long as it runs.
     static std::string option = "-session", id = session;

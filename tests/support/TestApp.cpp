@@ -33,6 +33,7 @@ TestApp::Home::Home()
     qputenv("QT_FONT_DPI", "96");
     qputenv("QT_SCALE_FACTOR", "1");
     qunsetenv("LANGUAGE");
+    qunsetenv("SOMMELIER_VERSION"); // on a Chromebook a message would follow each page that a test opens
     // Nor to the server of the map, the one address that a session has without being told.
     QFile addresses(top.filePath("addresses.json"));
     if (addresses.open(QFile::WriteOnly))

@@ -130,8 +130,12 @@ void PAApp::openUrl(std::string_view address)
     // Most callers just put the scheme before a path.
     const std::string plain = fullPath(address.substr(fileScheme.size()));
     const std::string path = fileExists(plain) ? plain : fullPath(url.toLocalFile().toStdString());
-    if (fileExists(path) && isPathInFolder(path, documentationPath()))
-        QDesktopServices::openUrl(QUrl::fromLocalFile(toQString(path)));
+    if (!fileExists(path) || !isPathInFolder(path, documentationPath()))
+        return;
+    QDesktopServices::openUrl(QUrl::fromLocalFile(toQString(path)));
+    // ChromeOS' browser sees few files of the Linux inside, and nothing tells whether it shows this one.
+    if (qEnvironmentVariableIsSet("SOMMELIER_VERSION"))
+        showError("Your Chromebook's browser may not show this page. Inside Linux it lies here:\n\n" + path);
 }
 
 void PAApp::runDeviceAgent()

@@ -1,13 +1,16 @@
 #include "core/objects/PKThread.h"
-#include "platform/controls/PANativePeer.h"
+#include "platform/controls/PANativeCustomWidget.h"
 #include "platform/drawing/PAImage.h"
 #include "support/TestWindowApp.h"
 #include "support/waitUntil.h"
 
+#include "widgets/PKDragData.h"
 #include "widgets/PKMailbox.h"
 
 #include <gtest/gtest.h>
 #include <QClipboard>
+#include <QDrag>
+#include <QMimeData>
 #include <QTest>
 
 #include <thread>
@@ -28,6 +31,8 @@ public:
     bool mouseMove(PKPoint p) override { return note("move", p); }
     bool mouseDrag(PKPoint p) override { return note("drag", p); }
     bool mouseExit() override { return note("exit", {}); }
+    std::string dragOperations(std::string_view) override { return std::string(DragOperation::move); }
+    bool drop(PKPoint, const PKDragData& drag) override { return note(drag.offered); }
     bool keyDown(std::string_view character) override { return note("key " + std::string(character)); }
     bool keyUp(std::string_view character) override { return note("key up " + std::string(character)); }
 
@@ -99,6 +104,52 @@ TEST(CustomWindow, AFingerBeginsNoDrag)
     QTest::mouseMove(window, to);
     EXPECT_TRUE(beginsDrag());
     QTest::mouseRelease(window, Qt::LeftButton, {}, to);
+}
+
+// One kind of desktop chooses by the keys, the other always chooses "move".
+TEST(CustomWindow, OnWaylandCtrlCopiesAlsoWhereTheDesktopIgnoresIt)
+{
+    ShownWindow shown;
+    auto& widget = shown.make<NotingWidget>("noting");
+    widget.nativeWidget()->registerDragFormat("workout");
+    QWidget* const window = windowOf(widget);
+
+    const std::string copies(DragOperation::copy), moves(DragOperation::move);
+    const struct {
+        const char* name;
+        bool ctrlAtStart, ctrlAtDrop;
+        std::string whereKeysCount, whereTheyDoNot;
+    } cases[] = {
+        { "Ctrl from the start", true, true, copies, copies },
+        { "Ctrl pressed on the way", false, true, copies, moves },
+        { "Ctrl released on the way", true, false, moves, copies },
+        { "no Ctrl", false, false, moves, moves },
+    };
+    for (const auto& [name, ctrlAtStart, ctrlAtDrop, whereKeysCount, whereTheyDoNot] : cases) {
+        for (const bool keysCount : { true, false }) {
+            const Qt::KeyboardModifiers keys = ctrlAtStart ? Qt::ControlModifier : Qt::NoModifier;
+            QTest::mousePress(window, Qt::LeftButton, keys);
+            QDrag drag(window);
+            auto* const data = new QMimeData;
+            data->setData("workout", "ride.zeq4");
+            drag.setMimeData(data);
+            PACustomWindow::letDesktopChoose(drag);
+
+            const Qt::DropActions actions = Qt::MoveAction | Qt::CopyAction;
+            QDragEnterEvent enter({}, actions, data, Qt::LeftButton, keys);
+            QApplication::sendEvent(window, &enter);
+            for (const bool ctrl : { ctrlAtStart, ctrlAtDrop }) {
+                QDragMoveEvent move({}, actions, data, Qt::LeftButton, keys);
+                QApplication::sendEvent(window, &move);
+                drag.actionChanged(move.dropAction()); // as Qt tells the drag
+                drag.actionChanged(keysCount && ctrl ? Qt::CopyAction : Qt::MoveAction);
+            }
+            QDropEvent drop({}, actions, data, Qt::LeftButton, keys);
+            QApplication::sendEvent(window, &drop);
+            EXPECT_EQ(widget.seen.back(), keysCount ? whereKeysCount : whereTheyDoNot) << name;
+            QTest::mouseRelease(window, Qt::LeftButton);
+        }
+    }
 }
 
 TEST(CustomWindow, NewChildrenLieBelowTheirElders)

@@ -17,7 +17,9 @@ public:
     PKWidgetBase* owner() const; // null while the window waits for its end
     void acceptDragFormat(std::string_view);
     bool beginDrag(std::string_view data, std::string_view format, const PKImage&, PKPoint offset);
-    // Leaves it to the desktop whether the drag copies, as on Wayland the keys go there meanwhile.
+    // Leaves it to the desktop whether the drag copies, as on Wayland the keys go there meanwhile. Some
+    // desktops never look at them and always choose "move". So a drag that begins with Ctrl copies, and a
+    // "move" only counts from a desktop that has chosen "copy" during this drag.
     static void letDesktopChoose(QDrag&);
 
 protected:

@@ -10,7 +10,7 @@
 
 namespace {
 
-// A property of the dragged data: whether a drop copies it. Only set where the desktop chooses that.
+// A property of the dragged data: whether a drop copies it. Only set where the desktop has a say in that.
 constexpr const char* copiesByDesktop = "copiesByDesktop";
 
 bool isCopied(const QDropEvent& event)
@@ -42,10 +42,12 @@ void PACustomWindow::acceptDragFormat(std::string_view format)
 
 void PACustomWindow::letDesktopChoose(QDrag& drag)
 {
-    drag.mimeData()->setProperty(copiesByDesktop, false);
-    QObject::connect(&drag, &QDrag::actionChanged, [&drag](Qt::DropAction action) {
-        if (action == Qt::CopyAction || action == Qt::MoveAction)
-            drag.mimeData()->setProperty(copiesByDesktop, action == Qt::CopyAction);
+    const bool startsWithCtrl = QGuiApplication::keyboardModifiers().testFlag(Qt::ControlModifier);
+    drag.mimeData()->setProperty(copiesByDesktop, startsWithCtrl);
+    QObject::connect(&drag, &QDrag::actionChanged, [&drag, choseCopy = false](Qt::DropAction choice) mutable {
+        choseCopy = choseCopy || choice == Qt::CopyAction;
+        if (choseCopy && (choice == Qt::CopyAction || choice == Qt::MoveAction))
+            drag.mimeData()->setProperty(copiesByDesktop, choice == Qt::CopyAction);
     });
 }
 

@@ -114,6 +114,9 @@ void moveDistancesToEnds(std::vector<Entry>& entries, const PauseRule& pauseRule
     }
 }
 
+// For a file that has a sample for each pause: however long a step is, it is none.
+constexpr PauseRule noLongSteps { INFINITY, INFINITY, INFINITY };
+
 // One "workout" of the file on its way into the document. A sample holds its values until the next one
 // begins, so each is written when the next is known.
 class PwxWorkout {
@@ -225,9 +228,7 @@ void PwxWorkout::survey(const std::vector<Entry>& entries)
     if (_riddenTime > 0)
         steps.add(_totals.duration - previous); // the last sample's
     constexpr double acceptedStep = 30;
-    _pauseRule = steps.pauseRule(_interval, _riddenTime, acceptedStep);
-    if (_names.contains("dist") && tellsPauses(entries))
-        _pauseRule = { INFINITY, INFINITY, INFINITY };
+    _pauseRule = tellsPauses(entries) ? noLongSteps : steps.pauseRule(_interval, _riddenTime, acceptedStep);
     _document.setRecordingInterval(_interval);
     if (_names.size() >= 2 && _names.contains("timeoffset"))
         createColumns(sampleCount);
@@ -252,7 +253,7 @@ bool PwxWorkout::tellsPauses(const std::vector<Entry>& entries) const
         seconds += hasSensorValues(*entry.element) ? end - entry.time : 0;
         end = entry.time;
     }
-    return _riddenTime > 0 && std::fabs(seconds - _riddenTime) < rounding;
+    return _names.contains("dist") && _riddenTime > 0 && std::fabs(seconds - _riddenTime) < rounding;
 }
 
 void PwxWorkout::createColumns(size_t sampleCount)

@@ -247,7 +247,7 @@ bool WorkoutSync::keepsRecord(
 {
     const Workout workout = open(item);
     return !workout
-        || (!hasPlanLeft(workout->fields(), record)
+        || (!hasPlanMovedAway(workout->fields(), record)
             && (!serviceVersion || !wereRecordedApart(*workout, record, *serviceVersion)));
 }
 

@@ -194,7 +194,7 @@ bool PADocumentHost::saveNow(std::string& error)
 
 void PADocumentHost::saveDidNotStart(const std::string& handle)
 {
-    if (const std::string previous = keepOpen(handle); !previous.empty())
+    if (const std::string previous = replaceUnsavedHandle(handle); !previous.empty())
         _document.closeDocument(previous);
     {
         std::lock_guard lock(_mutex);
@@ -204,7 +204,7 @@ void PADocumentHost::saveDidNotStart(const std::string& handle)
     _store.saveEnds();
 }
 
-std::string PADocumentHost::keepOpen(const std::string& handle)
+std::string PADocumentHost::replaceUnsavedHandle(const std::string& handle)
 {
     std::lock_guard lock(_mutex);
     if (_unsavedHandle.empty())
@@ -267,7 +267,7 @@ void PADocumentHost::runSaves(const std::string& handle)
         if (error.empty() || !document.isModified()) {
             finished = { takeUnsavedHandle(), handle };
         } else {
-            finished = { keepOpen(handle) };
+            finished = { replaceUnsavedHandle(handle) };
             // Under the lock, as the next save may get through and end the document. Told after that, this
             // failure would silence a later one.
             if (hasEdits())

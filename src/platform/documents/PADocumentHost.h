@@ -53,7 +53,9 @@ private:
     void saveDidNotStart(const std::string& handle);
     bool isSaveDue();
     bool mayForget();
-    std::string keepOpen(const std::string& handle); // answers the handle that did so until now
+    // Keeps the document open by this handle, as its last save failed. Answers the handle that did so until
+    // now, or nothing. The caller closes it.
+    std::string replaceUnsavedHandle(const std::string& handle);
     // Why the newest write has failed, or nothing. By this every save judges what becomes of the document:
     // one that got through may be judged only when a newer one has failed.
     std::string newestFailure() const;

@@ -91,18 +91,18 @@ bool isPartOfPlan(const PKWorkoutCacheItem& local, const PKJsonMember& record)
     return !hasResults(record) && isTooShortForPlan(done, totalsOf("totalTimePlanned", "distancePlanned"));
 }
 
-bool hasPlanLeft(const PKWorkoutFields& ride, const PKJsonMember& record)
+bool hasPlanMovedAway(const PKWorkoutFields& ride, const PKJsonMember& record)
 {
     static constexpr std::string_view type = "workoutTypeValueId";
     const auto sportOf
         = [](const PKJsonMember& plan) { return sportForWorkoutType(plan.lookupMember(type).intValue()); };
     const PKJson known = recordOf(ride.serviceSnapshot); // without day and sport in older files
     const PKDateTime start = serviceStartDateTime(record), knownStart = serviceStartDateTime(known);
-    const bool hasMoved
+    const bool hasNewDay
         = knownStart.isSet() && start.date != knownStart.date && start.date != ride.start.date;
     const bool hasNewSport
         = known.hasMember(type) && sportOf(record) != sportOf(known) && sportOf(record) != ride.sport;
-    return !hasResults(record) && (hasMoved || hasNewSport);
+    return !hasResults(record) && (hasNewDay || hasNewSport);
 }
 
 bool wereRecordedApart(

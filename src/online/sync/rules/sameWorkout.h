@@ -23,8 +23,8 @@ bool haveOtherTitles(const PKWorkoutCacheItem&, const PKJsonMember& record); // 
 
 // One of them is a ride that covers only a small part of what the other one plans.
 bool isPartOfPlan(const PKWorkoutCacheItem&, const PKJsonMember& record);
-// The plan that the ride was imported into has got another day or sport there since.
-bool hasPlanLeft(const PKWorkoutFields& ride, const PKJsonMember& record);
+// The plan that the ride was imported into has got another day or sport there since, and not the ride's.
+bool hasPlanMovedAway(const PKWorkoutFields& ride, const PKJsonMember& record);
 
 // The sure sign of two different workouts: both were recorded, at different hours.
 bool wereRecordedApart(

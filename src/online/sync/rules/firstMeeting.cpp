@@ -2,24 +2,23 @@
 
 #include "core/text/paragraphs.h"
 #include "core/text/text.h"
-#include "online/sync/rules/descriptionParts.h"
 #include "online/sync/rules/mergeValues.h"
 #include "online/sync/rules/serviceRecord.h"
 
 void joinTexts(PKWorkoutFields& fields, const PKJsonMember& record)
 {
     const PKServiceSnapshot service = snapshotOf(record);
-    DescriptionParts ours { {}, fields.description };
+    std::string ours = fields.description;
     if (!service.title.empty()) {
         const std::string title = std::exchange(fields.title, service.title);
         if (compareNoCase(trimmedText(title), trimmedText(service.title)) != 0)
-            ours.description = title;
+            ours = joinParagraphs(title, ours);
     }
     const std::string own
-        = paragraphsNotIn({ service.title, service.description, service.coachComments }, ours.joined());
+        = paragraphsNotIn({ service.title, service.description, service.coachComments }, ours);
     // Her paragraphs stand above the service's description: below it they would count as the coach's
     // comments.
-    fields.description = DescriptionParts { own, trimmedText(service.description) }.joined();
+    fields.description = joinParagraphs(own, trimmedText(service.description));
     fields.serviceSnapshot.description = service.description;
 }
 

@@ -2,6 +2,7 @@
 #include "chartlibrary/config/series/checkExpression.h"
 #include "chartlibrary/config/series/expressionPresets.h"
 #include "charts/definitions/PKRideGraphConfig.h"
+#include "core/app/PKNotices.h"
 #include "widgets/contents/PKFont.h"
 #include "widgets/entries/PKColorPickerWidget.h"
 #include "widgets/entries/PKTextEditWidget.h"
@@ -264,6 +265,34 @@ TEST_F(SeriesPage, AnotherColorLeavesAnAreaTransparentAndMakesALineSolid)
         EXPECT_TRUE(objectsEqual(graph().series[0].color, PKColor(1, 0, 0, alpha))) << type;
         close();
     }
+}
+
+TEST_F(SeriesPage, AScatteredSeriesIsShownAsALineAndKeepsItsWordUntilSheChoosesAnotherType)
+{
+    PKWorkoutGraphConfig older = powerChart();
+    older.series[0].chartType = "scatter";
+    older.series[0].lineStyle = "none";
+    const std::string path = addChart("Older", older).path();
+    const auto fileBytes = [&] {
+        waitUntilIdle();
+        std::string bytes, error;
+        EXPECT_TRUE(PKApp::current()->readFile(path, bytes, error)) << error;
+        return bytes;
+    };
+    const std::string before = fileBytes();
+    configure("series0");
+    EXPECT_TRUE(dynamic_cast<PKButtonWidget&>(*widget("charttype").childNamed("line")).isChecked());
+    choose("charttype", "line");
+    close();
+    EXPECT_EQ(fileBytes(), before);
+
+    configure("series0");
+    choose("charttype", "bar");
+    EXPECT_EQ(graph().series[0].chartType, "bar");
+    document->setConfiguration(older.clone()); // which fills the controls anew
+    PKApp::current()->sendStringNotification(Notice::chartChanged, document->fileName());
+    EXPECT_EQ(text("charttype"), "line");
+    EXPECT_EQ(graph().series[0].chartType, "scatter");
 }
 
 TEST_F(SeriesPage, AChannelOfALayoutKeepsItsExpression)

@@ -67,6 +67,13 @@ std::string typeChoices()
     return choices;
 }
 
+// What a control shows of a series. A scattered one of an older chart is a line, whatever its file calls it.
+std::string shownChoice(const PKDataSeriesConfig& series, std::string PKDataSeriesConfig::*member)
+{
+    const PKSeriesType* const type = findSeriesType(series.chartType);
+    return type && member == &PKDataSeriesConfig::chartType ? std::string(type->word) : series.*member;
+}
+
 PKColor withAlpha(const PKColor& color, float alpha)
 {
     return { color.red(), color.green(), color.blue(), alpha };
@@ -123,7 +130,7 @@ bool PKChartSeriesPage::sendAction(
     for (const auto& [name, member] : styleChoices)
         if (sender == name && action == "changed" && _editor) {
             showRows();
-            store(member, textForName(name));
+            storeChoice(member, textForName(name));
             return true;
         }
     return PKChartPage::sendAction(sender, action, argument);
@@ -196,7 +203,7 @@ void PKChartSeriesPage::showStyles()
         return;
     const PKDataSeriesConfig series = *stored; // a copy, as filling a control may set off an edit
     for (const auto& [name, member] : styleChoices)
-        setTextForName(name, series.*member);
+        setTextForName(name, shownChoice(series, member));
 }
 
 // Offers the known units and the labels that the user made up for this chart, as series of the same label
@@ -273,6 +280,17 @@ void PKChartSeriesPage::commitSeriesChange(const std::function<bool(PKDataSeries
 template <class Value> void PKChartSeriesPage::store(Value PKDataSeriesConfig::*member, const Value& value)
 {
     commitSeriesChange([&](PKDataSeriesConfig& series) { return storeIfNew(series.*member, value); });
+}
+
+// Leaves the file's own word where the control shows this choice already: filling it comes here, too.
+void PKChartSeriesPage::storeChoice(std::string PKDataSeriesConfig::*member, const std::string& choice)
+{
+    commitSeriesChange([&](PKDataSeriesConfig& series) {
+        if (choice == shownChoice(series, member))
+            return false;
+        series.*member = choice;
+        return true;
+    });
 }
 
 void PKChartSeriesPage::onTitleCompleted(std::string_view)

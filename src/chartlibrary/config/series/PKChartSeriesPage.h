@@ -27,6 +27,7 @@ private:
 
     void commitSeriesChange(const std::function<bool(PKDataSeriesConfig&)>&);
     template <class Value> void store(Value PKDataSeriesConfig::*, const Value&);
+    void storeChoice(std::string PKDataSeriesConfig::*, const std::string& choice);
 
     void onInitialUpdate(std::string_view);
     void onTitleCompleted(std::string_view);

@@ -73,6 +73,11 @@ UserFormats::UserFormats()
     shortDate = withPlainBlanks(locale.dateFormat(QLocale::ShortFormat));
     if (!shortDate.contains("yyyy"))
         shortDate.replace("yy", "yyyy");
+    // Arabic dates hold marks by which what follows runs from the right. They suit Arabic digits alone: with
+    // others, 2/1/2027 would read "22027/1/".
+    constexpr QChar rightToLeftMark(0x200F);
+    if (locale.zeroDigit() == "0")
+        shortDate.remove(rightToLeftMark);
     for (const QChar letter : shortDate)
         if (QString("yMd").contains(letter) && !dateOrder.contains(letter))
             dateOrder += letter;

@@ -105,6 +105,19 @@ TEST(Formats, EveryLanguageWritesTheFirstOfAMonthInItsOwnWay)
     }
 }
 
+TEST(Formats, OnlyArabicDigitsRunFromTheRight)
+{
+    for (const auto& [locale, text] : { std::pair("ar_MA.UTF-8", "2/1/2027"), { "ar_AE.UTF-8", "2/1/2027" },
+             { "ar_EG.UTF-8", "٢\u200F/١\u200F/٢٠٢٧" } }) {
+        if (!inPlace(locale))
+            continue;
+        const PKDate date(2027, 1, 2);
+        EXPECT_EQ(app().shortDateText(date), text);
+        for (const char* typed : { "2/1/2027", "2\u200F/1\u200F/2027", "٢/١/٢٠٢٧" })
+            EXPECT_EQ(app().parseDate(typed), date) << typed;
+    }
+}
+
 TEST(Formats, RecentDaysHaveNames)
 {
     const PKDate today = PKDate::today();

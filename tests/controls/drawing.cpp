@@ -359,6 +359,26 @@ TEST(Drawing, PlacesTexts)
     }
 }
 
+// A Hebrew title begins at its right end, also where a Latin word follows.
+TEST(Drawing, TextsRunAsTheirFirstLettersDo)
+{
+    const auto draw = [](const char* text) {
+        return Canvas(100, 40, [text](PKDrawingContext& context) {
+            context.drawText({ 4, 4, 90, 30 }, text);
+        }).rows();
+    };
+    EXPECT_EQ(draw("בוקר W"), draw("W בוקר"));
+
+    const auto drawLine = [](const char* text) {
+        QImage image(100, 40, QImage::Format_RGB32);
+        image.fill(Qt::white);
+        QPainter painter(&image);
+        drawLineOfText(painter, image.rect(), text);
+        return image;
+    };
+    EXPECT_EQ(drawLine("בוקר W"), drawLine("W בוקר"));
+}
+
 TEST(Drawing, CutsTextsToTheirWidth)
 {
     for (TextWrap wrap : { TextWrap::SingleLine, TextWrap::Ellipsis, TextWrap::PathEllipsis }) {

@@ -60,6 +60,9 @@ PAApp::PAApp()
     QFont font(ofDesktop.families());
     font.setPointSizeF(interfacePointSize(ofDesktop));
     QApplication::setFont(font);
+    // Plasma loads Qt's own texts in the user's language. Those in Arabic or Hebrew say that all runs from
+    // the right, which our English pages don't.
+    QApplication::setLayoutDirection(Qt::LeftToRight);
     // Runs on without a window: between two there may be none for a moment.
     QApplication::setQuitOnLastWindowClosed(false);
 }

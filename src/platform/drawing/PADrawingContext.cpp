@@ -79,12 +79,20 @@ QColor qtColor(const PKColor& color)
     return { byte(color.red()), byte(color.green()), byte(color.blue()), byte(color.alpha()) };
 }
 
+void drawLineOfText(QPainter& painter, const QRect& place, const QString& text)
+{
+    painter.setLayoutDirection(textDirection);
+    painter.drawText(place, Qt::AlignLeft | Qt::AlignVCenter | Qt::TextSingleLine,
+        painter.fontMetrics().elidedText(text, Qt::ElideRight, place.width()));
+}
+
 PADrawingContext::PADrawingContext(QPainter& painter, const PKRect& bounds, const PKRect& clip)
     : _painter(&painter)
     , _scale(painter.device()->devicePixelRatioF())
 {
     this->bounds = bounds;
     this->clip = clip;
+    painter.setLayoutDirection(textDirection);
     if (_scale == std::floor(_scale))
         return;
     // Begins on a whole pixel of the device: else the widget's pictures would blur, and its edges fall now to

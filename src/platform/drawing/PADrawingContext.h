@@ -13,6 +13,12 @@ class QPainter;
 
 QColor qtColor(const PKColor&);
 
+// For all painters that write: each text runs as its first letters do, or the words of a Hebrew title with
+// Latin ones among them would change places. Where it stands is up to its alignment alone.
+constexpr Qt::LayoutDirection textDirection = Qt::LayoutDirectionAuto;
+// Writes a line from the left edge of its place on, and cuts it to the width.
+void drawLineOfText(QPainter&, const QRect& place, const QString& text);
+
 // Draws with a QPainter that somebody else has begun; without one it only measures texts, on any thread.
 // Lines and rectangles fill whole pixels of the device; round shapes and texts are smooth.
 class PADrawingContext : public PKDrawingContext {

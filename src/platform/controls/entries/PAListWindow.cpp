@@ -1,6 +1,7 @@
 #include "platform/controls/entries/PAListWindow.h"
 
 #include "platform/controls/PANativePeer.h"
+#include "platform/drawing/PADrawingContext.h"
 
 #include <QAbstractItemView>
 #include <QKeyEvent>
@@ -105,10 +106,8 @@ void PAListWindow::paintEvent(QPaintEvent*)
     painter.drawImage(arrow, _arrow.pixels(arrow.size() * devicePixelRatioF()));
 
     if (!isEditable()) {
-        const QRect text = place(QStyle::SC_ComboBoxEditField).adjusted(2, 0, 0, 0);
         painter.setPen(color);
-        painter.drawText(
-            text, Qt::AlignVCenter, fontMetrics().elidedText(currentText(), Qt::ElideRight, text.width()));
+        drawLineOfText(painter, place(QStyle::SC_ComboBoxEditField).adjusted(2, 0, 0, 0), currentText());
         if (hasFocus())
             painter.drawRect(rect().adjusted(0, 0, -1, -1));
     }

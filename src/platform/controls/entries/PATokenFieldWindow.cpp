@@ -4,6 +4,7 @@
 #include "core/text/text.h"
 #include "platform/controls/entries/PANativeTokenFieldWidget.h"
 #include "platform/controls/PANativeCustomScrollWidget.h"
+#include "platform/drawing/PADrawingContext.h"
 #include "platform/qtTexts.h"
 #include "widgets/PKWidgetBase.h"
 
@@ -140,9 +141,7 @@ void PATokenFieldWindow::paintEvent(QPaintEvent* event)
         if (isSelected(i))
             painter.fillRect(token.place, palette().highlight());
         painter.setPen(palette().color(isSelected(i) ? QPalette::HighlightedText : QPalette::Text));
-        const QRect place = token.place.adjusted(blankWidth(), 0, -blankWidth(), 0);
-        painter.drawText(
-            place, Qt::AlignVCenter, fontMetrics().elidedText(token.text, Qt::ElideRight, place.width()));
+        drawLineOfText(painter, token.place.adjusted(blankWidth(), 0, -blankWidth(), 0), token.text);
     }
 }
 

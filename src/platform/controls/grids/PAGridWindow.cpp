@@ -51,9 +51,8 @@ protected:
     {
         painter->fillRect(rect, _window.colors.headerBackground);
         painter->setPen(_window.colors.headerText);
-        const QRect text = rect.adjusted(cellMargin, 0, -cellMargin, 0);
-        painter->drawText(text, Qt::AlignVCenter | Qt::TextSingleLine,
-            fontMetrics().elidedText(_window.rows().columns()[section].title, Qt::ElideRight, text.width()));
+        drawLineOfText(
+            *painter, rect.adjusted(cellMargin, 0, -cellMargin, 0), _window.rows().columns()[section].title);
     }
 
 private:
@@ -84,11 +83,9 @@ public:
         painter->fillRect(
             option.rect, isSelected ? _window.colors.selectedBackground : _window.rowBackground(index.row()));
         painter->setPen(isSelected ? _window.colors.selectedText : _window.colors.text);
-        const QRect place = option.rect.adjusted(cellMargin, 0, -cellMargin, 0);
         const QString text = toQString(_peer->grid().cellText(index.row(), column.key)).left(longestCellText);
         if (!text.isEmpty())
-            painter->drawText(place, Qt::AlignVCenter | Qt::TextSingleLine,
-                option.fontMetrics.elidedText(text, Qt::ElideRight, place.width()));
+            drawLineOfText(*painter, option.rect.adjusted(cellMargin, 0, -cellMargin, 0), text);
         if (column.kind != ColumnKind::Custom)
             return;
         painter->save();

@@ -1,6 +1,7 @@
 #include "platform/controls/menus/PATabStrip.h"
 
 #include "platform/controls/menus/PATabLabel.h"
+#include "platform/drawing/PADrawingContext.h"
 #include "platform/qtTexts.h"
 
 #include <QApplication>
@@ -272,6 +273,7 @@ void PATabStrip::paintEvent(QPaintEvent*)
 {
     QPainter painter(this);
     painter.setRenderHint(QPainter::SmoothPixmapTransform);
+    painter.setLayoutDirection(textDirection);
     painter.fillRect(rect(), _colors.background);
     painter.setClipRect(0, 0, room(), height());
     for (int tab = _first; tab < int(_tabs.size()) && tabRect(tab).left() < room(); ++tab)

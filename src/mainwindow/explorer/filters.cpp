@@ -204,13 +204,13 @@ void PKExplorerWidget::onFilterCompleted(std::string_view text)
     rememberSelection({}); // a filter of the user's shows only what matches it
     const PKTagSet selected = selectedKeys();
     _visibleList->followSelection();
-    // Athletes and workouts stay until the click that ended the typing has hit the row that the user saw.
+    // The click that ended the typing is still to land, so athletes and workouts are filtered after it.
     if (_kind == Kind::Documents)
         _visibleList->nativeWidget()->forgetClick();
     else
         updateLists();
-    // Disables "delete": that click may be on it, and was not meant for another row. Which workouts match may
-    // be known only when the button is released.
+    // Disables "delete": the click may land there, and was not meant for another row. Which workouts match
+    // may be known only when the button is released.
     if (_kind == Kind::Documents || selectedKeys() != selected) {
         _visibleList->enableGridButton(WidgetName::griddelete, false);
         postAction(WidgetName::filterwidget, filterApplied, {});

@@ -1,12 +1,12 @@
 #pragma once
 
 #include "platform/app/PACoreApp.h"
-#include "platform/controls/windowInFront.h"
 #include "platform/drawing/PAFont.h"
 #include "platform/window/PAClickFilter.h"
 #include "platform/window/PADragFilter.h"
 #include "platform/window/PAExposureFilter.h"
 #include "platform/window/PAFileDialogFilter.h"
+#include "platform/window/PAFrontFilter.h"
 #include "platform/window/PAHeldKeyFilter.h"
 
 #include <deque>

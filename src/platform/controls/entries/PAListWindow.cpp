@@ -38,7 +38,6 @@ void PAListWindow::focusInEvent(QFocusEvent* event)
     QComboBox::focusInEvent(event);
 }
 
-// Keeps Escape from the dialog, which would end: Qt closes the list while it asks who wants the key.
 bool PAListWindow::eventFilter(QObject* watched, QEvent* event)
 {
     // A user who drags has selected a part of the text.
@@ -48,10 +47,13 @@ bool PAListWindow::eventFilter(QObject* watched, QEvent* event)
         lineEdit()->selectAll();
         return true;
     }
-    if (event->type() != QEvent::ShortcutOverride || static_cast<QKeyEvent*>(event)->key() != Qt::Key_Escape)
-        return QComboBox::eventFilter(watched, event);
-    event->accept();
-    return true;
+    // Keeps Escape from the dialog, which would end: Qt closes the list while it asks who wants the key.
+    if (event->type() == QEvent::ShortcutOverride
+        && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape) {
+        event->accept();
+        return true;
+    }
+    return QComboBox::eventFilter(watched, event);
 }
 
 void PAListWindow::keyPressEvent(QKeyEvent* event)

@@ -21,6 +21,7 @@
 #include <QLocalSocket>
 #include <QMenuBar>
 #include <QPlainTextEdit>
+#include <QProxyStyle>
 #include <QStandardPaths>
 #include <QTest>
 
@@ -228,6 +229,28 @@ TEST_F(MainWindow, ItsTitleFollowsANewName)
     ann->editFields([](PKAthleteFields& fields) { fields.lastName = "Jones"; });
     ann->sendDocumentChanged();
     EXPECT_TRUE(runUntil([&] { return window().windowTitle().contains("Ann Jones"); }));
+}
+
+// A desktop's style, whose colours stay on the widgets that it has prepared
+struct StyleOfDesktop : QProxyStyle {
+    using QProxyStyle::QProxyStyle;
+    void polish(QWidget* widget) override { widget->setPalette(Qt::white); }
+};
+
+TEST_F(MainWindow, KeepsItsLookWhenTheThemeOfTheDesktopChanges)
+{
+    start();
+    window().show();
+    QWidget& menus = *window().menuBar();
+    const QPalette colors = menus.palette();
+    for (const char* const name : { "Windows", "Fusion", "Fusion" }) {
+        const QPointer<QStyle> ofDesktop = new StyleOfDesktop(name);
+        QApplication::setStyle(ofDesktop);
+        QApplication::setPalette(Qt::lightGray);
+        EXPECT_TRUE(runUntil([&] { return !ofDesktop; })) << name;
+        EXPECT_EQ(QApplication::palette(), colors) << name;
+        EXPECT_EQ(menus.palette(), colors) << name;
+    }
 }
 
 TEST_F(MainWindow, MenusActOnTheFocusedFieldAndKeepTheirKeysFromIt)

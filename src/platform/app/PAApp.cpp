@@ -13,8 +13,8 @@
 #include "widgets/PKRootWidgetBase.h"
 
 #include <QApplication>
+#include <QProxyStyle>
 #include <QScreen>
-#include <QStyleFactory>
 
 #include <algorithm>
 #include <cmath>
@@ -39,6 +39,18 @@ constexpr HeadingStyle headingStyles[] = {
     { "h5", 83.33333f, true },
     { "h6", 91.66667f, false },
 };
+
+// Fusion looks the same everywhere, and takes the program's own colours. When a desktop puts its own style in
+// this place, Qt lets that prepare all widgets with this mark, which nothing undoes: after Plasma's, a menu
+// that was open before would never be seen again.
+class ProgramStyle : public QProxyStyle {
+public:
+    ProgramStyle()
+        : QProxyStyle("Fusion")
+    {
+    }
+    void unpolish(QWidget* widget) override { widget->setAttribute(Qt::WA_WState_Polished, false); }
+};
 } // namespace
 
 void registerWindowClasses()
@@ -53,8 +65,9 @@ void registerWindowClasses()
 PAApp::PAApp()
 {
     registerWindowClasses();
-    // Fusion looks the same everywhere, and takes the program's own colours.
-    QApplication::setStyle(QStyleFactory::create("Fusion"));
+    // Tells Plasma to leave the colours alone. With this file it still paints the title bar as its own.
+    qApp->setProperty("KDE_COLOR_SCHEME_PATH", "kdeglobals");
+    keepStyle();
     // A copy of Qt's own font would measure at another resolution, as Qt made it before it knew the screens.
     const QFont ofDesktop = QApplication::font();
     QFont font(ofDesktop.families());
@@ -71,6 +84,21 @@ PAApp::~PAApp()
 {
     _mainWindow.reset();
     endWork();
+}
+
+// Sets the program's style, and again each time that the desktop has put its own in this place, as some do
+// when their theme changes. Qt deletes the style that it replaces.
+void PAApp::keepStyle()
+{
+    auto* const style = new ProgramStyle;
+    QApplication::setStyle(style);
+    const auto restore = [this] {
+        keepStyle();
+        QApplication::setFont(QApplication::font()); // Qt has given menus and others the desktop's fonts
+        setInterfacePalette();
+    };
+    // Later, as a desktop sets its palette after its style.
+    QObject::connect(style, &QObject::destroyed, &_timerContext, restore, Qt::QueuedConnection);
 }
 
 const PKFont* PAApp::font(float percent, bool bold, bool italic, bool monospaced) const
@@ -90,8 +118,14 @@ const PKFont* PAApp::headingFont(std::string_view style) const
 void PAApp::loadColorScheme(int scheme)
 {
     PACoreApp::loadColorScheme(scheme);
+    setInterfacePalette();
+    refreshAllViews();
+}
+
+// Gives its colours to what Qt paints by itself: menus, scroll bars, lists that drop down, message boxes.
+void PAApp::setInterfacePalette()
+{
     using namespace InterfaceColor;
-    // What Qt paints by itself: menus, scroll bars, lists that drop down, message boxes.
     const auto color = [this](int index) { return qtColor(paletteColor(index)); };
     QPalette palette(color(dialog));
     for (const auto& [role, index] :
@@ -106,7 +140,6 @@ void PAApp::loadColorScheme(int scheme)
     palette.setColor(
         QPalette::Disabled, QPalette::Light, Qt::transparent); // a light shadow would blur disabled items
     QApplication::setPalette(palette);
-    refreshAllViews();
 }
 
 void PAApp::refreshAllViews()

@@ -71,6 +71,8 @@ private:
         bool needsWindow; // any other is made at the exit, too
     };
 
+    void keepStyle();
+    void setInterfacePalette();
     void addWaitingCall(WaitingCall);
     void runWaitingCall();
     void announceChange(const std::string& path);

@@ -4,6 +4,7 @@
 
 #include <gtest/gtest.h>
 #include <QImage>
+#include <QMenu>
 #include <QPainter>
 
 #include <cmath>
@@ -377,6 +378,13 @@ TEST(Drawing, TextsRunAsTheirFirstLettersDo)
         return image;
     };
     EXPECT_EQ(drawLine("בוקר W"), drawLine("W בוקר"));
+
+    const auto drawMenu = [](const char* text) {
+        QMenu menu;
+        menu.addAction(text);
+        return menu.grab().toImage();
+    };
+    EXPECT_EQ(drawMenu("בוקר W"), drawMenu("W בוקר"));
 }
 
 TEST(Drawing, CutsTextsToTheirWidth)

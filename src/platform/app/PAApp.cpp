@@ -13,6 +13,7 @@
 #include "widgets/PKRootWidgetBase.h"
 
 #include <QApplication>
+#include <QPainter>
 #include <QProxyStyle>
 #include <QScreen>
 
@@ -50,6 +51,13 @@ public:
     {
     }
     void unpolish(QWidget* widget) override { widget->setAttribute(Qt::WA_WState_Polished, false); }
+    // Lets titles in menus and lists run as those that we draw.
+    void drawControl(ControlElement element, const QStyleOption* option, QPainter* painter,
+        const QWidget* widget) const override
+    {
+        painter->setLayoutDirection(textDirection);
+        QProxyStyle::drawControl(element, option, painter, widget);
+    }
 };
 } // namespace
 

@@ -5,17 +5,21 @@ source "$(dirname "$0")/../tools/ownScreen.sh"
 prefix=$folder/prefix
 # Another program has left an index of icons. Desktops look only there until the folder is newer.
 icons=$prefix/share/icons/hicolor
-mkdir -p "$icons/scalable/apps"
+mkdir -p "$icons/scalable"
 touch "$icons/icon-theme.cache"
 touch -d '1 hour ago' "$icons"
+chmod -R 2775 "$prefix" # as Debian has /usr/local/share
 # Installed as a component, it leaves the list by which users remove the program as it is.
-cmake --install "$1" --prefix "$prefix" --component Unspecified >/dev/null
+(umask 077 && cmake --install "$1" --prefix "$prefix" --component Unspecified >/dev/null)
+hidden=$(find "$prefix" ! -perm -o=r -o -type d ! -perm -o=x)
+[ -z "$hidden" ] || fail "Only who has installed them can use $hidden"
+[ "$(stat -c %a "$prefix/share")" = 2775 ] || fail "A folder that was there has lost its rights."
 desktop-file-validate "$prefix/share/applications/com.zeq4.zeq4.desktop"
 [ -z "$(find "$prefix" -type l)" ] || fail "Links would break with the build folder: $(find "$prefix" -type l)"
 [ "$icons" -nt "$icons/icon-theme.cache" ] || fail "An old index hides the icon."
 for file in lib/zeq4/libzeq4_web.so "share/doc/zeq4/ZEQ4 "{"User Guide","Expression Reference"}.html \
     "share/zeq4/Default Charts-Beginner/Workout/All Channels.zeq4chart" share/mime/packages/com.zeq4.zeq4.xml \
-    share/icons/hicolor/scalable/apps/com.zeq4.zeq4.svg; do
+    share/icons/hicolor/scalable/apps/com.zeq4.zeq4.svg share/{mime/mime,applications/mimeinfo}.cache; do
     [ -s "$prefix/$file" ] || fail "$file is not installed."
 done
 

@@ -8,6 +8,7 @@
 #include "platform/app/openLibrary.h"
 #include "platform/app/sendCrashReport.h"
 #include "platform/files/giveToPeopleOf.h"
+#include "platform/files/isLockTaken.h"
 #include "platform/files/libraryLock.h"
 #include "platform/files/systemReason.h"
 
@@ -37,7 +38,7 @@ public:
 
     bool isOpen() const { return _descriptor >= 0; }
     // Where the file system knows no locks, nobody else has this one.
-    bool take() const { return flock(_descriptor, LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK; }
+    bool take() const { return flock(_descriptor, LOCK_EX | LOCK_NB) == 0 || !isLockTaken(errno); }
 
 private:
     int _descriptor;

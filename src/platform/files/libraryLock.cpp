@@ -3,6 +3,7 @@
 #include "core/app/PKApp.h"
 #include "core/app/PKCoreHooks.h"
 #include "platform/files/giveToPeopleOf.h"
+#include "platform/files/isLockTaken.h"
 #include "platform/qtTexts.h"
 
 #include <fcntl.h>
@@ -53,15 +54,19 @@ std::string contentsOf(const std::string& path)
 
 // Whether a program on this computer has the lock. The system frees the lock of a program that has ended, but
 // on a share it also reports locks of other computers. The boot ID in the file tells them apart, even in a
-// container, where the computer has another name.
+// container, where the computer has another name. On Windows and Samba shares nobody can read it: there a
+// lock counts as that of another computer, which may have been switched off.
 bool isHeldOnThisComputer(const std::string& path)
 {
     const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC); // read-only: it may belong to somebody else
-    const bool isHeld = file >= 0 && flock(file, LOCK_SH | LOCK_NB) != 0 && errno == EWOULDBLOCK;
+    const bool isHeld = file >= 0 && flock(file, LOCK_SH | LOCK_NB) != 0 && isLockTaken(errno);
     if (file >= 0)
         close(file);
-    const std::string owner = isHeld ? contentsOf(path) : std::string();
-    return isHeld && (owner.empty() || owner.find(QSysInfo::bootUniqueId().toStdString()) != owner.npos);
+    if (!isHeld)
+        return false;
+    const bool isBeingWritten = QFileInfo(toQString(path)).size() == 0;
+    return isBeingWritten
+        || contentsOf(path).find(QSysInfo::bootUniqueId().toStdString()) != std::string::npos;
 }
 
 // The lock of a library. It is removed also when the folder was renamed meanwhile, or its disk pulled out and

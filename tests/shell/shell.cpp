@@ -176,6 +176,7 @@ TEST(WindowState, ComesBackOnTheScreen)
         state.placement = placement;
         EXPECT_EQ(state.placeOn(screen), expected) << placement;
     }
+    EXPECT_EQ(PAWindowState(screen, false).placeOn(QRect()), std::nullopt); // no monitor
 }
 
 using MainWindow = RunningProgram;

@@ -14,6 +14,7 @@
 #include <QFileDialog>
 #include <QFileInfo>
 #include <QLabel>
+#include <QLayout>
 #include <QMessageBox>
 #include <QProcess>
 #include <QPushButton>
@@ -28,6 +29,23 @@ QString dialogTitle(std::string_view title)
 {
     return title.empty() ? QCoreApplication::applicationName() : toQString(title);
 }
+
+// Qt makes a message box no wider than the screen. Without a monitor that is 0 pixels, and the box would not
+// even appear when somebody connects to the session later.
+class AlertBox : public QMessageBox {
+public:
+    using QMessageBox::QMessageBox;
+
+protected:
+    bool event(QEvent* event) override
+    {
+        const bool isHandled = QMessageBox::event(event);
+        constexpr int usualWidth = 500;
+        if (isVisible() && width() == 0)
+            setFixedSize(usualWidth, layout()->totalHeightForWidth(usualWidth));
+        return isHandled;
+    }
+};
 
 // Shows a question inside the box: the title bar would cut it short, with the name of what the answer is
 // about.
@@ -74,7 +92,7 @@ int PAApp::alert(std::string_view title, std::string_view text, std::string_view
     }
 
     // The window in front may close meanwhile, and takes the box with it.
-    const QPointer<QMessageBox> box = new QMessageBox(windowInFront());
+    const QPointer<QMessageBox> box = new AlertBox(windowInFront());
     setAlertTexts(*box, ownButtons ? title : std::string_view(), text);
     PAImage picture;
     picture.loadNamedImage(titles.size() > 1 ? "question" : "attention", paletteColor(InterfaceColor::text));

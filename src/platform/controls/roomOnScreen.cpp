@@ -9,7 +9,8 @@ QRect roomOnScreen(const QRect& available)
     constexpr QMargins windowFrame(4, 38, 4, 6);
     // On Wayland no program is told what the desktop keeps for itself. In GNOME that is the panel at the top.
     const int panel = QGuiApplication::platformName().startsWith("wayland") ? 32 : 0;
-    return available.marginsRemoved(windowFrame).adjusted(0, panel, 0, 0);
+    const QRect screen = available.isEmpty() ? QRect(0, 0, 1024, 768) : available;
+    return screen.marginsRemoved(windowFrame).adjusted(0, panel, 0, 0);
 }
 
 QRect movedInto(const QRect& room, QRect window)

@@ -18,7 +18,7 @@ PAWindowState::PAWindowState(const QRect& place, bool isMaximized)
 std::optional<QRect> PAWindowState::placeOn(const QRect& screens) const
 {
     const auto pieces = splitString(placement, ',');
-    if (pieces.size() != 4)
+    if (pieces.size() != 4 || screens.isEmpty())
         return {};
     const auto number = [&](size_t index, int lowest, int highest) {
         return int(std::clamp<long>(std::strtol(pieces[index].c_str(), nullptr, 10), lowest, highest));

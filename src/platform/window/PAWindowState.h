@@ -11,7 +11,8 @@ public:
     PAWindowState() = default;
     PAWindowState(const QRect& normalPlace, bool isMaximized);
 
-    // The place, moved and if need be cut to lie on the screens of today. Nothing when the text names none.
+    // The place, moved and if need be cut to lie on the screens of today. Nothing when the text names none,
+    // or there is no monitor.
     std::optional<QRect> placeOn(const QRect& screens) const;
 
     void encode(PKEncoder&) const override;

@@ -92,12 +92,16 @@ void PAMainWindow::restorePlace()
         centered.moveCenter(room.center());
         setGeometry(centered);
     }
+    if (screen()->virtualGeometry().isEmpty())
+        _sizeWithoutMonitor = size();
     if (state && state->maximized)
         setWindowState(Qt::WindowMaximized);
 }
 
 void PAMainWindow::storeState() const
 {
+    if (normalGeometry().size() == _sizeWithoutMonitor)
+        return;
     PKSettingsDocument& settings = *PKApp::current()->settingsDocument();
     settings.setWindowState(PAWindowState(normalGeometry(), isMaximized()));
     std::string error;

@@ -32,5 +32,8 @@ private:
 
     std::unique_ptr<PKRootWidget> _root;
     PACloseBoxFilter _closeBox { *this };
+    // The size that a start without a monitor gave the window. Until she changes it, her own place stays
+    // stored.
+    QSize _sizeWithoutMonitor;
     QDeadlineTimer _typing;
 };

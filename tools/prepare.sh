@@ -1,8 +1,8 @@
 # For ./run, ./test and ./bench: installs what a build needs, and builds with only the output that matters.
 set -euo pipefail
 root=$(cd "$(dirname "${BASH_SOURCE[0]}")/.." && pwd -P)
-# CMake looks for libraries beside the programs in PATH. Conda and others have a Qt there that lacks the browser.
 userPath=$PATH
+# CMake looks for libraries beside the programs in PATH. Conda and others have a Qt there that lacks the browser.
 export PATH=/usr/bin:$PATH
 
 # aptGet COMMAND…: as root, and in English, which updatePackageLists reads

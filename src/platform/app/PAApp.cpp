@@ -42,8 +42,8 @@ constexpr HeadingStyle headingStyles[] = {
 };
 
 // Fusion looks the same everywhere, and takes the program's own colours. When a desktop puts its own style in
-// this place, Qt lets that prepare all widgets with this mark, which nothing undoes: after Plasma's, a menu
-// that was open before would never be seen again.
+// its place, Qt has that style prepare each widget that is marked as polished. Plasma's makes menus
+// translucent for good, and Fusion would leave them invisible, so the marks go first.
 class ProgramStyle : public QProxyStyle {
 public:
     ProgramStyle()

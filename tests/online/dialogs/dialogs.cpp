@@ -20,6 +20,7 @@
 #include "shell/RunningProgram.h"
 #include "support/StandInService.h"
 #include "support/TestRoot.h"
+#include "widgets/PKStaticWidget.h"
 
 #include <filesystem>
 #include <fstream>
@@ -181,15 +182,20 @@ TEST_F(Wizard, GuessesNoThresholdThatItDidNotAskFor)
     EXPECT_NEAR(ann->datedValue("tpace", PKDate::today()), 7.5 / 1.609, 0.005); // minutes a kilometre
 }
 
-TEST_F(Wizard, ShowsHowItReadsAPace)
+TEST_F(Wizard, TakesNoPaceThatCouldBeReadInTwoWays)
 {
     begin("fresh", "metric");
+    describeAnn();
     page().setTextForName("type", "runner");
-    for (const auto& [typed, shown] : { std::pair("4.15", "4:09"), { "4:15", "4:15" }, { "4:75", "4:75" } }) {
-        page().setTextForName("tpace", typed);
-        page().sendAction("tpace", "completed", {});
-        EXPECT_EQ(page().textForName("tpace"), shown);
+    for (const auto& [pace, isAllowed] : { std::pair("4.50", false), { "4,50", false }, { "4:50", true } }) {
+        type(page(), "tpace", pace);
+        EXPECT_EQ(dynamic_cast<PKStaticWidget&>(*page().childNamed("tpacelabel")).isValid(), isAllowed)
+            << pace;
+        next();
+        EXPECT_EQ(page().name(), isAllowed ? "summary" : "fresh") << pace;
     }
+    finish();
+    EXPECT_NEAR(openAnn()->datedValue("tpace", PKDate::today()), 4 + 50 / 60., 0.001);
 }
 
 // "Next" would go on with the date that was there before.

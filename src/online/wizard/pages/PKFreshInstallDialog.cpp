@@ -49,6 +49,12 @@ constexpr NumberField paceField { "tpace", "tpace", 1, 300 };
 constexpr NumberField highestPulseField { "mhr", "mhr", 10, 254 };
 constexpr NumberField thresholdPulseField { "thr", "thr", 10, 254 };
 
+// Nobody can tell whether "4.50" means 4:50 or four and a half minutes.
+bool hasDecimalMark(std::string_view pace)
+{
+    return pace.find_first_of(".,") != pace.npos;
+}
+
 bool isPlausibleBirthDate(const PKDate& date)
 {
     constexpr uint32_t hundredYears = 36500;
@@ -60,23 +66,6 @@ bool isPlausibleBirthDate(const PKDate& date)
 PKFreshInstallDialog::PKFreshInstallDialog(PKCustomWidget* frame)
     : PKWizardPage(frame, freshLayout, 5)
 {
-}
-
-const PKActionMap& PKFreshInstallDialog::actionMap() const
-{
-    static constexpr PKActionEntry entries[] = {
-        { paceField.name, Action::completed, actionHandler<&PKFreshInstallDialog::onPaceCompleted> },
-    };
-    static const PKActionMap map { &PKWizardPage::actionMap(), entries };
-    return map;
-}
-
-// Shows the pace as the athlete's page will: "4.15" is 4:09, which may not be what was meant.
-void PKFreshInstallDialog::onPaceCompleted(std::string_view)
-{
-    const double pace = valueOf(paceField.key, textForName(paceField.name));
-    if (paceField.allows(pace))
-        refillText(paceField.name, unitsOf(paceField.key).formatDisplay(pace));
 }
 
 const PKUnits& PKFreshInstallDialog::unitsOf(std::string_view key) const
@@ -123,7 +112,8 @@ bool PKFreshInstallDialog::validate()
     setLabelValid("doblabel", isPlausibleBirthDate(dateForName("dob")));
     setLabelValid("weightlabel", isAllowed(weightField));
     setLabelValid("ftplabel", !asksForPower() || isAllowed(powerField));
-    setLabelValid("tpacelabel", !asksForPace() || isAllowed(paceField));
+    setLabelValid("tpacelabel",
+        !asksForPace() || (isAllowed(paceField) && !hasDecimalMark(textForName(paceField.name))));
     // The order of the two rates counts only when both are allowed: one that is right is not blamed for the
     // other, which has yet to be typed.
     const bool areInOrder = !isAllowed(highestPulseField) || !isAllowed(thresholdPulseField)

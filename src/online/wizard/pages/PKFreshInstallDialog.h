@@ -9,14 +9,12 @@ class PKUnits;
 class PKFreshInstallDialog : public PKWizardPage {
 public:
     explicit PKFreshInstallDialog(PKCustomWidget* frame);
-    const PKActionMap& actionMap() const override;
     bool validate() override;
     void setUnitSystem(int system) { _unitSystem = system; }
     void describe(PKAthleteDocument&) const; // all but her names
 
 private:
     void onVisible() override;
-    void onPaceCompleted(std::string_view);
     const PKUnits& unitsOf(std::string_view key) const;
     // As it is stored; missing for a text that is no number.
     double valueOf(std::string_view key, std::string_view text) const;

@@ -39,6 +39,8 @@ public:
     virtual void bringToFront() = 0; // above its siblings; the keyboard focus stays
     // Whether keys go to it, or to anything that it holds, while its window is the active one
     virtual bool hasFocus() const { return false; }
+    // The caret and the selection come along from one line of text to another.
+    virtual void takeFocusFrom(const PKNativeWidgetBase&) { }
     virtual void applyTheme() { } // shows the colours that were set
     // Reports an edit that is under way, as leaving the field would.
     virtual void commitPending() { }

@@ -308,14 +308,19 @@ TEST_F(IncomingFiles, TheNewestIsShownUnlessTheUserHasGoneElsewhere)
     EXPECT_THAT(errorLines(), ElementsAre());
 }
 
-TEST_F(IncomingFiles, WhoHasChosenATabARangeOrAMarkMeanwhileStaysThere)
+TEST_F(IncomingFiles, WhoHasChosenAFieldATabARangeOrAMarkMeanwhileStaysThere)
 {
     library.home->fillEmptyChartLibrary();
     start();
     root().openDroppedFiles({ ride("shown.fit") });
     ASSERT_TRUE(runUntil([&] { return shownDay() == "2021-09-08"; }));
     settle();
+    root().selectChartTab("Workout Details.zeq4chart");
     const std::pair<const char*, std::function<void()>> choices[] = {
+        { "field",
+            [&] {
+                QTest::mouseClick(windowOf(*root().mainView()->descendantNamed("title")), Qt::LeftButton);
+            } },
         { "tab", [&] { EXPECT_TRUE(root().mainView()->selectTab("Map.zeq4chart")); } },
         { "range", [&] { EXPECT_TRUE(root().rangeExplorer().selectRow(1)); } },
         { "mark",

@@ -76,6 +76,7 @@ void PKExplorerListWidget::rebuildRows()
     const size_t count = _items.size();
     const int row = selectedRow();
     const bool wasInView = grid.isRowInView(row);
+    _wasEmpty = count == 0;
     _items = listItems();
     _contents.clear();
 

@@ -49,6 +49,7 @@ protected:
     virtual Items listItems() = 0; // in the order shown
     virtual void updateControls() = 0; // the buttons and the text of the empty list, after a relist
     virtual int defaultRow() const { return 0; }
+    bool wasEmpty() const { return _wasEmpty; } // before the last relist
 
 private:
     void settle();
@@ -64,6 +65,7 @@ private:
     bool _isRelistPending = false;
     bool _followsSelection = false;
     bool _owesChanged = false;
+    bool _wasEmpty = true;
     std::optional<PKTagSet> _deferredKeys;
     std::optional<int> _deferredRow;
 };

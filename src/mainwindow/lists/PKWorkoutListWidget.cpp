@@ -154,11 +154,13 @@ void PKWorkoutListWidget::readFilter()
     }
 }
 
-// None while she works in the athlete's page, which the workout would take away.
+// None where the workout would take the athlete's own page away: while she works in it, and when more
+// workouts come in beside it.
 int PKWorkoutListWidget::defaultRow() const
 {
     const PKChartPane* const pane = PKChartPane::of(*this);
-    return pane && pane->document() == _athlete && pane->isWorkedIn() ? -1 : 0;
+    const bool isHerPageShown = pane && pane->document() == _athlete;
+    return isHerPageShown && (!wasEmpty() || pane->isWorkedIn()) ? -1 : 0;
 }
 
 bool PKWorkoutListWidget::matchesFilter(const PKWorkoutCacheItem& workout) const

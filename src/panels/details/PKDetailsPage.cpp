@@ -67,11 +67,32 @@ void PKDetailsPage::onInitialUpdate(std::string_view)
     placeWidgets();
 }
 
+// Makes all widgets anew, and leaves the user in his field. The old one keeps the keys until the new one of
+// that name takes them over: they would go to a list meanwhile. Where there is none any more, the page itself
+// takes them.
+void PKDetailsPage::rebuild()
+{
+    const auto alive = life().watch();
+    commitPending(); // while the field belongs to the page
+    if (!alive)
+        return;
+    PKWidgetBase* const focused = childWithFocus();
+    const bool isField = focused && findItem(focused->name()); // and no button, which its grid deletes
+    const std::unique_ptr<PKWidgetBase> old(isField ? focused : nullptr);
+    if (old)
+        removeChild(*old);
+    create();
+    if (!old)
+        return;
+    const PKDialogItem* const field = findItem(old->name());
+    (field ? field->widget.get() : this)->nativeWidget()->takeFocusFrom(*old->nativeWidget());
+}
+
 void PKDetailsPage::refreshFromDocument()
 {
     // New widgets would end the user's edit in the middle of a word: the rows wait for him.
     if (buildMetricRows() != _metricRows && !isBeingEdited(*this))
-        return create();
+        return rebuild();
     show([this] {
         showEntries();
         showDetails();
@@ -87,7 +108,7 @@ void PKDetailsPage::onUpdate(int noticeFlags, const PKObject* hint)
     if (!document())
         return;
     if (noticeFlags & Notice::unitsOrWeekChanged) // or what is typed beside "km" would be read as miles
-        create();
+        rebuild();
     else if (isChangeOfDocument(noticeFlags, hint, document())
         || (noticeFlags & Notice::sportsChanged && buildMetricRows() != _metricRows))
         refreshFromDocument();

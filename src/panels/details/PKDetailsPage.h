@@ -73,6 +73,7 @@ protected:
 
 private:
     void parseLayout() override;
+    void rebuild();
     void onInitialUpdate(std::string_view);
     void onRowsChanged(std::string_view) { refreshFromDocument(); }
     bool dispatch(std::string_view sender, std::string_view action, std::string_view argument);

@@ -4,6 +4,7 @@
 #include "platform/drawing/PADrawingContext.h"
 #include "widgets/PKWidgetBase.h"
 
+#include <QAbstractSpinBox>
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QMimeData>
@@ -44,6 +45,13 @@ bool isHalf(const QString& text, qsizetype place)
     if (text[place].isHighSurrogate())
         return place + 1 == text.size() || !text[place + 1].isLowSurrogate();
     return text[place].isLowSurrogate() && (place == 0 || !text[place - 1].isHighSurrogate());
+}
+
+// The line of text that a control is, or that a date has in it.
+QLineEdit* lineOf(QWidget& control)
+{
+    const auto* const date = qobject_cast<QAbstractSpinBox*>(&control);
+    return date ? date->findChild<QLineEdit*>() : qobject_cast<QLineEdit*>(&control);
 }
 
 class OneLine : public QValidator {
@@ -119,6 +127,22 @@ void keepToOneLine(QLineEdit& field)
 void setTabStop(QWidget& window, bool isEntry)
 {
     window.setFocusPolicy(isEntry ? Qt::StrongFocus : Qt::ClickFocus);
+}
+
+void moveFocus(QWidget& from, QWidget& to)
+{
+    const QLineEdit* const old = lineOf(from);
+    QLineEdit* const entered = lineOf(to);
+    if (!old || !entered)
+        return to.setFocus();
+    // Leaving a line ends its selection.
+    const int caret = old->cursorPosition();
+    int start = caret;
+    if (old->hasSelectedText())
+        start = caret == old->selectionStart() ? old->selectionEnd() : old->selectionStart();
+    to.setFocus();
+    entered->setCursorPosition(start);
+    entered->cursorForward(true, caret - start);
 }
 
 bool isWritten(const QString& typed)

@@ -34,6 +34,8 @@ void leaveScrollingToPage(QWidget&);
 void keepToOneLine(QLineEdit&);
 // The tabulator skips a read-only text: what was typed into it would be lost.
 void setTabStop(QWidget&, bool isEntry);
+// As takeFocusFrom
+void moveFocus(QWidget& from, QWidget& to);
 // Whether a key gives something to write, and is no command.
 bool isWritten(const QString& typed);
 // Offers a selection as plain text alone. The toolkit would add HTML, of which a spreadsheet makes one cell
@@ -98,6 +100,11 @@ public:
     {
         const QWidget* const focused = _window ? _window->window()->focusWidget() : nullptr;
         return focused && (focused == _window || _window->isAncestorOf(focused));
+    }
+    void takeFocusFrom(const PKNativeWidgetBase& other) override
+    {
+        if (_window && other.window())
+            moveFocus(*windowOf(&other), *_window);
     }
 
     QObject* context() const { return _context.get(); }

@@ -152,3 +152,48 @@ TEST(HalfTyped, KeepsTheAthletesPageWhenHerFirstRideComesIn)
         }
     }
 }
+
+TEST(HalfTyped, LeavesHerInHerFieldWhenHerFirstRidesComeIn)
+{
+    TestRoot root(TestRoot::Charts::Default);
+    const struct {
+        const char* name; // of the athlete
+        const char* entry;
+        std::vector<Qt::Key> keys; // that lead to her place, after a click on the entry
+        const char* typed;
+        const char* stored;
+    } cases[] = {
+        { "Ann", "first", { Qt::Key_End }, "ie", "Annie Smith 1901-01-01" },
+        { "Mai", "first", { Qt::Key_End, Qt::Key_Left }, "r", "Mari Smith 1901-01-01" },
+        { "Bea", "first", { Qt::Key_Tab }, "Jones", "Bea Jones 1901-01-01" }, // over the selected name
+        { "Eva", "last", { Qt::Key_Tab, Qt::Key_Right }, "17", "Eva Smith 1901-01-17" },
+    };
+    for (const auto& [name, entry, keys, typed, stored] : cases) {
+        PKAthleteDocument& athlete = root.addAthlete(name);
+        root.close();
+        root.open();
+        root->exploreTo(PKApp::current()->toUniformPath(athlete.path()));
+        TestRoot::settle();
+        root->selectChartTab("Athlete Details.zeq4chart");
+        const auto focused = [&] { return windowOf(*root)->focusWidget(); };
+        QTest::mouseClick(windowOf(*root->mainView()->descendantNamed(entry)), Qt::LeftButton);
+        for (const Qt::Key key : keys)
+            QTest::keyClick(focused(), key);
+
+        const auto bringRide = [&](int number) {
+            TestRoot::addRide(athlete, number);
+            EXPECT_TRUE(waitUntil([&] { return TestRoot::settle(), root->explorer().rowCount() == number; }));
+            TestRoot::settle();
+            ASSERT_EQ(root.shownPath(), athlete.path()) << name;
+        };
+        ASSERT_NO_FATAL_FAILURE(bringRide(1));
+        EXPECT_TRUE(root->mainView()->descendantNamed("sftpgrid"));
+        QTest::keyClicks(focused(), typed);
+        QTest::keyClick(focused(), Qt::Key_Return);
+        const PKAthleteFields fields = athlete.fields();
+        EXPECT_EQ(fields.firstName + ' ' + fields.lastName + ' ' + fields.birthDate.isoString().substr(0, 10),
+            stored);
+        windowOf(*root->explorer().childNamed("filterwidget"))->setFocus();
+        ASSERT_NO_FATAL_FAILURE(bringRide(2));
+    }
+}

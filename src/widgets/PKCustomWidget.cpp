@@ -91,13 +91,6 @@ PKWidgetBase* PKCustomWidget::descendantNamed(std::string_view name) const
     return nullptr;
 }
 
-PKWidgetBase* PKCustomWidget::childWithFocus() const
-{
-    const auto found = std::ranges::find_if(_children,
-        [](const PKWidgetBase* child) { return child->nativeWidget() && child->nativeWidget()->hasFocus(); });
-    return found != _children.end() ? *found : nullptr;
-}
-
 // Skips deleted children: one may delete its siblings, or this widget.
 template <class Operation> void PKCustomWidget::forEachChild(Operation operation)
 {

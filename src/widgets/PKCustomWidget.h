@@ -29,7 +29,6 @@ public:
     const std::vector<PKWidgetBase*>& children() const { return _children; }
     PKWidgetBase* childNamed(std::string_view) const override;
     PKWidgetBase* descendantNamed(std::string_view) const override;
-    PKWidgetBase* childWithFocus() const; // null when the keys go elsewhere
     void deleteChild(PKWidgetBase&);
     void deleteChildren();
 

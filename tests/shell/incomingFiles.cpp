@@ -321,6 +321,11 @@ TEST_F(IncomingFiles, WhoHasChosenAFieldATabARangeOrAMarkMeanwhileStaysThere)
             [&] {
                 QTest::mouseClick(windowOf(*root().mainView()->descendantNamed("title")), Qt::LeftButton);
             } },
+        { "title",
+            [&] {
+                QTest::keyClicks(window().focusWidget(), "Long");
+                QTest::keyClick(window().focusWidget(), Qt::Key_Return);
+            } },
         { "tab", [&] { EXPECT_TRUE(root().mainView()->selectTab("Map.zeq4chart")); } },
         { "range", [&] { EXPECT_TRUE(root().rangeExplorer().selectRow(1)); } },
         { "mark",

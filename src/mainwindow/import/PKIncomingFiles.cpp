@@ -18,18 +18,6 @@
 namespace {
 constexpr std::string_view queueTimer = "incomingfiles";
 constexpr size_t mostFailuresNamed = 3;
-
-// The innermost widget of the views that the keys go to, by name; empty when they go elsewhere.
-std::string placeOfKeys(const PKRootWidget& root)
-{
-    std::string name;
-    const PKCustomWidget* around = root.mainView() ? root.mainView()->parent() : nullptr;
-    while (const PKWidgetBase* const child = around ? around->childWithFocus() : nullptr) {
-        name = child->name();
-        around = dynamic_cast<const PKCustomWidget*>(child);
-    }
-    return name;
-}
 } // namespace
 
 PKIncomingFiles::PKIncomingFiles(PKRootWidget& root)
@@ -63,8 +51,6 @@ void PKIncomingFiles::await(const std::vector<std::string>& paths)
     _awaited.insert(paths.begin(), paths.end());
     ++_dropCount;
     _movesBefore = _root.userMoves();
-    _keysBefore = placeOfKeys(_root);
-    _hasGoneToField = false;
     _hadDocument = _root.document();
     watchQueue();
 }
@@ -109,9 +95,6 @@ void PKIncomingFiles::forgetFailureOf(std::string_view path)
 void PKIncomingFiles::takeReport(const PKImportReport& report)
 {
     using enum PKImportReport::Result;
-    // Whoever goes to a field while the files come in stays on its page, also when he has left it at the end.
-    const std::string keys = placeOfKeys(_root);
-    _hasGoneToField |= !keys.empty() && keys != _keysBefore;
     if (report.result == Copied || report.result == NotCopied) {
         const bool isAwaited = !_awaited.extract(report.source).empty();
         if (report.result == Copied) {
@@ -176,8 +159,7 @@ void PKIncomingFiles::showNewestWorkout()
     // The ride of a plan that is shown is there already, on the tab that the user has chosen.
     const bool isShown
         = _root.document() && PKApp::current()->comparePaths(_root.document()->path(), workout) == 0;
-    const bool hasMoved = _hasGoneToField || _root.userMoves() != _movesBefore;
-    if (!workout.empty() && !isShown && !isInUse && !isTypedIn && !hasMoved)
+    if (!workout.empty() && !isShown && !isInUse && !isTypedIn && _root.userMoves() == _movesBefore)
         _root.exploreToWorkout(workout);
 }
 

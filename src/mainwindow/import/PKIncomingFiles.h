@@ -54,8 +54,6 @@ private:
     std::string _newestWorkout;
     unsigned _dropCount = 0;
     unsigned _movesBefore = 0;
-    std::string _keysBefore; // where they went when the user brought the files
-    bool _hasGoneToField = false; // or to a list or button of the views, since then
     bool _hadDocument = false; // when the user brought the files
     std::vector<Failure> _failures; // in the newest line
     PKProgressHint _failureLine; // each run of the queue has its own

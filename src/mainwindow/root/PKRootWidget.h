@@ -71,9 +71,10 @@ public:
     void selectInExplorer(std::string_view key);
     void setRememberedSelection(std::string_view key) override;
     bool isWorkedIn() const override;
-    // Counts how often the user himself went elsewhere, or chose a tab, a range or a mark, not where the
-    // program took him.
+    // Counts how often the user himself went elsewhere or to a field of the views, or chose a tab, a range or
+    // a mark, not where the program took him.
     unsigned userMoves() const { return _userMoves; }
+    void countMove(std::string_view = {}); // unless the program makes it
 
     // Panes (splits.cpp)
     void onSplitLeft() { onSplitLeftClicked({}); } // both hide an explorer, or bring it back
@@ -150,7 +151,6 @@ private:
     void exploreForUser(std::string_view text); // later, when the caller has returned
     void requestDocument(std::string_view path);
     void followExplorer();
-    void countMove(std::string_view = {}); // unless the program makes it
     void restoreLinkedRange();
     void onExplorerChanged(std::string_view path);
     void onRowClicked(std::string_view);

@@ -67,25 +67,23 @@ void PKDetailsPage::onInitialUpdate(std::string_view)
     placeWidgets();
 }
 
-// Makes all widgets anew, and leaves the user in his field. The old one keeps the keys until the new one of
-// that name takes them over: they would go to a list meanwhile. Where there is none any more, the page itself
-// takes them.
+// Makes all widgets anew, and leaves the user in his field: the old one keeps the keys until the new one of
+// that name takes them over. They would go to a list meanwhile.
 void PKDetailsPage::rebuild()
 {
     const auto alive = life().watch();
     commitPending(); // while the field belongs to the page
     if (!alive)
         return;
-    PKWidgetBase* const focused = childWithFocus();
-    const bool isField = focused && findItem(focused->name()); // and no button, which its grid deletes
-    const std::unique_ptr<PKWidgetBase> old(isField ? focused : nullptr);
-    if (old)
-        removeChild(*old);
+    const auto item = std::ranges::find_if(_items, [](const PKDialogItem& each) {
+        return each.widget && each.widget->nativeWidget() && each.widget->nativeWidget()->hasFocus();
+    });
+    const std::unique_ptr<PKWidgetBase> left(item != _items.end() ? item->widget.get() : nullptr);
+    if (left)
+        removeChild(*left);
     create();
-    if (!old)
-        return;
-    const PKDialogItem* const field = findItem(old->name());
-    (field ? field->widget.get() : this)->nativeWidget()->takeFocusFrom(*old->nativeWidget());
+    if (const PKDialogItem* const entered = left ? findItem(left->name()) : nullptr)
+        entered->widget->nativeWidget()->takeFocusFrom(*left->nativeWidget());
 }
 
 void PKDetailsPage::refreshFromDocument()

@@ -135,14 +135,11 @@ void moveFocus(QWidget& from, QWidget& to)
     QLineEdit* const entered = lineOf(to);
     if (!old || !entered)
         return to.setFocus();
-    // Leaving a line ends its selection.
-    const int caret = old->cursorPosition();
-    int start = caret;
-    if (old->hasSelectedText())
-        start = caret == old->selectionStart() ? old->selectionEnd() : old->selectionStart();
-    to.setFocus();
+    const int start = old->hasSelectedText() ? old->selectionStart() : old->cursorPosition();
+    const int length = old->selectionLength();
+    to.setFocus(); // ends the old line's selection
     entered->setCursorPosition(start);
-    entered->cursorForward(true, caret - start);
+    entered->cursorForward(true, length);
 }
 
 bool isWritten(const QString& typed)

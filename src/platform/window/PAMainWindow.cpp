@@ -153,8 +153,17 @@ void PAMainWindow::focusRows()
     (rows && rows->isVisible() ? rows : centralWidget())->setFocus();
 }
 
+// No import takes the user away from a field of the views that he has gone to since it began, or has typed
+// in. The tabulator stops at fields alone.
+void PAMainWindow::countUseOfField(const QObject* receiver)
+{
+    const QWidget* const focused = focusWidget();
+    if (focused && focused == receiver && focused->focusPolicy() & Qt::TabFocus && _root->isWorkedIn())
+        _root->countMove();
+}
+
 // Takes drops and keys that are meant for the window from the control under the mouse, or with the focus, and
-// notes when somebody types.
+// notes when somebody types or goes to a field.
 bool PAMainWindow::eventFilter(QObject* receiver, QEvent* event)
 {
     const auto isInside
@@ -166,8 +175,13 @@ bool PAMainWindow::eventFilter(QObject* receiver, QEvent* event)
         return isInside() && takeFiles(static_cast<QDropEvent&>(*event));
     case QEvent::ShortcutOverride:
         return isInside() && leaveToMenu(static_cast<QKeyEvent&>(*event));
+    case QEvent::FocusIn: // by a click or the tabulator, and not with the window's return
+        if (static_cast<QFocusEvent*>(event)->reason() <= Qt::BacktabFocusReason)
+            countUseOfField(receiver);
+        return false;
     case QEvent::KeyPress:
     case QEvent::InputMethod: // brings letters that take several keys
+        countUseOfField(receiver);
         if (receiver->isWidgetType() && !static_cast<QWidget*>(receiver)->window()->isModal())
             _typing.setRemainingTime(typingPause);
         return false;

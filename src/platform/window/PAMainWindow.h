@@ -29,6 +29,7 @@ private:
     void restorePlace();
     void showTitle();
     void focusRows(); // of the explorer
+    void countUseOfField(const QObject* receiver);
 
     std::unique_ptr<PKRootWidget> _root;
     PACloseBoxFilter _closeBox { *this };

@@ -39,9 +39,10 @@ public:
 protected:
     bool event(QEvent* event) override
     {
-        const bool isHandled = QMessageBox::event(event);
+        const bool isHandled = QMessageBox::event(event); // which deletes the box when it is told to
+        const bool isSized = event->type() == QEvent::Show || event->type() == QEvent::LayoutRequest;
         constexpr int usualWidth = 500;
-        if (isVisible() && width() == 0)
+        if (isSized && width() == 0)
             setFixedSize(usualWidth, layout()->totalHeightForWidth(usualWidth));
         return isHandled;
     }

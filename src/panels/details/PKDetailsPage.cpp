@@ -67,8 +67,8 @@ void PKDetailsPage::onInitialUpdate(std::string_view)
     placeWidgets();
 }
 
-// Makes all widgets anew, and leaves the user in his field: the old one keeps the keys until the new one of
-// that name takes them over. They would go to a list meanwhile.
+// Makes all widgets anew, and leaves the user in his field. The old one keeps the keys until the new one of
+// that name takes them over, or they would go to a list.
 void PKDetailsPage::rebuild()
 {
     const auto alive = life().watch();

@@ -94,8 +94,8 @@ PAApp::~PAApp()
     endWork();
 }
 
-// Sets the program's style, and again each time that the desktop has put its own in this place, as some do
-// when their theme changes. Qt deletes the style that it replaces.
+// Sets the program's style, and again each time that the desktop has replaced it by its own, as some do when
+// their theme changes. Qt deletes a style that is replaced.
 void PAApp::keepStyle()
 {
     auto* const style = new ProgramStyle;

@@ -39,7 +39,8 @@ public:
 protected:
     bool event(QEvent* event) override
     {
-        const bool isHandled = QMessageBox::event(event); // which deletes the box when it is told to
+        const bool isHandled = QMessageBox::event(event);
+        // Qt has sized the box at these two. After others it may be deleted already.
         const bool isSized = event->type() == QEvent::Show || event->type() == QEvent::LayoutRequest;
         constexpr int usualWidth = 500;
         if (isSized && width() == 0)
